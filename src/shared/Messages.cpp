@@ -1,0 +1,107 @@
+#include "shared/Messages.h"
+
+#include "shared/data/Database.h"
+#include <QList>
+
+namespace {
+
+UserInterface* shown = nullptr;
+
+struct Said {
+    QString Text;
+    int Flags;
+    QString Title;
+};
+
+// One run of RunInTransaction: its questions in the order in which they came, with the answers given so far.
+struct Attempt {
+    QList<std::pair<Said, int>> Answers;
+    int Asked = 0;
+    QList<Said> Waiting;
+};
+Attempt* attempt = nullptr;
+
+struct Unanswered {
+    Said Question;
+};
+
+int Show(const Said& said) {
+    if (shown) return shown->Message(said.Text, said.Flags, said.Title);
+    qWarning("%s: %s", qPrintable(said.Title), qPrintable(said.Text));
+    return AnswerCancel;
+}
+
+} // namespace
+
+void SetUserInterface(UserInterface* userInterface) {
+    shown = userInterface;
+}
+
+int AppMsgBox(const QString& text, int flags, const QString& title) {
+    const Said said{text, flags, title};
+    if (!attempt) return Show(said);
+    if ((flags & 7) == OKOnly) {
+        attempt->Waiting.append(said);
+        return AnswerOK;
+    }
+    if (attempt->Asked < attempt->Answers.size()) {
+        const auto& [question, answer] = attempt->Answers[attempt->Asked];
+        if (question.Text == text) {
+            ++attempt->Asked;
+            return answer;
+        }
+        attempt->Answers.resize(attempt->Asked); // the data changed meanwhile, and with it the questions
+    }
+    throw Unanswered{said};
+}
+
+bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work) {
+    if (attempt) { // part of a larger process
+        Transaction transaction(database);
+        work();
+        transaction.Commit();
+        return true;
+    }
+    Attempt own;
+    for (;;) {
+        own.Asked = 0;
+        own.Waiting.clear();
+        attempt = &own;
+        bool committed = false;
+        QList<Said> question;
+        try {
+            Transaction transaction(database);
+            work();
+            transaction.Commit();
+            committed = true;
+        } catch (const Unanswered& unanswered) {
+            question.append(unanswered.Question);
+        } catch (const Abandoned&) {
+        } catch (const DatabaseError& problem) {
+            own.Waiting.append({problem.Text(), ExclamationIcon, title});
+        } catch (...) {
+            attempt = nullptr;
+            throw;
+        }
+        attempt = nullptr;
+        if (!question.isEmpty()) {
+            own.Answers.append({question.first(), Show(question.first())});
+            continue;
+        }
+        for (const Said& said : std::as_const(own.Waiting)) Show(said);
+        return committed;
+    }
+}
+
+Progress::Progress(const QString& task, int total, bool mayCancel) {
+    if (shown) shown->ProgressBegan(task, total, mayCancel);
+}
+
+Progress::~Progress() {
+    if (shown) shown->ProgressEnded();
+}
+
+bool Progress::Advance() {
+    if (shown && !cancelled) cancelled = !shown->ProgressMade(++done);
+    return !cancelled;
+}

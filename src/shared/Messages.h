@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <memory>
+
+// How the books speak to the user. The windows, or the script of a test, stand behind it.
+
+inline const QString ProgramTitle = QStringLiteral("Trestlewood");
+
+// Buttons (low three bits), icon and default button of a message, and what its buttons return.
+enum MessageFlags {
+    OKOnly = 0,
+    OKCancel = 1,
+    YesNoCancel = 3,
+    YesNo = 4,
+    RetryCancel = 5,
+    YesAllNo = 6,
+    StopIcon = 16,
+    QuestionIcon = 32,
+    ExclamationIcon = 48,
+    InformationIcon = 64,
+    SecondButtonDefault = 256
+};
+enum MessageAnswer {
+    AnswerOK = 1,
+    AnswerCancel = 2,
+    AnswerRetry = 4,
+    AnswerYes = 6,
+    AnswerNo = 7,
+    AnswerAll = 8
+};
+
+class UserInterface {
+public:
+    virtual ~UserInterface() = default;
+    virtual int Message(const QString& text, int flags, const QString& title) = 0;
+    virtual void ProgressBegan(const QString& task, int total, bool mayCancel) = 0;
+    virtual bool ProgressMade(int done) = 0; // false once the user cancelled
+    virtual void ProgressEnded() = 0;
+};
+void SetUserInterface(UserInterface* userInterface); // null: messages go to the standard error stream
+
+// Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
+// a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.
+int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = ProgramTitle);
+
+// One piece of long work; the window appears only when it lasts.
+class Progress {
+public:
+    Progress(const QString& task, int total, bool mayCancel = false);
+    ~Progress();
+    Progress(const Progress&) = delete;
+    Progress& operator=(const Progress&) = delete;
+    bool Advance(); // false once the user cancelled
+    bool Cancelled() const { return cancelled; }
+
+private:
+    int done = 0;
+    bool cancelled = false;
+};

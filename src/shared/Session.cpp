@@ -1,0 +1,31 @@
+#include "shared/Session.h"
+
+#include "shared/data/Record.h"
+#include <QCoreApplication>
+#include <QDir>
+
+Database& CompanyDatabase() {
+    static Database database;
+    return database;
+}
+
+SessionRecord& Session() {
+    static SessionRecord session;
+    return session;
+}
+
+QString ProgramFolder() {
+    const QString named = qEnvironmentVariable("TW_PROGRAM_FOLDER");
+    return named.isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/program") : named;
+}
+
+QString ResolveDataPath(const QString& path) {
+    const QString folder = path.trimmed().isEmpty() ? Session().DataPath : FindFile(path.trimmed());
+    return QDir::cleanPath(QDir(Session().DataPath).absoluteFilePath(folder));
+}
+
+QString CompanyDatabasePath() {
+    return FindFile(QStringLiteral("%1/TW%2.MDB")
+                        .arg(ResolveDataPath({}))
+                        .arg(Session().Company, 3, 10, QLatin1Char('0')));
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QString>
+
+// Who works in which company. Filled at log-in and read by every module.
+struct SessionRecord {
+    int Company = 0;
+    QString CompanyName;
+    QString DataPath; // the company's data folder
+    QString User;
+    QString Access; // "APM,APP,…" or "ALL"
+    bool EnterMovesBetweenFields = false;
+    bool SkipBackup = false; // BACKUP=NO
+};
+SessionRecord& Session();
+
+QString ProgramFolder();                      // where templates and reports lie; never written to
+QString CompanyDatabasePath();                // the data path, "TW", three digits, ".MDB"
+QString ResolveDataPath(const QString& path); // relative paths start at the session's data folder

@@ -1,0 +1,312 @@
+#include "shared/data/Database.h"
+
+#include "shared/Messages.h"
+#include "shared/values/Values.h"
+#include <QDir>
+#include <QFileInfo>
+#include <QRandomGenerator>
+#include <QThread>
+#include <sqlite3.h>
+
+namespace {
+
+constexpr int LockedTries = 20;
+
+// Others hold the file for the moment of a commit: short waits first, then random ones below half a second,
+// so that two who wait do not meet again.
+int WaitWhileLocked(void*, int tries) {
+    const int quickTries = 40;
+    if (tries >= quickTries + LockedTries) return 0;
+    const int longest = tries < quickTries ? 1 + tries / 2 : 500;
+    QThread::usleep(ulong(QRandomGenerator::global()->bounded(200, longest * 1000)));
+    return 1;
+}
+
+void RoundFunction(sqlite3_context* context, int, sqlite3_value** arguments) {
+    sqlite3_result_double(context, FNR(sqlite3_value_double(arguments[0]), sqlite3_value_int(arguments[1])));
+}
+
+void MoneyTimesFunction(sqlite3_context* context, int, sqlite3_value** arguments) {
+    const Money amount = Money::FromUnits(sqlite3_value_int64(arguments[0]));
+    sqlite3_result_int64(context, amount.Times(sqlite3_value_double(arguments[1])).Units());
+}
+
+// Removes a statement's hold on the file whichever way its caller leaves.
+class ResetAtEnd {
+public:
+    explicit ResetAtEnd(sqlite3_stmt* statement) : statement(statement) {}
+    ~ResetAtEnd() {
+        sqlite3_reset(statement);
+        sqlite3_clear_bindings(statement);
+    }
+
+private:
+    sqlite3_stmt* statement;
+};
+
+Value FetchValue(sqlite3_stmt* statement, int column) {
+    switch (sqlite3_column_type(statement, column)) {
+    case SQLITE_INTEGER:
+        return Value(qint64(sqlite3_column_int64(statement, column)));
+    case SQLITE_FLOAT:
+        return Value(sqlite3_column_double(statement, column));
+    case SQLITE_TEXT:
+        return Value(QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, column)),
+                                       sqlite3_column_bytes(statement, column)));
+    default:
+        return {};
+    }
+}
+
+QByteArray Quoted(const QByteArray& schema) {
+    return '"' + schema + '"';
+}
+
+} // namespace
+
+bool DatabaseError::IsBusy() const {
+    return (code & 0xff) == SQLITE_BUSY || (code & 0xff) == SQLITE_LOCKED;
+}
+bool DatabaseError::IsMissingParent() const {
+    return code == SQLITE_CONSTRAINT_FOREIGNKEY;
+}
+
+Database::~Database() {
+    Close();
+}
+
+void Database::Open(const QString& path, Mode mode) {
+    Close();
+    const bool memory = path == InMemory();
+    fileName = memory || mode == Create ? path : FindFile(path);
+    const int flags = mode == ReadOnly
+                          ? SQLITE_OPEN_READONLY
+                          : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
+    const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
+    if (code != SQLITE_OK) {
+        const DatabaseError problem(code,
+                                    QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(fileName),
+                                                                 QString::fromUtf8(sqlite3_errmsg(handle))));
+        sqlite3_close_v2(handle);
+        handle = nullptr;
+        throw problem;
+    }
+    sqlite3_extended_result_codes(handle, 1);
+    sqlite3_busy_handler(handle, WaitWhileLocked, nullptr);
+    // A text in double quotes that is no column must be an error, not a text.
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+    const int pure = SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS;
+    sqlite3_create_function(handle, "FNR", 2, pure, nullptr, RoundFunction, nullptr, nullptr);
+    sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
+    ++SchemaStamp;
+    try {
+        ExecuteScript(QStringLiteral("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"));
+        QueryValue(
+            QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
+    } catch (...) {
+        Close();
+        throw;
+    }
+}
+
+void Database::Close() {
+    for (sqlite3_stmt* statement : std::as_const(statements)) sqlite3_finalize(statement);
+    statements.clear();
+    CheckedLayouts.clear();
+    depth = 0;
+    if (handle) sqlite3_close_v2(handle);
+    handle = nullptr;
+}
+
+void Database::Throw(int code) {
+    throw DatabaseError(code, handle ? QString::fromUtf8(sqlite3_errmsg(handle))
+                                     : QStringLiteral("No database is open."));
+}
+
+sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
+    if (const auto found = statements.constFind(sql); found != statements.constEnd()) return *found;
+    if (!handle) Throw(SQLITE_MISUSE);
+    sqlite3_stmt* statement = nullptr;
+    const int code = sqlite3_prepare_v3(handle, sql.constData(), int(sql.size()), SQLITE_PREPARE_PERSISTENT,
+                                        &statement, nullptr);
+    if (code != SQLITE_OK) Throw(code);
+    statements.insert(sql, statement);
+    return statement;
+}
+
+bool Database::StepRow(sqlite3_stmt* statement) {
+    const int code = sqlite3_step(statement);
+    if (code == SQLITE_ROW) return true;
+    if (code == SQLITE_DONE) return false;
+    const DatabaseError problem(code, QString::fromUtf8(sqlite3_errmsg(handle)));
+    sqlite3_reset(statement);
+    throw problem;
+}
+
+void Database::Step(sqlite3_stmt* statement) {
+    while (StepRow(statement)) {
+    }
+}
+
+void Database::Bind(sqlite3_stmt* statement, const Values& bound) {
+    if (sqlite3_bind_parameter_count(statement) != bound.size())
+        throw DatabaseError(SQLITE_MISUSE, QStringLiteral("%1 values for: %2")
+                                               .arg(bound.size())
+                                               .arg(QString::fromUtf8(sqlite3_sql(statement))));
+    for (int i = 0; i < bound.size(); ++i) {
+        const Value& value = bound[i];
+        if (value.IsNull()) {
+            sqlite3_bind_null(statement, i + 1);
+        } else if (value.IsReal()) {
+            sqlite3_bind_double(statement, i + 1, value.ToDouble());
+        } else if (value.IsNumber()) {
+            sqlite3_bind_int64(statement, i + 1, value.ToInt());
+        } else {
+            const QByteArray text = value.ToText().toUtf8();
+            sqlite3_bind_text(statement, i + 1, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+        }
+    }
+}
+
+Rows Database::Query(const QString& sql, const Values& bound) {
+    sqlite3_stmt* statement = Prepared(sql.toUtf8());
+    const ResetAtEnd reset(statement);
+    Bind(statement, bound);
+    Rows result;
+    const int columns = sqlite3_column_count(statement);
+    for (int i = 0; i < columns; ++i)
+        result.columns.append(QString::fromUtf8(sqlite3_column_name(statement, i)));
+    while (StepRow(statement)) {
+        Values row;
+        row.reserve(columns);
+        for (int i = 0; i < columns; ++i) row.append(FetchValue(statement, i));
+        result.rows.append(std::move(row));
+    }
+    return result;
+}
+
+Value Database::QueryValue(const QString& sql, const Values& bound) {
+    sqlite3_stmt* statement = Prepared(sql.toUtf8());
+    const ResetAtEnd reset(statement);
+    Bind(statement, bound);
+    return StepRow(statement) ? FetchValue(statement, 0) : Value();
+}
+
+int Database::Execute(const QString& sql, const Values& bound) {
+    sqlite3_stmt* statement = Prepared(sql.toUtf8());
+    const ResetAtEnd reset(statement);
+    Bind(statement, bound);
+    const qint64 before = sqlite3_total_changes64(handle);
+    Step(statement);
+    return sqlite3_total_changes64(handle) == before ? 0 : sqlite3_changes(handle);
+}
+
+void Database::ExecuteScript(const QString& sql) {
+    if (!handle) Throw(SQLITE_MISUSE);
+    const int code = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr);
+    if (code != SQLITE_OK) Throw(code);
+}
+
+qint64 Database::LastRowId() const {
+    return sqlite3_last_insert_rowid(handle);
+}
+
+bool Database::HasTable(const QString& table, const QByteArray& schema) {
+    return !QueryValue(QStringLiteral(
+                           "SELECT 1 FROM %1.sqlite_master WHERE type = 'table' AND name = ? COLLATE NOCASE")
+                           .arg(QString::fromUtf8(Quoted(schema))),
+                       {table})
+                .IsNull();
+}
+
+void Database::Attach(const QString& path, const QByteArray& schema) {
+    const QString found = path == InMemory() ? path : FindFile(path);
+    if (path != InMemory() && !QFileInfo::exists(found)) // SQLite would make an empty file
+        throw DatabaseError(SQLITE_CANTOPEN,
+                            QStringLiteral("%1 does not exist.").arg(QDir::toNativeSeparators(path)));
+    Execute(QStringLiteral("ATTACH ? AS %1").arg(QString::fromUtf8(Quoted(schema))), {found});
+    ++SchemaStamp;
+    try {
+        QueryValue(
+            QStringLiteral("SELECT count(*) FROM %1.sqlite_master").arg(QString::fromUtf8(Quoted(schema))));
+    } catch (...) {
+        Detach(schema);
+        throw;
+    }
+}
+
+void Database::Detach(const QByteArray& schema) {
+    ++SchemaStamp;
+    Execute(QStringLiteral("DETACH %1").arg(QString::fromUtf8(Quoted(schema))));
+}
+
+void Database::Begin() {
+    if (depth == 0)
+        Step(Prepared("BEGIN IMMEDIATE"));
+    else
+        ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));
+    ++depth;
+}
+
+void Database::Commit() {
+    if (depth == 1) {
+        sqlite3_stmt* statement = Prepared("COMMIT");
+        Step(statement); // readers may delay it; the transaction stays open when it fails
+    } else {
+        ExecuteScript(QStringLiteral("RELEASE level%1").arg(depth - 1));
+    }
+    --depth;
+}
+
+void Database::Rollback() {
+    --depth;
+    if (sqlite3_get_autocommit(handle)) return; // SQLite already did, as after a full disk
+    if (depth == 0)
+        ExecuteScript(QStringLiteral("ROLLBACK"));
+    else
+        ExecuteScript(QStringLiteral("ROLLBACK TO level%1; RELEASE level%1").arg(depth));
+}
+
+Transaction::Transaction(Database& database) : database(database) {
+    database.Begin();
+}
+
+Transaction::~Transaction() {
+    try {
+        Rollback();
+    } catch (
+        const DatabaseError& problem) { // the file is gone: its journal undoes the rest at the next opening
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+void Transaction::Commit() {
+    database.Commit();
+    open = false;
+}
+
+void Transaction::Rollback() {
+    if (!open) return;
+    open = false;
+    database.Rollback();
+}
+
+QString FindFile(const QString& path) {
+    QString found = path;
+    found.replace(u'\\', u'/');
+    if (QFileInfo::exists(found)) return found;
+    QString result = found.startsWith(u'/') ? QStringLiteral("/") : QString();
+    for (const QString& part : found.split(u'/', Qt::SkipEmptyParts)) {
+        const QDir folder(result.isEmpty() ? QStringLiteral(".") : result);
+        QString match = part;
+        if (!folder.exists(part)) {
+            for (const QString& entry :
+                 folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+                if (entry.compare(part, Qt::CaseInsensitive) == 0) match = entry;
+            if (!folder.exists(match)) return found;
+        }
+        result += result.isEmpty() || result.endsWith(u'/') ? match : u'/' + match;
+    }
+    return result;
+}

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "shared/data/Value.h"
+#include <QByteArray>
+#include <QHash>
+#include <functional>
+#include <memory>
+#include <stdexcept>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+class DatabaseError : public std::runtime_error {
+public:
+    DatabaseError(int code, const QString& text)
+        : std::runtime_error(text.toStdString()), code(code), text(text) {}
+    int Code() const { return code; } // SQLite's extended result code
+    const QString& Text() const { return text; }
+    bool IsBusy() const;
+    bool IsMissingParent() const;
+
+private:
+    int code;
+    QString text;
+};
+
+// The rows of a query, fetched whole, so that no statement stays open between two events.
+class Rows {
+public:
+    using const_iterator = QList<Values>::const_iterator;
+    const_iterator begin() const { return rows.begin(); }
+    const_iterator end() const { return rows.end(); }
+    int Count() const { return int(rows.size()); }
+    bool IsEmpty() const { return rows.isEmpty(); }
+    const Values& operator[](int row) const { return rows[row]; }
+    const QStringList& Columns() const { return columns; }
+
+private:
+    friend class Database;
+    QList<Values> rows;
+    QStringList columns;
+};
+
+// One connection to a database file. Problems are thrown as DatabaseError.
+class Database {
+public:
+    enum Mode { ReadWrite, ReadOnly, Create };
+    Database() = default; // closed
+    explicit Database(const QString& path, Mode mode = ReadWrite) { Open(path, mode); }
+    static QString InMemory() { return QStringLiteral(":memory:"); }
+    ~Database();
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+
+    void Open(const QString& path, Mode mode = ReadWrite);
+    void Close();
+    bool IsOpen() const { return handle; }
+    QString FileName() const { return fileName; }
+
+    // Every value is bound. Names of tables and columns stand in double quotes or brackets.
+    Rows Query(const QString& sql, const Values& bound = {});
+    Value QueryValue(const QString& sql,
+                     const Values& bound = {});                // first column of the first row, else null
+    int Execute(const QString& sql, const Values& bound = {}); // number of rows changed
+    void ExecuteScript(const QString& sql);                    // several statements, nothing bound
+    qint64 LastRowId() const;
+
+    bool HasTable(const QString& table, const QByteArray& schema = "main");
+
+    // Attach before a transaction begins; everything attached commits together.
+    void Attach(const QString& path, const QByteArray& schema);
+    void Detach(const QByteArray& schema);
+
+    bool InTransaction() const { return depth > 0; }
+
+    // For the record layer: a statement prepared once a connection; reset it after use.
+    sqlite3_stmt* Prepared(const QByteArray& sql);
+    void Step(sqlite3_stmt* statement);    // runs it to its end, retrying while the file is locked
+    bool StepRow(sqlite3_stmt* statement); // false at the end
+    [[noreturn]] void Throw(int code);
+
+    // Which record classes have found their table's layout sound here; emptied by Forget.
+    QHash<const void*, bool> CheckedLayouts;
+    quint64 SchemaStamp = 0; // grows with every Open, Attach and Detach
+
+private:
+    friend class Transaction;
+    void Begin();
+    void Commit();
+    void Rollback();
+    void Bind(sqlite3_stmt* statement, const Values& bound);
+
+    sqlite3* handle = nullptr;
+    QString fileName;
+    QHash<QByteArray, sqlite3_stmt*> statements;
+    int depth = 0;
+};
+
+// Rolls back when it ends without Commit. Inside another one it is a savepoint of it.
+class Transaction {
+public:
+    explicit Transaction(Database& database);
+    ~Transaction();
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+    void Commit();
+    void Rollback();
+
+private:
+    Database& database;
+    bool open = true;
+};
+
+// Thrown inside RunInTransaction to undo everything quietly; what went wrong has been said through AppMsgBox.
+struct Abandoned {};
+
+// Runs a whole process in one transaction and returns whether it was committed. An exception undoes it; a
+// DatabaseError is shown under the title. Questions are asked between attempts, so the work must not keep
+// state from an earlier attempt.
+bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work);
+
+// A file by its name, in whatever case it is written and with "\" or "/"; the given path when there is none.
+QString FindFile(const QString& path);

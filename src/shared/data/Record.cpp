@@ -1,0 +1,447 @@
+#include "shared/data/Record.h"
+
+#include "shared/Messages.h"
+#include <QFileInfo>
+#include <map>
+#include <sqlite3.h>
+#include <typeindex>
+
+namespace {
+
+constexpr int MostKeys = 9;
+const QList<QByteArray> SeekOperations{"=", ">", ">=", "<", "<="};
+
+QByteArray Quoted(const QByteArray& name) {
+    return '"' + name + '"';
+}
+
+} // namespace
+
+// What all records of one class share: the layout and the statements made from it.
+struct TableInfo {
+    TableLayout Layout;
+    QList<QList<int>> IndexFields; // field numbers of each index
+    QList<int> IndexKeys; // how many of them the key has (an index that is not unique ends with the rowid)
+    QByteArray Table, Select, Insert;
+    int Automatic = -1; // the field that the database numbers
+
+    // Rows of the index at or beyond the leading keys, nearest first.
+    const QByteArray& Seek(int index, const QByteArray& operation, int keys) const;
+
+private:
+    mutable std::map<std::tuple<int, QByteArray, int>, QByteArray> seeks;
+};
+
+const QByteArray& TableInfo::Seek(int index, const QByteArray& operation, int keys) const {
+    QByteArray& sql = seeks[{index, operation, keys}];
+    if (!sql.isEmpty()) return sql;
+    const bool backward = operation.startsWith('<');
+    QByteArray columns, marks, order;
+    const TableLayout::Names& names = Layout.Indexes[index].Columns;
+    for (int i = 0; i < names.size(); ++i) {
+        if (i < keys) {
+            columns += (i ? "," : "") + Quoted(names[i]);
+            marks += i ? ",?" : "?";
+        }
+        order += (i ? "," : "") + Quoted(names[i]) + (backward ? " DESC" : "");
+    }
+    if (keys > names.size()) { // a move in an index with equal keys
+        columns += ",rowid";
+        marks += ",?";
+    }
+    if (!Layout.Indexes[index].Unique) order += backward ? ",rowid DESC" : ",rowid";
+    sql = Select;
+    if (keys > 0) {
+        // "(a) > (?)" would pass over the group that leading keys stand for.
+        const bool partial = keys < names.size();
+        const QByteArray comparison = partial && operation == ">" ? QByteArray(">=") : operation;
+        sql += " WHERE (" + columns + ")" + comparison + "(" + marks + ")";
+    }
+    sql += " ORDER BY " + order + " LIMIT 1";
+    return sql;
+}
+
+Record::Record(Database& database, const char* table, const char* className)
+    : database(database), table(table), className(className) {}
+
+const TableInfo& Record::Info() const {
+    if (info) return *info;
+    static std::map<std::pair<std::type_index, QByteArray>, TableInfo> known;
+    auto [found, isNew] = known.try_emplace({std::type_index(typeid(*this)), schema});
+    TableInfo& made = found->second;
+    if (isNew) {
+        Describe(made.Layout);
+        QByteArray columns, marks;
+        for (size_t i = 0; i < fields.size(); ++i) {
+            if (fields[i]->IsAutoNumber()) {
+                made.Automatic = int(i);
+                made.Layout.PrimaryKey({fields[i]->Name()});
+            }
+            columns += (i ? "," : "") + Quoted(fields[i]->Name());
+            marks += i ? ",?" : "?";
+        }
+        made.Table = Quoted(schema) + "." + Quoted(table);
+        made.Select = "SELECT rowid," + columns + " FROM " + made.Table;
+        made.Insert = "INSERT INTO " + made.Table + "(" + columns + ") VALUES(" + marks + ")";
+        for (const auto& index : made.Layout.Indexes) {
+            QList<int> numbers;
+            for (const QByteArray& column : index.Columns)
+                for (size_t i = 0; i < fields.size(); ++i)
+                    if (column == fields[i]->Name()) numbers.append(int(i));
+            Q_ASSERT_X(numbers.size() == index.Columns.size() && !numbers.isEmpty(), className,
+                       index.Name.constData());
+            made.IndexFields.append(numbers);
+        }
+    }
+    info = &made;
+    return made;
+}
+
+const TableLayout& Record::Layout() const {
+    return Info().Layout;
+}
+
+void Record::Schema(const QByteArray& attached) {
+    schema = attached;
+    info = nullptr;
+    checkedStamp = 0;
+    row = 0;
+}
+
+bool Record::Init() {
+    const TableInfo& known = Info();
+    if (checkedStamp == database.SchemaStamp && checkedStamp != 0) return true;
+    if (!database.IsOpen()) return false;
+    bool matches = true;
+    if (!database.CheckedLayouts.value(&known)) {
+        const Rows columns = database.Query(QStringLiteral("SELECT name FROM pragma_table_info(?, ?)"),
+                                            {QString::fromLatin1(table), QString::fromUtf8(schema)});
+        matches = columns.Count() == int(fields.size());
+        for (int i = 0; matches && i < columns.Count(); ++i)
+            matches = columns[i][0].ToText() == QLatin1String(fields[size_t(i)]->Name());
+        if (matches) database.CheckedLayouts.insert(&known, true);
+    }
+    if (matches) {
+        checkedStamp = database.SchemaStamp;
+        return true;
+    }
+    if (!mismatchReported) {
+        mismatchReported = true;
+        AppMsgBox(QStringLiteral("The %1 Table in %2 does not match the expected format.\nNo data will be "
+                                 "read from this Table.")
+                      .arg(QString::fromLatin1(table), database.FileName()),
+                  InformationIcon, QString::fromLatin1(className));
+    }
+    return false;
+}
+
+FieldBase* Record::FindField(const char* name) const {
+    for (FieldBase* field : fields)
+        if (qstricmp(field->Name(), name) == 0) return field;
+    return nullptr;
+}
+
+int Record::IndexNumber(const char* name) const {
+    const auto& indexes = Info().Layout.Indexes;
+    for (int i = 0; i < indexes.size(); ++i)
+        if (qstricmp(indexes[i].Name.constData(), name) == 0) return i;
+    Q_ASSERT_X(false, className, name);
+    return 0;
+}
+
+Values Record::OwnKeys() const {
+    Values keys;
+    for (int number : Info().IndexFields[currentIndex]) keys.append(fields[size_t(number)]->Get());
+    return keys;
+}
+
+void Record::UseIndex(const char* index) {
+    currentIndex = IndexNumber(index);
+    if (!row) return;
+    // The position is that of the row as it stands in the table, whatever has been set since.
+    QByteArray columns;
+    for (const QByteArray& name : Info().Layout.Indexes[currentIndex].Columns)
+        columns += (columns.isEmpty() ? "" : ",") + Quoted(name);
+    const Rows found = database.Query(
+        QString::fromUtf8("SELECT " + columns + " FROM " + Info().Table + " WHERE rowid = ?"), {row});
+    position = found.IsEmpty() ? Values() : found[0];
+}
+
+void Record::RememberPosition() {
+    const QList<int>& numbers = Info().IndexFields[currentIndex];
+    position.resize(numbers.size());
+    for (int i = 0; i < numbers.size(); ++i) position[i] = fields[size_t(numbers[i])]->Get();
+}
+
+void Record::FetchRow(sqlite3_stmt* statement) {
+    row = sqlite3_column_int64(statement, 0);
+    for (size_t i = 0; i < fields.size(); ++i) fields[i]->Fetch(statement, int(i) + 1);
+    sqlite3_reset(statement);
+    RememberPosition();
+    Loaded();
+}
+
+bool Record::Seek(int index, const char* operation, Values keys) {
+    error = 0;
+    if (!Init()) return false;
+    const TableInfo& known = Info();
+    QByteArray comparison = *operation ? QByteArray(operation) : QByteArray("=");
+    bool keysGiven = !keys.isEmpty();
+    while (!keys.isEmpty() && keys.last().IsNull()) keys.removeLast();
+
+    if (comparison == "MoveFirst") {
+        keys.clear();
+        comparison = ">=";
+    } else if (comparison == "MoveLast") {
+        comparison = "<=";
+    } else if (comparison == "MoveNext" || comparison == "MovePrevious") {
+        if (!row) return false;
+        keys = position;
+        if (!known.Layout.Indexes[index].Unique) keys.append(row);
+        comparison = comparison == "MoveNext" ? ">" : "<";
+        keysGiven = false;
+    } else if (!SeekOperations.contains(comparison)) {
+        AppMsgBox(QStringLiteral("Error.  Invalid seek operation (%1) in clsData.Read")
+                      .arg(QString::fromUtf8(operation)),
+                  OKOnly, QStringLiteral("Read Record"));
+        error = InvalidSeek;
+        return false;
+    } else if (!keysGiven) {
+        for (int number : known.IndexFields[index]) keys.append(fields[size_t(number)]->Get());
+        keysGiven = false;
+    }
+    if (keysGiven)
+        for (int i = 0; i < keys.size() && i < known.IndexFields[index].size(); ++i)
+            keys[i] = fields[size_t(known.IndexFields[index][i])]->Convert(keys[i]);
+
+    try {
+        sqlite3_stmt* statement = database.Prepared(known.Seek(index, comparison, int(keys.size())));
+        for (int i = 0; i < keys.size(); ++i) {
+            if (keys[i].IsText()) {
+                const QByteArray text = keys[i].ToText().toUtf8();
+                sqlite3_bind_text(statement, i + 1, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+            } else if (keys[i].IsReal()) {
+                sqlite3_bind_double(statement, i + 1, keys[i].ToDouble());
+            } else if (keys[i].IsNull()) {
+                sqlite3_bind_null(statement, i + 1);
+            } else {
+                sqlite3_bind_int64(statement, i + 1, keys[i].ToInt());
+            }
+        }
+        if (!database.StepRow(statement)) {
+            sqlite3_reset(statement);
+            return false;
+        }
+        FetchRow(statement);
+        return true;
+    } catch (const DatabaseError& problem) {
+        if (database.InTransaction()) throw;
+        error = problem.Code();
+        return false;
+    }
+}
+
+bool Record::GoTo(Bookmark bookmark) {
+    error = 0;
+    if (!Init()) return false;
+    sqlite3_stmt* statement = database.Prepared(Info().Select + " WHERE rowid=?");
+    sqlite3_bind_int64(statement, 1, bookmark);
+    if (bookmark && database.StepRow(statement)) {
+        FetchRow(statement);
+        return true;
+    }
+    sqlite3_reset(statement);
+    error = InvalidBookmark;
+    return false;
+}
+
+void Record::AddNew() {
+    for (FieldBase* field : fields) field->Clear();
+    row = 0;
+    position.clear();
+    Loaded();
+}
+
+void Record::Assign(const Record& other) {
+    Q_ASSERT(typeid(*this) == typeid(other));
+    AddNew();
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (!fields[i]->IsAutoNumber()) fields[i]->Set(other.fields[i]->Get());
+}
+
+bool Record::KeyUnchanged() const {
+    const QList<int>& key = Info().IndexFields[0];
+    for (int i = 0; i < key.size(); ++i) {
+        const FieldBase* field = fields[size_t(key[i])];
+        if (field->IsSet() && (currentIndex != 0 || i >= position.size() || position[i] != field->Get()))
+            return false;
+    }
+    return true;
+}
+
+Bookmark Record::FindKey() const {
+    const TableInfo& known = Info();
+    if (known.Automatic >= 0 && fields[size_t(known.Automatic)]->Get().ToInt() == 0) return 0;
+    QByteArray sql = "SELECT rowid FROM " + known.Table + " WHERE ";
+    for (int i = 0; i < known.IndexFields[0].size(); ++i)
+        sql += (i ? " AND " : "") + Quoted(known.Layout.Indexes[0].Columns[i]) + "=?";
+    sqlite3_stmt* statement = database.Prepared(sql);
+    int parameter = 0;
+    for (int number : known.IndexFields[0]) fields[size_t(number)]->Bind(statement, ++parameter);
+    const Bookmark found = database.StepRow(statement) ? sqlite3_column_int64(statement, 0) : 0;
+    sqlite3_reset(statement);
+    return found;
+}
+
+void Record::Insert() {
+    const TableInfo& known = Info();
+    for (FieldBase* field : fields) field->added = false;
+    sqlite3_stmt* statement = database.Prepared(known.Insert);
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (int(i) == known.Automatic && fields[i]->Get().ToInt() == 0)
+            sqlite3_bind_null(statement, int(i) + 1);
+        else
+            fields[i]->Bind(statement, int(i) + 1);
+    }
+    database.Step(statement);
+    sqlite3_reset(statement);
+    row = database.LastRowId();
+    if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(row);
+}
+
+void Record::Update(Bookmark at, bool all) {
+    const TableInfo& known = Info();
+    QByteArray sql;
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if ((!all && !fields[i]->changed) || int(i) == known.Automatic) continue;
+        if (all) fields[i]->added = false;
+        const QByteArray column = Quoted(fields[i]->Name());
+        sql +=
+            (sql.isEmpty() ? "" : ",") + column + "=" + (fields[i]->added ? column + "+?" : QByteArray("?"));
+    }
+    if (sql.isEmpty()) return;
+    sqlite3_stmt* statement = database.Prepared("UPDATE " + known.Table + " SET " + sql + " WHERE rowid=?");
+    int parameter = 0;
+    for (size_t i = 0; i < fields.size(); ++i)
+        if ((all || fields[i]->changed) && int(i) != known.Automatic) fields[i]->Bind(statement, ++parameter);
+    sqlite3_bind_int64(statement, parameter + 1, at);
+    database.Step(statement);
+    sqlite3_reset(statement);
+}
+
+void Record::TakeRow(Bookmark bookmark) {
+    row = bookmark;
+    for (FieldBase* field : fields) field->changed = field->added = false;
+    RememberPosition();
+}
+
+void Record::Write(Bookmark at) {
+    const auto exists = [this](Bookmark bookmark) {
+        sqlite3_stmt* statement = database.Prepared("SELECT 1 FROM " + Info().Table + " WHERE rowid=?");
+        sqlite3_bind_int64(statement, 1, bookmark);
+        const bool found = database.StepRow(statement);
+        sqlite3_reset(statement);
+        return found;
+    };
+    const bool sameRow = row && (at ? at == row : KeyUnchanged());
+    Bookmark target = at;
+    if (!at) target = sameRow && exists(row) ? row : FindKey();
+    if (target)
+        Update(target, !sameRow || target != row);
+    else {
+        Insert();
+        target = row;
+    }
+    TakeRow(target);
+}
+
+bool Record::Fail(const DatabaseError& problem, const QString& title) {
+    error = problem.Code();
+    if (database.InTransaction()) throw problem;
+    AppMsgBox(QStringLiteral("Error %1\n%2").arg(problem.Code()).arg(problem.Text()), InformationIcon, title);
+    return false;
+}
+
+bool Record::Save(Bookmark at) {
+    error = 0;
+    if (!Init()) return false;
+    if (at) {
+        const Value found = database.QueryValue(
+            QString::fromUtf8("SELECT 1 FROM " + Info().Table + " WHERE rowid = ?"), {at});
+        if (found.IsNull()) {
+            AppMsgBox(QStringLiteral("Invalid bookmark passed to %1.Save.  Changes not saved")
+                          .arg(QLatin1String(className)),
+                      OKOnly, QString::fromLatin1(table));
+            error = InvalidBookmark;
+            return false;
+        }
+    } else if (Info().Automatic < 0 && fields[size_t(Info().IndexFields[0][0])]->IsNull()) {
+        error = IncompleteKeys;
+        return false;
+    }
+    for (;;) {
+        try {
+            Write(at);
+            return true;
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy() && !database.InTransaction() &&
+                AppMsgBox(problem.Text(), RetryCancel | InformationIcon, SaveTitle()) == AnswerRetry)
+                continue;
+            return Fail(problem, SaveTitle());
+        }
+    }
+}
+
+bool Record::DeleteKeys(const Values& given) {
+    error = 0;
+    if (!Init()) return false;
+    const TableInfo& known = Info();
+    QString condition;
+    Values keys;
+    for (int i = 0; i < known.IndexFields[0].size(); ++i) {
+        const FieldBase* field = fields[size_t(known.IndexFields[0][i])];
+        keys.append(i < given.size() && !given[i].IsNull() ? field->Convert(given[i]) : field->Get());
+        condition += (i ? QStringLiteral(" AND ") : QString()) +
+                     QString::fromUtf8(Quoted(known.Layout.Indexes[0].Columns[i])) + QStringLiteral(" = ?");
+    }
+    try {
+        return database.Execute(
+                   QStringLiteral("DELETE FROM %1 WHERE %2").arg(QString::fromUtf8(known.Table), condition),
+                   keys) > 0;
+    } catch (const DatabaseError& problem) {
+        return Fail(problem, QStringLiteral("Delete ") + QString::fromLatin1(table));
+    }
+}
+
+int Record::RecordCount() {
+    if (!Init()) return 0;
+    return int(database.QueryValue(QString::fromUtf8("SELECT count(*) FROM " + Info().Table)).ToInt());
+}
+
+int Record::ApproximatePosition() {
+    if (!Init() || !row || position.isEmpty()) return 0;
+    QByteArray columns, marks;
+    for (const QByteArray& name : Info().Layout.Indexes[currentIndex].Columns) {
+        columns += (columns.isEmpty() ? "" : ",") + Quoted(name);
+        marks += marks.isEmpty() ? "?" : ",?";
+    }
+    const QByteArray sql =
+        "SELECT count(*) FROM " + Info().Table + " WHERE (" + columns + ")<(" + marks + ")";
+    return int(database.QueryValue(QString::fromUtf8(sql), position).ToInt());
+}
+
+QString Record::DatError() const {
+    const QString name = QString::fromLatin1(className);
+    switch (error) {
+    case 0:
+        return {};
+    case InvalidBookmark:
+        return QStringLiteral("Invalid bookmark passed to %1.  Changes not saved.").arg(name);
+    case InvalidSeek:
+        return QStringLiteral("Invalid seek operation in %1.").arg(name);
+    case IncompleteKeys:
+        return QStringLiteral("Incomplete parameters supplied to %1.").arg(name);
+    default:
+        return QString::fromUtf8(sqlite3_errstr(error));
+    }
+}

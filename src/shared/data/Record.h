@@ -1,0 +1,134 @@
+#pragma once
+
+#include "shared/data/Database.h"
+#include "shared/data/Field.h"
+#include <memory>
+#include <vector>
+
+// The shared open company database.
+Database& CompanyDatabase();
+
+// What a record class tells of its table besides its fields.
+class TableLayout {
+public:
+    using Names = QList<QByteArray>;
+    // The index "PrimaryKey"; a table with an AutoNumber has that as its key.
+    void PrimaryKey(const Names& columns) { Indexes[0].Columns = columns; }
+    void Index(const QByteArray& name, const Names& columns, bool unique = false) {
+        Indexes.append({name, columns, unique});
+    }
+    // Rows need a parent with the same values in these columns; its deletion and key changes cascade.
+    void BelongsTo(const QByteArray& parent, const Names& columns) { Parents.append({parent, columns}); }
+
+    struct IndexDefinition {
+        QByteArray Name;
+        Names Columns;
+        bool Unique;
+    };
+    struct ParentDefinition {
+        QByteArray Table;
+        Names Columns;
+    };
+    QList<IndexDefinition> Indexes{{"PrimaryKey", {}, true}};
+    QList<ParentDefinition> Parents;
+};
+
+struct TableInfo;
+using Bookmark = qint64; // 0: none
+
+// One row of one table: the base of all record classes. A class names its fields, and Describe adds key and
+// indexes.
+//
+// After a successful Read, Save writes the fields that were set; after AddNew it writes them all, over an
+// existing row of the same key too. A failed Read keeps the values, so that a caller can set the keys, try a
+// Read and, when there is no such row, go on filling a new one. Inside a transaction database errors are
+// thrown; elsewhere they give false, with the reason in DatErr.
+class Record {
+public:
+    Record(Database& database, const char* table, const char* className);
+    virtual ~Record() = default;
+    Record(const Record&) = delete;
+    Record& operator=(const Record&) = delete;
+
+    bool Init(); // whether the table has the expected layout; says so once when it has not
+
+    // Operations: "=", ">", ">=", "<", "<=", "MoveFirst", "MoveLast", "MoveNext", "MovePrevious". Without key
+    // values the record's own are used. With only leading ones "=", ">" and ">=" reach the first row of that
+    // group, "<=" its last row and "<" the row before it; "MoveLast" goes to the group's last row.
+    template <class... Keys> bool Read(const char* operation = "=", const Keys&... keys) {
+        return ReadKeys(operation, Values{Value(keys)...});
+    }
+    // The same through another index; the moves after it go on in the order of the current one.
+    template <class... Keys> bool ReadBy(const char* index, const char* operation, const Keys&... keys) {
+        return Seek(IndexNumber(index), operation, Values{Value(keys)...});
+    }
+    bool MoveFirst() { return ReadKeys("MoveFirst", {}); }
+    bool MoveLast() { return ReadKeys("MoveLast", {}); }
+    bool MoveNext() { return ReadKeys("MoveNext", {}); }
+    bool MovePrevious() { return ReadKeys("MovePrevious", {}); }
+    void UseIndex(const char* index); // keeps the row
+
+    virtual void AddNew();
+    virtual bool Save(Bookmark at = 0); // at a bookmark the row's keys can be changed
+    template <class... Keys> bool Delete(const Keys&... keys) { return DeleteKeys(Values{Value(keys)...}); }
+
+    Bookmark BookMark() const { return row; }
+    bool GoTo(Bookmark bookmark);
+    int RecordCount();
+    int ApproximatePosition(); // rows before this one in the current order
+
+    int DatErr() const { return error; }
+    void SetDatErr(int code) { error = code; }
+    virtual QString DatError() const;
+    static constexpr int InvalidBookmark = -1, InvalidSeek = -2, IncompleteKeys = -3;
+
+    void Assign(const Record& other); // copies all values of a record of the same class, for a row of its own
+
+    Database& DataFile() const { return database; }
+    void Schema(const QByteArray& attached); // the table of an attached file instead of the main one
+
+    const std::vector<FieldBase*>& Fields() const { return fields; }
+    FieldBase* FindField(const char* name) const;
+    const char* Table() const { return table; }
+    const TableLayout& Layout() const;
+
+protected:
+    virtual void Describe(TableLayout& layout) const = 0;
+    virtual bool ReadKeys(const char* operation, const Values& keys) {
+        return Seek(currentIndex, operation, keys);
+    }
+    virtual bool DeleteKeys(const Values& keys);
+    virtual void Loaded() {} // after a row was read, or emptied by AddNew
+
+    bool Seek(int index, const char* operation, Values keys);
+    int IndexNumber(const char* name) const;
+    Values OwnKeys() const;                                        // in the order of the current index
+    bool Fail(const DatabaseError& problem, const QString& title); // shows it, or throws inside a transaction
+    void Write(Bookmark at);                                       // the save itself; throws
+    virtual QString SaveTitle() const { return QStringLiteral("Save ") + QString::fromLatin1(table); }
+    void TakeRow(Bookmark bookmark); // the values in memory now stand for this row
+
+    int error = 0;
+
+private:
+    friend class FieldBase;
+    const TableInfo& Info() const;
+    void FetchRow(sqlite3_stmt* statement);
+    void RememberPosition();
+    bool KeyUnchanged() const;
+    void Insert();
+    void Update(Bookmark at, bool all);
+    Bookmark FindKey() const;
+
+    Database& database;
+    const char* table;
+    const char* className;
+    std::vector<FieldBase*> fields;
+    mutable const TableInfo* info = nullptr;
+    QByteArray schema = "main";
+    int currentIndex = 0;
+    Bookmark row = 0;
+    Values position; // key values of the row last read, in the current index
+    quint64 checkedStamp = 0;
+    bool mismatchReported = false;
+};

@@ -1,0 +1,93 @@
+#include "shared/values/RangeList.h"
+
+#include "shared/values/Values.h"
+
+namespace {
+
+QString Formed(const QString& code, int width) {
+    return width > 0 ? FormatKey(code, width) : QString::number(DigitsToNumber(code));
+}
+
+QString InFormula(const QString& value, int width) {
+    return width > 0 ? u'"' + value + u'"' : value;
+}
+
+// The items of a list that names any.
+QList<CodeRange> Items(const QString& list, int width) {
+    QList<CodeRange> items;
+    for (const QString& item : list.split(u',', Qt::SkipEmptyParts)) {
+        if (item.trimmed().isEmpty()) continue;
+        const qsizetype hyphen = item.indexOf(u'-');
+        items.append({Formed(item.left(hyphen < 0 ? item.size() : hyphen), width),
+                      Formed(hyphen < 0 ? item : item.mid(hyphen + 1), width)});
+    }
+    return items;
+}
+
+} // namespace
+
+QList<CodeRange> ParseRangeList(const QString& list, int width) {
+    const QList<CodeRange> items = Items(list, width);
+    return items.isEmpty() ? QList<CodeRange>{{QString(), QString(width, u'Z')}} : items;
+}
+
+bool KeyInRangeList(const QString& list, const QString& key, int width) {
+    const QList<CodeRange> items = Items(list, width);
+    if (items.isEmpty()) return true;
+    if (key.trimmed().isEmpty()) return false;
+    const QString sought = Formed(key, width);
+    return std::any_of(items.begin(), items.end(), [&](const CodeRange& range) {
+        if (width == 0)
+            return sought.toLongLong() >= range.From.toLongLong() &&
+                   sought.toLongLong() <= range.To.toLongLong();
+        return range.From <= sought && sought <= range.To;
+    });
+}
+
+QString RangeListLowestFrom(const QString& list, int width) {
+    const QList<CodeRange> ranges = ParseRangeList(list, width);
+    return std::min_element(ranges.begin(), ranges.end(),
+                            [](const auto& a, const auto& b) { return a.From < b.From; })
+        ->From;
+}
+
+QString RangeListHighestTo(const QString& list, int width) {
+    const QList<CodeRange> ranges = ParseRangeList(list, width);
+    return std::max_element(ranges.begin(), ranges.end(),
+                            [](const auto& a, const auto& b) { return a.To < b.To; })
+        ->To;
+}
+
+QString RangeListToFormula(const QString& field, const QString& list, int width) {
+    const QString name = field.startsWith(u'{') ? field : u'{' + field + u'}';
+    QStringList tests, singles;
+    for (const CodeRange& range : Items(list, width)) {
+        if (range.From == range.To)
+            singles << InFormula(range.From, width);
+        else
+            tests << name + QStringLiteral(" in ") + InFormula(range.From, width) + QStringLiteral(" to ") +
+                         InFormula(range.To, width);
+    }
+    if (!singles.isEmpty()) tests << name + QStringLiteral(" in [") + singles.join(u',') + u']';
+    return tests.isEmpty() ? QString() : u'(' + tests.join(QStringLiteral(" or ")) + u')';
+}
+
+SqlCondition RangeListToSQL(const QString& column, const QString& list, int width) {
+    SqlCondition condition;
+    QStringList tests;
+    const auto bind = [&](const QString& value) {
+        condition.Bound.append(width > 0 ? Value(value) : Value(value.toLongLong()));
+    };
+    for (const CodeRange& range : Items(list, width)) {
+        if (range.From == range.To) {
+            tests << column + QStringLiteral(" = ?");
+            bind(range.From);
+        } else {
+            tests << QStringLiteral("%1 BETWEEN ? AND ?").arg(column);
+            bind(range.From);
+            bind(range.To);
+        }
+    }
+    if (!tests.isEmpty()) condition.Text = u'(' + tests.join(QStringLiteral(" OR ")) + u')';
+    return condition;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "shared/data/Value.h"
+#include <QList>
+#include <QString>
+
+// "1, 5-9, 12, AAA-ZZZ": codes and ranges of codes as a user picks or types them. An empty list takes
+// everything. Keys are put in key form of the width; width 0 stands for numbers.
+struct CodeRange {
+    QString From, To;
+    bool operator==(const CodeRange&) const = default;
+};
+QList<CodeRange> ParseRangeList(const QString& list, int width);
+bool KeyInRangeList(const QString& list, const QString& key, int width);
+QString RangeListLowestFrom(const QString& list, int width);
+QString RangeListHighestTo(const QString& list, int width);
+
+// A selection formula for reports: ({AP Vendors.Vendor} in "A" to "M" or {AP Vendors.Vendor} in ["X"]); ""
+// for all.
+QString RangeListToFormula(const QString& field, const QString& list, int width);
+
+// An SQL condition with its values to bind; the text is "" for all and otherwise stands in parentheses.
+struct SqlCondition {
+    QString Text;
+    Values Bound;
+};
+SqlCondition RangeListToSQL(const QString& column, const QString& list, int width);

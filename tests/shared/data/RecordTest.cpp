@@ -1,0 +1,122 @@
+#include "Company.h"
+
+namespace {
+
+class clsCost : public Record {
+public:
+    explicit clsCost(Database& database) : Record(database, "Costs", "clsCost") {}
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<short> Line{this, "Line"};
+    Field<Money> Amount{this, "Amount"};
+    Field<QDate> Date{this, "Date"};
+    Field<QString> Name{this, "Name", 10};
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Job", "Line"});
+        layout.Index("By name", {"Name"});
+    }
+};
+
+class RecordTest : public testing::Test {
+protected:
+    RecordTest() {
+        LayoutSet set;
+        set.Add<clsCost>();
+        set.CreateTables(Data);
+        for (const auto& [job, line] : std::initializer_list<std::pair<const char*, short>>{
+                 {"1", 1}, {"1", 2}, {"2", 1}, {"2", 2}, {"2", 3}, {"ab-c", 1}}) {
+            Cost.AddNew();
+            Cost.Job = job;
+            Cost.Line = line;
+            Cost.Amount = Money(line * 10.0);
+            Cost.Name = line % 2 ? "odd" : "even";
+            EXPECT_TRUE(Cost.Save());
+        }
+    }
+    QString Where() const { return Cost.Job().trimmed() + u'/' + QString::number(Cost.Line()); }
+
+    ScriptedUser User;
+    Database Data{Database::InMemory()};
+    clsCost Cost{Data};
+};
+
+} // namespace
+
+TEST_F(RecordTest, SeeksOnFullAndPartialKeysInBothDirections) {
+    struct Case {
+        const char* Operation;
+        Values Keys;
+        const char* Reached;
+    };
+    for (const Case& c :
+         {Case{"=", {"2", 2}, "2/2"}, Case{"=", {"2"}, "2/1"}, Case{">", {"2"}, "2/1"},
+          Case{">=", {"2"}, "2/1"}, Case{">", {"2", 3}, "ABC/1"}, Case{"<", {"2"}, "1/2"},
+          Case{"<=", {"2"}, "2/3"}, Case{"<", {"2", 2}, "2/1"}, Case{"MoveLast", {"2"}, "2/3"},
+          Case{"MoveLast", {}, "ABC/1"}, Case{"=", {"3"}, ""}, Case{"<", {"1"}, ""}}) {
+        const bool found = c.Keys.size() == 2   ? Cost.Read(c.Operation, c.Keys[0], c.Keys[1])
+                           : c.Keys.size() == 1 ? Cost.Read(c.Operation, c.Keys[0])
+                                                : Cost.Read(c.Operation);
+        EXPECT_EQ(found ? Where() : QString(), QString::fromLatin1(c.Reached)) << c.Operation;
+    }
+}
+
+TEST_F(RecordTest, MovesGoOnFromTheRowLastReadAlsoAmongEqualKeys) {
+    ASSERT_TRUE(Cost.Read("=", "1", 2));
+    Cost.Job = "9";
+    ASSERT_TRUE(Cost.MoveNext());
+    EXPECT_EQ(Where(), u"2/1");
+    Cost.UseIndex("By name");
+    QStringList order;
+    for (bool found = Cost.MoveFirst(); found; found = Cost.MoveNext()) order << Where();
+    EXPECT_EQ(order.join(u' '), u"1/2 2/2 1/1 2/1 2/3 ABC/1");
+    ASSERT_TRUE(Cost.Read("<=", "even"));
+    EXPECT_EQ(Where(), u"2/2");
+    Cost.UseIndex("PrimaryKey");
+    ASSERT_TRUE(Cost.MoveNext());
+    EXPECT_EQ(Where(), u"2/3");
+}
+
+TEST_F(RecordTest, SavesOnlyWhatWasSetAndAddsInTheTable) {
+    clsCost other(Data);
+    ASSERT_TRUE(Cost.Read("=", "1", 1));
+    ASSERT_TRUE(other.Read("=", "1", 1));
+    other.Name = "theirs";
+    other.Amount.Add(5_usd);
+    ASSERT_TRUE(other.Save());
+    Cost.Amount.Add(2.5_usd);
+    Cost.Date = QDate(2010, 9, 1);
+    ASSERT_TRUE(Cost.Save());
+    ASSERT_TRUE(other.Read("=", "1", 1));
+    EXPECT_EQ(other.Amount(), 17.5_usd);
+    EXPECT_EQ(other.Name(), u"theirs");
+    EXPECT_EQ(other.Date(), QDate(2010, 9, 1));
+
+    other.AddNew(); // a new record over an existing row keeps nothing of it
+    other.Job = "1";
+    other.Line = 1;
+    ASSERT_TRUE(other.Save());
+    ASSERT_TRUE(Cost.Read("=", "1", 1));
+    EXPECT_EQ(Cost.Amount(), 0_usd);
+    EXPECT_FALSE(Cost.Date().isValid());
+    EXPECT_EQ(Cost.RecordCount(), 6);
+}
+
+TEST_F(RecordTest, ABookmarkCarriesChangedKeysAndAFailedReadKeepsTheValues) {
+    ASSERT_TRUE(Cost.Read("=", "1", 1));
+    const Bookmark place = Cost.BookMark();
+    Cost.Job = "7";
+    ASSERT_TRUE(Cost.Save(place));
+    EXPECT_FALSE(Cost.Read("=", "1", 1));
+    EXPECT_EQ(Where(), u"7/1");
+    EXPECT_TRUE(Cost.GoTo(place));
+    EXPECT_EQ(Cost.Amount(), 10_usd);
+
+    Cost.Line = 5; // without a bookmark a changed key is another row
+    ASSERT_TRUE(Cost.Save());
+    EXPECT_EQ(Cost.RecordCount(), 7);
+    EXPECT_TRUE(Cost.Delete());
+    EXPECT_FALSE(Cost.Delete());
+    User.Expect(QStringLiteral("Invalid bookmark passed to clsCost.Save.  Changes not saved"));
+    EXPECT_FALSE(Cost.Save(999));
+}
