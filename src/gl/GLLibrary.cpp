@@ -1,0 +1,25 @@
+#include "gl/GLLibrary.h"
+
+#include "shared/values/RangeList.h"
+#include "shared/values/Values.h"
+#include <QStringList>
+
+Money SignedAmount(const QString& typed, const QString& normalBalance) {
+    const QString side = typed.trimmed().right(1).toUpper();
+    const Money amount = AtoC(typed);
+    const bool otherSide = (side == u"D" && normalBalance == u"C") || (side == u"C" && normalBalance == u"D");
+    return otherSide ? -amount : amount;
+}
+
+bool AccountInList(const QString& list, int account) {
+    return KeyInRangeList(list, QString::number(account), 0);
+}
+
+QString AccountRangeFormula(const QString& field, const QString& list) {
+    QStringList tests;
+    if (!list.trimmed().isEmpty())
+        for (const CodeRange& range : ParseRangeList(list, 0))
+            tests << (range.From == range.To ? QStringLiteral("x=%1").arg(range.From)
+                                             : QStringLiteral("x in %1 to %2").arg(range.From, range.To));
+    return QStringLiteral("NumberVar x:=%1; %2").arg(field, tests.join(QStringLiteral(" or ")));
+}

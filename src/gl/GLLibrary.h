@@ -1,0 +1,13 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QString>
+
+// The amount typed for an account of normal balance "D" or "C": a trailing D or C of the other side turns its
+// sign, so that the result is positive when it raises the balance.
+Money SignedAmount(const QString& typed, const QString& normalBalance);
+
+// Account lists read "10000, 12000-12999, 40000"; an empty one takes every account.
+bool AccountInList(const QString& list, int account);
+// The list as a report formula over the field, for instance "{GL Accounts.Account}".
+QString AccountRangeFormula(const QString& field, const QString& list);
