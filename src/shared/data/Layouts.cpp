@@ -1,5 +1,9 @@
 #include "shared/data/Layouts.h"
 
+#include "gl/clsBankAcct.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLDivision.h"
+#include "gl/clsGLPosting.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include <QFile>
@@ -45,13 +49,22 @@ const LayoutSet& CompanyLayout() {
         LayoutSet set;
         set.Add<clsControlInfo>();
         set.Add<clsLock>();
+        set.Add<clsGLAccount>();
+        set.Add<clsGLPosting>();
+        set.Add<clsGLDivision>();
+        set.Add<clsGLDepartment>();
+        set.Add<clsBankAcct>();
         return set;
     }();
     return tables;
 }
 
 const LayoutSet& ArchiveLayout() {
-    static const LayoutSet tables;
+    static const LayoutSet tables = [] {
+        LayoutSet set;
+        set.Add<clsGLPosting>();
+        return set;
+    }();
     return tables;
 }
 

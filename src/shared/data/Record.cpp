@@ -101,6 +101,10 @@ const TableLayout& Record::Layout() const {
     return Info().Layout;
 }
 
+QString Record::TableName() const {
+    return QString::fromUtf8(Info().Table);
+}
+
 void Record::Schema(const QByteArray& attached) {
     schema = attached;
     info = nullptr;

@@ -102,6 +102,7 @@ protected:
 
     bool Seek(int index, const char* operation, Values keys);
     int IndexNumber(const char* name) const;
+    QString TableName() const; // for SQL, with the schema
     Values OwnKeys() const;                                        // in the order of the current index
     bool Fail(const DatabaseError& problem, const QString& title); // shows it, or throws inside a transaction
     void Write(Bookmark at);                                       // the save itself; throws
