@@ -1,7 +1,96 @@
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/data/Layouts.h"
 #include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+namespace {
+
+// What each module adds to the demonstration company, in the order in which they need each other. A routine
+// works as a user would, through the module's records and processes.
+const std::initializer_list<void (*)()> Demonstrations = {};
+
+// Nobody is there to answer: whatever is said stops the build.
+class NobodyThere : public UserInterface {
+public:
+    int Message(const QString& text, int, const QString& title) override {
+        throw std::runtime_error(QStringLiteral("%1: %2").arg(title, text).toStdString());
+    }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+};
+
+void MakeCompany(const QString& folder, short number, const QString& name) {
+    Session() = {};
+    Session().Company = number;
+    Session().CompanyName = name;
+    Session().DataPath = folder;
+    Session().User = QStringLiteral("MANAGER");
+    Session().Access = QStringLiteral("ALL");
+
+    const QString path = folder + QStringLiteral("/TW%1.MDB").arg(number, 3, 10, QLatin1Char('0'));
+    QFile::remove(path);
+    if (!QFile::copy(folder + QStringLiteral("/twblank.MDB"), path))
+        throw std::runtime_error("Cannot write " + path.toStdString());
+    CompanyDatabase().Open(path);
+    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+
+    clsControlInfo& information = ControlInfo();
+    information.AddNew();
+    information.CompanyNumber = number;
+    information.CompanyName = name;
+    information.CurrentlyOpenMonth = 9;
+    information.CurrentlyOpenYear = 2010;
+    information.MonthFiscalYearEnds = 12;
+    information.MayChangeGLOpenMonth = true;
+    information.SysDate = QDate(2010, 9, 15);
+    information.NextCheckNumber = 1001;
+    information.PayrollCheckNumber = 5001;
+    information.PayrollOvertimeRate = 1.5;
+    information.PayrollPremiumRate = 2;
+    information.CurrentPurchasingYear = 2010;
+    information.CurrentSalesYear = 2010;
+    information.ARAutonumber = 1;
+    information.ARUseCalendarYear = true;
+    information.JCBudgetCheck = true;
+    information.Save();
+}
+
+void DescribeDemonstrationCompany() {
+    clsControlInfo& information = ControlInfo();
+    information.Address1 = "1200 Industrial Parkway";
+    information.City = "Springfield";
+    information.State = "IL";
+    information.Zip = "62701";
+    information.FederalTaxID = "37-0000000";
+    information.Save();
+}
+
+} // namespace
 
 // Fills the program folder: the database templates and the sample companies.
 int main(int argumentCount, char** arguments) {
     const QCoreApplication application(argumentCount, arguments);
-    return 0;
+    if (argumentCount != 2) {
+        qWarning("makecompanies FOLDER");
+        return 2;
+    }
+    NobodyThere nobody;
+    SetUserInterface(&nobody);
+    try {
+        const QString folder = QDir(QString::fromLocal8Bit(arguments[1])).absolutePath();
+        MakeTemplates(folder);
+        MakeCompany(folder, 1, QStringLiteral("Construction Company, Inc."));
+        MakeCompany(folder, 2, QStringLiteral("Demonstration Company, Inc."));
+        DescribeDemonstrationCompany();
+        for (const auto demonstrate : Demonstrations) demonstrate();
+        CompanyDatabase().Close();
+        return 0;
+    } catch (const std::exception& problem) {
+        qWarning("%s", problem.what());
+        return 1;
+    }
 }

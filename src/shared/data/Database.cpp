@@ -10,13 +10,11 @@
 
 namespace {
 
-constexpr int LockedTries = 20;
-
 // Others hold the file for the moment of a commit: short waits first, then random ones below half a second,
 // so that two who wait do not meet again.
 int WaitWhileLocked(void*, int tries) {
     const int quickTries = 40;
-    if (tries >= quickTries + LockedTries) return 0;
+    if (tries >= quickTries + Database::LockedTries) return 0;
     const int longest = tries < quickTries ? 1 + tries / 2 : 500;
     QThread::usleep(ulong(QRandomGenerator::global()->bounded(200, longest * 1000)));
     return 1;
@@ -84,9 +82,7 @@ void Database::Open(const QString& path, Mode mode) {
                           : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
     const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
     if (code != SQLITE_OK) {
-        const DatabaseError problem(code,
-                                    QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(fileName),
-                                                                 QString::fromUtf8(sqlite3_errmsg(handle))));
+        const DatabaseError problem = Problem(code);
         sqlite3_close_v2(handle);
         handle = nullptr;
         throw problem;
@@ -115,13 +111,36 @@ void Database::Close() {
     statements.clear();
     CheckedLayouts.clear();
     depth = 0;
+    ++SchemaStamp;
     if (handle) sqlite3_close_v2(handle);
     handle = nullptr;
 }
 
+DatabaseError Database::Problem(int code) const {
+    const QString file = QDir::toNativeSeparators(fileName);
+    const QString reason =
+        handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.");
+    switch (code & 0xff) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return {code, QStringLiteral("%1 is in use by another user.").arg(file)};
+    case SQLITE_NOTADB:
+    case SQLITE_CORRUPT:
+        return {code, QStringLiteral("%1 is damaged or no database.").arg(file)};
+    case SQLITE_FULL:
+        return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
+    case SQLITE_READONLY:
+        return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
+    case SQLITE_CANTOPEN:
+        return {code,
+                QStringLiteral("%1 cannot be opened, or nothing can be written in its folder.").arg(file)};
+    default:
+        return {code, reason};
+    }
+}
+
 void Database::Throw(int code) {
-    throw DatabaseError(code, handle ? QString::fromUtf8(sqlite3_errmsg(handle))
-                                     : QStringLiteral("No database is open."));
+    throw Problem(code);
 }
 
 sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
@@ -136,10 +155,14 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 }
 
 bool Database::StepRow(sqlite3_stmt* statement) {
+    // After some errors, such as a full disk, SQLite undoes the whole transaction by itself. What still runs
+    // inside it must then not write outside of it.
+    if (depth > 0 && sqlite3_get_autocommit(handle))
+        throw DatabaseError(SQLITE_ABORT_ROLLBACK, QStringLiteral("The transaction was undone."));
     const int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return true;
     if (code == SQLITE_DONE) return false;
-    const DatabaseError problem(code, QString::fromUtf8(sqlite3_errmsg(handle)));
+    const DatabaseError problem = Problem(code);
     sqlite3_reset(statement);
     throw problem;
 }
@@ -239,6 +262,17 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
 void Database::Detach(const QByteArray& schema) {
     ++SchemaStamp;
     Execute(QStringLiteral("DETACH %1").arg(QString::fromUtf8(Quoted(schema))));
+}
+
+void Database::ReplaceContent(const QString& path) {
+    const Database source(path, ReadOnly);
+    CheckedLayouts.clear();
+    ++SchemaStamp;
+    sqlite3_backup* copy = sqlite3_backup_init(handle, "main", source.handle, "main");
+    if (!copy) Throw(sqlite3_extended_errcode(handle));
+    const int code = sqlite3_backup_step(copy, -1);
+    sqlite3_backup_finish(copy);
+    if (code != SQLITE_DONE) Throw(code);
 }
 
 void Database::Begin() {

@@ -47,6 +47,7 @@ public:
     enum Mode { ReadWrite, ReadOnly, Create };
     Database() = default; // closed
     explicit Database(const QString& path, Mode mode = ReadWrite) { Open(path, mode); }
+    static inline int LockedTries = 20; // random waits below half a second before a locked file is an error
     static QString InMemory() { return QStringLiteral(":memory:"); }
     ~Database();
     Database(const Database&) = delete;
@@ -71,6 +72,9 @@ public:
     void Attach(const QString& path, const QByteArray& schema);
     void Detach(const QByteArray& schema);
 
+    // Takes over all that the other file holds, in one step; a crash or an error leaves the old content.
+    void ReplaceContent(const QString& path);
+
     bool InTransaction() const { return depth > 0; }
 
     // For the record layer: a statement prepared once a connection; reset it after use.
@@ -85,6 +89,7 @@ public:
 
 private:
     friend class Transaction;
+    DatabaseError Problem(int code) const;
     void Begin();
     void Commit();
     void Rollback();

@@ -6,40 +6,102 @@
 #include "gl/clsGLPosting.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
+#include <QDir>
 #include <QFile>
+#include <QSet>
+#include <QTemporaryDir>
 
 namespace {
 
-QString Quoted(const QByteArray& name) {
-    return u'"' + QString::fromUtf8(name) + u'"';
+QString Quoted(const QString& name) {
+    return u'"' + name + u'"';
 }
 
 QString Columns(const TableLayout::Names& names) {
     QStringList columns;
-    for (const QByteArray& name : names) columns << Quoted(name);
+    for (const QByteArray& name : names) columns << Quoted(QString::fromUtf8(name));
     return columns.join(u',');
 }
 
-void CreateTable(Database& database, const Record& record) {
-    const QString table = Quoted(record.Table());
+QStringList TableDefinitions(const Record& record) {
+    const QString table = Quoted(QString::fromUtf8(record.Table()));
     const TableLayout& layout = record.Layout();
     QStringList parts;
     bool numbersItself = false;
     for (const FieldBase* field : record.Fields()) {
-        parts << Quoted(field->Name()) + u' ' + QString::fromLatin1(field->SqlType());
+        parts << Quoted(QString::fromUtf8(field->Name())) + u' ' + QString::fromLatin1(field->SqlType());
         numbersItself = numbersItself || field->IsAutoNumber();
     }
     if (!numbersItself) parts << QStringLiteral("PRIMARY KEY(%1)").arg(Columns(layout.Indexes[0].Columns));
     for (const auto& parent : layout.Parents)
         parts << QStringLiteral("FOREIGN KEY(%1) REFERENCES %2(%1) ON DELETE CASCADE ON UPDATE CASCADE")
-                     .arg(Columns(parent.Columns), Quoted(parent.Table));
-    database.Execute(
-        QStringLiteral("CREATE TABLE %1(%2) STRICT").arg(table, parts.join(QStringLiteral(", "))));
-    for (int i = 1; i < layout.Indexes.size(); ++i)
-        database.Execute(QStringLiteral("CREATE %1INDEX %2 ON %3(%4)")
-                             .arg(layout.Indexes[i].Unique ? QStringLiteral("UNIQUE ") : QString(),
-                                  Quoted(QByteArray(record.Table()) + " " + layout.Indexes[i].Name), table,
-                                  Columns(layout.Indexes[i].Columns)));
+                     .arg(Columns(parent.Columns), Quoted(QString::fromUtf8(parent.Table)));
+    QStringList definitions{
+        QStringLiteral("CREATE TABLE %1(%2) STRICT").arg(table, parts.join(QStringLiteral(", ")))};
+    for (const auto& index : layout.Indexes.mid(1))
+        definitions << QStringLiteral("CREATE %1INDEX %2 ON %3(%4)")
+                           .arg(index.Unique ? QStringLiteral("UNIQUE ") : QString(),
+                                Quoted(QString::fromUtf8(record.Table() + (' ' + index.Name))), table,
+                                Columns(index.Columns));
+    return definitions;
+}
+
+QStringList ColumnNames(Database& database, const QString& table, const QString& schema) {
+    QStringList names;
+    for (const Values& column :
+         database.Query(QStringLiteral("SELECT name FROM pragma_table_info(?, ?)"), {table, schema}))
+        names << column[0].ToText();
+    return names;
+}
+
+// A file of a newer program must not lose what this one does not know.
+void RefuseUnknown(Database& database, const QString& table, const QStringList& columns) {
+    QString filled = QStringLiteral("SELECT 1 FROM main.%1").arg(Quoted(table));
+    QStringList conditions;
+    for (const QString& column : columns)
+        conditions << QStringLiteral("ifnull(%1, 0) NOT IN (0, '')").arg(Quoted(column));
+    if (!conditions.isEmpty()) filled += QStringLiteral(" WHERE ") + conditions.join(QStringLiteral(" OR "));
+    if (database.QueryValue(filled + QStringLiteral(" LIMIT 1")).IsNull()) return;
+    throw DatabaseError(0, QStringLiteral("%1 holds data in \"%2\" that this version of the program does not "
+                                          "know.\nThe file was left as it is.")
+                               .arg(QDir::toNativeSeparators(database.FileName()), table));
+}
+
+// Keeps everybody else out of the file, also between two transactions.
+class SoleUse {
+public:
+    explicit SoleUse(Database& database) : database(database) {
+        database.ExecuteScript(
+            QStringLiteral("PRAGMA foreign_keys = OFF; PRAGMA main.locking_mode = EXCLUSIVE;"));
+        try {
+            database.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE; COMMIT;"));
+        } catch (...) {
+            End();
+            throw;
+        }
+    }
+    ~SoleUse() {
+        try {
+            End();
+        } catch (const DatabaseError& problem) {
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+    SoleUse(const SoleUse&) = delete;
+    SoleUse& operator=(const SoleUse&) = delete;
+
+private:
+    void End() {
+        database.ExecuteScript(QStringLiteral("PRAGMA main.locking_mode = NORMAL; PRAGMA foreign_keys = ON;"
+                                              "SELECT count(*) FROM main.sqlite_master;"));
+    }
+    Database& database;
+};
+
+void MakeDatabase(const QString& path, const LayoutSet& layout) {
+    QFile::remove(path);
+    Database database(path, Database::Create);
+    layout.CreateTables(database);
 }
 
 } // namespace
@@ -68,8 +130,82 @@ const LayoutSet& ArchiveLayout() {
     return tables;
 }
 
+QStringList LayoutSet::Definitions() const {
+    Database none;
+    QStringList definitions;
+    for (const auto& make : makers) definitions << TableDefinitions(*make(none));
+    return definitions;
+}
+
 void LayoutSet::CreateTables(Database& database) const {
     Transaction transaction(database);
-    for (const auto& make : makers) CreateTable(database, *make(database));
+    for (const QString& definition : Definitions()) database.Execute(definition);
     transaction.Commit();
+}
+
+bool LayoutSet::Matches(Database& database) const {
+    QSet<QString> present;
+    for (const Values& row : database.Query(QStringLiteral("SELECT sql FROM main.sqlite_master")))
+        present.insert(row[0].ToText());
+    const QStringList expected = Definitions();
+    return std::all_of(expected.begin(), expected.end(),
+                       [&](const QString& definition) { return present.contains(definition); });
+}
+
+void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
+    const QString target = QString::fromUtf8(attached);
+    Transaction transaction(from);
+    for (const Values& row :
+         from.Query(QStringLiteral("SELECT name FROM main.sqlite_master WHERE type = 'table' AND name NOT "
+                                   "LIKE 'sqlite%' AND name NOT LIKE 'Tmp%'"))) {
+        const QString table = row[0].ToText();
+        QStringList common, unknown;
+        const QStringList wanted = ColumnNames(from, table, target);
+        for (const QString& column : ColumnNames(from, table, QStringLiteral("main")))
+            (wanted.contains(column, Qt::CaseInsensitive) ? common : unknown) << column;
+        if (!unknown.isEmpty()) RefuseUnknown(from, table, wanted.isEmpty() ? QStringList() : unknown);
+        if (common.isEmpty()) continue;
+        const QString columns = u'"' + common.join(QStringLiteral("\",\"")) + u'"';
+        from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) SELECT %3 FROM main.%2")
+                         .arg(target, Quoted(table), columns));
+    }
+    // Numbers once given away stay taken, also those of deleted rows.
+    if (from.HasTable(QStringLiteral("sqlite_sequence")) &&
+        from.HasTable(QStringLiteral("sqlite_sequence"), attached)) {
+        from.Execute(QStringLiteral("DELETE FROM \"%1\".sqlite_sequence").arg(target));
+        from.Execute(QStringLiteral("INSERT INTO \"%1\".sqlite_sequence(name, seq) SELECT name, seq FROM "
+                                    "main.sqlite_sequence")
+                         .arg(target));
+    }
+    transaction.Commit();
+}
+
+void LayoutSet::Upgrade(Database& database) const {
+    const QTemporaryDir folder(QFileInfo(database.FileName()).absolutePath() +
+                               QStringLiteral("/upgradeXXXXXX"));
+    if (!folder.isValid())
+        throw DatabaseError(
+            0, QStringLiteral("%1 cannot be brought up to date: its folder cannot be written to.")
+                   .arg(QDir::toNativeSeparators(database.FileName())));
+    const QString path = folder.filePath(QStringLiteral("new.MDB"));
+    MakeDatabase(path, *this);
+    const SoleUse soleUse(database);
+    database.Attach(path, "upgraded");
+    try {
+        CopyRows(database, "upgraded");
+    } catch (...) {
+        database.Detach("upgraded");
+        throw;
+    }
+    database.Detach("upgraded");
+    database.ReplaceContent(path);
+}
+
+void CheckArchiveVersion(Database& archive) {
+    if (!ArchiveLayout().Matches(archive)) ArchiveLayout().Upgrade(archive);
+}
+
+void MakeTemplates(const QString& folder) {
+    MakeDatabase(folder + QStringLiteral("/twblank.MDB"), CompanyLayout());
+    MakeDatabase(folder + QStringLiteral("/TWArch.MDB"), ArchiveLayout());
 }

@@ -13,19 +13,25 @@ public:
         });
     }
     void CreateTables(Database& database) const;
-    bool Matches(Database& database) const; // every table has exactly the fields of its class
-    // Copies all rows of the older file into a new one made from this layout. The old file is kept beside it
-    // under a name ending in ".old" until the new one is whole, and replaced in one step.
-    void Upgrade(const QString& path) const;
-    void CopyRows(Database& from, Database& to) const;
+    bool Matches(Database& database) const; // every table and index is as its class tells
+
+    // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
+    // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones.
+    void Upgrade(Database& database) const;
+    // Copies all rows into the new tables of an attached file. Refuses when something would be left behind.
+    void CopyRows(Database& from, const QByteArray& attached) const;
 
 private:
+    QStringList Definitions() const;
+
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
 };
 
 // Each module adds its tables here.
 const LayoutSet& CompanyLayout();
 const LayoutSet& ArchiveLayout();
+
+void CheckArchiveVersion(Database& archive); // upgrades it when its layout is older
 
 // "twblank.MDB" and "TWArch.MDB" in the folder.
 void MakeTemplates(const QString& folder);

@@ -1,0 +1,108 @@
+#include "Company.h"
+#include <QTemporaryDir>
+
+namespace {
+
+class clsOldBill : public Record {
+public:
+    explicit clsOldBill(Database& database) : Record(database, "Bills", "clsOldBill") {}
+    AutoNumber Key{this, "Key"};
+    Field<Money> Amount{this, "Amount"};
+
+protected:
+    void Describe(TableLayout&) const override {}
+};
+
+class clsBill : public Record {
+public:
+    explicit clsBill(Database& database) : Record(database, "Bills", "clsBill") {}
+    AutoNumber Key{this, "Key"};
+    Field<QString> Vendor{this, "Vendor", 6};
+    Field<Money> Amount{this, "Amount"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.Index("By vendor", {"Vendor"}); }
+};
+
+class clsBillLine : public Record {
+public:
+    explicit clsBillLine(Database& database) : Record(database, "Bill Lines", "clsBillLine") {}
+    Field<int> Bill{this, "Key"};
+    Field<short> Line{this, "Line"};
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Key", "Line"});
+        layout.BelongsTo("Bills", {"Key"});
+    }
+};
+
+class LayoutsTest : public testing::Test {
+protected:
+    LayoutsTest() {
+        Older.Add<clsOldBill>();
+        Newer.Add<clsBillLine>();
+        Newer.Add<clsBill>();
+        Data.Open(Path, Database::Create);
+        Older.CreateTables(Data);
+        clsOldBill bill(Data);
+        for (int i = 1; i <= 3; ++i) {
+            bill.AddNew();
+            bill.Amount = Money(i);
+            EXPECT_TRUE(bill.Save());
+        }
+        EXPECT_TRUE(bill.Delete(3));
+    }
+    QString Error(const std::function<void()>& work) {
+        try {
+            work();
+            return {};
+        } catch (const DatabaseError& problem) {
+            return problem.Text();
+        }
+    }
+
+    ScriptedUser User;
+    QTemporaryDir Folder;
+    QString Path = Folder.filePath(QStringLiteral("TW009.MDB"));
+    LayoutSet Older, Newer;
+    Database Data;
+};
+
+} // namespace
+
+TEST_F(LayoutsTest, AnOlderFileGetsTheMissingTablesAndFieldsWhileOthersHaveItOpen) {
+    Database other(Path);
+    EXPECT_FALSE(Newer.Matches(Data));
+    Newer.Upgrade(Data);
+    EXPECT_TRUE(Newer.Matches(Data));
+    clsBill bill(other);
+    ASSERT_TRUE(bill.Read("=", 2));
+    EXPECT_EQ(bill.Amount(), 2_usd);
+    bill.AddNew();
+    ASSERT_TRUE(bill.Save());
+    EXPECT_EQ(bill.Key(), 4) << "the number of a deleted row came again";
+    clsBillLine line(Data);
+    line.Bill = 4;
+    ASSERT_TRUE(line.Save());
+    EXPECT_EQ(QDir(Folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(), 1);
+}
+
+TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {
+    {
+        Database other(Path);
+        const Transaction posting(other);
+        Database::LockedTries = 0;
+        EXPECT_TRUE(Error([&] { Newer.Upgrade(Data); }).contains(QStringLiteral("in use by another user")));
+        Database::LockedTries = 20;
+    }
+    Newer.Upgrade(Data);
+    clsBill bill(Data);
+    ASSERT_TRUE(bill.Read("=", 1));
+    bill.Vendor = "ACE";
+    ASSERT_TRUE(bill.Save());
+    EXPECT_TRUE(Error([&] { Older.Upgrade(Data); }).contains(QStringLiteral("does not know")));
+    EXPECT_TRUE(Newer.Matches(Data));
+    ASSERT_TRUE(bill.Read("=", 1));
+    EXPECT_EQ(bill.Vendor(), u"ACE");
+}
