@@ -11,14 +11,6 @@ void clsControlInfo::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Company number"});
 }
 
-const QList<QByteArray>& clsControlInfo::Numbered(const char* name, int count) {
-    static QHash<QByteArray, QList<QByteArray>> lists;
-    QList<QByteArray>& names = lists[name];
-    if (names.isEmpty())
-        for (int i = 1; i <= count; ++i) names.append(QByteArray(name) + ' ' + QByteArray::number(i));
-    return names;
-}
-
 bool clsControlInfo::Read(const char* operation) {
     return ReadKeys(*operation == 0 || qstrcmp(operation, "=") == 0 ? "MoveFirst" : operation, {});
 }

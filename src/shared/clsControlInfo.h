@@ -138,14 +138,14 @@ public:
     Field<bool> UsePrinterSetup{this, "Use printer setup"};
 
     // User-field labels and types
-    FieldArray<QString> JCName{this, Numbered("JC Name", 10), 30};
-    FieldArray<short> JCType{this, Numbered("JC Type", 10)};
-    FieldArray<QString> APName{this, Numbered("AP Name", 10), 30};
-    FieldArray<short> APType{this, Numbered("AP Type", 10)};
-    FieldArray<QString> ARName{this, Numbered("AR Name", 8), 30};
-    FieldArray<short> ARType{this, Numbered("AR Type", 8)};
-    FieldArray<QString> PRName{this, Numbered("PR Name", 10), 30};
-    FieldArray<short> PRType{this, Numbered("PR Type", 10)};
+    FieldArray<QString> JCName{this, NumberedNames("JC Name", 10), 30};
+    FieldArray<short> JCType{this, NumberedNames("JC Type", 10)};
+    FieldArray<QString> APName{this, NumberedNames("AP Name", 10), 30};
+    FieldArray<short> APType{this, NumberedNames("AP Type", 10)};
+    FieldArray<QString> ARName{this, NumberedNames("AR Name", 8), 30};
+    FieldArray<short> ARType{this, NumberedNames("AR Type", 8)};
+    FieldArray<QString> PRName{this, NumberedNames("PR Name", 10), 30};
+    FieldArray<short> PRType{this, NumberedNames("PR Type", 10)};
 
     bool Read(const char* operation = "="); // there is only one row
 
@@ -163,9 +163,6 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
-
-private:
-    static const QList<QByteArray>& Numbered(const char* name, int count); // "JC Name 1" …
 };
 
 // The instance that the whole program shares, on the shared company database.

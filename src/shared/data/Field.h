@@ -70,7 +70,7 @@ public:
         value = T(value + change);
         null = false;
         if (continues) {
-            delta = T(delta + change);
+            delta = added ? T(delta + change) : change;
             added = true;
         }
         changed = true;

@@ -1,9 +1,16 @@
 #include "shared/data/Layouts.h"
 
+#include "ap/clsAPVendor.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLDivision.h"
 #include "gl/clsGLPosting.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCClass.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCJob.h"
+#include "jc/clsJCPayment.h"
+#include "jc/clsJCProject.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include <QDir>
@@ -104,6 +111,16 @@ void MakeDatabase(const QString& path, const LayoutSet& layout) {
     layout.CreateTables(database);
 }
 
+// Jobs are archived whole; parents come before their children.
+void AddJobCostTables(LayoutSet& set) {
+    set.Add<clsJCProject>();
+    set.Add<clsJCClass>();
+    set.Add<clsJCJob>();
+    set.Add<clsJCCategory>();
+    set.Add<clsJCDetail>();
+    set.Add<clsJCPayment>();
+}
+
 } // namespace
 
 const LayoutSet& CompanyLayout() {
@@ -116,6 +133,8 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsGLDivision>();
         set.Add<clsGLDepartment>();
         set.Add<clsBankAcct>();
+        set.Add<clsAPVendor>();
+        AddJobCostTables(set);
         return set;
     }();
     return tables;
@@ -125,6 +144,7 @@ const LayoutSet& ArchiveLayout() {
     static const LayoutSet tables = [] {
         LayoutSet set;
         set.Add<clsGLPosting>();
+        AddJobCostTables(set);
         return set;
     }();
     return tables;

@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include <QFileInfo>
+#include <QVarLengthArray>
 #include <map>
 #include <sqlite3.h>
 #include <typeindex>
@@ -16,6 +17,14 @@ QByteArray Quoted(const QByteArray& name) {
 }
 
 } // namespace
+
+const QList<QByteArray>& NumberedNames(const char* name, int count) {
+    static std::map<std::pair<QByteArray, int>, QList<QByteArray>> lists;
+    QList<QByteArray>& names = lists[{name, count}];
+    if (names.isEmpty())
+        for (int i = 1; i <= count; ++i) names.append(QByteArray(name) + ' ' + QByteArray::number(i));
+    return names;
+}
 
 // What all records of one class share: the layout and the statements made from it.
 struct TableInfo {
@@ -101,8 +110,8 @@ const TableLayout& Record::Layout() const {
     return Info().Layout;
 }
 
-QString Record::TableName() const {
-    return QString::fromUtf8(Info().Table);
+QString Record::TableName(const char* other) const {
+    return QString::fromUtf8(other ? Quoted(schema) + "." + Quoted(other) : Info().Table);
 }
 
 void Record::Schema(const QByteArray& attached) {
@@ -159,6 +168,15 @@ Values Record::OwnKeys() const {
     return keys;
 }
 
+Values Record::AllKeys(const Values& given) const {
+    Values keys;
+    for (int number : Info().IndexFields[0]) {
+        const int i = int(keys.size());
+        keys.append(i < given.size() && !given[i].IsNull() ? given[i] : fields[size_t(number)]->Get());
+    }
+    return keys;
+}
+
 void Record::UseIndex(const char* index) {
     currentIndex = IndexNumber(index);
     if (!row) return;
@@ -185,7 +203,19 @@ void Record::FetchRow(sqlite3_stmt* statement) {
     Loaded();
 }
 
-bool Record::Seek(int index, const char* operation, Values keys) {
+bool Record::IsInGroup(sqlite3_stmt* statement, int index, const Values& group) const {
+    for (int i = 0; i < group.size(); ++i) {
+        if (group[i].IsNull()) continue;
+        const int number = Info().IndexFields[index][i];
+        const Value wanted = fields[size_t(number)]->Convert(group[i]);
+        const QString found =
+            QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, number + 1)));
+        if (found.compare(wanted.ToText(), Qt::CaseInsensitive) != 0) return false;
+    }
+    return true;
+}
+
+bool Record::Seek(int index, const char* operation, Values keys, const Values& group) {
     error = 0;
     if (!Init()) return false;
     const TableInfo& known = Info();
@@ -232,7 +262,7 @@ bool Record::Seek(int index, const char* operation, Values keys) {
                 sqlite3_bind_int64(statement, i + 1, keys[i].ToInt());
             }
         }
-        if (!database.StepRow(statement)) {
+        if (!database.StepRow(statement) || !IsInGroup(statement, index, group)) {
             sqlite3_reset(statement);
             return false;
         }
@@ -339,7 +369,7 @@ void Record::TakeRow(Bookmark bookmark) {
     RememberPosition();
 }
 
-void Record::Write(Bookmark at) {
+Bookmark Record::Target(Bookmark at) const {
     const auto exists = [this](Bookmark bookmark) {
         sqlite3_stmt* statement = database.Prepared("SELECT 1 FROM " + Info().Table + " WHERE rowid=?");
         sqlite3_bind_int64(statement, 1, bookmark);
@@ -347,11 +377,14 @@ void Record::Write(Bookmark at) {
         sqlite3_reset(statement);
         return found;
     };
-    const bool sameRow = row && (at ? at == row : KeyUnchanged());
-    Bookmark target = at;
-    if (!at) target = sameRow && exists(row) ? row : FindKey();
+    if (at) return at;
+    return row && KeyUnchanged() && exists(row) ? row : FindKey();
+}
+
+void Record::Write(Bookmark at) {
+    Bookmark target = Target(at);
     if (target)
-        Update(target, !sameRow || target != row);
+        Update(target, target != row);
     else {
         Insert();
         target = row;
@@ -364,6 +397,25 @@ bool Record::Fail(const DatabaseError& problem, const QString& title) {
     if (database.InTransaction()) throw problem;
     AppMsgBox(QStringLiteral("Error %1\n%2").arg(problem.Code()).arg(problem.Text()), InformationIcon, title);
     return false;
+}
+
+void Record::StoreOrKeep(Bookmark at) {
+    const TableInfo& known = Info();
+    QVarLengthArray<std::pair<bool, bool>, 80> marks;
+    for (const FieldBase* field : fields) marks.append({field->changed, field->added});
+    const Bookmark oldRow = row;
+    const Values oldPosition = position;
+    const Value number = known.Automatic < 0 ? Value() : fields[size_t(known.Automatic)]->Get();
+    try {
+        Store(at);
+    } catch (...) { // what was undone in the database is still to be saved
+        if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(number);
+        for (size_t i = 0; i < fields.size(); ++i)
+            std::tie(fields[i]->changed, fields[i]->added) = marks[qsizetype(i)];
+        row = oldRow;
+        position = oldPosition;
+        throw;
+    }
 }
 
 bool Record::Save(Bookmark at) {
@@ -379,13 +431,14 @@ bool Record::Save(Bookmark at) {
             error = InvalidBookmark;
             return false;
         }
-    } else if (Info().Automatic < 0 && fields[size_t(Info().IndexFields[0][0])]->IsNull()) {
+    } else if (const FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
+               Info().Automatic < 0 && (key->IsNull() || IsBlank(key->Get()))) {
         error = IncompleteKeys;
         return false;
     }
     for (;;) {
         try {
-            Write(at);
+            StoreOrKeep(at);
             return true;
         } catch (const DatabaseError& problem) {
             if (problem.IsBusy() && !database.InTransaction() &&
@@ -413,13 +466,34 @@ bool Record::DeleteKeys(const Values& given) {
                    QStringLiteral("DELETE FROM %1 WHERE %2").arg(QString::fromUtf8(known.Table), condition),
                    keys) > 0;
     } catch (const DatabaseError& problem) {
-        return Fail(problem, QStringLiteral("Delete ") + QString::fromLatin1(table));
+        return Fail(problem, DeleteTitle());
     }
 }
 
+CodeList Record::ListCodes(const FieldBase& code, const FieldBase& name, bool byName,
+                           const FieldBase* groupField, const Value& group) {
+    CodeList list;
+    if (!Init()) return list;
+    const QByteArray first = Quoted(code.Name()), second = Quoted(name.Name());
+    QByteArray sql = "SELECT " + first + "," + second + " FROM " + Info().Table;
+    if (groupField) sql += " WHERE " + Quoted(groupField->Name()) + "=?";
+    sql += " ORDER BY " + (byName ? second + "," + first : first);
+    for (const Values& found :
+         database.Query(QString::fromUtf8(sql), groupField ? Values{groupField->Convert(group)} : Values()))
+        list.append({found[0].ToText(), found[1].ToText()});
+    return list;
+}
+
 int Record::RecordCount() {
+    return CountRows();
+}
+
+int Record::CountRows(const QString& condition, const Values& bound) {
     if (!Init()) return 0;
-    return int(database.QueryValue(QString::fromUtf8("SELECT count(*) FROM " + Info().Table)).ToInt());
+    const QString sql = QStringLiteral("SELECT count(*) FROM ") + QString::fromUtf8(Info().Table);
+    return int(
+        database.QueryValue(condition.isEmpty() ? sql : sql + QStringLiteral(" WHERE ") + condition, bound)
+            .ToInt());
 }
 
 int Record::ApproximatePosition() {

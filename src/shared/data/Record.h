@@ -33,6 +33,14 @@ public:
     QList<ParentDefinition> Parents;
 };
 
+struct CodeAndName {
+    QString Code, Name;
+};
+using CodeList = QList<CodeAndName>; // as pick lists and drop-down lists show it
+
+// "User 1", "User 2" …: the column names of a FieldArray.
+const QList<QByteArray>& NumberedNames(const char* name, int count);
+
 struct TableInfo;
 using Bookmark = qint64; // 0: none
 
@@ -86,6 +94,7 @@ public:
 
     Database& DataFile() const { return database; }
     void Schema(const QByteArray& attached); // the table of an attached file instead of the main one
+    const QByteArray& Schema() const { return schema; }
 
     const std::vector<FieldBase*>& Fields() const { return fields; }
     FieldBase* FindField(const char* name) const;
@@ -100,13 +109,26 @@ protected:
     virtual bool DeleteKeys(const Values& keys);
     virtual void Loaded() {} // after a row was read, or emptied by AddNew
 
-    bool Seek(int index, const char* operation, Values keys);
+    // The row reached must also have the group's leading key values; a null one may differ.
+    bool Seek(int index, const char* operation, Values keys, const Values& group = {});
     int IndexNumber(const char* name) const;
-    QString TableName() const; // for SQL, with the schema
-    Values OwnKeys() const;                                        // in the order of the current index
+    Values OwnKeys() const;                    // in the order of the current index
+    Values AllKeys(const Values& given) const; // of "PrimaryKey"; the record's own for those left out
+    bool InKeyOrder() const { return currentIndex == 0; }
+    static bool IsBlank(const Value& key) { return key.ToText().trimmed().isEmpty(); }
     bool Fail(const DatabaseError& problem, const QString& title); // shows it, or throws inside a transaction
-    void Write(Bookmark at);                                       // the save itself; throws
+    // What Save does, and does again when the user retries; it throws. A class whose row changes others too
+    // wraps Write in a Transaction here.
+    virtual void Store(Bookmark at) { Write(at); }
+    void Write(Bookmark at);
+    Bookmark Target(Bookmark at) const; // the row that Write changes; 0 when it adds one
     virtual QString SaveTitle() const { return QStringLiteral("Save ") + QString::fromLatin1(table); }
+    virtual QString DeleteTitle() const { return QStringLiteral("Delete ") + QString::fromLatin1(table); }
+    // This record's table, or another one of the same file, for SQL.
+    QString TableName(const char* other = nullptr) const;
+    int CountRows(const QString& condition = {}, const Values& bound = {});
+    CodeList ListCodes(const FieldBase& code, const FieldBase& name, bool byName,
+                       const FieldBase* groupField = nullptr, const Value& group = {});
     void TakeRow(Bookmark bookmark); // the values in memory now stand for this row
 
     int error = 0;
@@ -116,7 +138,9 @@ private:
     const TableInfo& Info() const;
     void FetchRow(sqlite3_stmt* statement);
     void RememberPosition();
+    bool IsInGroup(sqlite3_stmt* statement, int index, const Values& group) const;
     bool KeyUnchanged() const;
+    void StoreOrKeep(Bookmark at);
     void Insert();
     void Update(Bookmark at, bool all);
     Bookmark FindKey() const;

@@ -1,0 +1,76 @@
+#include "jc/JCLibrary.h"
+
+#include "jc/clsJCClass.h"
+#include "jc/clsJCJob.h"
+#include "shared/Messages.h"
+#include "shared/values/RangeList.h"
+
+namespace {
+
+const CodeList& DefaultClasses() {
+    static const CodeList classes{{"L", "Labor"},     {"M", "Material"},     {"S", "Subcontract"},
+                                  {"E", "Equipment"}, {"C", "Change Order"}, {"O", "Other"}};
+    return classes;
+}
+
+} // namespace
+
+QString CostClassName(const QString& letter) {
+    for (const CodeAndName& known : DefaultClasses())
+        if (letter.compare(known.Code, Qt::CaseInsensitive) == 0) return known.Name;
+    return {};
+}
+
+void SeedCostClasses(Database& database) {
+    clsJCClass row(database);
+    for (int i = 0; i < DefaultClasses().size(); ++i) {
+        if (row.Read("=", i + 1)) continue;
+        row.AddNew();
+        row.Class = short(i + 1);
+        row.Code = DefaultClasses()[i].Code;
+        row.Name = DefaultClasses()[i].Name;
+        row.Save();
+    }
+}
+
+CodeList LoadCostClasses() {
+    CodeList classes = DefaultClasses();
+    clsJCClass row;
+    for (bool found = row.MoveFirst(); found; found = row.MoveNext())
+        if (row.Class() >= 1 && row.Class() <= classes.size() && !row.Code().isEmpty())
+            classes[row.Class() - 1] = {row.Code(), row.Name()};
+    return classes;
+}
+
+bool JobInList(const QString& list, const QString& job) {
+    return KeyInRangeList(list, job, 6);
+}
+
+void RefreshCategoryTotals(bool announce) {
+    const QString title = QStringLiteral("Recalculating Category Totals");
+    bool complete = false;
+    const bool committed = RunInTransaction(CompanyDatabase(), title, [&] {
+        complete = true;
+        const Rows jobs = CompanyDatabase().Query(
+            QStringLiteral("SELECT Job, max(Category) FROM \"JC Categories\" GROUP BY Job ORDER BY Job"));
+        Progress progress(title, jobs.Count(), true);
+        for (int i = 0; i < jobs.Count(); ++i) {
+            const Values& job = jobs[i];
+            CompanyDatabase().Execute(
+                QStringLiteral("UPDATE \"JC Categories\" AS c SET Actual = (SELECT coalesce(sum(Amount), 0) "
+                               "FROM \"JC Detail\" AS d WHERE d.Job = c.Job AND d.Category = c.Category) "
+                               "WHERE Job = ?"),
+                {job[0]});
+            if (progress.Advance() || i + 1 == jobs.Count()) continue;
+            complete = false;
+            AppMsgBox(QStringLiteral("Recalculating Category Totals is not complete.\n\n"
+                                     "Only those categories through Job %1, Category %2 have been "
+                                     "recalculated.\nYou may run this process again later to complete the "
+                                     "recalculation.")
+                          .arg(job[0].ToText().trimmed(), job[1].ToText().trimmed()),
+                      InformationIcon, title);
+            break;
+        }
+    });
+    if (committed && complete && announce) AppMsgBox(QStringLiteral("Category totals are now current."));
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// What the whole system asks of Job Cost besides its records. FormatJobNumber, the typed form of job,
+// category and project codes, lies with the other code forms in shared/values/Values.h.
+
+// The cost classes: labor, material, subcontract, equipment, change order, other.
+inline const QString CostClassLetters = QStringLiteral("LMSECO");
+QString CostClassName(const QString& letter); // "" for any other letter
+void SeedCostClasses(Database& database);     // adds the default rows that are missing
+CodeList LoadCostClasses();                   // the company's six classes, in the order of CostClassLetters
+
+// Whether a range list ("1, 5-9, AAA-ZZZ"; empty for all) takes the job.
+bool JobInList(const QString& list, const QString& job);
+
+// Makes every category's actual cost the sum of its details. The caller holds the lock "M10S0F05".
+void RefreshCategoryTotals(bool announce);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// A row of "JC Projects": what jobs are grouped under.
+class clsJCProject : public Record {
+public:
+    explicit clsJCProject(Database& database = CompanyDatabase())
+        : Record(database, "JC Projects", "clsJCProject") {}
+
+    Field<QString> Project{this, "Project", 6}; // as handed over: windows put it in typed form
+    Field<QString> Name{this, "Name", 50};
+
+    CodeList List() { return ListCodes(Project, Name, false); }
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Project"}); }
+};

@@ -1,0 +1,194 @@
+#include "jc/JobCost.h"
+
+#include "ap/clsAPVendor.h"
+#include "jc/JCLibrary.h"
+
+namespace {
+
+class JobCostRecords : public JobCostTest {};
+
+QString Where(const clsJCDetail& detail) {
+    return detail.Category().trimmed() + u'/' + detail.Class() + u'/' + detail.Vendor().trimmed();
+}
+
+} // namespace
+
+TEST_F(JobCostRecords, ACategorysActualCostFollowsItsDetails) {
+    ASSERT_TRUE(Post("100", "M", "ACE", "1", 100_usd));
+    EXPECT_EQ(Actual(), 100_usd);
+    ASSERT_TRUE(Post("100", "M", "ACE", "1", 80_usd));
+    EXPECT_EQ(Actual(), 80_usd);
+    ASSERT_TRUE(Post("100", "L", "BOB", "2", 45.25_usd));
+    EXPECT_EQ(Actual(), 125.25_usd);
+
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+    detail.Amount = 0_usd; // the row's own amount counts, not this one
+    EXPECT_TRUE(detail.Delete());
+    EXPECT_FALSE(detail.Delete());
+    EXPECT_EQ(Actual(), 45.25_usd);
+}
+
+TEST_F(JobCostRecords, ADetailThatMovesTakesItsWholeAmountAlong) {
+    AddCategory("150", "Roof");
+    ASSERT_TRUE(Post("100", "M", "ACE", "1", 100_usd));
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+    detail.Category = "150";
+    detail.Amount = 130_usd;
+    ASSERT_TRUE(detail.Save(detail.BookMark()));
+    EXPECT_EQ(Actual("100"), 0_usd);
+    EXPECT_EQ(Actual("150"), 130_usd);
+
+    detail.Amount.Add(20_usd); // after a save it counts from there
+    detail.Save();
+    detail.Amount.Add(5_usd);
+    detail.Save();
+    EXPECT_EQ(Actual("150"), 155_usd);
+}
+
+TEST_F(JobCostRecords, PostingsFindTheParentsThatTheyMiss) {
+    clsJCPayment payment;
+    payment.AddNew();
+    payment.Job = "12";
+    payment.Category = "ab-1";
+    payment.Class = "S";
+    payment.Vendor = "smith co";
+    payment.Invoice = "000123";
+    payment.Check = 55;
+    payment.Amount = 70_usd;
+    ASSERT_TRUE(payment.Save());
+    EXPECT_EQ(Actual("AB1", "12"), 70_usd);
+
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "    12", "AB1", "S", "SMITHC", "       123"));
+    EXPECT_EQ(detail.Name(), u"unknown");
+    EXPECT_EQ(detail.TotalPayments(), 70_usd);
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "12", "AB1"));
+    EXPECT_EQ(category.Name(), u"unknown category");
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "12"));
+    EXPECT_EQ(job.Name(), u"unknown Job");
+    ASSERT_TRUE(job.Delete());
+    EXPECT_EQ(payment.RecordCount() + detail.RecordCount() + category.RecordCount("12"), 0);
+}
+
+TEST_F(JobCostRecords, ReadsStayWithinTheirGroupAndAFailedOneKeepsTheValues) {
+    AddCategory("150", "Roof");
+    for (const char* category : {"100", "150"})
+        for (const char* costClass : {"L", "M"}) Post(category, costClass, "ACE", "1", 10_usd);
+    clsJCDetail detail;
+    EXPECT_FALSE(detail.Read("=", "200", "100", "L", "", "1"));
+    EXPECT_EQ(detail.DatErr(), Record::IncompleteKeys);
+    ASSERT_TRUE(detail.Read(">=", "200", "100", "", "", ""));
+    EXPECT_EQ(Where(detail), u"100/L/ACE");
+    ASSERT_TRUE(detail.MoveNext());
+    EXPECT_FALSE(detail.MoveNext()); // the next row is another category's
+    EXPECT_EQ(Where(detail), u"100/M/ACE");
+    ASSERT_TRUE(detail.Read("MoveLast", "200", "150", "", "", ""));
+    EXPECT_EQ(Where(detail), u"150/M/ACE");
+    detail.Class = "";
+    EXPECT_FALSE(detail.Save());
+
+    AddCategory("100", "Framing", "300");
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read(">", "200"));
+    EXPECT_EQ(category.Category(), u"   100");
+    ASSERT_TRUE(category.Read(">", "200", "100"));
+    EXPECT_FALSE(category.Read(">", "200", "150"));
+    EXPECT_EQ(category.Name(), u"Roof");
+    EXPECT_TRUE(category.MoveNext());
+    EXPECT_EQ(category.Job(), u"   300");
+}
+
+TEST_F(JobCostRecords, PaymentsStepThroughOneDetailOrByCheck) {
+    Post("100", "M", "ACE", "1", 100_usd);
+    Post("100", "M", "ACE", "2", 100_usd);
+    clsJCPayment payment;
+    for (const auto& [invoice, check] :
+         std::initializer_list<std::pair<const char*, int>>{{"1", 300}, {"1", 100}, {"2", 200}, {"1", 0}}) {
+        payment.AddNew();
+        payment.Job = "200";
+        payment.Category = "100";
+        payment.Class = "M";
+        payment.Vendor = "ACE";
+        payment.Invoice = invoice;
+        payment.Check = check;
+        payment.Amount = 10_usd;
+        payment.ToPrint = true;
+        ASSERT_TRUE(payment.Save());
+    }
+    EXPECT_EQ(payment.TotalPayments(), 30_usd);
+    EXPECT_EQ(payment.PostingsToPrint(), 4);
+    payment.ClearPrintFlag();
+    EXPECT_EQ(payment.PostingsToPrint(), 0);
+    QString checks;
+    for (bool found = payment.Read(">", "200", "100", "M", "ACE", "1", 0); found; found = payment.MoveNext())
+        checks += QString::number(payment.Check()) + u' ';
+    EXPECT_EQ(checks, u"100 300 ");
+    ASSERT_TRUE(payment.ReadByCheck(">=", 101));
+    EXPECT_EQ(payment.Check(), 200);
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+    EXPECT_EQ(detail.TotalPayments(), 20_usd);
+}
+
+TEST_F(JobCostRecords, CategoriesTakeTheirJobsAccountAndTotalsAreMadeAnew) {
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    EXPECT_EQ(category.Account(), 52000);
+    category.PercentComplete = 0.456;
+    category.Actual = 999_usd;
+    category.Budget = 1500_usd;
+    ASSERT_TRUE(category.Save());
+    EXPECT_EQ(category.PercentComplete(), 0.46);
+    Post("100", "M", "ACE", "1", 100_usd);
+    User.Expect(QStringLiteral("Category totals are now current."));
+    RefreshCategoryTotals(true);
+    EXPECT_EQ(Actual(), 100_usd);
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    EXPECT_EQ(job.TotalBudget(), 1500_usd);
+}
+
+TEST_F(JobCostRecords, CostClassesKeepTheCompanysNames) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"JC Classes\" VALUES(2, 'M', 'Supplies')"));
+    SeedCostClasses(CompanyDatabase());
+    const CodeList classes = LoadCostClasses();
+    ASSERT_EQ(classes.size(), 6);
+    EXPECT_EQ(classes[1].Name, u"Supplies");
+    EXPECT_EQ(classes[4].Name, u"Change Order");
+    EXPECT_EQ(CostClassName(QStringLiteral("m")), u"Material");
+}
+
+TEST_F(JobCostRecords, AVendorsTermsGiveTheDates) {
+    struct Case {
+        int Days, Day;
+        QDate Invoice, Due;
+    };
+    clsAPVendor vendor;
+    for (const Case& c :
+         {Case{30, 10, {2010, 1, 15}, {2010, 2, 14}}, Case{0, 10, {2010, 1, 10}, {2010, 1, 10}},
+          Case{0, 10, {2010, 12, 20}, {2011, 1, 10}}, Case{0, 31, {2010, 2, 5}, {2010, 2, 28}},
+          Case{0, 30, {2012, 1, 31}, {2012, 2, 29}}, Case{0, 0, {2010, 1, 5}, {2010, 1, 5}},
+          Case{0, 20, {}, {2010, 9, 20}}}) {
+        vendor.DaysForPayment = quint8(c.Days);
+        vendor.PaymentDue = quint8(c.Day);
+        EXPECT_EQ(vendor.DefaultDate(c.Invoice, clsAPVendor::PaymentTerm), c.Due) << c.Days << ' ' << c.Day;
+    }
+}
+
+TEST_F(JobCostRecords, InsuranceIsWithheldOnceTheCertificateHasExpired) {
+    clsAPVendor vendor;
+    vendor.GLIWithholdingRate = 2;
+    vendor.WCLaborPercentage = 40;
+    vendor.WCWithholdingRate = 5;
+    const QDate invoice(2010, 1, 15);
+    EXPECT_EQ(vendor.GLI(1000_usd, invoice), 20_usd);
+    EXPECT_EQ(vendor.WorkersComp(1000_usd, invoice), 20_usd);
+    vendor.GeneralLiabInsuranceExpires = invoice;
+    vendor.WorkersCompCertificateExpires = QDate(2009, 12, 31);
+    EXPECT_EQ(vendor.GLI(1000_usd, invoice), 0_usd);
+    EXPECT_EQ(vendor.WorkersComp(1000_usd, invoice), 20_usd);
+}
