@@ -264,13 +264,18 @@ void Database::Detach(const QByteArray& schema) {
     Execute(QStringLiteral("DETACH %1").arg(QString::fromUtf8(Quoted(schema))));
 }
 
-void Database::ReplaceContent(const QString& path) {
+void Database::ReplaceContent(const QString& path, const std::function<void(int)>& progress) {
     const Database source(path, ReadOnly);
     CheckedLayouts.clear();
     ++SchemaStamp;
     sqlite3_backup* copy = sqlite3_backup_init(handle, "main", source.handle, "main");
     if (!copy) Throw(sqlite3_extended_errcode(handle));
-    const int code = sqlite3_backup_step(copy, -1);
+    int code = SQLITE_OK;
+    while (code == SQLITE_OK) {
+        code = sqlite3_backup_step(copy, progress ? 2000 : -1);
+        const int pages = sqlite3_backup_pagecount(copy);
+        if (progress && pages > 0) progress(100 - 100 * sqlite3_backup_remaining(copy) / pages);
+    }
     sqlite3_backup_finish(copy);
     if (code != SQLITE_DONE) Throw(code);
 }

@@ -72,8 +72,9 @@ public:
     void Attach(const QString& path, const QByteArray& schema);
     void Detach(const QByteArray& schema);
 
-    // Takes over all that the other file holds, in one step; a crash or an error leaves the old content.
-    void ReplaceContent(const QString& path);
+    // Takes over all that the other file holds, in one step; a crash or an error leaves the old content. Others may
+    // be at work in both. The progress is told in percent.
+    void ReplaceContent(const QString& path, const std::function<void(int)>& progress = {});
 
     bool InTransaction() const { return depth > 0; }
 

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+
+// Backups of the session's company: its database and its month archives in "TWDATA" + number + ".Zip".
+
+QString BackupFolder(); // of the control information, or the user's own when that is blank
+QString BackupFileName(const QString& folder);
+QString LatestBackup(); // the one that was made last, also when the company cannot be opened; "" for none
+
+// These give the reason why it failed, or an empty text.
+//
+// The books are copied as they stand at one moment, and the archive is read back before it replaces the one
+// made earlier.
+QString MakeBackup(const QString& folder);
+// Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked
+// and found sound; from then on the replacement is finished even if the computer stops, at the next opening.
+// The company database is closed for it and not opened again.
+QString RestoreBackup(const QString& file);
+void FinishRestore(); // what a restore that was cut short has left to do
+
+QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
+
+// The activity file tells whether the program ended by itself: a backup that was just made is then kept from
+// being overwritten.
+void NoteActivity(); // at every choice in a module menu
+void NoteLogOut();
+bool EndedAbnormally();
+void KeepBackupAfterCrash();

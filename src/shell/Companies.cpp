@@ -1,0 +1,122 @@
+#include "shell/Companies.h"
+
+#include "shared/clsControlInfo.h"
+#include "shell/Backup.h"
+#include "shell/Opening.h"
+#include "shell/clsSecurity.h"
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+QString CompanyFile(int company) {
+    return QStringLiteral("TW%1.MDB").arg(company, 3, 10, QLatin1Char('0'));
+}
+
+// The program folder may be write-protected; its copies are not.
+bool CopyFromProgram(const QString& name, const QString& target) {
+    return QFile::copy(FindFile(ProgramFolder() + u'/' + name), target) &&
+           QFile::setPermissions(target,
+                                 QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup);
+}
+
+// Another company takes the session's place for as long as this lives.
+class InCompany {
+public:
+    explicit InCompany(const CompanyEntry& company) {
+        Session() = {};
+        Session().Company = company.Company;
+        Session().CompanyName = company.Name;
+        Session().DataPath = company.DataFolder;
+    }
+    ~InCompany() { Session() = own; }
+
+private:
+    const SessionRecord own = Session();
+};
+
+void FillControlInformation(Database& database, const NewCompany& company) {
+    clsControlInfo information(database);
+    information.AddNew();
+    information.CompanyNumber = short(company.Number);
+    information.CompanyName = company.Name;
+    information.SysDate = QDate::currentDate();
+    information.CurrentlyOpenMonth = short(company.OpenMonth);
+    information.CurrentlyOpenYear = short(company.OpenYear);
+    information.MayChangeGLOpenMonth = true;
+    information.MonthFiscalYearEnds = short(company.FiscalYearEnds);
+    information.NextCheckNumber = 1;
+    information.CurrentPurchasingYear = short(company.OpenYear);
+    information.CurrentSalesYear = short(company.OpenYear);
+    information.ARUseCalendarYear = true;
+    information.PayrollOvertimeRate = 1.5;
+    information.PayrollPremiumRate = 2;
+    information.PONumberingBase = " ";
+    information.PONumberSuffixingJob = " ";
+    information.Save();
+}
+
+} // namespace
+
+void RegisterSampleCompanies() {
+    for (const auto& [number, name] : {std::pair{1, QStringLiteral("Construction Company, Inc.")},
+                                       std::pair{2, QStringLiteral("Demonstration Company, Inc.")}}) {
+        const CompanyEntry company{number, name, Security().StoreFolder()};
+        const InCompany inCompany(company);
+        const QString target = company.DataFolder + u'/' + CompanyFile(number);
+        for (const QString& month : MonthArchives(ProgramFolder()))
+            CopyFromProgram(month, company.DataFolder + u'/' + month);
+        if (QFileInfo::exists(FindFile(target)) || CopyFromProgram(CompanyFile(number), target))
+            Security().Register(number, name, company.DataFolder);
+    }
+}
+
+QString CreateCompany(const NewCompany& company) {
+    const QString file = company.DataFolder + u'/' + CompanyFile(company.Number);
+    if (!QDir().mkpath(company.DataFolder))
+        return QStringLiteral("The folder %1 cannot be made.")
+            .arg(QDir::toNativeSeparators(company.DataFolder));
+    if (clsCompany().Read("=", company.Number))
+        return QStringLiteral("There is already a company %1.").arg(company.Number);
+    if (QFileInfo::exists(FindFile(file)))
+        return QStringLiteral("%1 exists already.").arg(QDir::toNativeSeparators(file));
+    const QString unfinished = file + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished))
+        return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
+    try {
+        Database database(unfinished);
+        FillControlInformation(database, company);
+        database.Close();
+        if (!QFile::rename(unfinished, file))
+            return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
+        Security().Register(company.Number, company.Name, company.DataFolder);
+    } catch (const DatabaseError& problem) {
+        QFile::remove(unfinished);
+        QFile::remove(file);
+        return problem.Text();
+    }
+    return {};
+}
+
+QString DeleteCompany(int number) {
+    clsCompany company;
+    if (!company.Read("=", number)) return QStringLiteral("There is no company %1.").arg(number);
+    const InCompany inCompany({number, company.Name(), company.DataFolder()});
+    if (const QStringList users = OthersAtWork(); !users.isEmpty())
+        return QStringLiteral("%1 must exit the company first.").arg(users.join(QStringLiteral(", ")));
+    const QString file = CompanyDatabasePath();
+    QString archives = Session().DataPath;
+    try {
+        Database database(file, Database::ReadOnly);
+        clsControlInfo information(database);
+        if (information.Read()) archives = ResolveDataPath(information.ArchiveDataPath());
+    } catch (const DatabaseError&) { // damaged or gone: its archives lie where they usually do
+    }
+    Security().Remove(number);
+    for (const QString& month : MonthArchives(archives)) QFile::remove(archives + u'/' + month);
+    QFile::remove(file + QStringLiteral("-journal"));
+    if (QFileInfo::exists(file) && !QFile::remove(file))
+        return QStringLiteral("%1 cannot be deleted.").arg(QDir::toNativeSeparators(file));
+    return {};
+}

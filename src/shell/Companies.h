@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+// Copies the sample companies 1 and 2 out of the program folder and registers them.
+void RegisterSampleCompanies();
+
+struct NewCompany {
+    int Number = 0;
+    QString Name;
+    QString DataFolder;
+    int OpenMonth = QDate::currentDate().month();
+    int OpenYear = QDate::currentDate().year();
+    int FiscalYearEnds = 12;
+};
+// These give the reason why it failed, or an empty text.
+QString CreateCompany(const NewCompany& company);
+// Takes the company off the user store and deletes its database and month archives; backups stay.
+QString DeleteCompany(int company);

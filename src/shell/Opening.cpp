@@ -1,0 +1,177 @@
+#include "shell/Opening.h"
+
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/clsMultiUser.h"
+#include "shared/data/Layouts.h"
+#include "shell/Backup.h"
+#include "shell/clsSecurity.h"
+#include <QDir>
+#include <QFileInfo>
+#include <QLockFile>
+#include <QRegularExpression>
+#include <QUrl>
+#include <sqlite3.h>
+
+namespace {
+
+std::unique_ptr<QLockFile> ownSession;
+
+QString SessionFilePrefix() {
+    return QStringLiteral("TW%1-").arg(Session().Company, 3, 10, QLatin1Char('0'));
+}
+
+QString SessionFileName(const QString& user) {
+    return QStringLiteral("%1/%2%3.session")
+        .arg(Session().DataPath, SessionFilePrefix(),
+             QString::fromLatin1(QUrl::toPercentEncoding(user.toLower())));
+}
+
+std::unique_ptr<QLockFile> SessionFile(const QString& user) {
+    auto file = std::make_unique<QLockFile>(SessionFileName(user));
+    file->setStaleLockTime(0); // only the end of its program makes it void, never its age
+    return file;
+}
+
+bool WorksNow(const QString& user) {
+    return !SessionFile(user)->tryLock(0);
+}
+
+OpeningResult TakeSessionFile(const QString& user) {
+    auto file = SessionFile(user);
+    if (file->tryLock(1000)) {
+        ownSession = std::move(file);
+        return {};
+    }
+    if (file->error() != QLockFile::LockFailedError)
+        return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.")
+                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
+    qint64 process = 0;
+    QString computer, program;
+    file->getLockInfo(&process, &computer, &program);
+    const bool here = computer == QSysInfo::machineHostName();
+    return {here ? Opened::LoggedInHere : Opened::LoggedInElsewhere,
+            QStringLiteral("User '%1' is already logged in to this company%2.")
+                .arg(user, here || computer.isEmpty() ? QString()
+                                                      : QStringLiteral(" on computer %1").arg(computer))};
+}
+
+void ReleaseLeftLocks() {
+    const Rows users = CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT \"User\" FROM Locks"));
+    for (const Values& row : users)
+        if (!WorksNow(row[0].ToText())) MultiUser().ReleaseAll(row[0].ToText());
+}
+
+OpeningResult OpenDatabase() {
+    FinishRestore();
+    const QString path = CompanyDatabasePath();
+    if (!QFileInfo::exists(path))
+        return {Opened::NoFile,
+                QStringLiteral("The company's data file %1 is missing.").arg(QDir::toNativeSeparators(path))};
+    Database& company = CompanyDatabase();
+    company.Open(path);
+    if (EndedAbnormally() && company.QueryValue(QStringLiteral("PRAGMA quick_check(1)")).ToText() != u"ok")
+        throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The data file is damaged."));
+    if (CompanyLayout().Matches(company)) return {};
+    if (const QStringList others = OthersAtWork(); !others.isEmpty())
+        return {Opened::InUse,
+                QStringLiteral("The company's data must be converted to this version first.  %1 "
+                               "must exit for that.")
+                    .arg(others.join(QStringLiteral(", ")))};
+    CompanyLayout().Upgrade(company);
+    return {};
+}
+
+OpeningResult Open(const clsUser& user) {
+    OpeningResult result;
+    try {
+        result = OpenDatabase();
+        if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
+        if (result.State == Opened::Yes) {
+            ReleaseLeftLocks();
+            MultiUser().ReleaseAll(user.User());
+            if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User()))
+                result.State = Opened::InUse;
+        }
+    } catch (const DatabaseError& problem) {
+        const int code = problem.Code() & 0xff;
+        result.State = problem.IsBusy()                                  ? Opened::InUse
+                       : code == SQLITE_CORRUPT || code == SQLITE_NOTADB ? Opened::Damaged
+                                                                         : Opened::Failed;
+        result.Reason = problem.Text();
+    }
+    return result;
+}
+
+} // namespace
+
+CommandLine ReadCommandLine(const QStringList& arguments) {
+    const QString line = u' ' + arguments.join(u' ');
+    const auto value = [&line](const char* key) {
+        const QRegularExpression form(QStringLiteral("\\s%1=(\\S*)").arg(QLatin1String(key)),
+                                      QRegularExpression::CaseInsensitiveOption);
+        return form.match(line).captured(1);
+    };
+    return {value("CO").toInt(), value("USER"), value("PWD"),
+            value("BACKUP").compare(u"NO", Qt::CaseInsensitive) == 0};
+}
+
+bool CheckPassword(int company, const QString& name, const QString& password) {
+    clsUser user;
+    return user.Read("=", company, name) && user.PasswordIs(password);
+}
+
+OpeningResult StartSession(int number, const QString& name) {
+    EndSession();
+    clsCompany company;
+    clsUser user;
+    if (!company.Read("=", number) || !user.Read("=", number, name))
+        return {Opened::Failed, QStringLiteral("There is no such company or user.")};
+    Session().Company = number;
+    Session().CompanyName = company.Name();
+    Session().DataPath = company.DataFolder();
+    const OpeningResult result = Open(user);
+    if (result.State != Opened::Yes) {
+        ownSession.reset();
+        CompanyDatabase().Close();
+        return result;
+    }
+    Session().User = user.User();
+    Session().Access = user.Access();
+    Session().EnterMovesBetweenFields = Preferences::FromText(user.PreferencesText()).EnterMovesBetweenFields;
+    if (ControlInfo().Read()) Session().CompanyName = ControlInfo().CompanyName();
+    KeepBackupAfterCrash();
+    return result;
+}
+
+void EndSession() {
+    if (CompanyDatabase().IsOpen() && !Session().User.isEmpty()) {
+        try {
+            MultiUser().ReleaseAll();
+        } catch (const DatabaseError& problem) { // the next log-in releases them
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+    CompanyDatabase().Close();
+    ownSession.reset();
+    const bool skipBackup = Session().SkipBackup;
+    Session() = {};
+    Session().SkipBackup = skipBackup;
+}
+
+void ForgetSession(const QString& user) {
+    QFile::remove(SessionFileName(user));
+}
+
+QStringList OthersAtWork() {
+    QStringList users;
+    for (const QString& file :
+         QDir(Session().DataPath)
+             .entryList({SessionFilePrefix() + QStringLiteral("*.session")}, QDir::Files)) {
+        const QString user = QUrl::fromPercentEncoding(
+            file.mid(SessionFilePrefix().size()).chopped(int(qstrlen(".session"))).toLatin1());
+        if (user.compare(Session().User, Qt::CaseInsensitive) != 0 && WorksNow(user)) users.append(user);
+    }
+    return users;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QStringList>
+
+// From the command line or the log-in window into a company, and out of it again.
+
+struct CommandLine {
+    int Company = 0;
+    QString User;
+    QString Password;
+    bool NoBackup = false;
+};
+// "CO=1 USER=Ann PWD=… BACKUP=NO": keys in any case, each value ends at the next blank.
+CommandLine ReadCommandLine(const QStringList& arguments);
+
+// Whether the company has such a user with this password.
+bool CheckPassword(int company, const QString& user, const QString& password);
+
+enum class Opened {
+    Yes,
+    NoFile,
+    InUse,            // locked as a whole, or others work in a company that must be converted first
+    Damaged,          // to be repaired or restored
+    Failed,           // any other problem with the file
+    LoggedInHere,     // the user works in it already, on this computer
+    LoggedInElsewhere // the same on another one, or that computer stopped without logging out
+};
+struct OpeningResult {
+    Opened State = Opened::Yes;
+    QString Reason;
+};
+// Tests the company database, brings an older one up to date, opens it as the shared one and takes the
+// session lock "MSF". It ends the session before. Unless it succeeds the session names the company but no
+// user.
+OpeningResult StartSession(int company, const QString& user);
+void EndSession(); // gives back all of the user's locks and closes the company
+
+// Lets a user in again whose computer stopped without logging out.
+void ForgetSession(const QString& user);
+
+// Users of the session's company whose program runs, without the session's own. Known from files beside the
+// company database, which tell a program that ended without logging out from one that runs.
+QStringList OthersAtWork();

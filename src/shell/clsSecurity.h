@@ -1,0 +1,79 @@
+#pragma once
+
+#include "shared/Session.h"
+#include "shared/data/Record.h"
+
+// The user store "TWUser.mdb": the companies and, for each, who may work in it.
+Database& UserStore();
+
+// A registered company.
+class clsCompany : public Record {
+public:
+    explicit clsCompany(Database& database = UserStore()) : Record(database, "Companies", "clsCompany") {}
+
+    Field<short> Company{this, "Company", Limits{1, 999}};
+    Field<QString> Name{this, "Name", 50};
+    Field<QString> DataPath{this, "Data path", 255}; // relative to the store's folder; blank: that folder
+
+    QString DataFolder() const;
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Company"}); }
+};
+
+// What a user prefers, kept as the text of one field.
+struct Preferences {
+    bool EnterMovesBetweenFields = false;
+
+    static Preferences FromText(const QString& text);
+    QString ToText() const;
+};
+
+// A user of one company. The password itself is stored nowhere.
+class clsUser : public Record {
+public:
+    explicit clsUser(Database& database = UserStore()) : Record(database, "Users", "clsUser") {}
+
+    Field<short> Company{this, "Company", Limits{1, 999}};
+    Field<QString> User{this, "User", 20};
+    Field<QString> PasswordHash{this, "Password hash", 128}; // blank: no password
+    Field<QString> Access{this, "Access", 255};              // "APM,APP,…" or "ALL"
+    Field<QString> PreferencesText{this, "Preferences"};
+
+    void SetPassword(const QString& password);
+    bool PasswordIs(const QString& password) const;
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Company", "User"});
+        layout.BelongsTo("Companies", {"Company"});
+    }
+};
+
+// Every company has this user, who alone may use the system supervisor's tools.
+inline const QString SystemManager = QStringLiteral("Manager");
+inline bool IsSystemManager(const QString& user = Session().User) {
+    return user.compare(SystemManager, Qt::CaseInsensitive) == 0;
+}
+
+struct CompanyEntry {
+    int Company;
+    QString Name;
+    QString DataFolder;
+};
+
+class clsSecurity {
+public:
+    // The reason why the store cannot be used, or an empty text. Makes a new store when there is none yet.
+    QString Open();
+    QList<CompanyEntry> Companies() const;
+    QStringList Users(int company) const;
+    QString StoreFolder() const;
+
+    // Adds a company with its default users: the system manager and a bookkeeper, both without a password.
+    void Register(int company, const QString& name, const QString& dataFolder);
+    void Remove(int company);
+
+    void SavePreferences(const Preferences& preferences); // of the session's user, in force at once
+};
+clsSecurity& Security();

@@ -1,0 +1,182 @@
+#include "Program.h"
+
+#include "shared/clsMultiUser.h"
+#include "shell/Backup.h"
+#include "shell/Repair.h"
+#include <QLockFile>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+QByteArray Content(const QString& path) {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QFile::ReadOnly)) << qPrintable(path);
+    return file.readAll();
+}
+
+void Write(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly)) << qPrintable(path);
+    file.write(content);
+}
+
+QString InData(const char* name) {
+    return UserDataFolder() + u'/' + QLatin1String(name);
+}
+
+class CompanyFileTest : public ProgramTest {
+protected:
+    CompanyFileTest() { Open(); }
+    static void Open() {
+        const OpeningResult result = StartSession(2, SystemManager);
+        EXPECT_EQ(result.State, Opened::Yes) << qPrintable(result.Reason);
+    }
+    static void Rename(const char* name) {
+        ControlInfo().Update([&](clsControlInfo& information) { information.Address2 = name; });
+    }
+    static QString Name() {
+        ControlInfo().Read();
+        return ControlInfo().Address2();
+    }
+};
+
+} // namespace
+
+TEST_F(ProgramTest, TakesTheRightPasswordOnly) {
+    EXPECT_EQ(Security().Companies().size(), 2);
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, "bookkeeper"));
+    user.SetPassword(QStringLiteral("oak & ash"));
+    user.Save();
+    EXPECT_TRUE(CheckPassword(2, QStringLiteral("BOOKKEEPER"), QStringLiteral("oak & ash")));
+    EXPECT_FALSE(CheckPassword(2, QStringLiteral("Bookkeeper"), QStringLiteral("oak")));
+    EXPECT_FALSE(CheckPassword(2, QStringLiteral("Bookkeeper"), QString()));
+    EXPECT_TRUE(CheckPassword(1, QStringLiteral("Bookkeeper"), QString()));
+    EXPECT_FALSE(CheckPassword(2, QStringLiteral("Nobody"), QString()));
+    EXPECT_FALSE(Content(InData("TWUser.mdb")).contains("oak & ash"));
+}
+
+TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
+    const QString file = InData("TW002-manager.session");
+    {
+        QLockFile otherProgram(file);
+        ASSERT_TRUE(otherProgram.lock());
+        EXPECT_EQ(StartSession(2, SystemManager).State, Opened::LoggedInHere);
+        EXPECT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
+        EXPECT_EQ(OthersAtWork(), QStringList{QStringLiteral("manager")});
+    }
+    EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, nullptr, SystemManager));
+    EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, nullptr, SystemManager));
+    const pid_t crashing = fork();
+    if (crashing == 0) {
+        (new QLockFile(file))->lock();
+        _exit(0); // without unlocking
+    }
+    waitpid(crashing, nullptr, 0);
+    ASSERT_TRUE(QFile::exists(file));
+    EXPECT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
+    QString reason;
+    EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, &reason)) << qPrintable(reason);
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+}
+
+TEST(CommandLineTest, TakesKeysInAnyCase) {
+    const CommandLine line = ReadCommandLine(
+        {QStringLiteral("co=12"), QStringLiteral("User=Ann Pwd=a=b"), QStringLiteral("backup=no")});
+    EXPECT_EQ(line.Company, 12);
+    EXPECT_EQ(line.User, u"Ann");
+    EXPECT_EQ(line.Password, u"a=b");
+    EXPECT_TRUE(line.NoBackup);
+    EXPECT_EQ(ReadCommandLine({QStringLiteral("ECO=1")}).Company, 0);
+}
+
+TEST_F(ProgramTest, CreatesAndDeletesACompany) {
+    NewCompany company;
+    company.Number = 7;
+    company.Name = QStringLiteral("Seven Gables");
+    company.DataFolder = InData("seven");
+    EXPECT_EQ(CreateCompany(company), QString());
+    EXPECT_NE(CreateCompany(company), QString());
+    ASSERT_EQ(StartSession(7, SystemManager).State, Opened::Yes);
+    EXPECT_EQ(Session().CompanyName, company.Name);
+    EndSession();
+    Write(InData("seven/Sep10-7.mdb"), {});
+    Write(InData("seven/Sep10-8.mdb"), {});
+    EXPECT_EQ(DeleteCompany(7), QString());
+    EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
+    EXPECT_TRUE(Security().Users(7).isEmpty());
+}
+
+TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
+    Rename("before");
+    ASSERT_TRUE(QFile::copy(ProgramFolder() + QStringLiteral("/TWArch.MDB"), InData("Sep10-2.mdb")));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb"))); // will be processed again
+
+    EndSession();
+    Write(InData("TW002.MDB"), QByteArray(50000, 'x'));
+    Write(InData("Sep10-2.mdb"), "x");
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    EXPECT_EQ(RestoreBackup(LatestBackup()), QString());
+    Open();
+    EXPECT_EQ(Name(), u"before");
+    EXPECT_TRUE(Database(InData("Sep10-2.mdb")).HasTable(QStringLiteral("GL Postings")));
+    EXPECT_FALSE(QFile::exists(InData("Oct10-2.mdb")));
+}
+
+TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    const QString backup = LatestBackup();
+    const QByteArray whole = Content(backup);
+    QByteArray flipped = whole;
+    flipped[flipped.size() / 2] = char(~flipped[flipped.size() / 2]);
+    for (const QByteArray& broken :
+         {whole.left(whole.size() / 2), whole.chopped(10), flipped, QByteArray()}) {
+        Write(backup, broken);
+        EXPECT_NE(RestoreBackup(backup), QString());
+    }
+    ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
+    Write(backup, whole);
+    EXPECT_NE(RestoreBackup(backup), QString());
+    Open();
+    EXPECT_EQ(Name(), u"after");
+    EXPECT_TRUE(QDir(UserDataFolder()).entryList({QStringLiteral("*.unpacked")}).isEmpty());
+}
+
+TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
+    Rename("restored");
+    EndSession();
+    ASSERT_TRUE(QDir().mkpath(InData("TW002.restore")));
+    ASSERT_TRUE(QFile::copy(InData("TW002.MDB"), InData("TW002.restore/TW002.MDB")));
+    Write(InData("TW002.MDB"), "half");
+    Open();
+    EXPECT_EQ(Name(), u"restored");
+    EXPECT_FALSE(QFile::exists(InData("TW002.restore")));
+}
+
+TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
+    CompanyDatabase().ExecuteScript(
+        QStringLiteral("CREATE TABLE Big(Number INTEGER PRIMARY KEY, Text TEXT) STRICT;"
+                       "CREATE INDEX ByText ON Big(Text);"
+                       "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)"
+                       "INSERT INTO Big SELECT i, 'row ' || i || hex(zeroblob(40)) FROM n;"));
+    EndSession();
+    QByteArray file = Content(InData("TW002.MDB"));
+    const qsizetype page = file.indexOf("row 2500") / 4096 * 4096;
+    file.replace(page, 4096, QByteArray(4096, '\xff'));
+    Write(InData("TW002.MDB"), file);
+
+    NoteActivity(); // after a crash the file is tested
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    const RepairResult result = RepairCompany();
+    EXPECT_TRUE(result.Done && result.Report.contains(u"Big")) << qPrintable(result.Report);
+    Open();
+    const qint64 left = CompanyDatabase().QueryValue(QStringLiteral("SELECT count(*) FROM Big")).ToInt();
+    EXPECT_GT(left, 4900);
+    EXPECT_LT(left, 5000);
+    EndSession();
+    EXPECT_NE(StartSession(2, SystemManager).State, Opened::Damaged);
+}
