@@ -20,8 +20,8 @@ QString ProgramFolder() {
 }
 
 QString ResolveDataPath(const QString& path) {
-    const QString folder = path.trimmed().isEmpty() ? Session().DataPath : FindFile(path.trimmed());
-    return QDir::cleanPath(QDir(Session().DataPath).absoluteFilePath(folder));
+    const QString folder = path.trimmed().replace(u'\\', u'/');
+    return FindFile(QDir::cleanPath(QDir(Session().DataPath).absoluteFilePath(folder)));
 }
 
 QString CompanyDatabasePath() {

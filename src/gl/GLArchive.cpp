@@ -1,0 +1,118 @@
+#include "gl/GLArchive.h"
+
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/data/Layouts.h"
+#include "shared/values/Values.h"
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+const QString TemplateName = QStringLiteral("TWArch.MDB");
+const char* const ArchiveSchema = "archive";
+
+QString ArchiveFolder() {
+    return ResolveDataPath(ControlInfo().ArchiveDataPath());
+}
+
+// Under a passing name first, so that a broken copy never looks like an archive.
+bool CopyWhole(const QString& from, const QString& to) {
+    const QString unfinished = to + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    const bool copied = QFile::copy(from, unfinished) &&
+                        QFile::setPermissions(unfinished, QFile::permissions(unfinished) | QFile::WriteOwner |
+                                                              QFile::WriteUser) &&
+                        QFile::rename(unfinished, to);
+    if (!copied) QFile::remove(unfinished);
+    return copied;
+}
+
+// The template in the archive folder, brought there from the program folder when missing.
+bool PlaceTemplate() {
+    const QString target = FindFile(ArchiveFolder() + u'/' + TemplateName);
+    if (QFileInfo::exists(target)) return true;
+    const QString original = FindFile(ProgramFolder() + u'/' + TemplateName);
+    return QFileInfo::exists(original) && CopyWhole(original, target);
+}
+
+void PrepareArchive(const QString& path) {
+    if (!QFileInfo::exists(FindFile(path)) &&
+        !(PlaceTemplate() && CopyWhole(FindFile(ArchiveFolder() + u'/' + TemplateName), path)))
+        throw DatabaseError(
+            0, QStringLiteral("The template %1 is missing or could not be copied.").arg(TemplateName));
+    Database archive(path);
+    CheckArchiveVersion(archive);
+}
+
+bool Report(const QString& path, const DatabaseError& problem) {
+    AppMsgBox(QStringLiteral("Cannot open or create %1.  Error %2 %3")
+                  .arg(QDir::toNativeSeparators(path))
+                  .arg(problem.Code())
+                  .arg(problem.Text()));
+    return false;
+}
+
+} // namespace
+
+QString GLArchiveFileName(const QDate& month, bool withFolder) {
+    const QString name = QStringLiteral("%1%2-%3.mdb")
+                             .arg(QString::fromLatin1(MonthNames[size_t(month.month())]).left(3))
+                             .arg(month.year() % 100, 2, 10, QLatin1Char('0'))
+                             .arg(Session().Company);
+    return withFolder ? ArchiveFolder() + u'/' + name : name;
+}
+
+bool CheckArchivePath() {
+    ControlInfo().Read();
+    const QString path = ControlInfo().ArchiveDataPath(), title = QStringLiteral("General Ledger Archives");
+    const QFileInfo folder(ArchiveFolder());
+    if (!folder.isDir() || !folder.isWritable()) {
+        AppMsgBox(QStringLiteral("The path %1 is not valid.\nPlease enter a valid Archive data path in "
+                                 "Control Information.")
+                      .arg(path),
+                  OKOnly, title);
+        return false;
+    }
+    if (PlaceTemplate()) return true;
+    AppMsgBox(QStringLiteral("The file TWARCH.MDB could not be found in the archive directory (%1).\nThat "
+                             "file must be present before General Ledger processed postings can be accessed.")
+                  .arg(path),
+              OKOnly, title);
+    return false;
+}
+
+OpenMonthArchive::OpenMonthArchive() {
+    ControlInfo().Read();
+    month = ControlInfo().EarliestGLPostingDate();
+    const QString path = GLArchiveFileName(month, true);
+    try {
+        PrepareArchive(path);
+        CompanyDatabase().Attach(path, ArchiveSchema);
+        open = true;
+    } catch (const DatabaseError& problem) {
+        Report(path, problem);
+    }
+}
+
+OpenMonthArchive::~OpenMonthArchive() {
+    if (!open) return;
+    try {
+        CompanyDatabase().Detach(ArchiveSchema);
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+bool StartMonthArchive() {
+    const QString path = FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true));
+    try {
+        if (QFileInfo::exists(path) && !QFile::remove(path))
+            throw DatabaseError(0, QStringLiteral("The older file of that name cannot be removed."));
+        PrepareArchive(path);
+        return true;
+    } catch (const DatabaseError& problem) {
+        return Report(path, problem);
+    }
+}

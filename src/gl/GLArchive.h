@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+// Each month's processed postings lie in an archive database of their own, "Sep10-1.mdb" for company 1.
+
+// In the archive folder, or the bare name.
+QString GLArchiveFileName(const QDate& month, bool withFolder);
+
+// Whether the archive folder can be used and holds the archive template, which is placed there when missing.
+// Says why not. For the commands that need archives, before their window opens.
+bool CheckArchivePath();
+
+// The open month's archive as schema "archive" of the company database, so that a transaction covers both.
+// It is made when missing and stays attached while the object lives; begin transactions after it.
+class OpenMonthArchive {
+public:
+    OpenMonthArchive(); // says why when it cannot be opened
+    ~OpenMonthArchive();
+    OpenMonthArchive(const OpenMonthArchive&) = delete;
+    OpenMonthArchive& operator=(const OpenMonthArchive&) = delete;
+
+    bool IsOpen() const { return open; }
+    QDate Month() const { return month; }
+
+private:
+    QDate month;
+    bool open = false;
+};
+
+// An empty archive for the open month, in place of any older file of that name.
+bool StartMonthArchive();

@@ -1,0 +1,169 @@
+#include "gl/GLChart.h"
+
+#include "gl/GLProcess.h"
+#include "gl/clsGLDivision.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString AccountTitle = QStringLiteral("General Ledger Account Information");
+const QString DivisionTitle = QStringLiteral("General Ledger Divisions and Departments");
+
+[[noreturn]] void Refuse(const QString& reason, const QString& title) {
+    AppMsgBox(reason, InformationIcon, title);
+    throw Abandoned{};
+}
+
+bool Change(const std::function<void()>& work) {
+    return RunInTransaction(CompanyDatabase(), DivisionTitle, work);
+}
+
+void RequireFreeDivision(int number) {
+    clsGLDivision division;
+    if (division.Read("=", number))
+        Refuse(QStringLiteral("Division number %1 is assigned to %2").arg(number).arg(division.Name()),
+               DivisionTitle);
+}
+
+void RequireFreeDepartment(int division, int number) {
+    clsGLDepartment department;
+    if (department.Read("=", division, number))
+        Refuse(QStringLiteral("Department number %1 is assigned to %2").arg(number).arg(department.Name()),
+               DivisionTitle);
+}
+
+void SaveDepartment(int division, int number, const QString& name) {
+    clsGLDepartment department;
+    department.AddNew();
+    department.Division = short(division);
+    department.Department = short(number);
+    department.Name = name;
+    department.Save();
+}
+
+} // namespace
+
+int FiscalMonthsBeforeOpen() {
+    const clsControlInfo& information = ControlInfo();
+    return (information.CurrentlyOpenMonth() - information.MonthFiscalYearEnds() - 1 + 12) % 12;
+}
+
+QDate FiscalYearMonth(int number) {
+    return ControlInfo().EarliestGLPostingDate().addMonths(number - FiscalMonthsBeforeOpen());
+}
+
+bool IsGLAccountDeletable(const clsGLAccount& account) {
+    if (account.AccountType() != u"P") return true;
+    return account.Balance(0)().IsZero() &&
+           account.DataFile()
+               .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Account = ? LIMIT 1"),
+                           {account.Account()})
+               .IsNull();
+}
+
+bool HadActivityThisFiscalYear(const clsGLAccount& account) {
+    for (int month = FiscalMonthsBeforeOpen(); month >= 0; --month)
+        if (account.Balance(month)()) return true;
+    return false;
+}
+
+bool SaveGLAccount(clsGLAccount& account) {
+    account.ContraAccount = account.IsContra();
+    return account.Save();
+}
+
+bool DeleteGLAccount(clsGLAccount& account) {
+    return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
+        if (!account.Read("=", account.Account(), account.Sequence())) throw Abandoned{};
+        if (!IsGLAccountDeletable(account))
+            Refuse(QStringLiteral("Account %1 was posted to meanwhile and cannot be deleted.")
+                       .arg(account.Account()),
+                   AccountTitle);
+        account.Delete();
+    });
+}
+
+bool RecalculateChart() {
+    clsGLAccount account;
+    return account.SetContra() && RecalculateTotalAccounts(true);
+}
+
+bool AddGLDivision(int number, const QString& name) {
+    return Change([&] {
+        RequireFreeDivision(number);
+        clsGLDivision division;
+        division.AddNew();
+        division.Division = short(number);
+        division.Name = name;
+        division.Save();
+        SaveDepartment(number, 0, QStringLiteral("[all]"));
+    });
+}
+
+bool ChangeGLDivision(int number, int newNumber, const QString& name) {
+    return Change([&] {
+        if (newNumber != number) RequireFreeDivision(newNumber);
+        clsGLDivision division;
+        if (!division.Read("=", number))
+            Refuse(QStringLiteral("Division %1 was deleted meanwhile.").arg(number), DivisionTitle);
+        division.Division = short(newNumber);
+        division.Name = name;
+        division.Save(division.BookMark());
+        if (newNumber == number) return;
+        for (const char* table : {"GL Departments", "GL Accounts"})
+            CompanyDatabase().Execute(
+                QStringLiteral("UPDATE \"%1\" SET Division = ? WHERE Division = ?").arg(QLatin1String(table)),
+                {newNumber, number});
+    });
+}
+
+bool DeleteGLDivision(int number) {
+    return Change([&] {
+        clsGLDivision division;
+        division.Division = short(number);
+        if (division.HasAccounts())
+            Refuse(QStringLiteral("You may not delete this division until you remove it from the accounts "
+                                  "assigned to it."),
+                   DivisionTitle);
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Departments\" WHERE Division = ?"),
+                                  {number});
+        division.Delete(number);
+    });
+}
+
+bool AddGLDepartment(int division, int number, const QString& name) {
+    return Change([&] {
+        RequireFreeDepartment(division, number);
+        SaveDepartment(division, number, name);
+    });
+}
+
+bool ChangeGLDepartment(int division, int number, int newNumber, const QString& name) {
+    return Change([&] {
+        if (newNumber != number) RequireFreeDepartment(division, newNumber);
+        clsGLDepartment department;
+        if (!department.Read("=", division, number))
+            Refuse(QStringLiteral("Department %1 was deleted meanwhile.").arg(number), DivisionTitle);
+        department.Department = short(newNumber);
+        department.Name = name;
+        department.Save(department.BookMark());
+        if (newNumber == number) return;
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Department = ? WHERE Division = "
+                                                 "? AND Department = ?"),
+                                  {newNumber, division, number});
+    });
+}
+
+bool DeleteGLDepartment(int division, int number) {
+    return Change([&] {
+        clsGLDepartment department;
+        department.Division = short(division);
+        department.Department = short(number);
+        if (department.HasAccounts())
+            Refuse(QStringLiteral("You may not delete this department until you remove it from the accounts "
+                                  "assigned to it."),
+                   DivisionTitle);
+        department.Delete(division, number);
+    });
+}

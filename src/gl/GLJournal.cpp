@@ -1,0 +1,156 @@
+#include "gl/GLJournal.h"
+
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("General Journal");
+
+JournalField Refuse(const QString& reason, JournalField field) {
+    AppMsgBox(reason, InformationIcon, Title);
+    return field;
+}
+
+bool Ask(const QString& question, int flags = 0) {
+    return AppMsgBox(question, YesNo | QuestionIcon | flags, Title) == AnswerYes;
+}
+
+} // namespace
+
+bool GeneralJournal::Load(int key) {
+    if (key <= 0) return false;
+    if (key == Posting.Key()) return true;
+    auto wanted = std::make_unique<HeldLock>();
+    QString reason;
+    if (!wanted->Take(QStringLiteral("M03S1F01"), QString::number(key), {}, &reason)) {
+        AppMsgBox(reason, InformationIcon, Title);
+        return false;
+    }
+    lock = std::move(wanted);
+    if (!Posting.Read("=", key)) {
+        Cancel();
+        return false;
+    }
+    storedSide = Posting.NormalBalance();
+    storedAmount = Posting.Amount();
+    return true;
+}
+
+bool GeneralJournal::Save(JournalField& wrong) {
+    wrong = Check();
+    if (wrong != JournalField::None) return false;
+    clsGLAccount account;
+    account.IsGLPostingAccount(Posting.Account());
+    if (!enteredAt.isValid()) enteredAt = QDateTime::currentDateTime();
+    Posting.Source = "GJ";
+    Posting.Sequence = account.Sequence(); // processing finds the account by both numbers
+    if (!IsLoaded()) Posting.Cleared = 0;
+    Posting.EnteredBy = Session().User;
+    Posting.EnteredAt = enteredAt;
+    if (!Posting.Save(IsLoaded() ? Posting.BookMark() : 0)) return false;
+    Count(storedSide, storedAmount, -1);
+    Count(account.NormalBalance(), Posting.Amount(), 1);
+    BeginNext();
+    return true;
+}
+
+bool GeneralJournal::Delete() {
+    if (!IsLoaded() || !Posting.Delete()) return false;
+    Count(storedSide, storedAmount, -1);
+    BeginNext();
+    return true;
+}
+
+void GeneralJournal::Cancel() {
+    BeginNext();
+}
+
+void GeneralJournal::BeginNext() {
+    const QDate date = Posting.PostingDate();
+    const QString description = Posting.Description(), reference = Posting.Reference();
+    Posting.AddNew();
+    Posting.PostingDate = date;
+    Posting.Description = description;
+    Posting.Reference = reference;
+    storedAmount = {};
+    lock.reset();
+}
+
+void GeneralJournal::Count(const QString& normalBalance, Money amount, int sign) {
+    const bool isDebit = (normalBalance == u"D") == (amount >= Money());
+    (isDebit ? debit : credit) += sign > 0 ? amount.Abs() : -amount.Abs();
+}
+
+JournalField GeneralJournal::Check() {
+    ControlInfo().Read();
+    if (const QDate earliest = ControlInfo().EarliestGLPostingDate(); Posting.PostingDate() < earliest) {
+        if (!Ask(QStringLiteral("The earliest posiible processing date is %1.\nUse that date?")
+                     .arg(DateText(earliest))))
+            return JournalField::Date;
+        Posting.PostingDate = earliest;
+    }
+    if (Posting.Account() == 0)
+        return Refuse(QStringLiteral("Please enter an account number before saving this posting."),
+                      JournalField::Account);
+    if (clsGLAccount account; !account.IsGLPostingAccount(Posting.Account()))
+        return Refuse(
+            QStringLiteral("%1 is not a valid posting account.\nPlease select a valid account number.")
+                .arg(Posting.Account()),
+            JournalField::Account);
+    if (Posting.Amount().IsZero())
+        return Refuse(QStringLiteral("Please enter an amount."), JournalField::Amount);
+    return CheckJobFields();
+}
+
+JournalField GeneralJournal::CheckJobFields() {
+    const bool category = !Posting.Category().isEmpty(), vendor = !Posting.Vendor().isEmpty(),
+               invoice = !Posting.Invoice().isEmpty();
+    if (Posting.Job().isEmpty()) {
+        if ((category || vendor || invoice) &&
+            Ask(QStringLiteral("You entered some of the information necessary for a job posting, but not "
+                               "all.\nDo you want to create a Job Cost Posting?"),
+                SecondButtonDefault))
+            return !category ? JournalField::Category
+                   : !vendor ? JournalField::Vendor
+                             : JournalField::Invoice;
+        Posting.Category = Posting.Vendor = Posting.Invoice = QString();
+        return JournalField::None;
+    }
+    const auto missing = [](const char* what, JournalField field) {
+        return Refuse(QStringLiteral("You have entered a job number.\nIf you intend to create a Job Cost "
+                                     "posting, please %1.")
+                          .arg(QLatin1String(what)),
+                      field);
+    };
+    if (clsJCCategory known; !category || !known.Read("=", Posting.Job(), Posting.Category()))
+        return missing("select a category", JournalField::Category);
+    if (Posting.Class().isEmpty()) return missing("select a class", JournalField::Class);
+    if (!vendor) return missing("select a vendor", JournalField::Vendor);
+    if (!invoice) return missing("enter an Invoice number", JournalField::Invoice);
+    if (ReplacesJobCost() &&
+        !Ask(QStringLiteral("Writing this information to Job Cost will replace existing information.\n\nDo "
+                            "you want to replace information in Job Cost?"),
+             SecondButtonDefault))
+        return JournalField::Invoice;
+    return JournalField::None;
+}
+
+// Costs are kept by these five keys: a stored one, or that of another entry that waits, would be lost.
+bool GeneralJournal::ReplacesJobCost() {
+    const Values keys{Posting.Job(), Posting.Category(), Posting.Class(), Posting.Vendor(),
+                      Posting.Invoice()};
+    clsJCDetail detail;
+    return detail.Read("=", keys[0], keys[1], keys[2], keys[3], keys[4]) ||
+           !CompanyDatabase()
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Source = 'GJ' AND Job = ? AND "
+                                   "Category = ? AND Class = ? AND Vendor = ? AND Invoice = ? AND Key "
+                                   "<> ?"),
+                    keys + Values{Posting.Key()})
+                .IsNull();
+}

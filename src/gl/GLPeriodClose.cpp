@@ -1,0 +1,232 @@
+#include "gl/GLPeriodClose.h"
+
+#include "gl/GLArchive.h"
+#include "gl/GLProcess.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+const QString Title = QStringLiteral("General Ledger Close Period");
+const QString PeriodEnd = QStringLiteral("Process Period End");
+const QString CloseLock = QStringLiteral("M03S2F02");
+constexpr int FirstIncomeAccount = 30000;
+
+void Say(const QString& text, const QString& title = Title) {
+    AppMsgBox(text, InformationIcon, title);
+}
+
+bool Ask(const QString& question, const QString& title = Title) {
+    return AppMsgBox(question, YesNo | QuestionIcon, title) == AnswerYes;
+}
+
+// Every column takes what the one before it held; what enters in front is given.
+QString Shifted(const QList<QByteArray>& names, const QString& first) {
+    QStringList changes;
+    for (int i = 0; i < names.size(); ++i)
+        changes << QStringLiteral("\"%1\" = %2")
+                       .arg(QString::fromLatin1(names[i]),
+                            i == 0 ? first : u'"' + QString::fromLatin1(names[i - 1]) + u'"');
+    return changes.join(u',');
+}
+
+// Income and expense begin the new month at zero; the other accounts carry their balance on.
+void MoveBalancesBack() {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET %1, %2")
+            .arg(Shifted(clsGLAccount::BalanceNames(),
+                         QStringLiteral("iif(Account >= %1, 0, \"Current Month\")").arg(FirstIncomeAccount)),
+                 Shifted(clsGLAccount::BudgetNames(), QStringLiteral("0"))));
+}
+
+void OpenNextMonth() {
+    clsControlInfo information;
+    information.Read();
+    const QDate next = information.EarliestGLPostingDate().addMonths(1);
+    information.CurrentlyOpenMonth = short(next.month());
+    information.CurrentlyOpenYear = short(next.year());
+    information.SysDate = next;
+    information.Save();
+}
+
+} // namespace
+
+bool PeriodClose::Prepare() {
+    if (!Check()) return false;
+    if (backupMade) return true;
+    MultiUser().UnlockMe(CloseLock);
+    backupMade = OfferBackup();
+    return TakeLockAgain() && backupMade && IsStillClosable();
+}
+
+bool PeriodClose::Process() {
+    if (!IsStillClosable()) return false;
+    PrintReport();
+    return ClosePeriod();
+}
+
+bool PeriodClose::TakeLockAgain() {
+    QString reason;
+    if (MultiUser().LockMe(CloseLock, {}, {}, &reason)) return true;
+    Say(QStringLiteral("Could not restore %1 data lock.\n%2").arg(Title, reason));
+    return false;
+}
+
+bool PeriodClose::Give(const QString& reason, bool closable) {
+    verdict = {reason, closable ? QStringLiteral("You can close the period.")
+                                : QStringLiteral("You can not close the period.")};
+    return closable;
+}
+
+PeriodClose::State PeriodClose::Examine() {
+    proofs = {};
+    clsGLAccount account;
+    ControlInfo().Read();
+    if (account.RecordCount() == 0) return State::NoAccounts;
+    if (account.ThisMonthsPostings(ControlInfo().CurrentlyOpenMonth(), ControlInfo().CurrentlyOpenYear()))
+        return State::WaitingPostings;
+    bool changed = false;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT Account < %1, \"Normal Balance\" = 'D', sum(\"Current Month\"), "
+                            "max(\"Current Month\" <> iif(Account < %1, \"1st Previous Month\", 0)) FROM "
+                            "\"GL Accounts\" WHERE Type = 'P' AND Account BETWEEN 10000 AND 99999 GROUP BY "
+                            "1, 2")
+                 .arg(FirstIncomeAccount))) {
+        const bool isDebit = row[1].ToBool();
+        Money& total = row[0].ToBool() ? (isDebit ? proofs.BalanceSheetDebit : proofs.BalanceSheetCredit)
+                                       : (isDebit ? proofs.IncomeDebit : proofs.IncomeCredit);
+        total = row[2].ToMoney();
+        changed = changed || row[3].ToBool();
+    }
+    if (proofs.BalanceSheet() != -proofs.Income()) return State::Differ;
+    if (!proofs.BalanceSheet().IsZero()) return State::ResultNotPosted;
+    return changed ? State::InBalance : State::Unchanged;
+}
+
+// Others may have posted while the lock was given up for a backup. What was asked before is not asked again.
+bool PeriodClose::IsStillClosable() {
+    const State state = Examine();
+    return state == State::InBalance || state == State::Unchanged || Check();
+}
+
+bool PeriodClose::Check() {
+    switch (Examine()) {
+    case State::NoAccounts:
+        Say(QStringLiteral("There are no accounts in the General Ledger."), PeriodEnd);
+        return Give({}, false);
+    case State::WaitingPostings:
+        Say(QStringLiteral("There are unprocessed postings for this month.  Please process postings before "
+                           "closing the period."));
+        return Give(QStringLiteral("Process postings before closing the period."), false);
+    case State::Differ:
+        Say(QStringLiteral("Balance sheet and Income statement proofs do not match.  You can not close the "
+                           "period"));
+        return Give(QStringLiteral("Balance sheet and Income statement proofs do not match."), false);
+    case State::ResultNotPosted:
+        return SettleResult();
+    case State::InBalance:
+        return Give(QStringLiteral("Accounts are in balance."), true);
+    case State::Unchanged:
+        break;
+    }
+    const QString unchanged =
+        QStringLiteral("Account balances have not changed since your last Process Period End.");
+    return Give(unchanged, Ask(unchanged + QStringLiteral("  Do you wish to process again?"), PeriodEnd));
+}
+
+bool PeriodClose::SettleResult() {
+    if (ControlInfo().ProfitLossDebitAccount() == 0 || ControlInfo().ProfitLossCreditAccount() == 0) {
+        Say(QStringLiteral("Profit / Loss has not been posted.\n%1 cannot make automatic postings\nbecause "
+                           "posting accounts have not been entered\nin Control Information.")
+                .arg(ProgramTitle));
+        return OutOfBalance();
+    }
+    if (!Ask(QStringLiteral("Profit / Loss has not been posted.  Make automatic postings?"))) {
+        Say(QStringLiteral("You must balance your accounts before closing the period."));
+        return OutOfBalance();
+    }
+    MultiUser().UnlockMe(CloseLock);
+    backupMade = MakeBackup();
+    const bool locked = TakeLockAgain();
+    if (!backupMade)
+        Say(QStringLiteral("You must make a backup before Closing the Period.  The Period was NOT closed."));
+    if (!backupMade || !locked) return Give({}, false);
+    if (Examine() != State::ResultNotPosted) return Check();
+    PostResult();
+    const State state = Examine();
+    if (state != State::InBalance && state != State::Unchanged) return OutOfBalance();
+    return Give(QStringLiteral("Accounts are in balance."), true);
+}
+
+bool PeriodClose::OutOfBalance() {
+    Say(QStringLiteral("Accounts are out of balance."), PeriodEnd);
+    return Give(QStringLiteral("Accounts are out of balance.  You have a proof of %1.")
+                    .arg(proofs.BalanceSheet().ToText()),
+                false);
+}
+
+// The month's profit is taken out of the income statement (debit) and into the balance sheet (credit); a loss
+// has a negative amount.
+bool PeriodClose::PostResult() {
+    const clsControlInfo& information = ControlInfo();
+    clsGLAccount debit, credit;
+    for (const auto& [account, number] : {std::pair{&debit, information.ProfitLossDebitAccount()},
+                                          std::pair{&credit, information.ProfitLossCreditAccount()}})
+        if (!account->IsGLPostingAccount(number)) {
+            Say(QStringLiteral("Account %1 is not a valid posting account.  Process aborting.").arg(number));
+            return false;
+        }
+    if (debit.Account() < FirstIncomeAccount || credit.Account() >= FirstIncomeAccount) {
+        Say(QStringLiteral("The profit and loss debit account must be an income statement account and the "
+                           "credit account a balance sheet account.  Process aborting."));
+        return false;
+    }
+    const bool written = RunInTransaction(CompanyDatabase(), Title, [&] {
+        for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}}) {
+            clsGLPosting posting;
+            posting.AddNew();
+            posting.Account = account->Account;
+            posting.Sequence = account->Sequence();
+            posting.Amount = SignedAmountOf(side, proofs.BalanceSheet(), account->NormalBalance());
+            posting.Source = "GJ";
+            posting.PostingDate = information.EarliestGLPostingDate().addMonths(1).addDays(-1);
+            posting.Description = "Profit/Loss for the month";
+            posting.StampUser();
+            posting.Save();
+        }
+    });
+    if (!written) return false;
+    PrintResultPosting();
+    return ProcessGLPostings(0, 0, 0, clsGLPosting().PostingsToPrint(QStringLiteral("GJ")));
+}
+
+bool PeriodClose::ClosePeriod() {
+    QString reason;
+    if (!ControlInfo().LockMe(reason)) {
+        Say(QStringLiteral("Could not access Control Information to change GL processing month.\n%1")
+                .arg(reason));
+        return false;
+    }
+    const bool closed = RunInTransaction(CompanyDatabase(), Title, [this] {
+        if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {
+            Say(QStringLiteral("Postings were made meanwhile.  The Period was NOT closed."));
+            throw Abandoned{};
+        }
+        MoveBalancesBack();
+        RecalculateTotalAccounts(false);
+        OpenNextMonth();
+    });
+    ControlInfo().UnlockMe();
+    ControlInfo().Read();
+    if (!closed) return false;
+    const QDate month = ControlInfo().EarliestGLPostingDate();
+    Say(QStringLiteral("Currently open month has been changed to %1, %2\nand the Processing date to %3.")
+            .arg(QString::fromLatin1(MonthNames[size_t(month.month())]))
+            .arg(month.year())
+            .arg(DateText(ControlInfo().SysDate())));
+    StartMonthArchive();
+    return true;
+}

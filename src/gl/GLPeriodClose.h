@@ -1,0 +1,48 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QStringList>
+#include <functional>
+
+// The open month's balances: balance-sheet accounts (below 30000) and income-statement accounts must offset
+// each other.
+struct PeriodProofs {
+    Money BalanceSheetDebit, BalanceSheetCredit, IncomeDebit, IncomeCredit;
+    Money BalanceSheet() const { return BalanceSheetDebit - BalanceSheetCredit; }
+    Money Income() const { return IncomeDebit - IncomeCredit; }
+};
+
+// Ends the open month. The caller holds the lock "M03S2F02" from before the first call until the window
+// closes; it is given up only for the backups.
+class PeriodClose {
+public:
+    // What the books leave to the window.
+    std::function<bool()> OfferBackup; // the backup that processes need; true also when it is switched off
+    std::function<bool()> MakeBackup;  // always asks for one
+    std::function<void()> PrintResultPosting; // "glproc" with the two unprocessed postings of the result
+    std::function<void()> PrintReport;        // "glperend", before any balance moves
+
+    // Proves the month, offers to post its profit or loss, and the backup. Whether the month may be closed.
+    bool Prepare();
+    // Proves it again, prints the report and closes the month; true when the next one is open.
+    bool Process();
+
+    const PeriodProofs& Proofs() const { return proofs; }
+    const QStringList& Verdict() const { return verdict; } // two lines
+
+private:
+    enum class State { NoAccounts, WaitingPostings, Differ, ResultNotPosted, InBalance, Unchanged };
+    State Examine();
+    bool IsStillClosable();
+    bool Check();
+    bool SettleResult();
+    bool PostResult();
+    bool OutOfBalance();
+    bool TakeLockAgain();
+    bool Give(const QString& reason, bool closable);
+    bool ClosePeriod();
+
+    PeriodProofs proofs;
+    QStringList verdict{{}, {}};
+    bool backupMade = false;
+};

@@ -1,0 +1,195 @@
+#include "gl/GLProcess.h"
+
+#include "gl/GLArchive.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "jc/clsJCDetail.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString ProcessTitle = QStringLiteral("Process General Ledger Postings");
+
+// The postings of one source that a run takes; "p" stands for their table in the SQL.
+struct Selection {
+    QString Condition;
+    Values Bound;
+};
+
+Selection SelectPostings(const QString& source, int count, const QDate& month) {
+    Selection selection{QStringLiteral("p.Source = ? AND p.\"Posting date\" >= ? AND p.\"Posting date\" < ?"),
+                        {source, month, month.addMonths(1)}};
+    // Whatever others add after the user has seen the count waits for the next run.
+    const Value last = CompanyDatabase().QueryValue(
+        QStringLiteral("SELECT p.Key FROM \"GL Postings\" p WHERE %1 ORDER BY p.Key LIMIT 1 OFFSET ?")
+            .arg(selection.Condition),
+        selection.Bound + Values{count - 1});
+    if (last.IsNull()) return selection;
+    selection.Condition += QStringLiteral(" AND p.Key <= ?");
+    selection.Bound << last;
+    return selection;
+}
+
+void RequireAccounts(const Selection& selection) {
+    const Rows missing = CompanyDatabase().Query(
+        QStringLiteral("SELECT p.Account, p.Sequence FROM \"GL Postings\" p LEFT JOIN \"GL Accounts\" a ON "
+                       "a.Account = p.Account AND a.Sequence = p.Sequence AND a.Type = 'P' "
+                       "WHERE a.Account IS NULL AND %1 LIMIT 1")
+            .arg(selection.Condition),
+        selection.Bound);
+    if (missing.IsEmpty()) return;
+    AppMsgBox(QStringLiteral("There are postings to account %1 seq %2, which is no posting account.\nNo "
+                             "postings were processed.")
+                  .arg(missing[0][0].ToInt())
+                  .arg(missing[0][1].ToInt()),
+              ExclamationIcon, ProcessTitle);
+    throw Abandoned{};
+}
+
+void CopyToArchive(const Selection& selection) {
+    const clsGLPosting posting;
+    QStringList columns;
+    for (const FieldBase* field : posting.Fields())
+        if (!field->IsAutoNumber()) columns << u'"' + QString::fromLatin1(field->Name()) + u'"';
+    CompanyDatabase().Execute(
+        QStringLiteral("INSERT INTO archive.\"GL Postings\"(%1) SELECT %1 FROM main.\"GL Postings\" p WHERE "
+                       "%2 ORDER BY p.Key")
+            .arg(columns.join(u','), selection.Condition),
+        selection.Bound);
+}
+
+void AddToBalances(const Selection& selection) {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET \"Current Month\" = \"Current Month\" + posted.Total FROM "
+                       "(SELECT p.Account, p.Sequence, sum(p.Amount) AS Total FROM main.\"GL Postings\" p "
+                       "WHERE %1 GROUP BY p.Account, p.Sequence) AS posted WHERE \"GL Accounts\".Account = "
+                       "posted.Account AND \"GL Accounts\".Sequence = posted.Sequence")
+            .arg(selection.Condition),
+        selection.Bound);
+}
+
+void WriteJobCosts(const Selection& selection) {
+    clsGLPosting posting;
+    clsJCDetail detail;
+    for (const Values& row :
+         CompanyDatabase().Query(QStringLiteral("SELECT p.Key FROM main.\"GL Postings\" p WHERE %1 AND p.Job "
+                                                "<> '' ORDER BY p.Key")
+                                     .arg(selection.Condition),
+                                 selection.Bound)) {
+        posting.GoTo(row[0].ToInt());
+        detail.AddNew();
+        detail.Job = posting.Job;
+        detail.Category = posting.Category;
+        detail.Class = posting.Class;
+        detail.Vendor = posting.Vendor;
+        detail.Invoice = posting.Invoice;
+        detail.InvoiceDate = posting.PostingDate;
+        detail.ProcessingDate = posting.PostingDate;
+        detail.Name = posting.Description;
+        detail.Amount = posting.Amount;
+        detail.ToPrint = true;
+        detail.Save(); // without all five keys there is no cost to write
+    }
+}
+
+} // namespace
+
+GLWaitingPostings CountGLPostings() {
+    GLWaitingPostings waiting;
+    const QDate month = ControlInfo().EarliestGLPostingDate();
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT Source, count(*), max(Job <> '') FROM \"GL Postings\" WHERE "
+                            "\"Posting date\" >= ? AND \"Posting date\" < ? GROUP BY Source"),
+             {month, month.addMonths(1)})) {
+        const QString source = row[0].ToText();
+        const int count = int(row[1].ToInt());
+        if (source == u"AP") waiting.AP = count;
+        if (source == u"AR") waiting.AR = count;
+        if (source == u"PR") waiting.PR = count;
+        if (source == u"GJ") {
+            waiting.GJ = count;
+            waiting.WithJobs = row[2].ToBool();
+        }
+    }
+    return waiting;
+}
+
+bool IsGLOpenMonthValid() {
+    const int month = ControlInfo().CurrentlyOpenMonth();
+    return month >= 1 && month <= 12 && ControlInfo().CurrentlyOpenYear() >= 1994;
+}
+
+bool ProcessGLPostings(int ap, int ar, int pr, int gj) {
+    if (ap + ar + pr + gj == 0) {
+        AppMsgBox(QStringLiteral("You did not mark which postings to process."), OKOnly,
+                  QStringLiteral("Mark Postings"));
+        return false;
+    }
+    const OpenMonthArchive archive;
+    if (!archive.IsOpen()) return false;
+    const bool done = RunInTransaction(CompanyDatabase(), ProcessTitle, [&] {
+        for (const auto& [source, count] : {std::pair{"AP", ap}, {"AR", ar}, {"PR", pr}, {"GJ", gj}}) {
+            if (count <= 0) continue;
+            const Selection selection = SelectPostings(QString::fromLatin1(source), count, archive.Month());
+            RequireAccounts(selection);
+            CopyToArchive(selection);
+            AddToBalances(selection);
+            if (qstrcmp(source, "GJ") == 0) WriteJobCosts(selection);
+            CompanyDatabase().Execute(
+                QStringLiteral("DELETE FROM main.\"GL Postings\" AS p WHERE %1").arg(selection.Condition),
+                selection.Bound);
+        }
+        RecalculateTotalAccounts(false);
+        clsControlInfo information;
+        information.Read();
+        information.MayChangeGLOpenMonth = false;
+        information.Save();
+    });
+    ControlInfo().Read();
+    return done;
+}
+
+bool SummarizePostings(const QString& source, const QString& reference) {
+    Database& company = CompanyDatabase();
+    return RunInTransaction(company, QStringLiteral("GL Postings"), [&] {
+        const Rows postings = company.Query(
+            QStringLiteral("SELECT Key, Account, Description, Amount FROM \"GL Postings\" WHERE Source = ? "
+                           "AND \"Posting date\" = ? AND Reference = ? ORDER BY Account, Description COLLATE "
+                           "BINARY, Key"),
+            {source, ControlInfo().SysDate(), reference});
+        Money earlier; // of postings that were merged into the next one
+        for (int i = 0; i < postings.Count(); ++i) {
+            const Values& posting = postings[i];
+            const bool isLast = i + 1 == postings.Count();
+            const Money sum = earlier + posting[3].ToMoney();
+            const bool joinsNext =
+                !isLast && postings[i + 1][1] == posting[1] && postings[i + 1][2] == posting[2];
+            if (joinsNext || (sum.IsZero() && !isLast))
+                company.Execute(QStringLiteral("DELETE FROM \"GL Postings\" WHERE Key = ?"), {posting[0]});
+            else if (!earlier.IsZero())
+                company.Execute(QStringLiteral("UPDATE \"GL Postings\" SET Amount = ? WHERE Key = ?"),
+                                {sum, posting[0]});
+            earlier = joinsNext ? sum : Money();
+        }
+    });
+}
+
+bool RecalculateTotalAccounts(bool allMonths) {
+    QStringList months, sums;
+    for (const QByteArray& name : clsGLAccount::BalanceNames()) {
+        const QString month = u'"' + QString::fromLatin1(name) + u'"';
+        months << month;
+        sums << QStringLiteral(
+                    "ifnull(sum(iif(p.\"Normal Balance\" = t.\"Normal Balance\", p.%1, -p.%1)), 0)")
+                    .arg(month);
+        if (!allMonths) break;
+    }
+    return RunInTransaction(CompanyDatabase(), QStringLiteral("GL Accounts"), [&] {
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"GL Accounts\" AS t SET (%1) = (SELECT %2 FROM \"GL Accounts\" p WHERE "
+                           "p.Type = 'P' AND p.Account >= t.\"Subtotal from\" AND (p.Account, p.Sequence) <= "
+                           "(t.Account, t.Sequence)) WHERE t.Type = 'T'")
+                .arg(months.join(u','), sums.join(u',')));
+    });
+}

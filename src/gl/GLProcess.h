@@ -1,0 +1,29 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QString>
+
+// How postings become balances.
+
+// The unprocessed postings of the open month by source.
+struct GLWaitingPostings {
+    int AP = 0, AR = 0, PR = 0, GJ = 0;
+    bool WithJobs = false; // a journal posting will also go to job cost
+    int Total() const { return AP + AR + PR + GJ; }
+};
+GLWaitingPostings CountGLPostings();
+bool IsGLOpenMonthValid(); // as Control Information has it
+
+// Moves so many of each source's open-month postings, the oldest first, into their accounts' balances and the
+// month's archive, and writes the job costs of journal postings. All of it or nothing; 0 leaves a source
+// alone. The caller holds a lock on the General Ledger and is in no transaction.
+//
+// A module that has written a batch calls this with clsGLPosting::PostingsToPrint for its own source.
+bool ProcessGLPostings(int ap, int ar, int pr, int gj);
+
+// Merges a batch's postings of equal account and description. The batch carries the processing date.
+bool SummarizePostings(const QString& source, const QString& reference);
+
+// Total accounts become the sum of the posting accounts from their "Subtotal from" up to themselves, those of
+// the other normal balance subtracted.
+bool RecalculateTotalAccounts(bool allMonths);

@@ -1,0 +1,124 @@
+#include "gl/GLPeriodClose.h"
+#include "GLBooks.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+class GLPeriodCloseTest : public GLTest {
+protected:
+    GLPeriodCloseTest() {
+        ControlInfo().CurrentlyOpenMonth = 12;
+        ControlInfo().ProfitLossDebitAccount = 49000;
+        ControlInfo().ProfitLossCreditAccount = 29500;
+        ControlInfo().Save();
+        AddAccount(10100, "D", 6500_usd);
+        AddAccount(20100, "C", 1500_usd);
+        AddAccount(29000, "C", 3000_usd);
+        AddAccount(29500, "C", 0_usd);
+        AddAccount(30100, "C", 5000_usd);
+        AddAccount(40100, "D", 3000_usd);
+        AddAccount(49000, "D", 0_usd);
+        Close.OfferBackup = Close.MakeBackup = [this] {
+            ++Backups;
+            return true;
+        };
+        Close.PrintResultPosting = [this] { PostingsPrinted = clsGLPosting().RecordCount(); };
+        Close.PrintReport = [this] { ++Reports; };
+        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F02")));
+    }
+    void PostResult() {
+        User.Expect(QStringLiteral("Make automatic postings?"), AnswerYes);
+        ASSERT_TRUE(Close.Prepare());
+    }
+
+    PeriodClose Close;
+    int Backups = 0, Reports = 0, PostingsPrinted = 0;
+};
+
+} // namespace
+
+TEST_F(GLPeriodCloseTest, TheYearsResultIsPostedAndTheNextMonthOpened) {
+    clsGLAccount account;
+    ASSERT_TRUE(account.Read("=", 40100, 0));
+    account.Budget(0) = 12_usd;
+    account.Budget(-1) = 1_usd;
+    account.Budget(-24) = 24_usd;
+    ASSERT_TRUE(account.Save());
+    PostResult();
+    EXPECT_EQ(PostingsPrinted, 2);
+    EXPECT_EQ(Backups, 1);
+    EXPECT_EQ(Balance(29500), 2000_usd);
+    EXPECT_EQ(Balance(49000), 2000_usd);
+    EXPECT_EQ(Close.Proofs().BalanceSheet(), 0_usd);
+    EXPECT_EQ(Close.Proofs().Income(), 0_usd);
+
+    QFile stale(Folder.filePath(QStringLiteral("Jan11-1.mdb")));
+    ASSERT_TRUE(stale.open(QIODevice::WriteOnly));
+    stale.write("left by a restored backup");
+    stale.close();
+    User.Expect(QStringLiteral("changed to January, 2011\nand the Processing date to 01/01/2011."));
+    ASSERT_TRUE(Close.Process());
+    EXPECT_EQ(Reports, 1);
+    EXPECT_EQ(OutOfBalance(), 0_usd);
+    EXPECT_EQ(Balance(10100), 6500_usd);
+    EXPECT_EQ(Balance(30100), 0_usd);
+    EXPECT_EQ(Balance(30100, 1), 5000_usd);
+    EXPECT_EQ(Balance(40100), 0_usd);
+    EXPECT_EQ(Balance(40100, 1), 3000_usd);
+    ASSERT_TRUE(account.Read("=", 40100, 0));
+    EXPECT_EQ(account.Budget(1)(), 12_usd);
+    EXPECT_EQ(account.Budget(0)(), 1_usd);
+    EXPECT_EQ(account.Budget(-23)(), 24_usd);
+    EXPECT_EQ(account.Budget(-24)(), 0_usd);
+    EXPECT_EQ(Archived("Jan11-1.mdb"), 0);
+    EXPECT_EQ(Archived("Dec10-1.mdb"), 2);
+}
+
+TEST_F(GLPeriodCloseTest, AnErrorAtAnyAccountMovesNothing) {
+    PostResult();
+    for (const int account : {10100, 29500, 49000}) {
+        Forbid(account);
+        User.Expect(QStringLiteral("Disk fault"));
+        EXPECT_FALSE(Close.Process());
+        EXPECT_EQ(Balance(30100), 5000_usd);
+        EXPECT_EQ(Balance(10100, 1), 0_usd);
+        EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 12);
+        CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
+    }
+    QString reason; // and the settings are free again
+    Session().User = QStringLiteral("BOB");
+    EXPECT_TRUE(ControlInfo().LockMe(reason)) << qPrintable(reason);
+}
+
+TEST_F(GLPeriodCloseTest, ALossIsCreditedToTheIncomeStatement) {
+    clsGLAccount account;
+    for (const auto& [number, balance] : {std::pair{10100, 4000_usd}, {30100, 2500_usd}}) {
+        ASSERT_TRUE(account.Read("=", number, 0));
+        account.Balance(0) = balance;
+        ASSERT_TRUE(account.Save());
+    }
+    PostResult();
+    EXPECT_EQ(Balance(29500), Money(-500));
+    EXPECT_EQ(Balance(49000), Money(-500));
+    EXPECT_EQ(OutOfBalance(), 0_usd);
+}
+
+TEST_F(GLPeriodCloseTest, WhatIsPostedDuringTheBackupStopsTheClose) {
+    PostResult();
+    Post("AP", 40100, 5_usd, QDate(2010, 12, 31));
+    User.Expect(QStringLiteral("There are unprocessed postings for this month."));
+    EXPECT_FALSE(Close.Process());
+    EXPECT_EQ(Reports, 0);
+    EXPECT_EQ(Close.Verdict()[0], u"Process postings before closing the period.");
+}
+
+TEST_F(GLPeriodCloseTest, ABadResultAccountPostsNothing) {
+    ControlInfo().ProfitLossCreditAccount = 28000;
+    ControlInfo().Save();
+    User.Expect(QStringLiteral("Make automatic postings?"), AnswerYes);
+    User.Expect(QStringLiteral("Account 28000 is not a valid posting account."));
+    User.Expect(QStringLiteral("Accounts are out of balance."));
+    EXPECT_FALSE(Close.Prepare());
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+    EXPECT_EQ(Balance(49000), 0_usd);
+}

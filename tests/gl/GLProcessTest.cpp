@@ -1,0 +1,224 @@
+#include "gl/GLProcess.h"
+#include "GLBooks.h"
+#include "gl/GLArchive.h"
+#include "gl/GLChart.h"
+#include "gl/GLJournal.h"
+#include "gl/clsGLDivision.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+
+namespace {
+
+class GLProcessTest : public GLTest {
+protected:
+    void MakeBooks() {
+        AddAccount(10100, "D", 1000_usd);
+        AddAccount(20100, "C", 400_usd);
+        AddAccount(29999, "C", 0_usd, "T", 20000);
+        AddAccount(40100, "D", 0_usd);
+        Post("AP", 40100, 120_usd);
+        Post("AP", 20100, 120_usd);
+        clsJCCategory category;
+        category.AddNew();
+        category.Job = "77";
+        category.Category = "100";
+        ASSERT_TRUE(category.Save());
+        Enter(10100, Money(-25.5));
+        EnterCost(40100, 25.5_usd);
+    }
+    void Enter(int account, Money amount) {
+        Journal.Posting.PostingDate = QDate(2010, 9, 20);
+        Journal.Posting.Account = account;
+        Journal.Posting.Amount = amount;
+        EXPECT_TRUE(Journal.Save(Wrong)) << int(Wrong);
+    }
+    bool EnterCost(int account, Money amount) {
+        Journal.Posting.Account = account;
+        Journal.Posting.Amount = amount;
+        Journal.Posting.Job = "77";
+        Journal.Posting.Category = "100";
+        Journal.Posting.Class = "Material";
+        Journal.Posting.Vendor = "ACME";
+        Journal.Posting.Invoice = "5";
+        return Journal.Save(Wrong);
+    }
+
+    GeneralJournal Journal;
+    JournalField Wrong = JournalField::None;
+};
+
+} // namespace
+
+TEST_F(GLProcessTest, PostingsBecomeBalancesArchiveRowsAndJobCosts) {
+    MakeBooks();
+    EXPECT_EQ(Journal.Proof(), 0_usd);
+    EXPECT_TRUE(CountGLPostings().WithJobs);
+    Post("AP", 40100, 9_usd, QDate(2010, 10, 1)); // of the next month
+    ASSERT_TRUE(ProcessGLPostings(2, 0, 0, 2));
+    EXPECT_EQ(Balance(10100), 974.5_usd);
+    EXPECT_EQ(Balance(20100), 520_usd);
+    EXPECT_EQ(Balance(29999), 520_usd);
+    EXPECT_EQ(Balance(40100), 145.5_usd);
+    EXPECT_EQ(Archived("Sep10-1.mdb"), 4);
+    EXPECT_EQ(clsGLPosting().RecordCount(), 1);
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.MoveFirst());
+    EXPECT_EQ(detail.RecordCount(), 1);
+    EXPECT_EQ(detail.Amount(), 25.5_usd);
+    EXPECT_FALSE(ControlInfo().MayChangeGLOpenMonth());
+}
+
+TEST_F(GLProcessTest, AMissingAccountOrAnErrorChangesNothingAnywhere) {
+    MakeBooks();
+    const auto nothingChanged = [&] {
+        return clsGLPosting().RecordCount() == 4 && Archived("Sep10-1.mdb") == 0 &&
+               Balance(10100) == 1000_usd && Balance(20100) == 400_usd && clsJCDetail().RecordCount() == 0 &&
+               ControlInfo().MayChangeGLOpenMonth();
+    };
+    Forbid(10100);
+    User.Expect(QStringLiteral("Disk fault"));
+    EXPECT_FALSE(ProcessGLPostings(2, 0, 0, 2));
+    EXPECT_TRUE(nothingChanged());
+    CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
+    clsGLAccount().Delete(40100, 0);
+    User.Expect(QStringLiteral("account 40100 seq 0"));
+    EXPECT_FALSE(ProcessGLPostings(2, 0, 0, 2));
+    EXPECT_TRUE(nothingChanged());
+}
+
+TEST_F(GLProcessTest, ARunTakesWhatWasCountedAndLeavesTheRest) {
+    AddAccount(10100, "D", 0_usd);
+    for (const int amount : {1, 2, 4, 8}) Post("AP", 10100, Money(amount));
+    Post("AR", 10100, 16_usd);
+    ASSERT_TRUE(ProcessGLPostings(2, 0, 0, 5));
+    EXPECT_EQ(Balance(10100), 3_usd);
+    ASSERT_TRUE(ProcessGLPostings(0, 1, 0, 0));
+    EXPECT_EQ(Balance(10100), 19_usd);
+}
+
+TEST_F(GLProcessTest, ABatchIsMergedByAccountAndDescription) {
+    const QDate day(2010, 9, 15);
+    Post("AP", 10000, 10_usd, day, "Fees");
+    Post("AP", 10000, 5_usd, day, "Fees");
+    Post("AP", 10000, 0_usd, day, "Rent");
+    Post("AP", 20000, 7_usd, day, "Fees");
+    Post("AP", 20000, 3_usd, day.addDays(1), "Fees");
+    ASSERT_TRUE(SummarizePostings(QStringLiteral("AP"), QStringLiteral("20100915 01")));
+    QStringList left;
+    clsGLPosting posting;
+    for (bool found = posting.MoveFirst(); found; found = posting.MoveNext())
+        left << posting.Key.Text() + u' ' + posting.Amount.Text();
+    EXPECT_EQ(left.join(u','), u"2 $15.00,4 $7.00,5 $3.00");
+}
+
+TEST_F(GLProcessTest, TotalsSubtractTheOtherSide) {
+    AddAccount(10000, "D", 500_usd);
+    AddAccount(11000, "C", 50_usd);
+    AddAccount(19999, "D", 7_usd, "T", 10000);
+    AddAccount(20000, "C", 70_usd);
+    ASSERT_TRUE(RecalculateTotalAccounts(true));
+    EXPECT_EQ(Balance(19999), 450_usd);
+}
+
+TEST_F(GLProcessTest, AnArchiveIsMadeFromATemplateOrNotAtAll) {
+    ControlInfo().ArchiveDataPath = "nowhere";
+    ControlInfo().Save();
+    User.Expect(QStringLiteral("The path nowhere is not valid."));
+    EXPECT_FALSE(CheckArchivePath());
+    ASSERT_TRUE(QDir(Folder.path()).mkdir(QStringLiteral("archive")));
+    ControlInfo().ArchiveDataPath = "ARCHIVE";
+    ControlInfo().Save();
+    const QByteArray program = qgetenv("TW_PROGRAM_FOLDER");
+    qputenv("TW_PROGRAM_FOLDER", "/nowhere");
+    User.Expect(QStringLiteral("Cannot open or create"));
+    EXPECT_FALSE(OpenMonthArchive().IsOpen());
+    EXPECT_TRUE(QDir(Folder.filePath(QStringLiteral("archive"))).isEmpty());
+    qputenv("TW_PROGRAM_FOLDER", Folder.path().toUtf8());
+    EXPECT_TRUE(OpenMonthArchive().IsOpen());
+    EXPECT_TRUE(QFile::exists(Folder.filePath(QStringLiteral("archive/Sep10-1.mdb"))));
+    qputenv("TW_PROGRAM_FOLDER", program);
+}
+
+TEST_F(GLProcessTest, JournalTotalsFollowTheSideOfTheStoredAccount) {
+    AddAccount(10100, "D", 0_usd);
+    AddAccount(20100, "C", 0_usd);
+    Enter(10100, 75_usd);
+    EXPECT_EQ(Journal.DebitTotal(), 75_usd);
+    ASSERT_TRUE(Journal.Load(1));
+    GeneralJournal other;
+    Session().User = QStringLiteral("BOB");
+    User.Expect(QStringLiteral("in use by user 'ANN'"));
+    EXPECT_FALSE(other.Load(1));
+    Session().User = QStringLiteral("ANN");
+
+    Enter(20100, 75_usd); // the debit becomes a credit to another account
+    EXPECT_EQ(Journal.DebitTotal(), 0_usd);
+    EXPECT_EQ(Journal.CreditTotal(), 75_usd);
+    Session().User = QStringLiteral("BOB");
+    ASSERT_TRUE(other.Load(1));
+    EXPECT_EQ(other.Posting.Account(), 20100);
+    ASSERT_TRUE(other.Delete());
+    EXPECT_EQ(other.CreditTotal(), Money(-75));
+    EXPECT_EQ(other.Posting.RecordCount(), 0);
+    Session().User = QStringLiteral("ANN");
+}
+
+TEST_F(GLProcessTest, AFailedJournalSaveKeepsEntryAndTotals) {
+    AddAccount(10100, "D", 0_usd);
+    CompanyDatabase().Execute(QStringLiteral("CREATE TRIGGER Forbidden BEFORE INSERT ON \"GL Postings\" "
+                                             "BEGIN SELECT RAISE(ABORT, 'Disk fault'); END"));
+    Journal.Posting.PostingDate = QDate(2010, 9, 20);
+    Journal.Posting.Account = 10100;
+    Journal.Posting.Amount = 75_usd;
+    User.Expect(QStringLiteral("Disk fault"));
+    EXPECT_FALSE(Journal.Save(Wrong));
+    EXPECT_EQ(Journal.DebitTotal(), 0_usd);
+    EXPECT_EQ(Journal.Posting.Amount(), 75_usd);
+    CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
+    EXPECT_TRUE(Journal.Save(Wrong));
+    EXPECT_EQ(Journal.DebitTotal(), 75_usd);
+}
+
+TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
+    MakeBooks();
+    User.Expect(QStringLiteral("will replace existing information"), AnswerNo); // the other one still waits
+    EXPECT_FALSE(EnterCost(40100, 3_usd));
+    EXPECT_EQ(Wrong, JournalField::Invoice);
+    Journal.Posting.Vendor = "";
+    User.Expect(QStringLiteral("please select a vendor"));
+    EXPECT_FALSE(Journal.Save(Wrong));
+    EXPECT_EQ(Wrong, JournalField::Vendor);
+    Journal.Posting.Job = "";
+    User.Expect(QStringLiteral("Do you want to create a Job Cost Posting?"), AnswerNo);
+    EXPECT_TRUE(Journal.Save(Wrong));
+    Journal.Posting.PostingDate = QDate(2010, 8, 31);
+    User.Expect(QStringLiteral("09/01/2010.\nUse that date?"), AnswerNo);
+    EXPECT_FALSE(Journal.Save(Wrong));
+    EXPECT_EQ(Wrong, JournalField::Date);
+}
+
+TEST_F(GLProcessTest, ANewDivisionNumberTakesItsDepartmentsAndAccountsAlong) {
+    ASSERT_TRUE(AddGLDivision(3, QStringLiteral("East")));
+    ASSERT_TRUE(AddGLDepartment(3, 2, QStringLiteral("Roofs")));
+    ASSERT_TRUE(AddGLDivision(5, QStringLiteral("West")));
+    AddAccount(10100, "D", 0_usd);
+    clsGLAccount account;
+    ASSERT_TRUE(account.Read("=", 10100, 0));
+    account.Division = 3;
+    account.Department = 2;
+    ASSERT_TRUE(account.Save());
+    User.Expect(QStringLiteral("Division number 5 is assigned to West"));
+    EXPECT_FALSE(ChangeGLDivision(3, 5, QStringLiteral("East")));
+    ASSERT_TRUE(ChangeGLDivision(3, 4, QStringLiteral("North")));
+    ASSERT_TRUE(ChangeGLDepartment(4, 2, 7, QStringLiteral("Roofs")));
+    ASSERT_TRUE(account.Read("=", 10100, 0));
+    EXPECT_EQ(account.Division(), 4);
+    EXPECT_EQ(account.Department(), 7);
+    clsGLDivision division;
+    ASSERT_TRUE(division.Read("=", 4));
+    EXPECT_EQ(division.Departments().size(), 2);
+    User.Expect(QStringLiteral("You may not delete this division"));
+    EXPECT_FALSE(DeleteGLDivision(4));
+    EXPECT_TRUE(DeleteGLDivision(5));
+    EXPECT_EQ(clsGLDepartment().RecordCount(), 2);
+}
