@@ -5,6 +5,7 @@
 void clsJCCategory::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Job", "Category"});
     layout.BelongsTo("JC Jobs", {"Job"});
+    layout.Totals({"Actual", "Payments"});
 }
 
 bool clsJCCategory::ReadKeys(const char* operation, const Values& keys) {

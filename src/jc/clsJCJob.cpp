@@ -3,6 +3,7 @@
 void clsJCJob::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Job"});
     layout.Index("ByName", {"Name"});
+    layout.Totals({"Amount billed from T&M"});
 }
 
 const QList<QByteArray>& clsJCJob::MarkupNames() {

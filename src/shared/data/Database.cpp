@@ -68,6 +68,10 @@ bool DatabaseError::IsBusy() const {
 bool DatabaseError::IsMissingParent() const {
     return code == SQLITE_CONSTRAINT_FOREIGNKEY;
 }
+bool DatabaseError::IsDuplicateKey() const {
+    return code == SQLITE_CONSTRAINT_PRIMARYKEY || code == SQLITE_CONSTRAINT_UNIQUE ||
+           code == SQLITE_CONSTRAINT_ROWID;
+}
 
 Database::~Database() {
     Close();
@@ -281,7 +285,7 @@ void Database::ReplaceContent(const QString& path, const std::function<void(int)
 }
 
 void Database::Begin() {
-    if (depth == 0)
+    if (depth == 0 && levels == 0)
         Step(Prepared("BEGIN IMMEDIATE"));
     else
         ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));
@@ -289,7 +293,7 @@ void Database::Begin() {
 }
 
 void Database::Commit() {
-    if (depth == 1) {
+    if (depth == 1 && levels == 0) {
         sqlite3_stmt* statement = Prepared("COMMIT");
         Step(statement); // readers may delay it; the transaction stays open when it fails
     } else {
@@ -301,7 +305,7 @@ void Database::Commit() {
 void Database::Rollback() {
     --depth;
     if (sqlite3_get_autocommit(handle)) return; // SQLite already did, as after a full disk
-    if (depth == 0)
+    if (depth == 0 && levels == 0)
         ExecuteScript(QStringLiteral("ROLLBACK"));
     else
         ExecuteScript(QStringLiteral("ROLLBACK TO level%1; RELEASE level%1").arg(depth));

@@ -18,6 +18,7 @@ public:
     const QString& Text() const { return text; }
     bool IsBusy() const;
     bool IsMissingParent() const;
+    bool IsDuplicateKey() const;
 
 private:
     int code;
@@ -87,9 +88,11 @@ public:
     // Which record classes have found their table's layout sound here; emptied by Forget.
     QHash<const void*, bool> CheckedLayouts;
     quint64 SchemaStamp = 0; // grows with every Open, Attach and Detach
+    qint64 NextNewRow = 0;   // the rowid that record classes give their next new row; 0: SQLite numbers them
 
 private:
     friend class Transaction;
+    friend class EditLevel;
     DatabaseError Problem(int code) const;
     void Begin();
     void Commit();
@@ -100,6 +103,7 @@ private:
     QString fileName;
     QHash<QByteArray, sqlite3_stmt*> statements;
     int depth = 0;
+    int levels = 0; // of editing, under all transactions
 };
 
 // Rolls back when it ends without Commit. Inside another one it is a savepoint of it.

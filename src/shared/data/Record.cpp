@@ -91,7 +91,10 @@ const TableInfo& Record::Info() const {
         }
         made.Table = Quoted(schema) + "." + Quoted(table);
         made.Select = "SELECT rowid," + columns + " FROM " + made.Table;
-        made.Insert = "INSERT INTO " + made.Table + "(" + columns + ") VALUES(" + marks + ")";
+        // An automatic number is the rowid itself.
+        const bool numbered = made.Automatic >= 0;
+        made.Insert = "INSERT INTO " + made.Table + (numbered ? "(" : "(rowid,") + columns + ") VALUES(" +
+                      (numbered ? "" : "?,") + marks + ")";
         for (const auto& index : made.Layout.Indexes) {
             QList<int> numbers;
             for (const QByteArray& column : index.Columns)
@@ -331,11 +334,19 @@ void Record::Insert() {
     const TableInfo& known = Info();
     for (FieldBase* field : fields) field->added = false;
     sqlite3_stmt* statement = database.Prepared(known.Insert);
+    const auto bindRowid = [&](int parameter) {
+        if (database.NextNewRow)
+            sqlite3_bind_int64(statement, parameter, database.NextNewRow++);
+        else
+            sqlite3_bind_null(statement, parameter);
+    };
+    int parameter = 0;
+    if (known.Automatic < 0) bindRowid(++parameter);
     for (size_t i = 0; i < fields.size(); ++i) {
         if (int(i) == known.Automatic && fields[i]->Get().ToInt() == 0)
-            sqlite3_bind_null(statement, int(i) + 1);
+            bindRowid(++parameter);
         else
-            fields[i]->Bind(statement, int(i) + 1);
+            fields[i]->Bind(statement, ++parameter);
     }
     database.Step(statement);
     sqlite3_reset(statement);

@@ -19,6 +19,8 @@ public:
     }
     // Rows need a parent with the same values in these columns; its deletion and key changes cascade.
     void BelongsTo(const QByteArray& parent, const Names& columns) { Parents.append({parent, columns}); }
+    // Sums that postings add to: an edit session changes them by the difference.
+    void Totals(const Names& columns) { TotalColumns = columns; }
 
     struct IndexDefinition {
         QByteArray Name;
@@ -31,6 +33,7 @@ public:
     };
     QList<IndexDefinition> Indexes{{"PrimaryKey", {}, true}};
     QList<ParentDefinition> Parents;
+    Names TotalColumns;
 };
 
 struct CodeAndName {
