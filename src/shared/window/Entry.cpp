@@ -1,0 +1,172 @@
+#include "shared/window/Entry.h"
+
+#include "shared/window/MainWindow.h"
+#include <QtWidgets>
+
+void Entry::SetText(const QString& text) {
+    const QSignalBlocker quiet(editor);
+    write(text);
+    typed = false;
+    if (set) set(text);
+    ShowNameNow();
+}
+
+int Entry::Index() const {
+    return int(items.indexOf(Text()));
+}
+
+void Entry::SetIndex(int index) {
+    SetText(items.value(index));
+}
+
+Entry& Entry::Bind(FieldBase& field) {
+    return Bind([&field] { return field.Text(); }, [&field](const QString& text) { field.SetText(text); });
+}
+
+Entry& Entry::Bind(std::function<QString()> getter, std::function<void(const QString&)> setter) {
+    get = std::move(getter);
+    set = std::move(setter);
+    return *this;
+}
+
+Entry& Entry::ShowName(std::function<QString(const QString&)> newName) {
+    name = newName ? std::move(newName) : [this](const QString& code) {
+        if (rules.List && !code.trimmed().isEmpty())
+            for (const CodeAndName& row : rules.List())
+                if (row.Code.trimmed().compare(code.trimmed(), Qt::CaseInsensitive) == 0) return row.Name;
+        return QString();
+    };
+    ShowNameNow();
+    return *this;
+}
+
+Entry& Entry::Key() {
+    isKey = true;
+    return *this;
+}
+
+Entry& Entry::Enable(bool enabled) {
+    editor->setEnabled(enabled);
+    if (label) label->setEnabled(enabled);
+    return *this;
+}
+
+Entry& Entry::Show(bool shown) {
+    editor->setVisible(shown);
+    if (label) label->setVisible(shown);
+    if (nameLabel) nameLabel->setVisible(shown);
+    return *this;
+}
+
+Entry& Entry::SetLabel(const QString& text) {
+    if (label)
+        label->setText(text);
+    else if (auto* button = qobject_cast<QAbstractButton*>(editor))
+        button->setText(text);
+    return *this;
+}
+
+void Entry::Focus() {
+    window->TurnTo(editor);
+    QWidget* target = editor;
+    if (const auto* group = editor->findChild<QRadioButton*>()) {
+        Q_UNUSED(group);
+        for (QRadioButton* option : editor->findChildren<QRadioButton*>())
+            if (target == editor || option->isChecked()) target = option;
+    }
+    target->setFocus(Qt::OtherFocusReason);
+}
+
+void Entry::Clear() {
+    const QSignalBlocker quiet(editor);
+    write({});
+    typed = false;
+    ShowNameNow();
+}
+
+void Entry::Refresh() {
+    if (!get) return;
+    const QSignalBlocker quiet(editor);
+    write(rules.Formed(get()));
+    typed = false;
+    ShowNameNow();
+}
+
+bool Entry::Finish() {
+    if (typed) {
+        const QSignalBlocker quiet(editor);
+        const QString text = rules.Formed(read());
+        if (set) set(text);
+        write(get ? rules.Formed(get()) : text);
+        typed = false;
+        ShowNameNow();
+    }
+    return !rules.Check || rules.Check();
+}
+
+void Entry::Entered() {
+    ShowHint(rules.Describe());
+    if (auto* line = qobject_cast<QLineEdit*>(editor); line && !line->hasSelectedText()) line->selectAll();
+    if (rules.Entering) rules.Entering();
+}
+
+void Entry::RulesChanged() {
+    auto* line = dynamic_cast<TypingEdit*>(editor);
+    if (!line) return;
+    line->Use(&rules);
+    if (rules.Size > 0) line->setMaxLength(rules.Size);
+}
+
+void Entry::UserChanged() {
+    typed = true;
+    ShowNameNow();
+    // There is nothing to leave half typed in a box that is ticked or a list that is chosen from.
+    if (!qobject_cast<QLineEdit*>(editor) && !qobject_cast<QPlainTextEdit*>(editor) && set) {
+        set(read());
+        typed = false;
+    }
+    if (rules.Changed) rules.Changed();
+    if (!isKey) window->UserChanged();
+}
+
+void Entry::Offer() {
+    if (rules.Calendar)
+        return DropDownCalendar(editor, editor->rect(), Date(),
+                                [this](const QDate& date) { Choose(DateText(date)); });
+    if (rules.List) {
+        const CodeList rows = rules.List();
+        if (rows.isEmpty()) {
+            window->Message(QStringLiteral("List is empty."));
+            return;
+        }
+        return DropDownList(editor, editor->rect(), rows, Text(),
+                            [this](const QString& code) { Choose(code); });
+    }
+    if (!rules.Pick) return;
+    const QString code = rules.Pick();
+    if (!code.isEmpty()) Choose(code);
+}
+
+// As if it had been typed, and on to the next field.
+void Entry::Choose(const QString& code) {
+    {
+        const QSignalBlocker quiet(editor);
+        write(code);
+    }
+    UserChanged();
+    Focus();
+    window->focusNextPrevChild(true);
+}
+
+void Entry::ShowNameNow() {
+    if (!name) return;
+    if (!nameLabel) {
+        if (!line) return;
+        nameLabel = new QLabel(editor->parentWidget());
+        nameLabel->setTextFormat(Qt::PlainText);
+        nameLabel->setObjectName(editor->objectName() + QStringLiteral("Name"));
+        nameLabel->setMinimumWidth(nameLabel->fontMetrics().averageCharWidth() * 24);
+        line->insertWidget(line->indexOf(editor) + 1, nameLabel);
+    }
+    nameLabel->setText(name(Text()));
+}

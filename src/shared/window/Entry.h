@@ -1,0 +1,87 @@
+#pragma once
+
+#include "shared/window/Typing.h"
+#include <QPointer>
+
+class Window;
+class QBoxLayout;
+class QLabel;
+
+// What takes the user's input in a window: a field, or a grid.
+class InputPart {
+public:
+    virtual ~InputPart() = default;
+    virtual QWidget* Widget() const = 0; // has the focus, or holds what has it
+    virtual bool Finish() = 0;           // takes over what was typed; false holds the user there
+    virtual void Entered() = 0;          // the focus came
+    virtual void FocusHere() = 0;
+};
+
+// One field of a form, of any kind, with its label. Forms make them (Form.h).
+//
+// A field that is bound to a record's field shows its value and writes it back when it is left, so a window
+// mostly works with the record. Its texts are those of the record's field: "$1,234.50", "09/15/2010".
+class Entry : public Typing<Entry>, public InputPart {
+public:
+    QString Text() const { return read(); }
+    void SetText(const QString& text); // by the program: no change of the user's, no check
+    bool IsBlank() const { return Text().trimmed().isEmpty(); }
+    Money Amount() const { return AtoC(Text()); }
+    double Decimal() const { return TextToDouble(Text()); }
+    qint64 Number() const { return DigitsToNumber(Text()); }
+    QDate Date() const { return ParseDateEntry(Text()); }
+    void SetAmount(Money amount) { SetText(amount.ToText()); }
+    void SetDate(const QDate& date) { SetText(DateText(date)); }
+
+    // Check boxes and options
+    bool IsChecked() const { return Text() == u"Yes"; }
+    void SetChecked(bool checked) { SetText(checked ? QStringLiteral("Yes") : QStringLiteral("No")); }
+    // Drop-downs of fixed texts and groups of options: -1 for none
+    int Index() const;
+    void SetIndex(int index);
+
+    // Shows and takes this field's value. The second form converts on the way, as a fraction to "57.00%".
+    Entry& Bind(FieldBase& field);
+    Entry& Bind(std::function<QString()> get, std::function<void(const QString&)> set);
+    // Shows beside the field what the typed code stands for. Without a function its list tells.
+    Entry& ShowName(std::function<QString(const QString& code)> name = {});
+    // Part of the key of an entry window: typed first, it opens the entry (EntryWindow.h).
+    Entry& Key();
+    bool IsKey() const { return isKey; }
+
+    Entry& Enable(bool enabled = true);
+    Entry& Show(bool shown = true); // with its label
+    Entry& SetLabel(const QString& label);
+    void Focus();   // turns to its page first
+    void Clear();   // shows nothing; the bound field keeps its value
+    void Refresh(); // shows the bound field's value anew
+
+    // For what a form does not offer
+    QWidget* Widget() const override { return editor; }
+    bool Finish() override;
+    void Entered() override;
+    void FocusHere() override { Focus(); }
+    void RulesChanged();
+
+private:
+    friend class Form;
+    Entry(Window* window, QWidget* editor, QLabel* label) : window(window), editor(editor), label(label) {}
+    void UserChanged();
+    void Offer();
+    void Choose(const QString& code);
+    void ShowNameNow();
+
+    Window* window;
+    QWidget* editor;
+    QLabel* label;
+    QLabel* nameLabel = nullptr;
+    QBoxLayout* line = nullptr; // on which it stands
+    std::function<QString()> read;
+    std::function<void(const QString&)> write; // into the editor
+    std::function<QString()> get;
+    std::function<void(const QString&)> set;
+    std::function<QString(const QString&)> name;
+    QStringList items;
+    bool isKey = false;
+    bool typed = false; // by the user, since it was last taken over
+};

@@ -1,0 +1,836 @@
+#include "shared/window/EntryGrid.h"
+
+#include "shared/data/Record.h"
+#include "shared/window/MainWindow.h"
+#include <QtWidgets>
+
+namespace {
+constexpr int FetchedAtOnce = 100;
+}
+
+class GridModel : public QAbstractTableModel {
+public:
+    explicit GridModel(EntryGrid* grid) : QAbstractTableModel(grid), grid(grid) {}
+
+    int rowCount(const QModelIndex& parent = {}) const override {
+        if (parent.isValid()) return 0;
+        return int(grid->rows.size()) + (grid->active && grid->MayAdd && !grid->hasMore);
+    }
+    int columnCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : int(grid->columns.size());
+    }
+    QVariant data(const QModelIndex& index, int role) const override {
+        const GridColumn& column = *grid->columns[size_t(index.column())];
+        if (role == Qt::TextAlignmentRole)
+            return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
+        if (role == Qt::DisplayRole && index.row() < grid->rows.size())
+            return grid->rows[index.row()].Cells.value(index.column());
+        return {};
+    }
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
+        if (orientation == Qt::Vertical) return role == Qt::DisplayRole ? QVariant(QString()) : QVariant();
+        const GridColumn& column = *grid->columns[size_t(section)];
+        if (role == Qt::DisplayRole) return column.caption;
+        if (role == Qt::TextAlignmentRole)
+            return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
+        return {};
+    }
+    bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && grid->hasMore; }
+    void fetchMore(const QModelIndex&) override { grid->FetchRows(FetchedAtOnce); }
+
+    void Changed(int row) { Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1)); }
+    void Insert(int first, int last, const std::function<void()>& change) {
+        beginInsertRows({}, first, last);
+        change();
+        endInsertRows();
+    }
+    void Remove(int row, const std::function<void()>& change) {
+        beginRemoveRows({}, row, row);
+        change();
+        endRemoveRows();
+    }
+    void Reset(const std::function<void()>& change) {
+        beginResetModel();
+        change();
+        endResetModel();
+    }
+
+private:
+    EntryGrid* grid;
+};
+
+// Columns
+
+QString GridColumn::Text() const {
+    return grid->CellText(index);
+}
+
+void GridColumn::SetText(const QString& text) {
+    grid->SetCellText(index, text);
+}
+
+QString GridColumn::OldText() const {
+    return grid->CurrentColumn() == index ? grid->cellBefore : grid->before.Cells.value(index);
+}
+
+GridColumn& GridColumn::Skip(std::function<bool()> when) {
+    skip = std::move(when);
+    return *this;
+}
+
+GridColumn& GridColumn::MayEdit(std::function<bool()> may) {
+    mayEdit = std::move(may);
+    return *this;
+}
+
+GridColumn& GridColumn::Default(std::function<QString()> text) {
+    defaultText = std::move(text);
+    return *this;
+}
+
+GridColumn& GridColumn::Hidden(bool hidden) {
+    grid->setColumnHidden(index, hidden);
+    return *this;
+}
+
+GridColumn& GridColumn::Stretch() {
+    for (const auto& column : grid->columns) column->stretch = false;
+    stretch = true;
+    return *this;
+}
+
+void GridColumn::RulesChanged() {
+    if (rules.Size > 0 && grid->editor) grid->editor->Use(&rules);
+}
+
+// Making it
+
+EntryGrid::EntryGrid(Window* window, QWidget* parent)
+    : QTableView(parent), window(window), model(new GridModel(this)), editor(new TypingEdit(viewport())) {
+    setModel(model);
+    setEditTriggers(NoEditTriggers);
+    setSelectionMode(ContiguousSelection);
+    setTabKeyNavigation(false);
+    setAlternatingRowColors(true);
+    setWordWrap(false);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setSectionsClickable(false);
+    verticalHeader()->setHighlightSections(false);
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    disconnect(verticalHeader(), &QHeaderView::sectionPressed, this, nullptr);
+    connect(verticalHeader(), &QHeaderView::sectionPressed, this, [this](int row) {
+        if (this->window->Settle() && FinishCell() && Move(row, -1, 0) && row < rows.size()) selectRow(row);
+    });
+    editor->setObjectName(QStringLiteral("cell"));
+    editor->setFrame(false);
+    editor->setFocusPolicy(Qt::ClickFocus);
+    editor->hide();
+    editor->Key = [this](QKeyEvent* event) { return HandleKey(event); };
+    editor->Offer = [this] { Offer(); };
+    connect(editor, &QLineEdit::textEdited, this, [this] {
+        BeginChange();
+        const GridColumn& column = *columns[size_t(CurrentColumn())];
+        if (column.rules.Changed) column.rules.Changed();
+    });
+    window->AddPart(this);
+    FitFont();
+}
+
+EntryGrid::~EntryGrid() = default;
+
+GridColumn& EntryGrid::AddColumn(const QString& caption, const FieldBase* field, int characters, bool right) {
+    const int index = int(columns.size());
+    model->Reset([&] {
+        columns.push_back(std::unique_ptr<GridColumn>(new GridColumn(this, index, caption, field)));
+        columns.back()->right = right;
+        columns.back()->characters = characters;
+    });
+    FitFont();
+    return *columns.back();
+}
+
+void EntryGrid::FitFont() {
+    const QFontMetrics letters = fontMetrics();
+    verticalHeader()->setFixedWidth(letters.height());
+    verticalHeader()->setDefaultSectionSize(letters.height() + 8);
+    for (const auto& column : columns)
+        setColumnWidth(column->index,
+                       std::max(letters.horizontalAdvance(u'0') * (column->characters + 2),
+                                letters.horizontalAdvance(column->caption) + letters.height()));
+    updateGeometry();
+}
+
+void EntryGrid::changeEvent(QEvent* event) {
+    QTableView::changeEvent(event);
+    if (event->type() == QEvent::FontChange) FitFont();
+}
+
+GridColumn& EntryGrid::Text(const QString& caption, const FieldBase* field) {
+    const int size = field ? field->Size() : 0;
+    GridColumn& column = AddColumn(caption, field, size ? std::min(size, 30) : 24, false);
+    column.stretch =
+        std::none_of(columns.begin(), columns.end(), [](const auto& other) { return other->stretch; });
+    return size ? column.Size(size) : column;
+}
+
+GridColumn& EntryGrid::Code(const QString& caption, const FieldBase* field, int width) {
+    if (field && field->Size()) width = field->Size();
+    return AddColumn(caption, field, width, false)
+        .Keys(KeyFilter::UpperCode)
+        .Size(width)
+        .As([width](const QString& text) { return FormatKey(text, width); });
+}
+
+GridColumn& EntryGrid::Amount(const QString& caption, const FieldBase* field, int decimals) {
+    return AddColumn(caption, field, 13, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+        return text.trimmed().isEmpty() ? QString()
+                                        : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
+    });
+}
+
+GridColumn& EntryGrid::Percent(const QString& caption, const FieldBase* field, double minimum, double maximum,
+                               int decimals) {
+    return AddColumn(caption, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
+        return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
+    });
+}
+
+GridColumn& EntryGrid::Number(const QString& caption, const FieldBase* field) {
+    return AddColumn(caption, field, 7, false).Keys(KeyFilter::Digits);
+}
+
+GridColumn& EntryGrid::Decimal(const QString& caption, const FieldBase* field, int decimals) {
+    return AddColumn(caption, field, 8, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+        return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'f', decimals);
+    });
+}
+
+GridColumn& EntryGrid::Date(const QString& caption, const FieldBase* field) {
+    GridColumn& column = AddColumn(caption, field, 10, false);
+    column.rules.Calendar = true;
+    return column.Keys(KeyFilter::Date).As([](const QString& text) {
+        return DateText(ParseDateEntry(text));
+    });
+}
+
+GridColumn& EntryGrid::YesOrNo(const QString& caption, const FieldBase* field) {
+    return AddColumn(caption, field, 4, false).Keys(KeyFilter::YesNo).As([](const QString& text) {
+        if (text.isEmpty()) return text;
+        return TextToBoolean(text) ? QStringLiteral("Yes") : QStringLiteral("No");
+    });
+}
+
+GridColumn* EntryGrid::FindColumn(const QString& caption) const {
+    for (const auto& column : columns)
+        if (column->caption == caption) return column.get();
+    return nullptr;
+}
+
+void EntryGrid::showEvent(QShowEvent* event) {
+    if (!event->spontaneous())
+        for (const auto& column : columns)
+            if (column->stretch)
+                horizontalHeader()->setSectionResizeMode(column->index, QHeaderView::Stretch);
+    QTableView::showEvent(event);
+}
+
+QSize EntryGrid::sizeHint() const {
+    int width =
+        verticalHeader()->width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 2 * frameWidth();
+    for (const auto& column : columns)
+        if (!isColumnHidden(column->index)) width += horizontalHeader()->sectionSize(column->index);
+    return {width, horizontalHeader()->sizeHint().height() +
+                       rowsShown * verticalHeader()->defaultSectionSize() + 2 * frameWidth()};
+}
+
+// Rows
+
+GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs) {
+    GridRows rows;
+    rows.Next = [&record, first, belongs](qint64 after, int count) {
+        QList<qint64> ids;
+        for (bool found = after ? record.GoTo(after) && record.MoveNext() : first(); found && belongs();
+             found = record.MoveNext()) {
+            ids.append(record.BookMark());
+            if (ids.size() == count) break;
+        }
+        return ids;
+    };
+    rows.At = [&record](qint64 id) { return record.GoTo(id) ? &record : nullptr; };
+    rows.New = [&record] {
+        record.AddNew();
+        return &record;
+    };
+    rows.Save = [](Record& saved, qint64 id) { return saved.Save(id) ? saved.BookMark() : 0; };
+    rows.Remove = [&record](qint64 id) { return record.GoTo(id) && record.Delete(); };
+    return rows;
+}
+
+void EntryGrid::Show(GridRows newRows) {
+    EndEdit();
+    model->Reset([&] {
+        source = std::move(newRows);
+        rows.clear();
+        active = true;
+        pending = unchecked = false;
+        hasMore = true;
+    });
+    FetchRows(FetchedAtOnce);
+    Move(0, -1, 0);
+}
+
+void EntryGrid::SetRows(const QList<QStringList>& texts) {
+    EndEdit();
+    model->Reset([&] {
+        source = {};
+        rows.clear();
+        for (const QStringList& cells : texts) {
+            rows.append({++lastId, cells});
+            while (rows.last().Cells.size() < qsizetype(columns.size())) rows.last().Cells.append(QString());
+        }
+        active = true;
+        hasMore = pending = unchecked = false;
+    });
+    if (RowRead)
+        for (int row = 0; row < rows.size(); ++row) WithRow(row, RowRead);
+    Move(0, -1, 0);
+}
+
+QList<QStringList> EntryGrid::Rows() const {
+    QList<QStringList> texts;
+    for (const Row& row : rows) texts.append(row.Cells);
+    return texts;
+}
+
+void EntryGrid::Clear() {
+    EndEdit();
+    model->Reset([&] {
+        source = {};
+        rows.clear();
+        active = hasMore = pending = unchecked = false;
+    });
+}
+
+void EntryGrid::Reload() {
+    if (!source.Next) return;
+    const int row = CurrentRow(), column = CurrentColumn();
+    EndEdit();
+    const qsizetype shown = rows.size();
+    model->Reset([&] {
+        rows.clear();
+        hasMore = true;
+        pending = unchecked = false;
+    });
+    FetchRows(std::max(FetchedAtOnce, int(shown) + 1));
+    if (row >= 0) Move(std::min(row, model->rowCount() - 1), column, 0);
+}
+
+void EntryGrid::FetchRows(int count) {
+    if (!source.Next || !hasMore) return;
+    const QList<qint64> ids = source.Next(rows.isEmpty() ? 0 : rows.last().Id, count);
+    QList<Row> fetched;
+    for (qint64 id : ids) {
+        fetched.append(Row{id, QStringList()});
+        ReadCells(fetched.last(), source.At(id));
+    }
+    const bool last = ids.size() < count;
+    const int first = int(rows.size()), more = int(fetched.size()) + (last && MayAdd);
+    if (more == 0) {
+        hasMore = false;
+        return;
+    }
+    model->Insert(first, first + more - 1, [&] {
+        rows.append(fetched);
+        hasMore = !last;
+    });
+}
+
+void EntryGrid::ReadCells(Row& row, Record* record) {
+    QStringList cells;
+    for (const auto& column : columns) {
+        const FieldBase* field = record && column->field ? record->FindField(column->field) : nullptr;
+        cells.append(field ? column->rules.Formed(field->Text()) : row.Cells.value(column->index));
+    }
+    row.Cells = cells;
+    if (!RowRead) return;
+    Row* const outer = readingRow;
+    readingRow = &row;
+    RowRead();
+    readingRow = outer;
+}
+
+int EntryGrid::CurrentRow() const {
+    return currentIndex().row();
+}
+
+int EntryGrid::RowCount() const {
+    return int(rows.size()) - (pending && before.Id == 0 && !rows.isEmpty());
+}
+
+bool EntryGrid::IsNewRow() const {
+    return CurrentRow() >= 0 && CurrentId() == 0;
+}
+
+qint64 EntryGrid::CurrentId() const {
+    const int row = CurrentRow();
+    return row >= 0 && row < rows.size() ? rows[row].Id : 0;
+}
+
+void EntryGrid::WithRow(int row, const std::function<void()>& about) {
+    const QScopedValueRollback only(readingRow, &rows[row]);
+    about();
+    model->Changed(row);
+}
+
+QString EntryGrid::CellText(int column) const {
+    if (readingRow) return readingRow->Cells.value(column);
+    return CurrentRow() < rows.size() && CurrentRow() >= 0 ? rows[CurrentRow()].Cells.value(column)
+                                                           : QString();
+}
+
+void EntryGrid::SetCellText(int column, const QString& text) {
+    const QString formed = columns[size_t(column)]->rules.Formed(text);
+    if (readingRow) {
+        readingRow->Cells[column] = formed;
+        return;
+    }
+    if (CurrentRow() < 0 || CellText(column) == formed) return;
+    if (columns[size_t(column)]->field || CurrentRow() >= rows.size()) BeginChange();
+    rows[CurrentRow()].Cells[column] = formed;
+    changedCells[column] = true;
+    if (editing && column == CurrentColumn()) editor->setText(formed);
+    model->Changed(CurrentRow());
+}
+
+// Changing a row
+
+// The first change: the empty last row becomes a row of its own, and a new empty one stands below it.
+void EntryGrid::BeginChange() {
+    window->UserChanged();
+    if (pending) return;
+    const int row = CurrentRow();
+    pending = true;
+    changedCells = QList<bool>(qsizetype(columns.size()), false);
+    if (row < rows.size()) {
+        before = rows[row];
+        return;
+    }
+    before = {};
+    const QStringList empty(qsizetype(columns.size()), QString());
+    model->Insert(row + 1, row + 1, [&] { rows.append({0, empty}); });
+    if (StartRow) StartRow();
+}
+
+void EntryGrid::StartEdit(const QString& typed, bool replace) {
+    const int column = CurrentColumn();
+    if (!active || column < 0 || (IsEmptyRow(CurrentRow()) && !MayAdd)) return;
+    const GridColumn& cell = *columns[size_t(column)];
+    if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    const QString accepted = cell.rules.Accepted(typed);
+    if (!typed.isEmpty() && accepted.isEmpty()) {
+        QApplication::beep();
+        return;
+    }
+    cellBefore = CellText(column);
+    editing = true;
+    editor->setMaxLength(cell.rules.Size > 0 ? cell.rules.Size : 32767);
+    editor->Use(&cell.rules);
+    editor->setAlignment((cell.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    editor->setText(replace ? accepted : cellBefore);
+    updateEditorGeometries();
+    editor->show();
+    editor->setFocus(Qt::OtherFocusReason);
+    if (replace) {
+        BeginChange();
+        if (cell.rules.Changed) cell.rules.Changed();
+    } else {
+        editor->selectAll();
+    }
+}
+
+void EntryGrid::EndEdit() {
+    if (!editing) return;
+    editing = false;
+    const bool hadFocus = editor->hasFocus();
+    if (hadFocus) setFocus(Qt::OtherFocusReason);
+    editor->hide();
+}
+
+bool EntryGrid::FinishCell() {
+    const int column = CurrentColumn();
+    if (column < 0 || (!editing && !unchecked)) return true;
+    const GridColumn& cell = *columns[size_t(column)];
+    if (editing) {
+        const QString text = cell.rules.Formed(editor->text());
+        const bool changed = pending && (text != cellBefore || editor->isModified());
+        if (!changed) {
+            EndEdit();
+            return true;
+        }
+        rows[CurrentRow()].Cells[column] = text;
+        changedCells[column] = true;
+        model->Changed(CurrentRow());
+    }
+    unchecked = false;
+    if (cell.rules.Check && !cell.rules.Check()) {
+        if (!editing) StartEdit({}, false);
+        editor->setText(CellText(column));
+        editor->setModified(true);
+        editor->setFocus(Qt::OtherFocusReason);
+        editor->selectAll();
+        unchecked = true;
+        return false;
+    }
+    EndEdit();
+    return true;
+}
+
+void EntryGrid::UndoRow() {
+    EndEdit();
+    unchecked = false;
+    if (!pending) return;
+    pending = false;
+    const int row = CurrentRow();
+    if (before.Id == 0) {
+        model->Remove(row, [&] { rows.removeAt(row); });
+        setCurrentIndex(model->index(std::min(row, model->rowCount() - 1), std::max(0, Stop(-1, 1))));
+    } else {
+        rows[row] = before;
+        model->Changed(row);
+    }
+}
+
+bool EntryGrid::CommitRow() {
+    if (!FinishCell()) return false;
+    if (!pending) return true;
+    switch (CheckRow ? CheckRow() : Store) {
+    case Drop:
+        UndoRow();
+        return true;
+    case Refuse:
+        setFocus(Qt::OtherFocusReason);
+        return false;
+    case Store:
+        break;
+    }
+    return StoreRow();
+}
+
+bool EntryGrid::StoreRow() {
+    const int at = CurrentRow();
+    const bool isNew = rows[at].Id == 0;
+    if (source.At) {
+        Record* record = isNew ? source.New() : source.At(rows[at].Id);
+        if (!record) return false;
+        for (const auto& column : columns)
+            if (column->field && changedCells[column->index])
+                record->FindField(column->field)->SetText(rows[at].Cells[column->index]);
+        if (StoringRow && !StoringRow(isNew)) return false;
+        const qint64 id = source.Save(*record, rows[at].Id);
+        if (id == 0) return false;
+        rows[at].Id = id;
+        ReadCells(rows[at], record);
+    } else {
+        if (StoringRow && !StoringRow(isNew)) return false;
+        if (isNew) rows[at].Id = ++lastId;
+    }
+    pending = false;
+    model->Changed(at);
+    if (isNew && source.Next && at > 0 && source.Next(rows[at - 1].Id, 1).value(0) != rows[at].Id) {
+        Reload(); // it stands elsewhere in the order
+        GoToNewRow();
+    }
+    if (RowsChanged) RowsChanged();
+    return true;
+}
+
+void EntryGrid::DeleteRows() {
+    if (!MayDelete || !active) return;
+    QList<int> chosen;
+    for (const QModelIndex& index : selectionModel()->selectedRows())
+        if (index.row() < rows.size()) chosen.append(index.row());
+    if (chosen.isEmpty() && CurrentRow() >= 0 && CurrentRow() < rows.size()) chosen = {CurrentRow()};
+    if (chosen.isEmpty()) return;
+    if (pending && before.Id == 0) return UndoRow(); // it was never stored
+    UndoRow();
+    std::sort(chosen.begin(), chosen.end());
+    const QString question =
+        chosen.size() == 1 ? QStringLiteral("Delete this row?") : QStringLiteral("Delete the selected rows?");
+    if (Deleting ? !Deleting(chosen) : window->Message(question, YesNo | QuestionIcon) != AnswerYes) return;
+    for (qsizetype i = chosen.size() - 1; i >= 0; --i) {
+        const int row = chosen[i];
+        if (source.Remove && !source.Remove(rows[row].Id)) break;
+        model->Remove(row, [&] { rows.removeAt(row); });
+    }
+    clearSelection();
+    if (model->rowCount() > 0) Move(std::min(chosen.first(), model->rowCount() - 1), -1, 0);
+    window->UserChanged();
+    if (RowsChanged) RowsChanged();
+}
+
+// Moving
+
+int EntryGrid::CurrentColumn() const {
+    return currentIndex().column();
+}
+
+bool EntryGrid::IsEmptyRow(int row) const {
+    return row >= rows.size();
+}
+
+int EntryGrid::Stop(int column, int direction) const {
+    for (int at = column + direction; at >= 0 && at < int(columns.size()); at += direction) {
+        const GridColumn& candidate = *columns[size_t(at)];
+        if (!isColumnHidden(at) && !(candidate.skip && candidate.skip())) return at;
+    }
+    return -1;
+}
+
+// Column -1 is the first that takes the cursor.
+bool EntryGrid::Move(int row, int column, int direction) {
+    if (!FinishCell()) return false;
+    if (row < 0 || row >= model->rowCount()) return false;
+    const int from = CurrentRow();
+    if (from >= 0 && row != from) {
+        const qint64 target = row < rows.size() ? rows[row].Id : 0;
+        if (!CommitRow()) return false;
+        if (target == 0)
+            row = model->rowCount() - 1;
+        else
+            for (int at = 0; at < rows.size(); ++at)
+                if (rows[at].Id == target) row = at;
+    }
+    // Whether columns are skipped depends on the row, so the row comes first.
+    clearSelection();
+    setCurrentIndex(model->index(row, column < 0 ? 0 : column));
+    if (row != from && RowEntered) RowEntered();
+    int stop = column < 0 ? Stop(-1, 1) : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
+    if (stop < 0) stop = Stop(column, direction < 0 ? 1 : -1);
+    if (stop < 0) return true;
+    if (stop != CurrentColumn()) setCurrentIndex(model->index(row, stop));
+    EnterCell();
+    return true;
+}
+
+void EntryGrid::EnterCell() {
+    const int column = CurrentColumn();
+    if (column < 0 || !active || !window->isVisible()) return;
+    const GridColumn& cell = *columns[size_t(column)];
+    if (hasFocus() || isAncestorOf(QApplication::focusWidget())) ShowHint(cell.rules.Describe());
+    if (cell.rules.Entering) cell.rules.Entering();
+    cellBefore = CellText(column);
+    // An untouched last row stays empty.
+    if (!cell.defaultText || !cellBefore.isEmpty() || IsEmptyRow(CurrentRow())) return;
+    const QString text = cell.defaultText();
+    if (text.isEmpty()) return;
+    SetCellText(column, text);
+    unchecked = true;
+}
+
+void EntryGrid::Step(int direction) {
+    if (!FinishCell()) return;
+    const int row = CurrentRow(), next = CurrentColumn() < 0 ? Stop(-1, 1) : Stop(CurrentColumn(), direction);
+    if (next >= 0) {
+        Move(row, next, direction);
+    } else if (direction > 0) {
+        if (IsEmptyRow(row)) return Leave(true);
+        if (!CommitRow()) return;
+        if (CurrentRow() == row && row + 1 < model->rowCount())
+            Move(row + 1, -1, 0);
+        else if (CurrentRow() == row)
+            Leave(true);
+    } else {
+        if (row <= 0) return Leave(false);
+        if (Move(row - 1, int(columns.size()) - 1, -1)) return;
+    }
+}
+
+void EntryGrid::Leave(bool forward) {
+    if (FinishCell()) window->focusNextPrevChild(forward);
+}
+
+void EntryGrid::GoTo(const GridColumn& column, int row) {
+    if (row < 0) row = CurrentRow();
+    if (row == CurrentRow())
+        setCurrentIndex(
+            model->index(row, column.Index())); // a row check may send the user to a cell of its row
+    else
+        Move(row, column.Index(), 0);
+    setFocus(Qt::OtherFocusReason);
+}
+
+void EntryGrid::GoToNewRow() {
+    while (hasMore) FetchRows(FetchedAtOnce);
+    Move(model->rowCount() - 1, -1, 0);
+}
+
+void EntryGrid::Entered() {
+    if (CurrentRow() < 0)
+        Move(0, -1, 0);
+    else if (!editing)
+        EnterCell();
+}
+
+void EntryGrid::FocusHere() {
+    window->TurnTo(this);
+    if (editing)
+        editor->setFocus(Qt::OtherFocusReason);
+    else
+        setFocus(Qt::OtherFocusReason);
+}
+
+// Keys and mouse
+
+bool EntryGrid::focusNextPrevChild(bool next) {
+    Step(next ? 1 : -1);
+    return true;
+}
+
+bool EntryGrid::HandleKey(QKeyEvent* event) {
+    const int row = CurrentRow(), column = CurrentColumn();
+    const bool control = event->modifiers().testFlag(Qt::ControlModifier);
+    if (event->modifiers().testFlag(Qt::AltModifier)) return false;
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Tab:
+        if (control) return false;
+        Step(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
+        return true;
+    case Qt::Key_Backtab:
+        Step(-1);
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (editing) return false;
+        Step(event->key() == Qt::Key_Right ? 1 : -1);
+        return true;
+    case Qt::Key_Up:
+        if (row <= 0)
+            Leave(false);
+        else
+            Move(row - 1, column, 0);
+        return true;
+    case Qt::Key_Down:
+        if (IsEmptyRow(row) || row + 1 >= model->rowCount())
+            Leave(true);
+        else
+            Move(row + 1, column, 0);
+        return true;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: {
+        if (control) return false;
+        const int page = std::max(1, viewport()->height() / verticalHeader()->defaultSectionSize() - 1);
+        const int target = row + (event->key() == Qt::Key_PageUp ? -page : page);
+        Move(std::clamp(target, 0, model->rowCount() - 1), column, 0);
+        return true;
+    }
+    case Qt::Key_Home:
+    case Qt::Key_End:
+        if (editing && !control) return false;
+        if (control && event->key() == Qt::Key_End)
+            GoToNewRow();
+        else if (control)
+            Move(0, -1, 0);
+        else
+            Move(row, event->key() == Qt::Key_Home ? Stop(-1, 1) : Stop(int(columns.size()), -1), 0);
+        return true;
+    case Qt::Key_Escape:
+        if (editing && pending && CellText(column) != cellBefore) rows[row].Cells[column] = cellBefore;
+        if (editing) {
+            unchecked = false;
+            EndEdit();
+            if (pending && before.Id == 0 && rows[row].Cells.join(QString()).isEmpty()) UndoRow();
+            return true;
+        }
+        if (!pending) return false;
+        UndoRow();
+        return true;
+    case Qt::Key_Delete:
+        if (control || (!editing && !selectionModel()->selectedRows().isEmpty())) {
+            DeleteRows();
+            return true;
+        }
+        if (editing) return false;
+        StartEdit({}, true);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void EntryGrid::keyPressEvent(QKeyEvent* event) {
+    if (!window->Settle() || HandleKey(event)) return;
+    const bool alt = event->modifiers().testFlag(Qt::AltModifier);
+    const int column = CurrentColumn();
+    if (event->key() == Qt::Key_F2 || (alt && event->key() == Qt::Key_Down)) {
+        if (column >= 0 && columns[size_t(column)]->rules.Offers())
+            Offer();
+        else
+            StartEdit({}, false);
+        return;
+    }
+    const QString text = event->text();
+    if (!text.isEmpty() && text[0].isPrint() && !alt && !event->modifiers().testFlag(Qt::ControlModifier))
+        return StartEdit(text, true);
+    if (event->matches(QKeySequence::Paste)) {
+        const QString pasted = QGuiApplication::clipboard()->text();
+        if (!pasted.isEmpty()) StartEdit(pasted.trimmed(), true);
+        return;
+    }
+    if (event->matches(QKeySequence::Copy)) return QGuiApplication::clipboard()->setText(CellText(column));
+    event->ignore();
+}
+
+void EntryGrid::mousePressEvent(QMouseEvent* event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (!window->Settle() || !index.isValid() || event->button() != Qt::LeftButton) return;
+    Move(index.row(), index.column(), 0);
+}
+
+void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (index != currentIndex()) return;
+    if (DoubleClicked) return DoubleClicked();
+    if (columns[size_t(index.column())]->rules.Pick)
+        Offer();
+    else
+        StartEdit({}, false);
+}
+
+void EntryGrid::updateEditorGeometries() {
+    QTableView::updateEditorGeometries();
+    if (editing) editor->setGeometry(visualRect(currentIndex()));
+}
+
+void EntryGrid::Offer() {
+    const int column = CurrentColumn();
+    const GridColumn& cell = *columns[size_t(column)];
+    if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    const QString current = editing ? editor->text() : CellText(column);
+    const QRect place = visualRect(currentIndex());
+    if (cell.rules.Calendar)
+        return DropDownCalendar(viewport(), place, ParseDateEntry(current),
+                                [this](const QDate& date) { Choose(DateText(date)); });
+    if (cell.rules.List) {
+        const CodeList list = cell.rules.List();
+        if (list.isEmpty()) {
+            window->Message(QStringLiteral("List is empty."));
+            return;
+        }
+        return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });
+    }
+    const QString code = cell.rules.Pick();
+    if (!code.isEmpty()) Choose(code);
+}
+
+// As if it had been typed, and on to the next cell.
+void EntryGrid::Choose(const QString& code) {
+    FocusHere();
+    if (!editing) StartEdit({}, false);
+    if (!editing) return;
+    editor->setText(code);
+    editor->setModified(true);
+    BeginChange();
+    Step(1);
+}

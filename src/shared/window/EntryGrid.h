@@ -1,0 +1,188 @@
+#pragma once
+
+#include "shared/window/Entry.h"
+#include <QTableView>
+
+class EntryGrid;
+class Record;
+class Window;
+
+// A column of a grid. Its texts are those of the row in which the user stands, or of the row that one of the
+// grid's functions is about.
+class GridColumn : public Typing<GridColumn> {
+public:
+    QString Text() const;
+    void SetText(const QString& text); // of a column with a record's field: stored with the row
+    QString OldText() const;           // before the user changed the cell
+    bool IsBlank() const { return Text().trimmed().isEmpty(); }
+    Money Amount() const { return AtoC(Text()); }
+    double Decimal() const { return TextToDouble(Text()); }
+    qint64 Number() const { return DigitsToNumber(Text()); }
+    QDate Date() const { return ParseDateEntry(Text()); }
+    bool IsYes() const { return TextToBoolean(Text()); }
+    void SetAmount(Money amount) { SetText(amount.ToText()); }
+    void SetDate(const QDate& date) { SetText(DateText(date)); }
+
+    // The cursor passes over it: always, or while the function says so.
+    GridColumn& Skip(std::function<bool()> skip = [] { return true; });
+    // Asked when the user begins to change a cell; says itself why not.
+    GridColumn& MayEdit(std::function<bool()> mayEdit);
+    // Fills an empty cell when the cursor reaches it; the check then runs as if the user had typed it.
+    GridColumn& Default(std::function<QString()> text);
+    GridColumn& Hidden(bool hidden = true);
+    GridColumn& Stretch(); // takes the width that the others leave; else the first Text column does
+
+    int Index() const { return index; }
+    void RulesChanged();
+
+private:
+    friend class EntryGrid;
+    friend class GridModel;
+    GridColumn(EntryGrid* grid, int index, const QString& caption, const FieldBase* field)
+        : grid(grid), index(index), caption(caption), field(field ? field->Name() : nullptr) {}
+
+    EntryGrid* grid;
+    int index;
+    QString caption;
+    const char* field; // found by name, as each row may be a record object of its own
+    bool right = false, stretch = false;
+    int characters = 0;
+    std::function<bool()> skip, mayEdit;
+    std::function<QString()> defaultText;
+};
+
+// Where a grid's rows come from and go to. An id is never 0.
+struct GridRows {
+    std::function<QList<qint64>(qint64 after, int count)> Next; // the rows after one, or from the first (0)
+    std::function<Record*(qint64 id)> At;                       // the record object that holds the row
+    std::function<Record*()> New;                               // an empty one
+    std::function<qint64(Record& record, qint64 id)> Save; // id 0: a new row; gives its id, 0 when refused
+    std::function<bool(qint64 id)> Remove;
+};
+// Rows of a table: first() reads the first one, belongs() tells whether the one read is still of this set.
+GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs);
+
+// An editable table. Typing in a cell replaces its text; Tab, Enter and the arrow keys finish it and go on, a
+// refused cell keeps the cursor. Leaving a row checks and stores it. The empty last row takes new ones; Tab
+// or Enter at its end, and Down, leave the grid. Esc undoes the cell, then the row. Ctrl+Delete deletes the
+// row, Delete the rows selected at the left edge.
+//
+//     EntryGrid& Details = Body().Grid("lstDetail");
+//     GridColumn& Vendor = Details.Code("Vendor", &Detail.Vendor).List(Vendors);
+//     GridColumn& Amount = Details.Amount("Amount", &Detail.Amount);
+//     …
+//     Details.Show(RecordRows(Detail, [&] { return Detail.Read(">=", job); }, [&] { return Detail.Job() ==
+//     job; })); Details.StoringRow = [&](bool isNew) { if (isNew) Detail.Job = job; return true; };
+class EntryGrid : public QTableView, public InputPart {
+public:
+    EntryGrid(Window* window, QWidget* parent);
+    ~EntryGrid() override;
+
+    GridColumn& Text(const QString& caption, const FieldBase* field = nullptr);
+    GridColumn& Code(const QString& caption, const FieldBase* field = nullptr, int width = 6);
+    GridColumn& Amount(const QString& caption, const FieldBase* field = nullptr, int decimals = 2);
+    GridColumn& Percent(const QString& caption, const FieldBase* field = nullptr, double minimum = -999.99,
+                        double maximum = 999.99, int decimals = 2);
+    GridColumn& Number(const QString& caption, const FieldBase* field = nullptr);
+    GridColumn& Decimal(const QString& caption, const FieldBase* field = nullptr, int decimals = 2);
+    GridColumn& Date(const QString& caption, const FieldBase* field = nullptr);
+    GridColumn& YesOrNo(const QString& caption, const FieldBase* field = nullptr);
+
+    // The rows: of records, or texts that only the grid holds.
+    void Show(GridRows rows);
+    void SetRows(const QList<QStringList>& rows);
+    QList<QStringList> Rows() const; // without the empty last one
+    void Reload();                   // reads all rows anew and keeps the cursor near its place
+    void Clear();                    // no rows, and none can be typed until the next Show or SetRows
+    bool MayAdd = true, MayDelete = true;
+
+    // What happens to a row, in this order. Columns give and take the texts of that row.
+    std::function<void()> RowRead; // fill columns that no field fills
+    std::function<void()> RowEntered;
+    std::function<void()> StartRow;             // the user begins a new one: what it starts with
+    enum RowCheck { Store, Refuse, Drop };      // Drop forgets the changes
+    std::function<RowCheck()> CheckRow;         // says itself what is wrong, and goes there with GoTo
+    std::function<bool(bool isNew)> StoringRow; // the cells are in the record; set its key and what follows
+    std::function<void()> RowsChanged;          // after a row was stored or deleted: totals
+    std::function<bool(const QList<int>& rows)>
+        Deleting; // ask; false keeps them. Else "Delete this row?" is asked
+
+    std::function<void()> DoubleClicked; // instead of changing the cell
+
+    bool CommitRow(); // stores the row in which the user stands; false when it was refused
+    bool IsPending() const { return pending; }
+    int CurrentRow() const; // -1: none
+    int RowCount() const;   // without the empty last one
+    bool IsNewRow() const;
+    qint64 CurrentId() const; // 0: none, or a new row
+    void GoTo(const GridColumn& column, int row = -1);
+    void GoToNewRow();
+    void WithRow(int row, const std::function<void()>& work); // the columns then speak of that row
+    GridColumn* FindColumn(const QString& caption) const;
+
+    QWidget* Widget() const override { return const_cast<EntryGrid*>(this); }
+    bool Finish() override { return FinishCell(); }
+    void Entered() override;
+    void FocusHere() override;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+    void updateEditorGeometries() override;
+    void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    QSize sizeHint() const override;
+
+private:
+    friend class GridColumn;
+    friend class GridModel;
+    friend class Form;
+    struct Row {
+        qint64 Id = 0;
+        QStringList Cells;
+    };
+    void FitFont();
+    GridColumn& AddColumn(const QString& caption, const FieldBase* field, int characters, bool right);
+    QString CellText(int column) const;
+    void SetCellText(int column, const QString& text);
+    int CurrentColumn() const;
+    bool IsEmptyRow(int row) const; // the last one, in which nothing has been typed
+    bool HandleKey(QKeyEvent* event);
+    void StartEdit(const QString& typed, bool replace);
+    void EndEdit();
+    bool FinishCell();
+    void BeginChange();
+    void Offer();
+    void Choose(const QString& code);
+    bool Move(int row, int column, int direction);
+    void Step(int direction);
+    void Leave(bool forward);
+    int Stop(int column, int direction) const; // the next column on which the cursor rests, or -1
+    void EnterCell();
+    void UndoRow();
+    bool StoreRow();
+    void ReadCells(Row& row, Record* record);
+    void FetchRows(int count);
+    void DeleteRows();
+
+    Window* window;
+    class GridModel* model;
+    std::vector<std::unique_ptr<GridColumn>> columns;
+    GridRows source;
+    QList<Row> rows;
+    bool active = false;  // rows can be typed
+    bool hasMore = false; // not all have been fetched
+    qint64 lastId = 0;    // of rows that only the grid holds
+
+    TypingEdit* editor;
+    bool editing = false;
+    bool unchecked = false; // the cell's text has not passed its check yet
+    bool pending = false;   // the row has changes that are not stored
+    Row before;             // the row as it was, and the cell
+    QString cellBefore;
+    QList<bool> changedCells;
+    Row* readingRow = nullptr; // of which the columns speak; null: the current one
+    int rowsShown = 8;
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "shared/window/EntryGrid.h"
+#include "shared/window/Window.h"
+
+class Record;
+
+// A window that enters, changes and deletes one thing after another: an account, a vendor, an invoice.
+//
+// The user types its key (the fields marked Key()); leaving the last of them opens the entry. Save, Cancel
+// and Delete end it, and the next one begins. Save is enabled by the user's changes. Closing with changes
+// asks "Save this entry?". The lock on the entry ends with it, whichever way it ends.
+//
+// A window over one record needs its fields and Edits(). Others override the steps:
+class EntryWindow : public Window {
+public:
+    explicit EntryWindow(const QString& caption);
+
+protected:
+    // The record whose fields the window shows, and the function code of the lock on its key ("M03S1F02").
+    void Edits(Record& edited, const QString& lockFunction = {});
+
+    // The key is complete: lock, read, show. False, said with a message, begins anew with an empty key. The
+    // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete.
+    virtual bool OpenEntry();
+    // Checks everything and writes it. False keeps the entry as it is. The field in which the user stood is
+    // finished and the grids' rows are stored before.
+    virtual bool SaveEntry();
+    // Asks "Delete this entry?" and deletes it. False keeps it.
+    virtual bool DeleteEntry();
+    // Gives up what saving would write, as an edit session; ClearEntry follows.
+    virtual void CancelEntry() {}
+    // Empties the window for the next one.
+    virtual void ClearEntry();
+    // All but the key can be typed only while an entry is open.
+    virtual void EnableEntry(bool isOpen);
+
+    bool IsOpen() const { return open; }   // always, in a window without key fields
+    bool IsFound() const { return found; } // there was such a record
+    void SetFound(bool isFound);
+    bool IsChanged() const { return changed; }
+    void SetChanged(bool isChanged = true); // enables Save
+
+    bool Save();      // as the button does
+    void NextEntry(); // clears, releases the lock and goes to the key
+
+    // What the window says; a module sets its own.
+    QString SavedText = QStringLiteral("Last entry saved.");
+    QString CancelledText = QStringLiteral("Last entry cancelled.");
+    QString DeletedText = QStringLiteral("Last entry deleted.");
+    QString CancelQuestion = QStringLiteral("Cancel this entry?");
+    QString DeleteQuestion = QStringLiteral("Delete this entry?");
+
+    QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
+
+    bool MayClose() override;
+    void UserChanged() override;
+    void showEvent(QShowEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+
+private:
+    friend class Window;
+    Entry* FirstKey() const;
+    void EnableKey(bool enabled);
+    bool KeyFinished(); // opens the entry once the whole key is there
+    void Cancel();
+    void Delete();
+    bool CommitGrids();
+
+    Record* record = nullptr;
+    QString lockFunction;
+    bool begun = false, open = false, found = false, changed = false;
+};

@@ -1,0 +1,308 @@
+#include "shared/window/Form.h"
+
+#include "shared/window/EntryGrid.h"
+#include "shared/window/Selection.h"
+#include "shared/window/Window.h"
+#include <QtWidgets>
+
+Form::Form(Window* window, QWidget* parent) : QWidget(parent), window(window), grid(new QGridLayout(this)) {
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setColumnStretch(1, 1);
+    grid->setAlignment(Qt::AlignTop);
+}
+
+Form& Form::Beside() {
+    beside = line;
+    return *this;
+}
+
+QBoxLayout* Form::Line(bool whole, const QString& label, QWidget* buddy) {
+    lastLabel = nullptr;
+    if (!label.isEmpty()) {
+        lastLabel = new QLabel(label, this);
+        lastLabel->setBuddy(buddy);
+    }
+    if (beside) {
+        beside = false;
+        if (lastLabel) {
+            line->insertSpacing(line->count() - 1, fontMetrics().averageCharWidth());
+            line->insertWidget(line->count() - 1, lastLabel);
+        }
+        return line;
+    }
+    line = new QHBoxLayout;
+    const int row = grid->rowCount();
+    if (lastLabel) grid->addWidget(lastLabel, row, 0);
+    if (whole) {
+        grid->addLayout(line, row, 0, 1, 2);
+    } else {
+        grid->addLayout(line, row, 1);
+        line->addStretch(1);
+    }
+    return line;
+}
+
+void Form::Grow() {
+    grid->setAlignment({});
+    if (!outer) return;
+    outer->grid->setRowStretch(rowInOuter, 1);
+    outer->Grow();
+}
+
+Form* Form::Inner(QWidget* parent) {
+    auto* inner = new Form(window, parent);
+    inner->outer = this;
+    inner->rowInOuter = grid->rowCount() - 1;
+    return inner;
+}
+
+Entry& Form::AddEntry(const char* name, const QString& label, QWidget* editor, FieldBase* field) {
+    editor->setObjectName(QString::fromLatin1(name));
+    QBoxLayout* place = Line(false, label, editor);
+    place->insertWidget(place->count() - 1, editor);
+    Entry& entry = window->Own(std::unique_ptr<Entry>(new Entry(window, editor, lastLabel)));
+    entry.line = place;
+    if (field) entry.Bind(*field);
+    return entry;
+}
+
+Entry& Form::AddLine(const char* name, const QString& label, FieldBase* field, int characters, bool right) {
+    auto* edit = new TypingEdit(this);
+    edit->SetCharacters(characters);
+    if (right) edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    Entry& entry = AddEntry(name, label, edit, field);
+    entry.read = [edit] { return edit->text(); };
+    entry.write = [edit](const QString& text) {
+        edit->setText(text);
+        edit->setCursorPosition(0);
+    };
+    QObject::connect(edit, &QLineEdit::textEdited, edit, [&entry] { entry.UserChanged(); });
+    edit->Offer = [&entry] { entry.Offer(); };
+    edit->BeforeKey = [this] { return window->Settle(); };
+    return entry;
+}
+
+Entry& Form::Text(const char* name, const QString& label, FieldBase* field) {
+    const int size = field ? field->Size() : 0;
+    Entry& entry = AddLine(name, label, field, size ? std::min(size, 40) : 30, false);
+    return size ? entry.Size(size) : entry;
+}
+
+Entry& Form::Code(const char* name, const QString& label, FieldBase* field, int width) {
+    if (field && field->Size()) width = field->Size();
+    return AddLine(name, label, field, width + 2, false)
+        .Keys(KeyFilter::UpperCode)
+        .Size(width)
+        .As([width](const QString& text) { return FormatKey(text, width); });
+}
+
+Entry& Form::Amount(const char* name, const QString& label, FieldBase* field, int decimals) {
+    return AddLine(name, label, field, 14, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+        return text.trimmed().isEmpty() ? QString()
+                                        : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
+    });
+}
+
+Entry& Form::Percent(const char* name, const QString& label, FieldBase* field, double minimum, double maximum,
+                     int decimals) {
+    return AddLine(name, label, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
+        return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
+    });
+}
+
+Entry& Form::Number(const char* name, const QString& label, FieldBase* field) {
+    return AddLine(name, label, field, 8, false).Keys(KeyFilter::Digits);
+}
+
+Entry& Form::Decimal(const char* name, const QString& label, FieldBase* field, int decimals) {
+    return AddLine(name, label, field, 10, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+        return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'f', decimals);
+    });
+}
+
+Entry& Form::Date(const char* name, const QString& label, FieldBase* field) {
+    Entry& entry = AddLine(name, label, field, 10, false);
+    entry.rules.Calendar = true;
+    return entry.Keys(KeyFilter::Date).As([](const QString& text) { return DateText(ParseDateEntry(text)); });
+}
+
+Entry& Form::Password(const char* name, const QString& label) {
+    Entry& entry = AddLine(name, label, nullptr, 20, false);
+    static_cast<QLineEdit*>(entry.editor)->setEchoMode(QLineEdit::Password);
+    return entry;
+}
+
+Entry& Form::Account(const char* name, const QString& label, FieldBase* field) {
+    return Number(name, label, field).Size(5).List([] { return ListOf(Codes::Accounts); }).ShowName();
+}
+
+Entry& Form::Memo(const char* name, const QString& label, FieldBase* field, int lines) {
+    auto* edit = new QPlainTextEdit(this);
+    edit->setTabChangesFocus(true);
+    edit->setMinimumHeight(edit->fontMetrics().lineSpacing() * (lines + 1));
+    Entry& entry = AddEntry(name, label, edit, field);
+    entry.line->setStretchFactor(edit, 100);
+    if (lastLabel) lastLabel->setAlignment(Qt::AlignTop);
+    entry.read = [edit] { return edit->toPlainText(); };
+    entry.write = [edit](const QString& text) { edit->setPlainText(text); };
+    QObject::connect(edit, &QPlainTextEdit::textChanged, edit, [&entry] { entry.UserChanged(); });
+    return entry;
+}
+
+namespace {
+
+template <class Button>
+void Tickable(Button* button, std::function<QString()>& read, std::function<void(const QString&)>& write) {
+    read = [button] { return button->isChecked() ? QStringLiteral("Yes") : QStringLiteral("No"); };
+    write = [button](const QString& text) { button->setChecked(TextToBoolean(text)); };
+}
+
+} // namespace
+
+Entry& Form::CheckBox(const char* name, const QString& caption, FieldBase* field) {
+    auto* box = new QCheckBox(caption, this);
+    Entry& entry = AddEntry(name, {}, box, field);
+    Tickable(box, entry.read, entry.write);
+    QObject::connect(box, &QCheckBox::clicked, box, [&entry] { entry.UserChanged(); });
+    return entry;
+}
+
+Entry& Form::Option(const char* name, const QString& caption) {
+    auto* option = new QRadioButton(caption, this);
+    Entry& entry = AddEntry(name, {}, option, nullptr);
+    Tickable(option, entry.read, entry.write);
+    QObject::connect(option, &QRadioButton::clicked, option, [&entry] { entry.UserChanged(); });
+    return entry;
+}
+
+Entry& Form::Options(const char* name, const QStringList& captions) {
+    auto* group = new QWidget(this);
+    auto* column = new QVBoxLayout(group);
+    column->setContentsMargins(0, 0, 0, 0);
+    Entry& entry = AddEntry(name, {}, group, nullptr);
+    QList<QRadioButton*> options;
+    for (const QString& caption : captions) {
+        auto* option = new QRadioButton(caption, group);
+        option->setObjectName(QString::fromLatin1(name) + QString::number(options.size()));
+        column->addWidget(option);
+        options.append(option);
+        QObject::connect(option, &QRadioButton::clicked, option, [&entry] { entry.UserChanged(); });
+        entry.items.append(QString(caption).remove(u'&'));
+    }
+    entry.read = [options, items = entry.items] {
+        for (int i = 0; i < options.size(); ++i)
+            if (options[i]->isChecked()) return items[i];
+        return QString();
+    };
+    entry.write = [options, items = entry.items](const QString& text) {
+        const qsizetype chosen = items.indexOf(text);
+        for (int i = 0; i < options.size(); ++i) {
+            options[i]->setAutoExclusive(chosen >= 0); // else one would stay chosen
+            options[i]->setChecked(i == chosen);
+            options[i]->setAutoExclusive(true);
+        }
+    };
+    return entry;
+}
+
+Entry& Form::Choice(const char* name, const QString& label, const QStringList& items, FieldBase* field) {
+    auto* box = new QComboBox(this);
+    box->addItems(items);
+    Entry& entry = AddEntry(name, label, box, field);
+    entry.items = items;
+    entry.read = [box] { return box->currentText(); };
+    entry.write = [box](const QString& text) { box->setCurrentIndex(box->findText(text)); };
+    QObject::connect(box, &QComboBox::activated, box, [&entry] { entry.UserChanged(); });
+    return entry;
+}
+
+Entry& Form::AddLabel(const char* name, const QString& label, FieldBase* field, bool right) {
+    auto* shown = new QLabel(this);
+    shown->setTextFormat(Qt::PlainText);
+    if (right) {
+        shown->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        shown->setMinimumWidth(fontMetrics().horizontalAdvance(u'0') * 16);
+    }
+    Entry& entry = AddEntry(name, label, shown, field);
+    entry.read = [shown] { return shown->text(); };
+    entry.write = [shown](const QString& text) { shown->setText(text); };
+    return entry;
+}
+
+Entry& Form::Display(const char* name, const QString& label, FieldBase* field) {
+    return AddLabel(name, label, field, false);
+}
+
+Entry& Form::Total(const char* name, const QString& label, FieldBase* field) {
+    return AddLabel(name, label, field, true);
+}
+
+QLabel* Form::Note(const QString& text, const char* name) {
+    auto* note = new QLabel(text, this);
+    note->setObjectName(QString::fromLatin1(name));
+    note->setTextFormat(Qt::PlainText);
+    note->setWordWrap(true);
+    note->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+    Line(true)->addWidget(note, 1);
+    return note;
+}
+
+QPushButton* Form::Button(const char* name, const QString& caption, std::function<void()> action) {
+    auto* button = new QPushButton(caption, this);
+    button->setObjectName(QString::fromLatin1(name));
+    QObject::connect(button, &QPushButton::clicked, window, [this, action = std::move(action)] {
+        if (window->FinishField()) window->Act(action);
+    });
+    QBoxLayout* place = Line(false);
+    place->insertWidget(place->count() - 1, button);
+    return button;
+}
+
+Form& Form::Frame(const QString& title) {
+    auto* box = new QGroupBox(title, this);
+    Line(true)->addWidget(box, 1);
+    Form* inner = Inner(box);
+    (new QVBoxLayout(box))->addWidget(inner);
+    return *inner;
+}
+
+Form& Form::Column() {
+    QBoxLayout* place = Line(true);
+    Form* inner = Inner(this);
+    place->addWidget(inner, 1);
+    return *inner;
+}
+
+Form& Form::Page(const QString& caption) {
+    if (!tabs) {
+        tabs = new QTabWidget(this);
+        tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+        Line(true)->addWidget(tabs, 1);
+        grid->setRowStretch(grid->rowCount() - 1, 1);
+        Grow();
+    }
+    auto* page = new QWidget(tabs);
+    Form* inner = Inner(page);
+    (new QVBoxLayout(page))->addWidget(inner);
+    tabs->addTab(page, caption);
+    return *inner;
+}
+
+EntryGrid& Form::Grid(const char* name, int rows) {
+    auto* table = new EntryGrid(window, this);
+    table->setObjectName(QString::fromLatin1(name));
+    table->rowsShown = rows;
+    Add(table);
+    grid->setRowStretch(grid->rowCount() - 1, 1);
+    Grow();
+    return *table;
+}
+
+void Form::Add(QWidget* widget, const QString& label) {
+    if (label.isEmpty()) {
+        Line(true)->addWidget(widget, 1);
+    } else {
+        QBoxLayout* place = Line(false, label, widget);
+        place->insertWidget(place->count() - 1, widget);
+    }
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "shared/window/Entry.h"
+#include <QWidget>
+
+class EntryGrid;
+class QAbstractButton;
+class QGridLayout;
+class QPushButton;
+class QTabWidget;
+class RangeButton;
+class Window;
+
+// Lays fields out under one another, labels aligned. What follows Beside() goes on the same line.
+//
+//     Entry& City = Body().Text("fldCity", "City", &Vendor.City);
+//     Entry& State = Body().Beside().Text("fldState", "St", &Vendor.State);
+//
+// Fields are made with the name by which tests find them, their label and, where there is one, the record's
+// field that they show. Widths follow the kind and the record's field; Size() changes them.
+class Form : public QWidget {
+public:
+    Form(Window* window, QWidget* parent);
+
+    Entry& Text(const char* name, const QString& label, FieldBase* field = nullptr);
+    Entry& Code(const char* name, const QString& label, FieldBase* field = nullptr, int width = 6);
+    Entry& Amount(const char* name, const QString& label, FieldBase* field = nullptr, int decimals = 2);
+    Entry& Percent(const char* name, const QString& label, FieldBase* field = nullptr,
+                   double minimum = -999.99, double maximum = 999.99, int decimals = 2);
+    Entry& Number(const char* name, const QString& label, FieldBase* field = nullptr); // whole
+    Entry& Decimal(const char* name, const QString& label, FieldBase* field = nullptr, int decimals = 2);
+    Entry& Date(const char* name, const QString& label, FieldBase* field = nullptr); // with a calendar
+    Entry& Password(const char* name, const QString& label);
+    Entry& Memo(const char* name, const QString& label, FieldBase* field = nullptr, int lines = 3);
+    // A posting account of the General Ledger with its list and its name beside.
+    Entry& Account(const char* name, const QString& label, FieldBase* field = nullptr);
+
+    Entry& CheckBox(const char* name, const QString& caption, FieldBase* field = nullptr);
+    // One option; all options of a form exclude each other.
+    Entry& Option(const char* name, const QString& caption);
+    // A group of options under one another as one field: Index(), Text().
+    Entry& Options(const char* name, const QStringList& captions);
+    // A drop-down of fixed texts.
+    Entry& Choice(const char* name, const QString& label, const QStringList& items,
+                  FieldBase* field = nullptr);
+
+    // Shown only.
+    Entry& Display(const char* name, const QString& label, FieldBase* field = nullptr);
+    Entry& Total(const char* name, const QString& label, FieldBase* field = nullptr); // an amount
+    QLabel* Note(const QString& text, const char* name = "");                         // a paragraph
+
+    // Buttons within the form; those of the window stand below (Window.h).
+    QPushButton* Button(const char* name, const QString& caption, std::function<void()> action);
+
+    Form& Beside();
+    Form& Frame(const QString& title);               // with a border and a title
+    Form& Column();                                  // a part without a border, for fields side by side
+    Form& Page(const QString& caption);              // of the tabs in this form; the first call makes them
+    EntryGrid& Grid(const char* name, int rows = 8); // takes the room that is left
+    void Add(QWidget* widget, const QString& label = {});
+    QTabWidget* Tabs() const { return tabs; }
+
+private:
+    Entry& AddEntry(const char* name, const QString& label, QWidget* editor, FieldBase* field);
+    Entry& AddLine(const char* name, const QString& label, FieldBase* field, int characters, bool right);
+    Entry& AddLabel(const char* name, const QString& label, FieldBase* field, bool right);
+    // A line of fields, or one that takes the whole width.
+    QBoxLayout* Line(bool whole, const QString& label = {}, QWidget* buddy = nullptr);
+    Form* Inner(QWidget* parent);
+    void Grow(); // takes the height that is left
+
+    Window* window;
+    QGridLayout* grid;
+    QBoxLayout* line = nullptr;
+    QTabWidget* tabs = nullptr;
+    QLabel* lastLabel = nullptr;
+    Form* outer = nullptr;
+    int rowInOuter = 0;
+    bool beside = false;
+};

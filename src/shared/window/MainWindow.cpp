@@ -1,0 +1,74 @@
+#include "shared/window/MainWindow.h"
+
+#include <QtWidgets>
+
+namespace {
+
+QHash<QString, std::function<void()>>& Commands() {
+    static QHash<QString, std::function<void()>> commands;
+    return commands;
+}
+
+QPointer<QMdiArea> workArea;
+std::function<void(int, const QString&)> statusLine;
+QList<QPointer<Window>> openWindows;
+
+} // namespace
+
+Command::Command(const char* menuItem, std::function<void()> work) {
+    Commands().insert(QString::fromLatin1(menuItem), std::move(work));
+}
+
+std::function<void()> CommandOf(const QString& menuItem) {
+    return Commands().value(menuItem);
+}
+
+WaitPointer::WaitPointer() {
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+WaitPointer::~WaitPointer() {
+    QGuiApplication::restoreOverrideCursor();
+}
+
+void Open(Window* window) {
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    openWindows.append(window);
+    if (workArea) workArea->addSubWindow(window);
+    window->show();
+    if (!workArea) window->activateWindow();
+}
+
+QList<Window*> OpenWindows() {
+    QList<Window*> open;
+    for (const QPointer<Window>& window : std::as_const(openWindows))
+        if (window && window->isVisible()) open.append(window);
+    openWindows.removeIf([](const QPointer<Window>& window) { return !window; });
+    return open;
+}
+
+void BringForward(Window* window) {
+    if (auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget())) {
+        if (frame->isMinimized()) frame->showNormal();
+        if (frame->mdiArea()) frame->mdiArea()->setActiveSubWindow(frame);
+    } else {
+        window->raise();
+        window->activateWindow();
+    }
+}
+
+void ShowHint(const QString& text) {
+    if (statusLine) statusLine(0, text);
+}
+
+void ShowStatus(const QString& text) {
+    if (statusLine) statusLine(1, text);
+}
+
+void SetWorkArea(QMdiArea* area) {
+    workArea = area;
+}
+
+void SetStatusLine(std::function<void(int, const QString&)> show) {
+    statusLine = std::move(show);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "shared/window/Window.h"
+
+class QMdiArea;
+
+// What the modules' windows and the main window know of each other.
+
+// A menu item's work, told by the module that does it, in the .cpp file of the window that it opens:
+//
+//     static const Command chart("mnuGLChart", [] { OpenWindow<frmGLAccount>(); });
+//
+// The main window has checked the user's access before. An item without a command is disabled.
+class Command {
+public:
+    Command(const char* menuItem, std::function<void()> work);
+};
+std::function<void()> CommandOf(const QString& menuItem); // empty: none
+
+// The hourglass, as long as it lives.
+class WaitPointer {
+public:
+    WaitPointer();
+    ~WaitPointer();
+    WaitPointer(const WaitPointer&) = delete;
+    WaitPointer& operator=(const WaitPointer&) = delete;
+};
+
+// Opens a window in the main window, or brings forward the one that is open; each kind stands open once.
+void Open(Window* window); // takes it over
+QList<Window*> OpenWindows();
+void BringForward(Window* window);
+template <class Kind, class... Arguments> Kind& OpenWindow(Arguments&&... arguments) {
+    for (Window* window : OpenWindows())
+        if (Kind* open = dynamic_cast<Kind*>(window)) {
+            BringForward(open);
+            return *open;
+        }
+    const WaitPointer wait;
+    Kind* window = new Kind(std::forward<Arguments>(arguments)...);
+    Open(window);
+    return *window;
+}
+
+// The status line: what the field expects, and what has just happened.
+void ShowHint(const QString& text);
+void ShowStatus(const QString& text);
+
+// For the main window itself.
+void SetWorkArea(QMdiArea* area);
+void SetStatusLine(std::function<void(int panel, const QString& text)> show);

@@ -1,0 +1,253 @@
+#include "shared/window/Typing.h"
+
+#include <QtWidgets>
+
+QString TypingRules::Accepted(const QString& keys) const {
+    QString accepted;
+    for (QChar key : keys) {
+        if (!Letters.isEmpty()) {
+            key = key.toUpper();
+            if (!Letters.contains(key)) continue;
+        } else if (Filter) {
+            key = FilterKeyAscii(key, *Filter);
+            if (key.isNull()) continue;
+        }
+        accepted += key;
+    }
+    return accepted;
+}
+
+TypingEdit::TypingEdit(QWidget* parent, const TypingRules* rules) : QLineEdit(parent) {
+    Use(rules);
+}
+
+void TypingEdit::Use(const TypingRules* newRules) {
+    rules = newRules;
+    ShowButton();
+}
+
+void TypingEdit::ShowButton() {
+    delete button;
+    button = nullptr;
+    if (!rules || !rules->Offers()) return;
+    button = addAction(GlyphIcon(rules->List       ? Glyph::Arrow
+                                 : rules->Calendar ? Glyph::Calendar
+                                                   : Glyph::Dots,
+                                 this),
+                       TrailingPosition);
+    button->setToolTip(QStringLiteral("Choose from the list (F2)"));
+    connect(button, &QAction::triggered, this, [this] {
+        if (Offer && !isReadOnly()) Offer();
+    });
+}
+
+void TypingEdit::SetCharacters(int count) {
+    characters = count;
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    updateGeometry();
+}
+
+QSize TypingEdit::sizeHint() const {
+    QSize size = QLineEdit::sizeHint();
+    if (characters > 0)
+        size.setWidth(fontMetrics().horizontalAdvance(u'0') * (characters + 2) +
+                      (button ? size.height() : 0));
+    return size;
+}
+
+QSize TypingEdit::minimumSizeHint() const {
+    QSize size = sizeHint();
+    if (characters > 24) size.setWidth(fontMetrics().horizontalAdvance(u'0') * 24);
+    return size;
+}
+
+// The line edit would take some keys for itself, Undo for one, before the window sees them.
+bool TypingEdit::event(QEvent* event) {
+    if (event->type() == QEvent::KeyPress) {
+        if (BeforeKey && !BeforeKey()) return true;
+        if (Key && Key(static_cast<QKeyEvent*>(event))) return true;
+    }
+    return QLineEdit::event(event);
+}
+
+void TypingEdit::keyPressEvent(QKeyEvent* event) {
+    const bool offer = event->key() == Qt::Key_F2 ||
+                       (event->key() == Qt::Key_Down && event->modifiers().testFlag(Qt::AltModifier));
+    if (offer && Offer) {
+        if (!isReadOnly()) Offer();
+        return;
+    }
+    if (!rules || isReadOnly()) return QLineEdit::keyPressEvent(event);
+    if (event->matches(QKeySequence::Paste)) {
+        insert(rules->Accepted(QGuiApplication::clipboard()->text()));
+        Q_EMIT textEdited(text());
+        return;
+    }
+    const QString typed = event->text();
+    const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
+                        !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    if (!isText) return QLineEdit::keyPressEvent(event);
+    const QString accepted = rules->Accepted(typed);
+    if (accepted.isEmpty()) {
+        QApplication::beep();
+        return;
+    }
+    if (!rules->Letters.isEmpty()) selectAll();
+    QKeyEvent taken(QEvent::KeyPress, event->key(), event->modifiers(), accepted);
+    QLineEdit::keyPressEvent(&taken);
+}
+
+void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
+    QLineEdit::mouseDoubleClickEvent(event);
+}
+
+QIcon GlyphIcon(Glyph glyph, const QWidget* beside) {
+    const int size = 64;
+    QPixmap picture(size, size);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QColor color = beside->palette().color(QPalette::Text);
+    painter.setPen(QPen(color, 5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    switch (glyph) {
+    case Glyph::Arrow:
+        painter.drawPolyline(QPolygonF({{18, 26}, {32, 40}, {46, 26}}));
+        break;
+    case Glyph::Dots:
+        painter.setBrush(color);
+        for (int x : {16, 32, 48}) painter.drawEllipse(QPointF(x, 36), 2, 2);
+        break;
+    case Glyph::Calendar:
+        painter.drawRoundedRect(QRectF(12, 16, 40, 36), 4, 4);
+        painter.drawLine(12, 27, 52, 27);
+        painter.drawLine(22, 10, 22, 18);
+        painter.drawLine(42, 10, 42, 18);
+        break;
+    }
+    return QIcon(picture);
+}
+
+namespace {
+
+// Below the place if there is room on the screen, else above it.
+void DropUnder(QWidget* popup, QWidget* widget, const QRect& under) {
+    const QRect screen = widget->screen()->availableGeometry();
+    QPoint at = widget->mapToGlobal(under.bottomLeft() + QPoint(0, 1));
+    if (at.y() + popup->height() > screen.bottom())
+        at.setY(std::max(screen.top(), widget->mapToGlobal(under.topLeft()).y() - popup->height()));
+    at.setX(std::clamp(at.x(), screen.left(), std::max(screen.left(), screen.right() - popup->width())));
+    popup->move(at);
+    popup->show();
+}
+
+class ListDown : public QTreeWidget {
+public:
+    ListDown(QWidget* parent, std::function<void(const QString&)> chosen)
+        : QTreeWidget(parent), chosen(std::move(chosen)) {
+        setWindowFlags(Qt::Popup);
+        setAttribute(Qt::WA_DeleteOnClose);
+        setObjectName(QStringLiteral("lstDown"));
+        setHeaderHidden(true);
+        setRootIsDecorated(false);
+        setUniformRowHeights(true);
+        setAllColumnsShowFocus(true);
+        setMouseTracking(true);
+        connect(this, &QTreeWidget::itemClicked, this, [this] { Take(); });
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        switch (event->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Tab:
+            return Take();
+        case Qt::Key_Escape:
+            close();
+            return;
+        default:
+            QTreeWidget::keyPressEvent(event);
+        }
+    }
+    bool focusNextPrevChild(bool) override {
+        Take();
+        return true;
+    }
+    // Typing finds a code, or a name.
+    void keyboardSearch(const QString& typed) override {
+        const bool goesOn =
+            lastTyped.isValid() && lastTyped.elapsed() < QApplication::keyboardInputInterval() * 3;
+        sought = goesOn ? sought + typed : typed;
+        lastTyped.start();
+        for (int column : {0, 1})
+            for (int row = 0; row < topLevelItemCount(); ++row)
+                if (topLevelItem(row)->text(column).trimmed().startsWith(sought, Qt::CaseInsensitive))
+                    return setCurrentItem(topLevelItem(row));
+    }
+
+private:
+    void Take() {
+        const QTreeWidgetItem* item = currentItem();
+        const QString code = item ? item->data(0, Qt::UserRole).toString() : QString();
+        const auto take = chosen;
+        close();
+        if (item) take(code);
+    }
+    std::function<void(const QString&)> chosen;
+    QString sought;
+    QElapsedTimer lastTyped;
+};
+
+} // namespace
+
+void DropDownList(QWidget* widget, const QRect& under, const CodeList& rows, const QString& current,
+                  std::function<void(const QString&)> chosen) {
+    auto* list = new ListDown(widget->window(), std::move(chosen));
+    list->setFont(widget->font());
+    const bool named =
+        std::any_of(rows.begin(), rows.end(), [](const CodeAndName& row) { return !row.Name.isEmpty(); });
+    list->setColumnCount(named ? 2 : 1);
+    QList<QTreeWidgetItem*> items;
+    QTreeWidgetItem* chosenItem = nullptr;
+    for (const CodeAndName& row : rows) {
+        auto* item = new QTreeWidgetItem(QStringList{row.Code.trimmed(), row.Name});
+        item->setData(0, Qt::UserRole, row.Code);
+        if (!chosenItem && row.Code.trimmed().compare(current.trimmed(), Qt::CaseInsensitive) == 0)
+            chosenItem = item;
+        items.append(item);
+    }
+    list->addTopLevelItems(items);
+    if (!items.isEmpty()) list->setCurrentItem(chosenItem ? chosenItem : items.first());
+    list->resizeColumnToContents(0);
+    if (named) list->resizeColumnToContents(1);
+    const int wanted = list->columnWidth(0) + (named ? list->columnWidth(1) : 0) + 2 * list->frameWidth() +
+                       list->style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 4;
+    const int rowHeight = items.isEmpty() ? 20 : list->visualItemRect(items.first()).height();
+    list->resize(std::clamp(wanted, under.width(), widget->screen()->availableSize().width() / 2),
+                 rowHeight * std::clamp(int(rows.size()), 1, 12) + 2 * list->frameWidth() + 2);
+    DropUnder(list, widget, under);
+    if (chosenItem) list->scrollToItem(chosenItem);
+    list->setFocus(Qt::PopupFocusReason);
+}
+
+void DropDownCalendar(QWidget* widget, const QRect& under, const QDate& current,
+                      std::function<void(const QDate&)> chosen) {
+    auto* calendar = new QCalendarWidget(widget->window());
+    calendar->setWindowFlags(Qt::Popup);
+    calendar->setAttribute(Qt::WA_DeleteOnClose);
+    calendar->setObjectName(QStringLiteral("calendar"));
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    calendar->setGridVisible(false);
+    if (current.isValid()) calendar->setSelectedDate(current);
+    const auto take = [calendar, chosen = std::move(chosen)](const QDate& date) {
+        const auto use = chosen;
+        calendar->close();
+        use(date);
+    };
+    QObject::connect(calendar, &QCalendarWidget::clicked, calendar, take);
+    QObject::connect(calendar, &QCalendarWidget::activated, calendar, take);
+    calendar->resize(calendar->sizeHint());
+    DropUnder(calendar, widget, under);
+    calendar->setFocus(Qt::PopupFocusReason);
+}

@@ -1,0 +1,126 @@
+#pragma once
+
+#include "shared/data/Record.h"
+#include "shared/values/Values.h"
+#include <QLineEdit>
+#include <functional>
+#include <optional>
+
+// How one field of a form, or one column of a grid, takes what a user types.
+struct TypingRules {
+    std::optional<KeyFilter> Filter;
+    QString Letters; // takes one of these only
+    int Size = 0;    // 0: any length
+    std::function<QString(const QString&)> Form;
+    std::function<bool()> Check;
+    std::function<void()> Entering;
+    std::function<void()> Changed;
+    std::function<QString()> Hint;
+    std::function<CodeList()> List;
+    std::function<QString()> Pick;
+    bool Calendar = false;
+
+    QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
+    QString Accepted(const QString& keys) const; // without the characters that it refuses
+    QString Describe() const { return Hint ? Hint() : QString(); }
+    bool Offers() const { return List || Pick || Calendar; }
+};
+
+// What fields (Entry) and columns (GridColumn) are told alike; every call gives the field or column back.
+template <class Self> class Typing {
+public:
+    // Keystrokes that are taken; the fields made as Code, Amount, Date … know theirs.
+    Self& Keys(KeyFilter filter) {
+        return Set([&] { rules.Filter = filter; });
+    }
+    // One letter of these, made upper case; a new one takes the place of the old.
+    Self& Letters(const QString& allowed) {
+        return Set([&] {
+            rules.Letters = allowed;
+            rules.Size = 1;
+        });
+    }
+    Self& Size(int characters) {
+        return Set([&] { rules.Size = characters; });
+    }
+    // What the typed text becomes when the field is left, such as FormatPhone.
+    Self& As(std::function<QString(const QString&)> form) {
+        return Set([&] { rules.Form = std::move(form); });
+    }
+    // Runs when the field is left, after its text was put in form and stored. False, said with a message of
+    // its own, keeps the user there. It never runs on the way to Cancel or Exit or to another window.
+    Self& Check(std::function<bool()> accepted) {
+        return Set([&] { rules.Check = std::move(accepted); });
+    }
+    // Runs when the field or cell takes the focus.
+    Self& Entering(std::function<void()> entering) {
+        return Set([&] { rules.Entering = std::move(entering); });
+    }
+    // Runs at each change that the user makes; changes by the program do not count.
+    Self& Changed(std::function<void()> changed) {
+        return Set([&] { rules.Changed = std::move(changed); });
+    }
+    // Stands in the main window's status line while the field has the focus.
+    Self& Hint(const QString& text) {
+        return Set([&] { rules.Hint = [text] { return text; }; });
+    }
+    Self& Hint(std::function<QString()> text) {
+        return Set([&] { rules.Hint = std::move(text); });
+    }
+    // A list of codes and names that drops down under the field (its arrow, F2, Alt+Down).
+    Self& List(std::function<CodeList()> list) {
+        return Set([&] { rules.List = std::move(list); });
+    }
+    // A window to choose from instead (its "…", F2, double click); an empty answer changes nothing.
+    Self& Pick(std::function<QString()> pick) {
+        return Set([&] { rules.Pick = std::move(pick); });
+    }
+
+    const TypingRules& Rules() const { return rules; }
+
+protected:
+    TypingRules rules;
+
+private:
+    template <class Change> Self& Set(Change change) {
+        change();
+        Self& self = static_cast<Self&>(*this);
+        self.RulesChanged();
+        return self;
+    }
+};
+
+// The line in which fields and cells are typed.
+class TypingEdit : public QLineEdit {
+public:
+    explicit TypingEdit(QWidget* parent, const TypingRules* rules = nullptr);
+    void Use(const TypingRules* newRules);
+    void SetCharacters(int count);       // its width
+    std::function<void()> Offer;         // opens the list or the window to pick from
+    std::function<bool()> BeforeKey;     // false drops the key
+    std::function<bool(QKeyEvent*)> Key; // true: the key has been dealt with
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    void ShowButton();
+    const TypingRules* rules;
+    QAction* button = nullptr;
+    int characters = 0;
+};
+
+// The glyphs of the small buttons, in the colour of the text around them.
+enum class Glyph { Arrow, Dots, Calendar };
+QIcon GlyphIcon(Glyph glyph, const QWidget* beside);
+
+// Drops a list down under a place in a widget; Enter, Tab or a click chooses, Esc leaves it.
+void DropDownList(QWidget* widget, const QRect& under, const CodeList& rows, const QString& current,
+                  std::function<void(const QString& code)> chosen);
+void DropDownCalendar(QWidget* widget, const QRect& under, const QDate& current,
+                      std::function<void(const QDate&)> chosen);

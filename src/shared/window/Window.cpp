@@ -1,0 +1,331 @@
+#include "shared/window/Window.h"
+
+#include "shared/Session.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/MainWindow.h"
+#include <QtWidgets>
+
+namespace {
+
+constexpr char LeavesWindow[] = "leavesWindow"; // a button that finishes no field
+
+bool Leaves(const QWidget* widget) {
+    return widget && widget->property(LeavesWindow).toBool();
+}
+
+// The arrow keys have work of their own there.
+bool NeedsArrows(const QWidget* widget) {
+    return qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QComboBox*>(widget) ||
+           qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget) ||
+           qobject_cast<const QAbstractSpinBox*>(widget);
+}
+
+class Count {
+public:
+    explicit Count(int& number) : number(number) { ++number; }
+    ~Count() { --number; }
+
+private:
+    int& number;
+};
+
+} // namespace
+
+Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(new QWidget(this)) {
+    setWindowTitle(caption);
+    auto* whole = new QVBoxLayout(this);
+    whole->setSpacing(whole->spacing() * 2);
+    whole->addWidget(body, 1);
+    whole->addWidget(buttonRow);
+    auto* row = new QHBoxLayout(buttonRow);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addStretch(1);
+    focusConnection =
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FocusMoved(now); });
+    for (const auto& [keys, step] :
+         {std::pair(Qt::CTRL | Qt::Key_PageUp, -1), std::pair(Qt::CTRL | Qt::Key_PageDown, 1)})
+        connect(new QShortcut(QKeySequence(keys), this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+                &QShortcut::activated, this, [this, step = step] { TurnPage(step); });
+}
+
+Window::~Window() {
+    disconnect(focusConnection);
+    delete body; // its widgets speak to the entries
+}
+
+Entry& Window::Own(std::unique_ptr<Entry> entry) {
+    entries.push_back(std::move(entry));
+    parts.push_back(entries.back().get());
+    return *entries.back();
+}
+
+// Runs an action of the window. The focus that it sets is its own business.
+void Window::Act(const std::function<void()>& action) {
+    const QPointer<Window> alive(this);
+    ++busy;
+    try {
+        action();
+    } catch (...) {
+        if (alive) --busy;
+        throw;
+    }
+    if (alive) --busy;
+}
+
+QPushButton* Window::Button(const char* name, const QString& caption, std::function<void()> action) {
+    auto* button = new QPushButton(caption, buttonRow);
+    button->setObjectName(QString::fromLatin1(name));
+    auto* row = static_cast<QHBoxLayout*>(buttonRow->layout());
+    row->insertWidget(sideButtons < 0 ? -1 : sideButtons++, button);
+    connect(button, &QPushButton::clicked, this, [this, action = std::move(action)] {
+        if (FinishField()) Act(action);
+    });
+    return button;
+}
+
+QPushButton* Window::ExitButton(const char* name, const QString& caption, std::function<void()> action) {
+    QPushButton* button = Button(name, caption, {});
+    button->disconnect(this);
+    button->setProperty(LeavesWindow, true);
+    if (!action) action = [this] { Close(); };
+    connect(button, &QPushButton::clicked, this, [this, action = std::move(action)] {
+        waiting = nullptr;
+        Act(action);
+    });
+    if (!exitButton) exitButton = button;
+    return button;
+}
+
+void Window::SetDefault(QPushButton* button) {
+    defaultButton = button;
+    button->setDefault(!Session().EnterMovesBetweenFields);
+}
+
+void Window::OKAndCancel(std::function<bool()> accept) {
+    SetDefault(Button("btnOK", QStringLiteral("OK"), [this, accept = std::move(accept)] {
+        if (accept()) Done();
+    }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+bool Window::Run() {
+    QWidget* over = QApplication::activeModalWidget();
+    if (!over) over = QApplication::activeWindow();
+    const QPointer<QWidget> focus = QApplication::focusWidget();
+    setParent(over, Qt::Dialog);
+    setWindowModality(Qt::ApplicationModal);
+    adjustSize();
+    if (over) move(over->window()->geometry().center() - rect().center());
+    const QPointer<Window> alive(this);
+    QEventLoop waitForEnd;
+    loop = &waitForEnd;
+    result = false;
+    show();
+    waitForEnd.exec();
+    if (!alive) return false;
+    loop = nullptr;
+    setParent(nullptr);
+    if (focus) {
+        focus->activateWindow();
+        focus->setFocus(Qt::ActiveWindowFocusReason);
+    }
+    return result;
+}
+
+void Window::Done(bool newResult) {
+    result = newResult;
+    ended = true;
+    Close();
+    ended = false;
+}
+
+void Window::Close() {
+    if (auto* frame = qobject_cast<QMdiSubWindow*>(parentWidget()))
+        frame->close();
+    else
+        close();
+}
+
+void Window::closeEvent(QCloseEvent* event) {
+    bool may = ended;
+    if (!may) Act([&] { may = MayClose(); });
+    if (!may) return event->ignore();
+    Lock.Release();
+    waiting = nullptr;
+    current = nullptr;
+    ShowHint({});
+    ShowStatus({});
+    event->accept();
+    if (loop) loop->quit();
+}
+
+void Window::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    if (event->spontaneous() || focusWidget()) return;
+    if (QWidget* first = NextInOrder(true)) first->setFocus(Qt::OtherFocusReason);
+}
+
+void Window::ShowFields() {
+    for (const auto& entry : entries) entry->Refresh();
+}
+
+// The focus
+
+InputPart* Window::PartOf(const QWidget* widget) const {
+    for (; widget && widget != this; widget = widget->parentWidget())
+        for (InputPart* part : parts)
+            if (part->Widget() == widget) return part;
+    return nullptr;
+}
+
+void Window::Enter(InputPart* part) {
+    if (part == current) return;
+    current = part;
+    const Count own(busy);
+    if (part) part->Entered();
+}
+
+void Window::FocusMoved(QWidget* now) {
+    if (!now || !isAncestorOf(now) || now->window() != window()) return;
+    InputPart* part = PartOf(now);
+    if (part && part == current) {
+        waiting = nullptr;
+        return;
+    }
+    if (busy) {
+        if (part) Enter(part);
+        return;
+    }
+    if (Leaves(now)) return;
+    if (!current) return Enter(part);
+    waiting = now;
+    // A button that the mouse holds down finishes the field itself when it is let go.
+    QTimer::singleShot(0, this, [this] {
+        const bool held = QGuiApplication::mouseButtons() != Qt::NoButton;
+        if (!busy && !(held && qobject_cast<QAbstractButton*>(waiting))) Settle();
+    });
+}
+
+bool Window::Settle() {
+    if (!waiting || finishing) return true;
+    waiting = nullptr;
+    InputPart* left = current;
+    const QPointer<QWidget> went = focusWidget();
+    if (left && !Finish(left)) {
+        const Count own(busy);
+        if (focusWidget() == went) left->FocusHere();
+        return false;
+    }
+    if (focusWidget() == went) Enter(PartOf(went));
+    return true;
+}
+
+bool Window::Finish(InputPart* part) {
+    const Count own(busy);
+    const QScopedValueRollback once(finishing, true);
+    if (!part->Finish()) return false;
+    auto* entry = dynamic_cast<Entry*>(part);
+    auto* entryWindow = dynamic_cast<EntryWindow*>(this);
+    return !entry || !entry->IsKey() || !entryWindow || entryWindow->KeyFinished();
+}
+
+bool Window::FinishField() {
+    if (finishing) return true;
+    if (!Settle()) return false;
+    InputPart* part = PartOf(focusWidget());
+    if (!part) part = current;
+    return !part || Finish(part);
+}
+
+// In the order in which the fields were made, the buttons last; also on other tab pages.
+QWidget* Window::NextInOrder(bool next) const {
+    const auto takesFocus = [this](QWidget* widget) {
+        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isEnabled()) return false;
+        if (auto* option = qobject_cast<QRadioButton*>(widget);
+            option && !option->isChecked() && option->autoExclusive()) {
+            for (QRadioButton* other :
+                 option->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly))
+                if (other->isChecked()) return false;
+        }
+        for (QWidget* at = widget; at != this; at = at->parentWidget()) {
+            const auto* pages = qobject_cast<QStackedWidget*>(at->parentWidget());
+            if (!pages && at->isHidden()) return false;
+        }
+        return true;
+    };
+    QList<QWidget*> order;
+    for (QWidget* widget : body->findChildren<QWidget*>())
+        if (takesFocus(widget)) order.append(widget);
+    for (int i = 0; i < buttonRow->layout()->count(); ++i)
+        if (QWidget* button = buttonRow->layout()->itemAt(i)->widget(); button && takesFocus(button))
+            order.append(button);
+    if (order.isEmpty()) return nullptr;
+    qsizetype at = -1;
+    for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
+         widget = widget->parentWidget())
+        at = order.indexOf(widget);
+    if (at < 0) return next ? order.first() : order.last();
+    return order[(at + (next ? 1 : order.size() - 1)) % order.size()];
+}
+
+bool Window::focusNextPrevChild(bool next) {
+    if (!Settle()) return true;
+    const QPointer<QWidget> from = focusWidget();
+    InputPart* part = PartOf(from);
+    const auto* entry = dynamic_cast<Entry*>(part);
+    const bool finish = part && !finishing && (!Leaves(NextInOrder(next)) || (entry && entry->IsKey()));
+    if (finish && !Finish(part)) return true;
+    if (focusWidget() != from) return true; // the check has chosen where to go on
+    QWidget* target = NextInOrder(next);
+    if (!target) return true;
+    const Count own(busy);
+    TurnTo(target);
+    if (finish && !PartOf(target)) current = nullptr;
+    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
+void Window::TurnTo(QWidget* widget) {
+    for (QWidget* page = widget; page && page != this; page = page->parentWidget())
+        if (auto* pages = qobject_cast<QStackedWidget*>(page->parentWidget()))
+            if (auto* tabs = qobject_cast<QTabWidget*>(pages->parentWidget())) tabs->setCurrentWidget(page);
+}
+
+void Window::TurnPage(int step) {
+    for (QTabWidget* tabs : findChildren<QTabWidget*>()) {
+        if (!tabs->isVisible()) continue;
+        const int page = tabs->currentIndex() + step;
+        if (page < 0 || page >= tabs->count() || !tabs->isTabEnabled(page) || !FinishField()) return;
+        tabs->setCurrentIndex(page);
+        for (QWidget* widget : tabs->currentWidget()->findChildren<QWidget*>())
+            if (widget->isEnabled() && widget->isVisible() && (widget->focusPolicy() & Qt::TabFocus))
+                return widget->setFocus(Qt::TabFocusReason);
+        return;
+    }
+}
+
+// What no field has taken for itself
+
+void Window::keyPressEvent(QKeyEvent* event) {
+    QWidget* at = focusWidget();
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (auto* button = qobject_cast<QPushButton*>(at))
+            button->click();
+        else if (Session().EnterMovesBetweenFields)
+            focusNextPrevChild(true);
+        else if (defaultButton && defaultButton->isEnabled())
+            defaultButton->click();
+        return;
+    case Qt::Key_Escape:
+        if (exitButton) exitButton->click();
+        return;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (!NeedsArrows(at)) focusNextPrevChild(event->key() == Qt::Key_Down);
+        return;
+    default:
+        QWidget::keyPressEvent(event);
+    }
+}

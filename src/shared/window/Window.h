@@ -1,0 +1,89 @@
+#pragma once
+
+#include "shared/Messages.h"
+#include "shared/clsMultiUser.h"
+#include "shared/window/Form.h"
+#include <memory>
+
+class QEventLoop;
+class QPushButton;
+
+// The base of all windows: fields in a form above, buttons in a row below, and the keyboard as bookkeepers
+// know it. Enter presses the default button, or moves on when the user's preference says so; the arrow keys
+// move up and down the fields, Ctrl+PageUp and Ctrl+PageDown turn the pages, Esc leaves.
+//
+// A field is finished (put in form, stored, checked) when the user leaves it for another field or presses a
+// button; when its check refuses, neither happens. Buttons that leave the window finish nothing, and neither
+// does a message box or another program that takes the focus.
+class Window : public QWidget {
+public:
+    explicit Window(const QString& caption);
+    ~Window() override;
+
+    Form& Body() { return *body; }
+    // The action runs when the field in which the user stands has been finished.
+    QPushButton* Button(const char* name, const QString& caption, std::function<void()> action);
+    // The button for Esc, which meets no check; it closes the window unless it has an action of its own.
+    QPushButton* ExitButton(const char* name, const QString& caption, std::function<void()> action = {});
+    // Pressed by Enter, unless the user lets Enter move between fields.
+    void SetDefault(QPushButton* button);
+    // "OK" and "Cancel" of a window that was opened over another; OK ends it when the function gives true.
+    void OKAndCancel(std::function<bool()> accept);
+
+    // Shows it over the window at work, which waits; true when it ended with Done().
+    bool Run();
+    void Done(bool result = true);
+    void Close(); // asks MayClose first
+
+    int Message(const QString& text, int flags = InformationIcon) { // under the window's caption
+        return AppMsgBox(text, flags, windowTitle());
+    }
+
+    bool FinishField(); // false: a check holds the user
+    void ShowFields();  // the bound fields, from their records
+    const std::vector<std::unique_ptr<Entry>>& Entries() const { return entries; }
+
+    HeldLock Lock; // ends with the window
+
+protected:
+    virtual bool MayClose() { return true; } // asked by every way of closing
+    virtual void UserChanged() {}            // the user changed a field or a grid
+
+    void closeEvent(QCloseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    friend class Entry;
+    friend class EntryGrid;
+    friend class EntryWindow;
+    friend class Form;
+    Entry& Own(std::unique_ptr<Entry> entry);
+    void AddPart(InputPart* part) { parts.push_back(part); }
+    InputPart* PartOf(const QWidget* widget) const;
+    QWidget* NextInOrder(bool next) const;
+    void TurnTo(QWidget* widget); // to the tab page on which it stands
+    void TurnPage(int step);
+
+    void FocusMoved(QWidget* now);
+    bool Settle(); // finishes the field from which the mouse took the focus
+    bool Finish(InputPart* part);
+    void Enter(InputPart* part);
+    void Act(const std::function<void()>& action);
+
+    Form* body;
+    QWidget* buttonRow;
+    QPushButton* defaultButton = nullptr;
+    QPushButton* exitButton = nullptr;
+    std::vector<std::unique_ptr<Entry>> entries;
+    std::vector<InputPart*> parts;
+    InputPart* current = nullptr; // where the user types
+    QPointer<QWidget> waiting;    // has the focus while the field before it is still to be finished
+    int busy = 0;                 // the program moves the focus itself
+    QMetaObject::Connection focusConnection;
+    bool finishing = false; // a check runs
+    int sideButtons = -1;   // buttons made from now on stand at the left; -1: not yet
+    QEventLoop* loop = nullptr;
+    bool result = false, ended = false;
+};

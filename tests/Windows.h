@@ -1,0 +1,186 @@
+#pragma once
+
+#include "Company.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/MainWindow.h"
+#include <QtTest>
+#include <QtWidgets>
+
+// Drives windows as a person does: keys go where the focus is, buttons are clicked by the name of the widget.
+//
+//     class JobsTest : public WindowTest {};
+//     TEST_F(JobsTest, …) {
+//         frmJCJob& window = OpenWindow<frmJCJob>();
+//         TypeIn(window, "fldJob", "12");
+//         Press(Qt::Key_Tab);
+//         User.Expect("Cancel this entry?", AnswerYes);
+//         WhenOpens<frmAddJob>([](frmAddJob& add) { Click(add, "btnOK"); });
+//         Click(window, "btnCancel");
+//     }
+//
+// A message or a modal window that nothing expects fails the test.
+
+inline void Settle() {
+    QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+template <class Kind = QWidget> Kind& Find(QWidget& window, const char* name) {
+    Kind* found = window.findChild<Kind*>(QString::fromLatin1(name));
+    if (!found) throw std::runtime_error(std::string("There is no ") + name);
+    return *found;
+}
+
+inline QWidget* Focus() {
+    if (QWidget* popup = QApplication::activePopupWidget())
+        return popup->focusWidget() ? popup->focusWidget() : popup;
+    return QApplication::focusWidget();
+}
+
+inline void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+    ASSERT_TRUE(Focus()) << "No widget has the focus";
+    QTest::keyClick(Focus(), key, modifiers);
+    Settle();
+}
+
+inline void Type(const QString& text) {
+    for (QChar key : text) {
+        ASSERT_TRUE(Focus()) << "No widget has the focus";
+        QTest::keyClick(Focus(), key.toLatin1());
+    }
+    Settle();
+}
+
+inline void Click(QWidget& window, const char* name) {
+    QWidget& widget = Find(window, name);
+    ASSERT_TRUE(widget.isVisible()) << name << " is not shown";
+    ASSERT_TRUE(widget.isEnabled()) << name << " is disabled";
+    if (qobject_cast<QAbstractButton*>(&widget)) // on its text, not beside it
+        QTest::mouseClick(&widget, Qt::LeftButton, {},
+                          {std::min(12, widget.width() / 2), widget.height() / 2});
+    else
+        QTest::mouseClick(&widget, Qt::LeftButton);
+    Settle();
+}
+
+// Goes to a field with the mouse and types over what stands there.
+inline void TypeIn(QWidget& window, const char* name, const QString& text) {
+    Click(window, name);
+    if (auto* line = qobject_cast<QLineEdit*>(Focus())) line->selectAll();
+    Type(text);
+}
+
+// Alt and a letter, as it is underlined on a button. The button springs back a moment later.
+inline void PressAlt(Qt::Key key) {
+    QTest::keyClick(Focus(), key, Qt::AltModifier);
+    QTest::qWait(150);
+}
+
+inline QString Shown(QWidget& window, const char* name) {
+    QWidget& widget = Find(window, name);
+    if (auto* line = qobject_cast<QLineEdit*>(&widget)) return line->text();
+    if (auto* label = qobject_cast<QLabel*>(&widget)) return label->text();
+    if (auto* list = qobject_cast<QComboBox*>(&widget)) return list->currentText();
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(&widget)) return memo->toPlainText();
+    if (auto* button = qobject_cast<QAbstractButton*>(&widget))
+        return button->isCheckable() ? QString::fromLatin1(button->isChecked() ? "Yes" : "No")
+                                     : button->text();
+    throw std::runtime_error(std::string(name) + " shows no text");
+}
+
+// A grid's row as one line, "M|     7|$12.00", without the hidden columns.
+inline QString GridRow(const QAbstractItemView& grid, int row) {
+    QStringList cells;
+    const auto* table = qobject_cast<const QTableView*>(&grid);
+    for (int column = 0; column < grid.model()->columnCount(); ++column)
+        if (!table || !table->isColumnHidden(column))
+            cells << grid.model()->index(row, column).data().toString();
+    return cells.join(u'|');
+}
+
+// Saves the window as it looks, also at doubled font size, when TW_PICTURES names a folder.
+inline void Picture(QWidget& window, const QString& name) {
+    const QString folder = qEnvironmentVariable("TW_PICTURES");
+    if (folder.isEmpty()) return;
+    QDir().mkpath(folder);
+    Settle();
+    window.grab().save(QStringLiteral("%1/%2.png").arg(folder, name));
+    const QFont normal = QApplication::font();
+    const QSize size = window.size();
+    QFont large = normal;
+    large.setPointSizeF(normal.pointSizeF() * 2);
+    QApplication::setFont(large);
+    Settle();
+    window.resize(window.sizeHint().expandedTo(size));
+    Settle();
+    window.grab().save(QStringLiteral("%1/%2-large.png").arg(folder, name));
+    QApplication::setFont(normal);
+    Settle();
+    window.resize(size);
+}
+
+// A company with a user at its windows.
+class WindowTest : public CompanyTest {
+protected:
+    WindowTest() {
+        qApp->installEventFilter(&watcher);
+        // Without a window manager nothing places a window at the top left.
+        Session().EnterMovesBetweenFields = false;
+    }
+    ~WindowTest() override {
+        for (Window* window : OpenWindows()) delete window;
+        qApp->removeEventFilter(&watcher);
+        for (const Watcher::Awaited& awaited : watcher.Expected)
+            ADD_FAILURE() << "Never opened: " << awaited.Name;
+    }
+
+    // What the user does in the next modal window, which must be of this kind. It must be closed then.
+    template <class Kind> void WhenOpens(std::function<void(Kind&)> work) {
+        watcher.Expected.append({typeid(Kind).name(),
+                                 [](QWidget* window) { return dynamic_cast<Kind*>(window) != nullptr; },
+                                 [work](QWidget* window) { work(*dynamic_cast<Kind*>(window)); }});
+    }
+
+private:
+    class Watcher : public QObject {
+    public:
+        struct Awaited {
+            const char* Name;
+            std::function<bool(QWidget*)> Is;
+            std::function<void(QWidget*)> Work;
+        };
+        QList<Awaited> Expected;
+
+        bool eventFilter(QObject* object, QEvent* event) override {
+            auto* window = qobject_cast<QWidget*>(object);
+            if (event->type() == QEvent::Show && !event->spontaneous() && window && window->isWindow() &&
+                window->isModal())
+                QTimer::singleShot(0, window, [this, window] { Opened(window); });
+            return false;
+        }
+
+    private:
+        void Opened(QWidget* window) {
+            if (Expected.isEmpty() || !Expected.first().Is(window)) {
+                ADD_FAILURE() << "Unexpected window: " << qPrintable(window->windowTitle());
+            } else {
+                const Awaited awaited = Expected.takeFirst();
+                const QPointer<QWidget> open(window);
+                window->activateWindow();
+                Settle();
+                try {
+                    awaited.Work(window);
+                } catch (const std::exception& problem) {
+                    ADD_FAILURE() << problem.what();
+                }
+                if (!open || !open->isVisible()) return;
+                ADD_FAILURE() << "Left open: " << qPrintable(window->windowTitle());
+            }
+            if (auto* ours = dynamic_cast<Window*>(window))
+                ours->Done(false);
+            else
+                window->close();
+        }
+    };
+    Watcher watcher;
+};

@@ -1,0 +1,152 @@
+#include "Windows.h"
+#include "shared/clsLock.h"
+
+namespace {
+
+class clsPart : public Record {
+public:
+    explicit clsPart(Database& database = CompanyDatabase()) : Record(database, "Parts", "clsPart") {}
+    Field<QString> Code{this, "Code", 6, Key<6>};
+    Field<QString> Name{this, "Name", 30};
+    Field<Money> Price{this, "Price"};
+    Field<QDate> Since{this, "Since"};
+    Field<bool> Stocked{this, "Stocked"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Code"}); }
+};
+
+class clsPartLine : public Record {
+public:
+    explicit clsPartLine(Database& database = CompanyDatabase())
+        : Record(database, "Part Lines", "clsPartLine") {}
+    Field<QString> Code{this, "Code", 6, Key<6>};
+    Field<QString> Vendor{this, "Vendor", 6, Key<6>};
+    Field<QString> Note{this, "Note", 30};
+    Field<Money> Amount{this, "Amount"};
+    Field<bool> Billed{this, "Billed"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Code", "Vendor"}); }
+};
+
+// An entry window over one record with a grid of its lines.
+class frmPart : public EntryWindow {
+public:
+    frmPart() : EntryWindow(QStringLiteral("Parts")) {
+        Edits(Part, QStringLiteral("M01S1F02"));
+        Vendor.Check([this] {
+            if (Vendor.Text().trimmed() != u"9") return true;
+            Message(QStringLiteral("Not that one."));
+            return false;
+        });
+        Lines.StoringRow = [this](bool isNew) {
+            if (isNew) Line.Code = Part.Code();
+            return true;
+        };
+        Lines.CheckRow = [this] {
+            if (Vendor.IsBlank() && Amount.IsBlank()) return EntryGrid::Drop;
+            if (!Vendor.IsBlank()) return EntryGrid::Store;
+            Message(QStringLiteral("Please fill in the vendor"));
+            Lines.GoTo(Vendor);
+            return EntryGrid::Refuse;
+        };
+        Lines.RowsChanged = [this] { ShowTotal(); };
+    }
+
+    clsPart Part;
+    clsPartLine Line;
+    Entry& Code = Body().Code("fldCode", "Code", &Part.Code).Key().Hint("Enter the code");
+    Entry& Name = Body().Text("fldName", "Name", &Part.Name);
+    Entry& Price = Body().Amount("fldPrice", "Price", &Part.Price).Check([this] {
+        if (Price.Amount() < 100_usd) return true;
+        Message(QStringLiteral("Too dear."));
+        return false;
+    });
+    Entry& Since = Body().Beside().Date("fldSince", "Since", &Part.Since);
+    Entry& Stocked = Body().CheckBox("chkStocked", "Kept in stock", &Part.Stocked);
+    EntryGrid& Lines = Body().Grid("lstLines", 6);
+    GridColumn& Vendor = Lines.Code("Vendor", &Line.Vendor).List([] {
+        return CodeList{{"     1", "Ace Lumber"}, {"     2", "Best Concrete"}};
+    });
+    GridColumn& Note = Lines.Text("Note", &Line.Note);
+    GridColumn& Amount = Lines.Amount("Amount", &Line.Amount);
+    GridColumn& Billed = Lines.YesOrNo("Billed?", &Line.Billed).Default([] { return QStringLiteral("No"); });
+    Entry& Total = Body().Total("txtTotal", "Total");
+
+private:
+    bool OpenEntry() override {
+        if (!EntryWindow::OpenEntry()) return false;
+        Lines.Show(RecordRows(
+            Line, [this] { return Line.Read(">=", Part.Code()); },
+            [this] { return Line.Code() == Part.Code(); }));
+        ShowTotal();
+        return true;
+    }
+    void ShowTotal() {
+        Money total;
+        for (const QStringList& row : Lines.Rows()) total += AtoC(row[Amount.Index()]);
+        Total.SetAmount(total);
+    }
+};
+
+class EntryTest : public WindowTest {
+protected:
+    EntryTest() {
+        LayoutSet set;
+        set.Add<clsPart>();
+        set.Add<clsPartLine>();
+        set.CreateTables(CompanyDatabase());
+        window = &OpenWindow<frmPart>();
+        Settle();
+    }
+    frmPart* window;
+    clsPart Stored;
+};
+
+} // namespace
+
+TEST_F(EntryTest, AnEntryIsTypedAndSavedByKeyboardAlone) {
+    EXPECT_FALSE(window->Name.Widget()->isEnabled());
+    Type("7");
+    Press(Qt::Key_Tab);
+    EXPECT_FALSE(window->Code.Widget()->isEnabled());
+    Type("Hinge");
+    Press(Qt::Key_Down);
+    Type("12a.5");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(*window, "fldPrice"), u"$12.50");
+    Type("91510");
+    PressAlt(Qt::Key_S); // finishes the date first
+    ASSERT_TRUE(Stored.Read("=", "7"));
+    EXPECT_EQ(Stored.Name(), u"Hinge");
+    EXPECT_EQ(Stored.Price(), 12.5_usd);
+    EXPECT_EQ(Stored.Since(), QDate(2010, 9, 15));
+    EXPECT_EQ(Focus(), window->Code.Widget());
+    EXPECT_EQ(Shown(*window, "fldName"), QString());
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+}
+
+TEST_F(EntryTest, AGridRowIsEnteredByKeyboardAlone) {
+    Type("7");
+    Press(Qt::Key_Tab);
+    window->Lines.FocusHere();
+    Type("9"); // refused: back in the cell
+    User.Expect("Not that one.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(window->Lines.CurrentRow(), 0);
+    Type("2");
+    Press(Qt::Key_Return);
+    Type("Footing");
+    Press(Qt::Key_Tab);
+    Type("1250");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab); // over the end of the row
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2|Footing|$1,250.00|No");
+    EXPECT_EQ(Shown(*window, "txtTotal"), u"$1,250.00");
+    Type("1");
+    Press(Qt::Key_Up); // stored in its place in the order
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     1||$0.00|No");
+    Picture(*window, "entry");
+    Press(Qt::Key_Down, Qt::ControlModifier);
+}
