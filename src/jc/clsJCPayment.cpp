@@ -20,6 +20,14 @@ bool clsJCPayment::ReadKeys(const char* operation, const Values& given) {
     return Seek(0, operation, keys, detail);
 }
 
+void clsJCPayment::SetDetail(const clsJCDetail& detail) {
+    Job = detail.Job;
+    Category = detail.Category;
+    Class = detail.Class;
+    Vendor = detail.Vendor;
+    Invoice = detail.Invoice;
+}
+
 void clsJCPayment::Store(Bookmark at) {
     Transaction transaction(DataFile());
     try {

@@ -2,6 +2,8 @@
 
 #include "shared/data/Record.h"
 
+class clsJCDetail;
+
 // A row of "JC Payments": a check that paid a cost detail, which its first five fields name. A missing detail
 // is created. Payments never change a category's actual cost.
 class clsJCPayment : public Record {
@@ -18,6 +20,8 @@ public:
     Field<Money> Amount{this, "Amount"};
     Field<bool> ReadOnly{this, "Read only"}; // written by Accounts Payable
     Field<bool> ToPrint{this, "Print"};      // still to appear on the payments report
+
+    void SetDetail(const clsJCDetail& detail); // the keys of the cost that it pays
 
     // Read takes the keys left out from the record and stays within one detail: ">" with check number 0 and
     // then the moves step through its payments.

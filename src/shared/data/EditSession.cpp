@@ -140,6 +140,23 @@ bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
     });
 }
 
+void EditSession::Clear() {
+    Transaction clearing(data);
+    for (const auto& table : tables)
+        for (const QString& name : {table->Name, table->Original})
+            data.Execute(QStringLiteral("DELETE FROM ") + name);
+    clearing.Commit();
+    added.clear();
+}
+
+bool EditSession::Knows(const Record& record) {
+    const int table = TableNumber(record.Table());
+    return table >= 0 && !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ?")
+                                              .arg(tables[size_t(table)]->Original),
+                                          {record.BookMark()})
+                              .IsNull();
+}
+
 std::vector<EditSession::Changes> EditSession::Compare() {
     std::vector<Changes> result(tables.size());
     for (size_t number = 0; number < tables.size(); ++number) {

@@ -35,6 +35,8 @@ public:
     bool Load(const QList<EditedRows>& parts, const QString& title);
 
     Database& Data() { return data; } // for the constructors of record classes
+    void Clear();                     // forgets all rows; the next Load begins anew
+    bool Knows(const Record& record); // whether a row of the company is among those loaded
 
     // Writes the changes to the company. "also" writes, in the same transaction, what belongs to them
     // elsewhere; it refuses by throwing Abandoned after a message. When others have changed the same fields,
