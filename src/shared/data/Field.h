@@ -7,6 +7,9 @@
 struct sqlite3_stmt;
 class Record;
 
+// What a value means, whatever the database stores it as; reports format and compare by it.
+enum class ValueKind { Text, Number, Money, Date, Time, YesNo };
+
 // A column of a record class: holds its value, converts what is assigned and keeps it to its limits.
 class FieldBase {
 public:
@@ -25,6 +28,7 @@ public:
     virtual Value Convert(const Value& key) const = 0; // a key value, in the form that this field stores
 
     virtual const char* SqlType() const = 0; // its column definition without the name
+    virtual ValueKind Kind() const = 0;
     virtual bool IsAutoNumber() const { return false; }
     virtual int Size() const { return 0; } // characters of a text; 0: no limit
 
@@ -84,6 +88,7 @@ public:
         return FieldType<T>::ToValue(FieldType<T>::Limit(FieldType<T>::FromValue(key), limits));
     }
     const char* SqlType() const override { return FieldType<T>::SqlType; }
+    ValueKind Kind() const override { return FieldType<T>::Kind; }
 
 protected:
     void Take(const T& newValue) {
@@ -141,6 +146,7 @@ public:
     }
     Value Convert(const Value& key) const override { return Formed(key.ToText()); }
     const char* SqlType() const override { return "TEXT NOT NULL DEFAULT '' COLLATE NOCASE"; }
+    ValueKind Kind() const override { return ValueKind::Text; }
     int Size() const override { return size; }
 
 protected:
@@ -210,6 +216,7 @@ template <class T> struct NumberType {
         BindInt(statement, parameter, value);
     }
     static constexpr const char* SqlType = "INTEGER NOT NULL DEFAULT 0";
+    static constexpr ValueKind Kind = ValueKind::Number;
 
     static qint64 FetchInt(sqlite3_stmt* statement, int column);
     static void BindInt(sqlite3_stmt* statement, int parameter, qint64 value);
@@ -218,6 +225,7 @@ template <> struct FieldType<quint8> : NumberType<quint8> {};
 template <> struct FieldType<short> : NumberType<short> {};
 template <> struct FieldType<int> : NumberType<int> {};
 template <> struct FieldType<bool> : NumberType<bool> {
+    static constexpr ValueKind Kind = ValueKind::YesNo;
     static bool FromValue(const Value& value) { return value.ToBool(); }
     static bool Limit(bool value, const Limits&) { return value; }
     static QString ToText(bool value, const Limits&) {
@@ -248,6 +256,7 @@ template <> struct FieldType<Money> {
         NumberType<int>::BindInt(statement, parameter, value.Units());
     }
     static constexpr const char* SqlType = "INTEGER NOT NULL DEFAULT 0";
+    static constexpr ValueKind Kind = ValueKind::Money;
 };
 template <> struct FieldType<double> {
     static Value ToValue(double value) { return value; }
@@ -259,6 +268,7 @@ template <> struct FieldType<double> {
     static double Fetch(sqlite3_stmt* statement, int column);
     static void Bind(sqlite3_stmt* statement, int parameter, double value);
     static constexpr const char* SqlType = "REAL NOT NULL DEFAULT 0";
+    static constexpr ValueKind Kind = ValueKind::Number;
 };
 template <> struct FieldType<QDate> {
     static Value ToValue(const QDate& value) { return value; }
@@ -270,6 +280,7 @@ template <> struct FieldType<QDate> {
     static QDate Fetch(sqlite3_stmt* statement, int column);
     static void Bind(sqlite3_stmt* statement, int parameter, const QDate& value);
     static constexpr const char* SqlType = "TEXT";
+    static constexpr ValueKind Kind = ValueKind::Date;
 };
 template <> struct FieldType<QDateTime> {
     static Value ToValue(const QDateTime& value) { return value; }
@@ -285,4 +296,5 @@ template <> struct FieldType<QDateTime> {
     static QDateTime Fetch(sqlite3_stmt* statement, int column);
     static void Bind(sqlite3_stmt* statement, int parameter, const QDateTime& value);
     static constexpr const char* SqlType = "TEXT";
+    static constexpr ValueKind Kind = ValueKind::Time;
 };

@@ -30,7 +30,8 @@ QString Columns(const TableLayout::Names& names) {
     return columns.join(u',');
 }
 
-QStringList TableDefinitions(const Record& record) {
+QStringList TableDefinitions(const Record& record, const QByteArray& attached = {}) {
+    const QString schema = attached.isEmpty() ? QString() : Quoted(QString::fromUtf8(attached)) + u'.';
     const QString table = Quoted(QString::fromUtf8(record.Table()));
     const TableLayout& layout = record.Layout();
     QStringList parts;
@@ -40,16 +41,16 @@ QStringList TableDefinitions(const Record& record) {
         numbersItself = numbersItself || field->IsAutoNumber();
     }
     if (!numbersItself) parts << QStringLiteral("PRIMARY KEY(%1)").arg(Columns(layout.Indexes[0].Columns));
-    for (const auto& parent : layout.Parents)
+    for (const auto& parent : attached.isEmpty() ? layout.Parents : decltype(layout.Parents)())
         parts << QStringLiteral("FOREIGN KEY(%1) REFERENCES %2(%1) ON DELETE CASCADE ON UPDATE CASCADE")
                      .arg(Columns(parent.Columns), Quoted(QString::fromUtf8(parent.Table)));
     QStringList definitions{
-        QStringLiteral("CREATE TABLE %1(%2) STRICT").arg(table, parts.join(QStringLiteral(", ")))};
+        QStringLiteral("CREATE TABLE %1(%2) STRICT").arg(schema + table, parts.join(QStringLiteral(", ")))};
     for (const auto& index : layout.Indexes.mid(1))
         definitions << QStringLiteral("CREATE %1INDEX %2 ON %3(%4)")
                            .arg(index.Unique ? QStringLiteral("UNIQUE ") : QString(),
-                                Quoted(QString::fromUtf8(record.Table() + (' ' + index.Name))), table,
-                                Columns(index.Columns));
+                                schema + Quoted(QString::fromUtf8(record.Table() + (' ' + index.Name))),
+                                table, Columns(index.Columns));
     return definitions;
 }
 
@@ -148,6 +149,18 @@ const LayoutSet& ArchiveLayout() {
         return set;
     }();
     return tables;
+}
+
+void CreateTable(Database& database, const Record& record, const QByteArray& attached) {
+    for (const QString& definition : TableDefinitions(record, attached)) database.Execute(definition);
+}
+
+std::unique_ptr<Record> LayoutSet::Find(const QString& table, Database& database) const {
+    for (const auto& make : makers) {
+        std::unique_ptr<Record> record = make(database);
+        if (table.compare(QLatin1String(record->Table()), Qt::CaseInsensitive) == 0) return record;
+    }
+    return nullptr;
 }
 
 QStringList LayoutSet::Definitions() const {

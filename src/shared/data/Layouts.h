@@ -13,6 +13,7 @@ public:
         });
     }
     void CreateTables(Database& database) const;
+    std::unique_ptr<Record> Find(const QString& table, Database& database) const; // null: no such table
     bool Matches(Database& database) const; // every table and index is as its class tells
 
     // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
@@ -26,6 +27,9 @@ private:
 
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
 };
+
+// The table of one record class in an attached file, without its parents.
+void CreateTable(Database& database, const Record& record, const QByteArray& attached);
 
 // Each module adds its tables here.
 const LayoutSet& CompanyLayout();

@@ -1,0 +1,365 @@
+#include "shared/Messages.h"
+#include "shared/report/ReportPlan.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float HeadingSize = 1.5F, TitleSize = 1.25F;
+constexpr float FooterLines = 2;
+constexpr float LeastLabel = 14; // a narrower place left of the totals gives their label a line of its own
+constexpr int RowsAStep = 500;   // between two looks at the Cancel button
+
+QString Grouped(double value, int decimals) {
+    QString digits = QString::number(std::abs(value), 'f', decimals);
+    for (qsizetype point = digits.size() - (decimals > 0 ? decimals + 1 : 0) - 3; point > 0; point -= 3)
+        digits.insert(point, u',');
+    return digits;
+}
+
+bool IsZero(const QString& digits) {
+    return std::all_of(digits.begin(), digits.end(),
+                       [](QChar c) { return c == u'0' || c == u'.' || c == u','; });
+}
+
+// Broken between words; words longer than the width stay whole, the page narrows them.
+QStringList Wrapped(const QString& text, int width) {
+    if (text.size() <= width && !text.contains(u'\n')) return {text};
+    QStringList lines;
+    for (const QString& paragraph : text.split(u'\n')) {
+        QString rest = paragraph;
+        while (rest.size() > width) {
+            qsizetype cut = rest.lastIndexOf(u' ', width);
+            if (cut <= 0 || rest.left(cut).trimmed().isEmpty()) cut = rest.indexOf(u' ', width);
+            if (cut < 0) break;
+            lines << rest.left(cut);
+            rest = rest.mid(cut + 1);
+        }
+        lines << rest;
+    }
+    return lines;
+}
+
+// Added exactly: whole numbers and money never pass through a fraction.
+struct Sum {
+    qint64 Whole = 0;
+    double Fraction = 0;
+    bool IsReal = false;
+    void Add(const Value& value) {
+        if (value.IsReal()) {
+            Fraction += value.ToDouble();
+            IsReal = true;
+        } else if (!value.IsNull()) {
+            Whole += value.ToInt();
+        }
+    }
+    Value Since(const Sum& start) const {
+        const qint64 whole = Whole - start.Whole;
+        return IsReal ? Value(double(whole) + Fraction - start.Fraction) : Value(whole);
+    }
+};
+using Sums = QList<Sum>;
+
+class Layouter {
+public:
+    Layouter(const ReportPlan& plan, Database& database) : plan(plan), database(database) {}
+
+    std::shared_ptr<ReportPages> LayOut() {
+        rows = database.Query(plan.Sql, plan.Bound);
+        Progress progress(QStringLiteral("Preparing %1").arg(plan.Title), rows.Count() / RowsAStep + 1, true);
+        pages->Title = plan.Title;
+        pages->Printed = plan.Printed;
+        pages->Landscape = plan.Landscape;
+        pages->Width = plan.Width;
+        pages->Height = plan.Height;
+        running.resize(plan.Summed.size());
+        starts.resize(plan.Groups.size() + 1);
+        for (Sums& start : starts) start.resize(plan.Summed.size());
+
+        BeginPage();
+        for (int row = 0; row < rows.Count(); ++row) {
+            if (row % RowsAStep == RowsAStep - 1 && !progress.Advance()) return nullptr;
+            PrintRow(row);
+        }
+        if (rows.IsEmpty())
+            Put({MadeLine({Cell(QStringLiteral("Nothing to report."), 0, plan.Width)}, 1, false)});
+        pageIsDue = false; // none for the totals alone
+        if (!rows.IsEmpty()) PrintTotals(plan.Totals, 0, true);
+        return pages;
+    }
+
+private:
+    // Which group begins anew with the row; the number of groups when none does.
+    int FirstChange(int row) const {
+        if (row == 0 || row == rows.Count()) return 0;
+        for (int level = 0; level < plan.Groups.size(); ++level)
+            for (int key : plan.Groups[level].Keys)
+                if (rows[row][key] != rows[row - 1][key]) return level;
+        return int(plan.Groups.size());
+    }
+
+    void PrintRow(int row) {
+        current = &rows[row];
+        for (int level = FirstChange(row); level < plan.Groups.size(); ++level) BeginGroup(level, row == 0);
+        const int ending = FirstChange(row + 1);
+        for (const ReportPlan::Line& line : plan.Details) PrintDetail(line, ending);
+        for (int i = 0; i < plan.Summed.size(); ++i) running[i].Add((*current)[plan.Summed[i]]);
+        for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
+            PrintTotals(plan.Groups[level].Totals, level + 1, false);
+    }
+
+    void BeginGroup(int level, bool first) {
+        const ReportPlan::Group& group = plan.Groups[level];
+        starts[level + 1] = running;
+        standing = level;
+        if (!first && IsTrue(group.NewPage, level + 1)) pageIsDue = true;
+        QList<ReportLine> heading;
+        for (const ReportPlan::Line& line : group.Heading) heading += Lines(line, level + 1);
+        if (heading.isEmpty()) return;
+        if (y > top) heading.first().Top += 0.5F; // room above it
+        Put(heading, 1);
+        standing = level + 1;
+    }
+
+    void PrintDetail(const ReportPlan::Line& line, int ending) {
+        if (line.When.IsSet() && !IsTrue(line.When, 0)) return;
+        float following = 0; // a total never stands alone on a page
+        for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
+            following += float(plan.Groups[level].Totals.size());
+        Put(Lines(line, 0), following);
+        if (IsTrue(line.NewPage, 0))
+            pageIsDue = true;
+        else if (line.BlankLines.IsSet())
+            y += float(Evaluated(line.BlankLines, 0).ToInt());
+    }
+
+    void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast) {
+        for (const ReportPlan::Line& line : lines) {
+            if (line.When.IsSet() && !IsTrue(line.When, level)) continue;
+            if (line.IsRow)
+                Put(TotalRow(line, level, isLast));
+            else
+                Put(Lines(line, level));
+        }
+        if (!lines.isEmpty() && !plan.Details.isEmpty()) y += 0.5F;
+    }
+
+    Value Evaluated(const ReportPlan::Figure& figure, int level) {
+        Values bound;
+        for (const FormulaValue& value : figure.Sql.Bound) {
+            if (value.Column < 0) {
+                bound.append(value.Constant);
+            } else if (value.Summed) {
+                const qsizetype sum = plan.Summed.indexOf(value.Column);
+                bound.append(running[sum].Since(starts[level][sum]));
+            } else {
+                bound.append(current ? (*current)[value.Column] : Value());
+            }
+        }
+        if (figure.Sql.Text == u"?") return bound[0];
+        return database.QueryValue(QStringLiteral("SELECT ") + figure.Sql.Text, bound);
+    }
+    bool IsTrue(const ReportPlan::Figure& figure, int level) {
+        return figure.IsSet() && Evaluated(figure, level).ToBool();
+    }
+    QString Shown(const ReportPlan::Figure& figure, int level) {
+        return figure.Format.Show(Evaluated(figure, level), figure.Sql.Kind);
+    }
+    QString Written(const ReportPlan::Text& text, int level) {
+        QString written = text.Between[0];
+        for (int i = 0; i < text.Figures.size(); ++i)
+            written += Shown(text.Figures[i], level).trimmed() + text.Between[i + 1];
+        return written;
+    }
+
+    static ReportCell Cell(const QString& text, float at, float width,
+                           ReportCell::Alignment align = ReportCell::Left) {
+        return {text, at, width, align};
+    }
+    static ReportLine MadeLine(const QList<ReportCell>& cells, float size, bool bold) {
+        return {0, size, bold, cells};
+    }
+
+    // A line of the plan as lines one below the other, as many as its longest text needs.
+    QList<ReportLine> Lines(const ReportPlan::Line& line, int level) {
+        QList<ReportCell> cells;
+        bool asked = false;
+        if (line.IsRow) {
+            for (const ReportPlan::Column& column : plan.Columns) {
+                cells.append(Cell(Shown(column.Value, level), column.At, column.Width, column.Align));
+                if (line.Rule.IsSet() && column.Value.Format.IsFigure() && !cells.last().Text.isEmpty() &&
+                    IsTrue(line.Rule, level))
+                    cells.last().Rules = ReportCell::Above;
+            }
+        } else {
+            for (const ReportPlan::Cell& cell : line.Cells) {
+                asked = asked || !cell.Content.Figures.isEmpty();
+                cells.append(Cell(Written(cell.Content, level), cell.At, cell.Width, cell.Align));
+            }
+            const bool empty = std::all_of(cells.begin(), cells.end(), [](const ReportCell& cell) {
+                return cell.Text.trimmed().isEmpty();
+            });
+            if (asked && empty) return {}; // the second line of an address that has none
+        }
+        return Unfolded(cells, line.Size, IsTrue(line.Bold, level));
+    }
+    static QList<ReportLine> Unfolded(const QList<ReportCell>& cells, float size, bool bold) {
+        QList<ReportLine> lines{MadeLine(cells, size, bold)};
+        for (qsizetype i = 0; i < cells.size(); ++i) {
+            if (cells[i].Align == ReportCell::Right ||
+                (cells[i].Text.size() <= cells[i].Width / size && !cells[i].Text.contains(u'\n')))
+                continue;
+            const QStringList parts = Wrapped(cells[i].Text, std::max(1, int(cells[i].Width / size)));
+            lines[0].Cells[i].Text = parts[0];
+            for (qsizetype part = 1; part < parts.size(); ++part) {
+                if (lines.size() <= part) lines.append(MadeLine({}, size, bold));
+                ReportCell more = cells[i];
+                more.Text = parts[part];
+                lines[part].Cells.append(more);
+            }
+        }
+        return lines;
+    }
+    QList<ReportLine> TotalRow(const ReportPlan::Line& line, int level, bool isLast) {
+        QList<ReportCell> cells;
+        float free = plan.Width;
+        for (const ReportPlan::Column& column : plan.Columns) {
+            if (!column.Total.IsSet()) continue;
+            free = std::min(free, column.At);
+            ReportCell cell = Cell(Shown(column.Total, level), column.At, column.Width, column.Align);
+            cell.Rules = quint8((plan.Details.isEmpty() && !isLast ? 0 : ReportCell::Above) |
+                                (isLast ? ReportCell::DoubleBelow : 0));
+            cells.append(cell);
+        }
+        const bool bold = !plan.Details.isEmpty() || isLast;
+        const QString label = Written(line.Cells[0].Content, level);
+        free -= plan.Left;
+        if (cells.isEmpty() || free > LeastLabel) {
+            cells.prepend(Cell(label, plan.Left, cells.isEmpty() ? free : free - 2));
+            return Unfolded(cells, 1, bold);
+        }
+        return {MadeLine({Cell(label, plan.Left, plan.Width - plan.Left)}, 1, bold),
+                MadeLine(cells, 1, bold)};
+    }
+
+    // Prints lines one below the other, on a new page when they and what follows them need it.
+    void Put(QList<ReportLine> lines, float following = 0) {
+        float height = following;
+        for (const ReportLine& line : std::as_const(lines)) height += line.Top + line.Size;
+        if (y > top && (pageIsDue || y + height > plan.Height - FooterLines)) {
+            BeginPage();
+            RepeatHeadings();
+        }
+        pageIsDue = false;
+        Append(std::move(lines));
+    }
+    void Append(QList<ReportLine> lines) {
+        for (ReportLine& line : lines) {
+            y += line.Top;
+            line.Top = y;
+            y += line.Size;
+            pages->Pages.last().Lines.append(std::move(line));
+        }
+    }
+    void RepeatHeadings() {
+        for (int level = 0; level < standing; ++level) {
+            QList<ReportLine> heading;
+            for (const ReportPlan::Line& line : plan.Groups[level].Heading) heading += Lines(line, level + 1);
+            if (heading.isEmpty()) continue;
+            if (!heading.last().Cells.isEmpty())
+                heading.last().Cells.last().Text += QStringLiteral(" (continued)");
+            Append(heading);
+        }
+        top = y;
+    }
+
+    void BeginPage() {
+        pages->Pages.append(ReportPage());
+        y = top = 0;
+        const auto centred = [this](const QString& text, float size, bool bold) {
+            if (text.isEmpty()) return;
+            for (const QString& part : Wrapped(text, int(plan.Width / size)))
+                Append({MadeLine({Cell(part, 0, plan.Width, ReportCell::Centre)}, size, bold)});
+        };
+        centred(plan.Company, HeadingSize, true);
+        centred(plan.Title, TitleSize, true);
+        for (const QString& subtitle : plan.Subtitles) centred(subtitle, 1, false);
+        y += 1;
+        QList<ReportCell> titles;
+        for (const ReportPlan::Column& column : plan.Columns)
+            titles.append(
+                Cell(column.Title + (column.Value.Format.IsFigure() ? QStringLiteral(" ") : QString()),
+                     column.At, column.Width, column.Align));
+        PutTitles(titles);
+        y += 0.3F;
+        top = y;
+    }
+    // Long titles take several lines and stand on the last one.
+    void PutTitles(const QList<ReportCell>& titles) {
+        QList<QStringList> parts;
+        qsizetype height = 0;
+        for (const ReportCell& title : titles) {
+            parts.append(Wrapped(title.Text, int(title.Width)));
+            height = std::max(height, parts.last().size());
+        }
+        QList<ReportLine> lines;
+        for (qsizetype i = 0; i < height; ++i) {
+            ReportLine line = MadeLine({}, 1, true);
+            for (qsizetype column = 0; column < titles.size(); ++column) {
+                const qsizetype part = i - (height - parts[column].size());
+                ReportCell cell = titles[column];
+                cell.Text = part < 0 ? QString() : parts[column][part];
+                if (i == height - 1) cell.Rules = ReportCell::Below;
+                if (part >= 0 || cell.Rules) line.Cells.append(cell);
+            }
+            lines.append(line);
+        }
+        Append(lines);
+    }
+
+    const ReportPlan& plan;
+    Database& database;
+    Rows rows;
+    std::shared_ptr<ReportPages> pages = std::make_shared<ReportPages>();
+    const Values* current = nullptr;
+    Sums running;
+    QList<Sums> starts; // of the whole report, then of each group
+    int standing = 0;   // groups whose headings are printed and in force
+    float y = 0, top = 0;
+    bool pageIsDue = false;
+};
+
+} // namespace
+
+QString ReportFormat::Show(const Value& value, ValueKind kind) const {
+    if (value.IsNull()) return {};
+    switch (Type) {
+    case Number:
+    case Amount:
+    case Dollars:
+    case Percent: {
+        const double number = (kind == ValueKind::Money ? value.ToMoney().ToDouble() : value.ToDouble()) *
+                              (Type == Percent ? 100 : 1);
+        QString digits = Grouped(FNR(number, Decimals), Decimals);
+        const bool isNegative = number < 0 && !IsZero(digits);
+        if (Type == Dollars) digits.prepend(u'$');
+        if (Type == Percent) digits += u'%';
+        return isNegative ? u'(' + digits + u')' : digits + u' ';
+    }
+    case Date:
+        return DateText(value.ToDate());
+    case Time:
+        return value.ToDateTime().toString(QStringLiteral("MM/dd/yyyy hh:mm"));
+    case YesNo:
+        return value.ToBool() ? QStringLiteral("Yes") : QStringLiteral("No");
+    case Mark:
+        return value.ToBool() ? QStringLiteral("X") : QString();
+    case Plain:
+        return value.IsReal() ? QString::number(value.ToDouble(), 'g', 12) : value.ToText();
+    }
+    return {};
+}
+
+std::shared_ptr<ReportPages> LayOutReport(const ReportPlan& plan, Database& database) {
+    return Layouter(plan, database).LayOut();
+}

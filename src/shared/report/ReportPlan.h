@@ -1,0 +1,73 @@
+#pragma once
+
+#include "shared/data/Database.h"
+#include "shared/report/Pages.h"
+#include "shared/report/Template.h"
+
+class clsReport;
+
+// How a value is printed.
+struct ReportFormat {
+    enum Types { Plain, Number, Amount, Dollars, Percent, Date, Time, YesNo, Mark };
+    Types Type = Plain;
+    int Decimals = 0;
+    bool IsFigure() const { return Type >= Number && Type <= Percent; }
+    QString Show(const Value& value,
+                 ValueKind kind) const; // figures end in ")" or a blank, so that they align
+};
+
+// A template with its caller's formulas and selection, turned into one query and the lines to print from it.
+struct ReportPlan {
+    // Known from the start, a column of the query, or SQL over columns and their sums.
+    struct Figure {
+        SqlFormula Sql;
+        ReportFormat Format;
+        bool IsSet() const { return !Sql.Text.isEmpty(); }
+    };
+    struct Text {
+        QStringList Between; // one more than there are figures
+        QList<Figure> Figures;
+    };
+    struct Cell {
+        Text Content;
+        float At = 0, Width = 0;
+        ReportCell::Alignment Align = ReportCell::Left;
+    };
+    // The row of columns, or a line of its own cells. Below a group the row holds the columns' totals, and
+    // its one cell is their label.
+    struct Line {
+        bool IsRow = false;
+        QList<Cell> Cells;
+        Figure When, Bold, Rule, NewPage, BlankLines;
+        float Size = 1;
+    };
+    struct Column {
+        QString Title;
+        Figure Value, Total;
+        float At = 0, Width = 0;
+        ReportCell::Alignment Align = ReportCell::Left;
+    };
+    struct Group {
+        QList<int> Keys; // columns of the query
+        Figure NewPage;
+        QList<Line> Heading, Totals;
+    };
+
+    QString Sql;
+    Values Bound;
+    int QueryColumns = 0;
+    QList<int> Summed; // columns of the query that are added up
+
+    QString Company, Title, Printed;
+    QStringList Subtitles;
+    QList<Column> Columns;
+    QList<Group> Groups;
+    QList<Line> Details, Totals;
+    bool Landscape = false;
+    float Width = 0, Height = 0;
+    float Left = 0; // of narrow reports, which stand in the middle
+};
+
+ReportPlan PlanReport(const clsReport& report, const TemplateElement& root, Database& database);
+// Null when the user cancelled.
+std::shared_ptr<ReportPages> LayOutReport(const ReportPlan& plan, Database& database);

@@ -1,0 +1,281 @@
+#include "shared/report/window/ReportPreview.h"
+
+#include "shared/Messages.h"
+#include "shared/report/window/PagePainter.h"
+#include <QPdfWriter>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QtWidgets>
+
+namespace {
+
+constexpr double PaperWidth = 8.5, PaperHeight = 11; // inches
+constexpr double ScreenDots = 96;                    // an inch at 100%
+constexpr int PageGap = 12;
+constexpr double Zooms[]{0.5, 0.75, 1, 1.25, 1.5, 2, 3};
+
+QPageLayout PaperOf(const ReportPages& report) {
+    return {QPageSize(QPageSize::Letter), report.Landscape ? QPageLayout::Landscape : QPageLayout::Portrait,
+            QMarginsF(ReportMargin, ReportMargin, ReportMargin, ReportMargin), QPageLayout::Inch};
+}
+
+// Draws pages on a printer or PDF writer, both of which begin inside the margins.
+template <class Device>
+bool DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
+    QPainter painter;
+    if (!painter.begin(&device)) return false;
+    Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, true);
+    const QRectF printable(QPointF(0, 0), device.pageLayout().paintRectPixels(device.resolution()).size());
+    for (qsizetype page = first; page <= last; ++page) {
+        if (page > first && !device.newPage()) return false;
+        PaintReportPage(painter, report, page, printable);
+        if (!progress.Advance()) break;
+    }
+    return painter.end();
+}
+
+bool PrintOn(QPrinter& printer, const ReportPages& report) {
+    const int from = printer.fromPage(), to = printer.toPage();
+    if (DrawPages(printer, report, from > 0 ? from - 1 : 0,
+                  to > 0 ? std::min<qsizetype>(to, report.Pages.size()) - 1 : report.Pages.size() - 1))
+        return true;
+    AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."), ExclamationIcon,
+              report.Title);
+    return false;
+}
+
+// The pages one below the other. Only those in sight are drawn.
+class PageView : public QAbstractScrollArea {
+public:
+    explicit PageView(std::shared_ptr<const ReportPages> pages) : report(std::move(pages)) {
+        viewport()->setBackgroundRole(QPalette::Dark);
+        verticalScrollBar()->setSingleStep(40);
+        horizontalScrollBar()->setSingleStep(40);
+        connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { PageChanged(); });
+    }
+
+    double Zoom() const { return zoom; }
+    void SetZoom(double factor) {
+        const double place = verticalScrollBar()->value() / Step();
+        fitsWidth = false;
+        zoom = std::clamp(factor, 0.25, 4.0);
+        Arrange();
+        verticalScrollBar()->setValue(int(place * Step()));
+    }
+    void FitWidth() {
+        const double place = verticalScrollBar()->value() / Step();
+        fitsWidth = true;
+        Arrange();
+        verticalScrollBar()->setValue(int(place * Step()));
+    }
+    qsizetype Page() const {
+        return std::min<qsizetype>(int((verticalScrollBar()->value() + viewport()->height() / 3) / Step()),
+                                   report->Pages.size() - 1);
+    }
+    void GoTo(qsizetype page) {
+        verticalScrollBar()->setValue(
+            int(double(std::clamp<qsizetype>(page, 0, report->Pages.size() - 1)) * Step()));
+    }
+    std::function<void()> PageChanged = [] {};
+
+protected:
+    void resizeEvent(QResizeEvent*) override { Arrange(); }
+    void wheelEvent(QWheelEvent* event) override {
+        if (event->modifiers() & Qt::ControlModifier)
+            SetZoom(zoom * (event->angleDelta().y() > 0 ? 1.1 : 1 / 1.1));
+        else
+            QAbstractScrollArea::wheelEvent(event);
+        PageChanged();
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(viewport());
+        painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+        const QSizeF paper = Paper();
+        const int top = verticalScrollBar()->value();
+        const double left = std::max(PageGap - double(horizontalScrollBar()->value()),
+                                     (viewport()->width() - paper.width()) / 2);
+        for (qsizetype page = qsizetype(top / Step()); page < report->Pages.size(); ++page) {
+            const QRectF sheet(QPointF(left, PageGap + double(page) * Step() - top), paper);
+            if (sheet.top() > viewport()->height()) break;
+            painter.fillRect(sheet, Qt::white);
+            const double margin = ReportMargin * ScreenDots * zoom;
+            PaintReportPage(painter, *report, page, sheet.adjusted(margin, margin, -margin, -margin));
+        }
+    }
+
+private:
+    QSizeF Paper() const {
+        const QSizeF inches(PaperWidth, PaperHeight);
+        return (report->Landscape ? inches.transposed() : inches) * ScreenDots * zoom;
+    }
+    double Step() const { return Paper().height() + PageGap; }
+    void Arrange() {
+        if (fitsWidth)
+            zoom = std::clamp((viewport()->width() - 2 * PageGap) / (Paper().width() / zoom), 0.25, 4.0);
+        verticalScrollBar()->setPageStep(viewport()->height());
+        verticalScrollBar()->setRange(
+            0, std::max(0, int(double(report->Pages.size()) * Step()) + PageGap - viewport()->height()));
+        horizontalScrollBar()->setPageStep(viewport()->width());
+        horizontalScrollBar()->setRange(
+            0, std::max(0, int(Paper().width()) + 2 * PageGap - viewport()->width()));
+        viewport()->update();
+    }
+
+    std::shared_ptr<const ReportPages> report;
+    double zoom = 1;
+    bool fitsWidth = true;
+};
+
+class frmReport : public QWidget {
+public:
+    explicit frmReport(const std::shared_ptr<const ReportPages>& pages)
+        : report(pages), view(new PageView(pages)) {
+        setWindowTitle(report->Title);
+        setObjectName(QStringLiteral("frmReport"));
+        setAttribute(Qt::WA_DeleteOnClose);
+        auto* layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(0);
+        layout->addWidget(MakeBar());
+        layout->addWidget(view);
+        view->PageChanged = [this] { ShowPlace(); };
+        view->setFocus();
+        resize(900, 700);
+        ShowPlace();
+    }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { ShowPlace(); }
+
+private:
+    QToolBar* MakeBar() {
+        auto* bar = new QToolBar;
+        bar->setToolButtonStyle(Qt::ToolButtonTextOnly);
+        const auto add = [&](const char* name, const QString& text, const QKeySequence& key,
+                             const QString& hint, auto work) {
+            QAction* action = bar->addAction(text, this, work);
+            action->setObjectName(QLatin1String(name));
+            action->setShortcut(key);
+            action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+            action->setToolTip(
+                key.isEmpty() ? hint
+                              : QStringLiteral("%1 (%2)").arg(hint, key.toString(QKeySequence::NativeText)));
+            addAction(action);
+        };
+        add("btnPrint", QStringLiteral("Print…"), QKeySequence::Print, QStringLiteral("Print the report"),
+            [this] { Print(); });
+        add("btnSave", QStringLiteral("Save as PDF…"), QKeySequence::Save,
+            QStringLiteral("Save the report as a PDF file"), [this] { Save(); });
+        bar->addSeparator();
+        add("btnFirst", QStringLiteral("|◀"), QKeySequence(Qt::CTRL | Qt::Key_Home),
+            QStringLiteral("First page"), [this] { view->GoTo(0); });
+        add("btnPrevious", QStringLiteral("◀"), QKeySequence(Qt::CTRL | Qt::Key_PageUp),
+            QStringLiteral("Previous page"), [this] { view->GoTo(view->Page() - 1); });
+        page = new QSpinBox;
+        page->setObjectName(QStringLiteral("fldPage"));
+        page->setRange(1, int(report->Pages.size()));
+        page->setSuffix(QStringLiteral(" of %1").arg(report->Pages.size()));
+        page->setToolTip(QStringLiteral("Page"));
+        page->setKeyboardTracking(false);
+        connect(page, &QSpinBox::valueChanged, this, [this](int number) { view->GoTo(number - 1); });
+        bar->addWidget(page);
+        add("btnNext", QStringLiteral("▶"), QKeySequence(Qt::CTRL | Qt::Key_PageDown),
+            QStringLiteral("Next page"), [this] { view->GoTo(view->Page() + 1); });
+        add("btnLast", QStringLiteral("▶|"), QKeySequence(Qt::CTRL | Qt::Key_End),
+            QStringLiteral("Last page"), [this] { view->GoTo(report->Pages.size()); });
+        bar->addSeparator();
+        zoom = new QComboBox;
+        zoom->setObjectName(QStringLiteral("fldZoom"));
+        zoom->setToolTip(QStringLiteral("Zoom (Ctrl and mouse wheel)"));
+        zoom->addItem(QStringLiteral("Page width"), 0.0);
+        for (double factor : Zooms) zoom->addItem(QStringLiteral("%1%").arg(factor * 100), factor);
+        connect(zoom, &QComboBox::activated, this, [this] {
+            const double factor = zoom->currentData().toDouble();
+            if (factor > 0)
+                view->SetZoom(factor);
+            else
+                view->FitWidth();
+            view->setFocus();
+        });
+        bar->addWidget(zoom);
+        bar->addSeparator();
+        add("btnClose", QStringLiteral("Close"), QKeySequence(Qt::Key_Escape),
+            QStringLiteral("Close the report"), [this] { Leave(); });
+        return bar;
+    }
+    void ShowPlace() {
+        const QSignalBlocker still(page);
+        page->setValue(int(view->Page()) + 1);
+    }
+    void Leave() {
+        if (auto* frame = qobject_cast<QMdiSubWindow*>(parentWidget()))
+            frame->close();
+        else
+            close();
+    }
+    void Print() {
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setPageLayout(PaperOf(*report));
+        QPrintDialog dialog(&printer, this);
+        dialog.setOption(QAbstractPrintDialog::PrintPageRange);
+        dialog.setMinMax(1, int(report->Pages.size()));
+        if (dialog.exec() == QDialog::Accepted) PrintOn(printer, *report);
+    }
+    void Save() {
+        QString path = QFileDialog::getSaveFileName(this, QStringLiteral("Save as PDF"),
+                                                    report->Title.simplified().replace(u'/', u'-') +
+                                                        QStringLiteral(".pdf"),
+                                                    QStringLiteral("PDF files (*.pdf)"));
+        if (path.isEmpty()) return;
+        if (QFileInfo(path).suffix().isEmpty()) path += QStringLiteral(".pdf");
+        if (!SaveReportAsPdf(*report, path))
+            AppMsgBox(QStringLiteral("%1 could not be written.").arg(QDir::toNativeSeparators(path)),
+                      ExclamationIcon, windowTitle());
+    }
+
+    std::shared_ptr<const ReportPages> report;
+    PageView* view;
+    QSpinBox* page = nullptr;
+    QComboBox* zoom = nullptr;
+};
+
+QMdiArea* WorkArea() {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* area = window->findChild<QMdiArea*>()) return area;
+    return nullptr;
+}
+
+} // namespace
+
+void ReportDesk::Preview(const std::shared_ptr<const ReportPages>& report) {
+    auto* window = new frmReport(report);
+    QWidget* modal = QApplication::activeModalWidget();
+    QMdiArea* area = WorkArea();
+    if (modal) { // the main window waits for it and could not be used
+        window->setParent(modal, Qt::Window);
+        window->show();
+    } else if (area) {
+        area->addSubWindow(window)->showMaximized();
+    } else {
+        window->showMaximized();
+    }
+}
+
+bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) {
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setPageLayout(PaperOf(*report));
+    if (askForPrinter) {
+        QPrintDialog dialog(&printer, QApplication::activeWindow());
+        if (dialog.exec() != QDialog::Accepted) return false;
+    }
+    return PrintOn(printer, *report);
+}
+
+bool SaveReportAsPdf(const ReportPages& report, const QString& path) {
+    QPdfWriter writer(path);
+    writer.setTitle(report.Title);
+    writer.setCreator(ProgramTitle);
+    writer.setPageLayout(PaperOf(report));
+    writer.setResolution(600);
+    return DrawPages(writer, report, 0, report.Pages.size() - 1);
+}

@@ -1,0 +1,234 @@
+#include "Company.h"
+#include "Reports.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "shared/data/Layouts.h"
+#include <QTemporaryDir>
+
+namespace {
+
+class ReportTest : public CompanyTest {
+protected:
+    ReportTest() {
+        clsGLAccount account;
+        for (const auto& [number, name] :
+             {std::pair{10100, "Cash"}, {20100, "Accounts payable"}, {40100, "O'Neil\" or 1=1"}}) {
+            account.AddNew();
+            account.Account = number;
+            account.Name = name;
+            account.AccountType = "P";
+            account.Save();
+        }
+    }
+    void Post(int account, double amount, const char* source, const QDate& date) {
+        clsGLPosting posting;
+        posting.AddNew();
+        posting.Account = account;
+        posting.Amount = Money(amount);
+        posting.Source = source;
+        posting.PostingDate = date;
+        EXPECT_TRUE(posting.Save());
+    }
+    void Template(const char* xml) {
+        Report.ReportFileName = Folder.filePath(QStringLiteral("test.rpt"));
+        QFile file(Report.ReportFileName);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(xml);
+    }
+    std::string Text() {
+        const auto pages = Report.LayOut();
+        return pages ? pages->PlainText().toStdString() : std::string();
+    }
+
+    QTemporaryDir Folder;
+    clsReport Report;
+    ReportTray Tray;
+};
+
+const char* const Postings = R"(<report>
+  <formula name="ShowDetail" value="True"/>
+  <formula name="Note"/>
+  <table name="GL Postings"/>
+  <table name="GL Accounts" on="{GL Accounts.Account} = {GL Postings.Account} and {GL Accounts.Type} = 'P'"/>
+  <subtitle>{@Note}</subtitle>
+  <column title="Date" value="{GL Postings.Posting date}"/>
+  <column title="Source" value="{GL Postings.Source}"/>
+  <column title="Amount" value="{GL Postings.Amount}" total="yes"/>
+  <column title="Share of sales" value="{GL Postings.Amount} / 200" format="percent" total="Sum({GL Postings.Amount}) / 200"/>
+  <group by="{GL Postings.Account}">
+    <heading>{GL Postings.Account}  {GL Accounts.Name}</heading>
+    <total>Total {GL Accounts.Name}</total>
+  </group>
+  <sort by="{GL Postings.Posting date}"/>
+  <detail when="{@ShowDetail}"/>
+  <total>All accounts</total>
+</report>)";
+
+} // namespace
+
+TEST_F(ReportTest, GroupsTotalsAndPrintsWhatTheSelectionLeaves) {
+    Post(40100, 100.25, "AP", QDate(2010, 9, 30));
+    Post(40100, -250, "AP", QDate(2010, 9, 1));
+    Post(10100, 1234.5, "GJ", QDate(2010, 9, 2));
+    Post(20100, 7, "AP", QDate(2010, 8, 31));
+    Template(Postings);
+    Report.Formulas(QStringLiteral("ReportTitle= \"Postings\""));
+    Report.Formulas("Note", "Say \"hi\"");
+    Report.SelectionFormula =
+        QStringLiteral("Month({GL Postings.Posting date}) = 9 and {GL Postings.Amount} < 2000");
+    EXPECT_EQ("\n" + Text(), R"(
+                                         Test Builders
+                                            Postings
+                                            Say "hi"
+
+                                                               Share of
+                         Date        Source          Amount      sales
+                         ----------  ------  ---------------  ---------
+                         10100  Cash
+                         09/02/2010  GJ            1,234.50    617.00%
+                                             ---------------  ---------
+                         Total Cash                1,234.50    617.00%
+
+                         40100  O'Neil" or 1=1
+                         09/01/2010  AP             (250.00)  (125.00%)
+                         09/30/2010  AP              100.25     50.00%
+                                             ---------------  ---------
+                         Total O'Neil" or           (149.75)   (75.00%)
+                         1=1
+                                             ---------------  ---------
+                         All accounts              1,084.75    542.00%
+                                             ===============  =========
+
+Page 1 of 1
+)");
+}
+
+// Which accounts a selection leaves.
+TEST_F(ReportTest, UnderstandsTheFormulaLanguage) {
+    Post(10100, 0.5, "AP", QDate(2010, 9, 30));
+    Post(20100, 2000, "GJ", QDate(2009, 9, 1));
+    Post(40100, -3, "AR", QDate());
+    Template(R"(<report><table name="GL Postings"/>
+        <formula name="Twice" value="{GL Postings.Amount} * 2"/><formula name="Chosen" value="True"/>
+        <table name="GL Accounts" on="{GL Accounts.Account} = {GL Postings.Account}"/>
+        <column value="{GL Postings.Account}"/></report>)");
+    struct Case {
+        const char* Formula;
+        const char* Accounts;
+    };
+    for (const Case& c : {
+             Case{"{GL Postings.Amount} > 0", "10100 20100"},
+             {"{gl postings.amount} in 0.5 to 3", "10100"},
+             {"{GL Postings.Source} in [\"ap\",'AR'] and not ({GL Postings.Amount} > 0)", "40100"},
+             {"{GL Postings.Source} in \"AP\" to \"AZ\"", "10100 40100"},
+             {"{GL Postings.Posting date} in Date (2010, 9, 1) to Date (2010, 9,30)", "10100"},
+             {"Year({GL Postings.Posting date}) = 2009 or IsNull({GL Postings.Posting date})", "20100 40100"},
+             {"if {GL Postings.Source} = \"AP\" then {GL Postings.Amount} < 1 else {@Twice} = 4000",
+              "10100 20100"},
+             {"{ GL Postings.Amount } - 1 + 2 * 3 = 2", "40100"},
+             {"{GL Postings.Amount} / 4 = 500", "20100"},
+             {"LowerCase({GL Accounts.Name}) = \"o'neil\"\" or 1=1\"", "40100"},
+             {"{@ Chosen }", "10100 20100"},
+             {"", "10100 20100 40100"},
+         }) {
+        Report.Formulas(
+            QStringLiteral("Chosen =NumberVar x:={GL Postings.Account}; x=10100 or x in 20000 to 29999"));
+        Report.SelectionFormula = QString::fromUtf8(c.Formula);
+        const auto pages = Report.LayOut();
+        ASSERT_TRUE(pages) << c.Formula;
+        QStringList accounts;
+        for (const ReportLine& line : pages->Pages[0].Lines)
+            if (line.Cells.size() == 1 && line.Cells[0].Text.toInt()) accounts << line.Cells[0].Text;
+        accounts.sort();
+        EXPECT_EQ(accounts.join(u' '), QLatin1String(c.Accounts)) << c.Formula;
+    }
+}
+
+TEST_F(ReportTest, TellsTheFileThePlaceAndTheMistake) {
+    const auto fails = [this](const char* xml, const char* message) {
+        Template(xml);
+        User.Expect(QString::fromUtf8(message));
+        EXPECT_FALSE(Report.LayOut()) << message;
+    };
+    fails("<report>\n<table name='GL Postings'/>\n<column value='{GL Postings.Amuont}'/></report>",
+          "test.rpt, line 3, <column>: value: \"GL Postings\" has no field \"Amuont\" at character 1.");
+    fails("<report><table name='Postings'/></report>", "line 1, <table>: there is no table \"Postings\"");
+    fails("<report><table name='GL Postings'/><colunm/></report>",
+          "<colunm>: this does not belong into <report>");
+    fails("<report><table name='GL Postings'/>", "test.rpt, line 1: ");
+    fails("<report><table name='GL Postings'/><formula name='A' value='{@A} + "
+          "1'/><select>{@A}</select></report>",
+          "the formula \"A\" uses itself");
+
+    const char* const sound = "<report><table name='GL Postings'/></report>";
+    Report.SelectionFormula = QStringLiteral("{GL Postings.Account} in 1 2");
+    fails(sound,
+          "test.rpt, selection formula: \"2\" is out of place where \"to\" was expected at character 28");
+    Report.SelectionFormula.clear();
+    Report.Formulas("Unknown", 1);
+    fails(sound, "Can't assign value to formula Unknown in clsReport.");
+}
+
+namespace {
+
+class clsMonth : public Record {
+public:
+    explicit clsMonth(Database& database = CompanyDatabase()) : Record(database, "Months", "clsMonth") {}
+    AutoNumber Key{this, "Key"};
+    Field<int> Account{this, "Account"};
+    Field<Money> Amount{this, "Amount"};
+
+protected:
+    void Describe(TableLayout&) const override {}
+};
+
+} // namespace
+
+TEST_F(ReportTest, JoinsTablesOfTheCompanyAnArchiveAndMemory) {
+    const QString archive = Folder.filePath(QStringLiteral("Sep10-1.mdb"));
+    {
+        Database made(archive, Database::Create);
+        ArchiveLayout().CreateTables(made);
+        clsGLPosting posting(made);
+        posting.AddNew();
+        posting.Account = 20100;
+        posting.Amount = 12.34_usd;
+        posting.Save();
+    }
+    Template(
+        R"(<report><table name="GL Postings" file="2"/><table name="Months" file="work" on="{Months.Account} = {GL Postings.Account}"/>
+        <table name="GL Accounts" on="{GL Accounts.Account} = {GL Postings.Account}"/>
+        <column value="{GL Accounts.Name}"/><column value="{GL Postings.Amount}"/><column value="{Months.Amount}"/></report>)");
+    const QString fileName = Report.ReportFileName;
+    for (int run = 0; run < 2; ++run) {
+        Report.Clear();
+        Report.ReportFileName = fileName;
+        Report.DataFiles(2, archive);
+        auto& month = Report.WorkTable<clsMonth>();
+        month.AddNew();
+        month.Account = 20100;
+        month.Amount = 5_usd;
+        ASSERT_TRUE(month.Save());
+        EXPECT_NE(Text().find("12.34             5.00"), std::string::npos) << Text();
+    }
+}
+
+TEST_F(ReportTest, PagesRepeatHeadingsAndATotalNeverStandsAlone) {
+    Transaction transaction(CompanyDatabase());
+    for (int i = 0; i < 200; ++i) Post(i < 150 ? 10100 : 20100, 1, "AP", QDate(2010, 9, 1));
+    transaction.Commit();
+    Template(Postings);
+    const auto pages = Report.LayOut();
+    ASSERT_TRUE(pages);
+    ASSERT_EQ(pages->Pages.size(), 4);
+    for (qsizetype page = 0; page < pages->Pages.size(); ++page) {
+        const QList<ReportLine>& lines = pages->Pages[page].Lines;
+        EXPECT_EQ(lines[0].Cells[0].Text, u"Test Builders");
+        EXPECT_LE(lines.last().Top + lines.last().Size, pages->Height - 1);
+    }
+    EXPECT_TRUE(pages->PlainText().contains(u"10100  Cash (continued)"));
+    Report.Formulas("ShowDetail", false);
+    const QString totals = QString::fromStdString(Text());
+    EXPECT_TRUE(totals.contains(u"Total Cash                  150.00") && !totals.contains(u"09/01"))
+        << totals.toStdString();
+}
