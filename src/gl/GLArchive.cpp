@@ -17,18 +17,6 @@ QString ArchiveFolder() {
     return ResolveDataPath(ControlInfo().ArchiveDataPath());
 }
 
-// Under a passing name first, so that a broken copy never looks like an archive.
-bool CopyWhole(const QString& from, const QString& to) {
-    const QString unfinished = to + QStringLiteral(".new");
-    QFile::remove(unfinished);
-    const bool copied = QFile::copy(from, unfinished) &&
-                        QFile::setPermissions(unfinished, QFile::permissions(unfinished) | QFile::WriteOwner |
-                                                              QFile::WriteUser) &&
-                        QFile::rename(unfinished, to);
-    if (!copied) QFile::remove(unfinished);
-    return copied;
-}
-
 // The template in the archive folder, brought there from the program folder when missing.
 bool PlaceTemplate() {
     const QString target = FindFile(ArchiveFolder() + u'/' + TemplateName);

@@ -3,7 +3,11 @@
 #include "jc/clsJCClass.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/data/Layouts.h"
 #include "shared/values/RangeList.h"
+#include <QDir>
+#include <QFileInfo>
 
 namespace {
 
@@ -73,4 +77,42 @@ void RefreshCategoryTotals(bool announce) {
         }
     });
     if (committed && complete && announce) AppMsgBox(QStringLiteral("Category totals are now current."));
+}
+
+Database& JobArchiveDatabase() {
+    static Database archive;
+    return archive;
+}
+
+bool OpenJobArchive(const QString& file) {
+    const auto refuse = [](const QString& name) {
+        AppMsgBox(QStringLiteral("%1 is a reserved file.  Please use another name for you Job Cost data.")
+                      .arg(name),
+                  InformationIcon, QStringLiteral("Job Cost Archives"));
+        return false;
+    };
+    for (const QString& reserved : {QStringLiteral("TWArch.mdb"), QStringLiteral("twblank.mdb")})
+        if (file.contains(reserved, Qt::CaseInsensitive)) return refuse(reserved);
+    const QString path = FindFile(file);
+    Database& archive = JobArchiveDatabase();
+    try {
+        if (!QFileInfo::exists(path) &&
+            !CopyWhole(FindFile(ProgramFolder() + QStringLiteral("/TWArch.MDB")), path))
+            throw DatabaseError(0, QStringLiteral("The file cannot be written."));
+        archive.Open(path);
+        // A company's books, this one's too, must never be taken for an archive.
+        if (archive.HasTable(QStringLiteral("Control Information"))) {
+            archive.Close();
+            return refuse(QFileInfo(path).fileName());
+        }
+        CheckArchiveVersion(archive);
+        return true;
+    } catch (const DatabaseError& problem) {
+        archive.Close();
+        AppMsgBox(QStringLiteral("Cannot open or create %1.  Error %2 %3")
+                      .arg(QDir::toNativeSeparators(path))
+                      .arg(problem.Code())
+                      .arg(problem.Text()));
+        return false;
+    }
 }

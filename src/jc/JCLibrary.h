@@ -16,3 +16,8 @@ bool JobInList(const QString& list, const QString& job);
 
 // Makes every category's actual cost the sum of its details. The caller holds the lock "M10S0F05".
 void RefreshCategoryTotals(bool announce);
+
+// The open job-cost archive: a file of whole jobs. Opening makes a new one where there is no file; it
+// refuses, with a message, what holds other books. The caller holds the lock "M10S0F04".
+Database& JobArchiveDatabase();
+bool OpenJobArchive(const QString& file);

@@ -29,3 +29,14 @@ QString CompanyDatabasePath() {
                         .arg(ResolveDataPath({}))
                         .arg(Session().Company, 3, 10, QLatin1Char('0')));
 }
+
+bool CopyWhole(const QString& from, const QString& to) {
+    const QString unfinished = to + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    const bool copied = QFile::copy(from, unfinished) &&
+                        QFile::setPermissions(unfinished, QFile::ReadOwner | QFile::WriteOwner |
+                                                              QFile::ReadGroup | QFile::WriteGroup) &&
+                        QFile::rename(unfinished, to);
+    if (!copied) QFile::remove(unfinished);
+    return copied;
+}

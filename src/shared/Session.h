@@ -17,3 +17,7 @@ SessionRecord& Session();
 QString ProgramFolder();                      // where templates and reports lie; never written to
 QString CompanyDatabasePath();                // the data path, "TW", three digits, ".MDB"
 QString ResolveDataPath(const QString& path); // relative paths start at the session's data folder
+
+// Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can
+// be written to, also when the original cannot.
+bool CopyWhole(const QString& from, const QString& to);

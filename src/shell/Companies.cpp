@@ -1,5 +1,6 @@
 #include "shell/Companies.h"
 
+#include "jc/JCLibrary.h"
 #include "shared/clsControlInfo.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
@@ -13,11 +14,8 @@ QString CompanyFile(int company) {
     return QStringLiteral("TW%1.MDB").arg(company, 3, 10, QLatin1Char('0'));
 }
 
-// The program folder may be write-protected; its copies are not.
 bool CopyFromProgram(const QString& name, const QString& target) {
-    return QFile::copy(FindFile(ProgramFolder() + u'/' + name), target) &&
-           QFile::setPermissions(target,
-                                 QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup);
+    return CopyWhole(FindFile(ProgramFolder() + u'/' + name), target);
 }
 
 // Another company takes the session's place for as long as this lives.
@@ -87,6 +85,7 @@ QString CreateCompany(const NewCompany& company) {
     try {
         Database database(unfinished);
         FillControlInformation(database, company);
+        SeedCostClasses(database);
         database.Close();
         if (!QFile::rename(unfinished, file))
             return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));

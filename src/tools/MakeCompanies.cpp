@@ -1,3 +1,5 @@
+#include "jc/DemonstrateJC.h"
+#include "jc/JCLibrary.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -10,7 +12,7 @@ namespace {
 
 // What each module adds to the demonstration company, in the order in which they need each other. A routine
 // works as a user would, through the module's records and processes.
-const std::initializer_list<void (*)()> Demonstrations = {};
+const std::initializer_list<void (*)()> Demonstrations = {DemonstrateJC};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {
@@ -57,6 +59,7 @@ void MakeCompany(const QString& folder, short number, const QString& name) {
     information.ARUseCalendarYear = true;
     information.JCBudgetCheck = true;
     information.Save();
+    SeedCostClasses(CompanyDatabase());
 }
 
 void DescribeDemonstrationCompany() {

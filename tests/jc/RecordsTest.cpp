@@ -2,6 +2,7 @@
 
 #include "ap/clsAPVendor.h"
 #include "jc/JCLibrary.h"
+#include <QTemporaryDir>
 
 namespace {
 
@@ -191,4 +192,21 @@ TEST_F(JobCostRecords, InsuranceIsWithheldOnceTheCertificateHasExpired) {
     vendor.WorkersCompCertificateExpires = QDate(2009, 12, 31);
     EXPECT_EQ(vendor.GLI(1000_usd, invoice), 0_usd);
     EXPECT_EQ(vendor.WorkersComp(1000_usd, invoice), 20_usd);
+}
+
+TEST_F(JobCostRecords, AnArchiveIsMadeOrOpenedButNeverFromACompanysBooks) {
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath(QStringLiteral("Old Jobs.mdb"));
+    ASSERT_TRUE(OpenJobArchive(archive));
+    EXPECT_EQ(clsJCJob(JobArchiveDatabase()).RecordCount(), 0);
+    ASSERT_TRUE(OpenJobArchive(archive));
+    JobArchiveDatabase().Close();
+
+    const QString company = folder.filePath(QStringLiteral("TW007.MDB"));
+    ASSERT_TRUE(CopyWhole(FindFile(ProgramFolder() + QStringLiteral("/twblank.MDB")), company));
+    for (const QString& reserved : {company, folder.filePath(QStringLiteral("twarch.mdb"))}) {
+        User.Expect(QStringLiteral("is a reserved file."));
+        EXPECT_FALSE(OpenJobArchive(reserved));
+    }
+    EXPECT_TRUE(Database(company).HasTable(QStringLiteral("AP Vendors")));
 }
