@@ -187,14 +187,19 @@ private:
         if (line.IsRow) {
             for (const ReportPlan::Column& column : plan.Columns) {
                 cells.append(Cell(Shown(column.Value, level), column.At, column.Width, column.Align));
-                if (line.Rule.IsSet() && column.Value.Format.IsFigure() && !cells.last().Text.isEmpty() &&
-                    IsTrue(line.Rule, level))
+                const bool isAmount = column.Value.Format.IsFigure() && !cells.last().Text.isEmpty();
+                if ((isAmount && IsTrue(line.Rule, level)) || IsTrue(column.Rule, level))
                     cells.last().Rules = ReportCell::Above;
+                if (isAmount && IsTrue(line.DoubleRule, level)) cells.last().Rules |= ReportCell::DoubleBelow;
             }
         } else {
             for (const ReportPlan::Cell& cell : line.Cells) {
                 asked = asked || !cell.Content.Figures.isEmpty();
-                cells.append(Cell(Written(cell.Content, level), cell.At, cell.Width, cell.Align));
+                const bool isFigure = cell.Align == ReportCell::Right && cell.Content.Figures.size() == 1 &&
+                                      cell.Content.Between.join(QString()).isEmpty();
+                cells.append(
+                    Cell(isFigure ? Shown(cell.Content.Figures[0], level) : Written(cell.Content, level),
+                         cell.At, cell.Width, cell.Align));
             }
             const bool empty = std::all_of(cells.begin(), cells.end(), [](const ReportCell& cell) {
                 return cell.Text.trimmed().isEmpty();
@@ -227,6 +232,7 @@ private:
             if (!column.Total.IsSet()) continue;
             free = std::min(free, column.At);
             ReportCell cell = Cell(Shown(column.Total, level), column.At, column.Width, column.Align);
+            if (cell.Text.isEmpty()) continue;
             cell.Rules = quint8((plan.Details.isEmpty() && !isLast ? 0 : ReportCell::Above) |
                                 (isLast ? ReportCell::DoubleBelow : 0));
             cells.append(cell);
@@ -285,6 +291,10 @@ private:
         centred(plan.Title, TitleSize, true);
         for (const QString& subtitle : plan.Subtitles) centred(subtitle, 1, false);
         y += 1;
+        top = y;
+        if (std::all_of(plan.Columns.begin(), plan.Columns.end(),
+                        [](const ReportPlan::Column& column) { return column.Title.isEmpty(); }))
+            return;
         QList<ReportCell> titles;
         for (const ReportPlan::Column& column : plan.Columns)
             titles.append(

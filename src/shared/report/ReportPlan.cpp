@@ -5,6 +5,7 @@
 #include "shared/data/Layouts.h"
 #include "shared/report/clsReport.h"
 #include <QSet>
+#include <QTime>
 #include <cmath>
 
 namespace {
@@ -77,10 +78,7 @@ public:
         : report(report), root(root), database(database) {}
 
     ReportPlan Plan() {
-        root.Allow({QStringLiteral("title"), QStringLiteral("wide")},
-                   {QStringLiteral("formula"), QStringLiteral("table"), QStringLiteral("select"),
-                    QStringLiteral("subtitle"), QStringLiteral("column"), QStringLiteral("sort"),
-                    QStringLiteral("group"), QStringLiteral("detail"), QStringLiteral("total")});
+        root.Allow("title wide", "formula table select subtitle column sort group detail total");
         if (root.Name != u"report") root.Mistake(QStringLiteral("a template begins with <report>"));
         ReadFormulas();
         ReadTables();
@@ -90,7 +88,7 @@ public:
         plan.Printed = QStringLiteral("Printed %1 %2")
                            .arg(DateText(QDate::currentDate()), Fixed(root, QStringLiteral("{@PrintTime}")));
         for (const TemplateElement* element : Parts("subtitle")) {
-            element->Allow({QStringLiteral("when")}, {});
+            element->Allow("when", "");
             if (IsWanted(*element)) plan.Subtitles << Fixed(*element, element->Text);
         }
         ReadColumns();
@@ -166,9 +164,9 @@ private:
         };
         const auto text = [](const QString& content) { return ParseFormula(FormulaText(content)); };
         add(QStringLiteral("ReportTitle"), text(QString()));
-        add(QStringLiteral("PrintTime"), text(QString()));
+        add(QStringLiteral("PrintTime"), text(QTime::currentTime().toString(QStringLiteral("h:mmap"))));
         for (const TemplateElement* element : Parts("formula")) {
-            element->Allow({QStringLiteral("name"), QStringLiteral("value"), QStringLiteral("format")}, {});
+            element->Allow("name value format", "");
             const QString name = element->Attribute("name").trimmed();
             if (name.isEmpty()) element->Mistake(QStringLiteral("it has no name"));
             KnownFormula* formula =
@@ -202,9 +200,7 @@ private:
         const QList<const TemplateElement*> elements = Parts("table");
         if (elements.isEmpty()) root.Mistake(QStringLiteral("it names no <table>"));
         for (const TemplateElement* element : elements) {
-            element->Allow({QStringLiteral("name"), QStringLiteral("as"), QStringLiteral("file"),
-                            QStringLiteral("on"), QStringLiteral("inner")},
-                           {});
+            element->Allow("name as file on inner", "");
             KnownTable table{element->Attribute("name")};
             const std::unique_ptr<Record> found = CompanyLayout().Find(table.Name, database);
             const std::unique_ptr<Record> archived =
@@ -256,7 +252,7 @@ private:
             whereBound += condition.Bound;
         };
         for (const TemplateElement* element : Parts("select")) {
-            element->Allow({QStringLiteral("when")}, {});
+            element->Allow("when", "");
             if (!IsWanted(*element)) continue;
             add(In(*element, "", [&] { return CompileFormula(ParseFormula(element->Text), rowScope); }));
         }
@@ -325,6 +321,9 @@ private:
         if (!element.Has(name)) return {};
         return In(element, name, [&] { return FigureOf(ParseFormula(element.Attribute(name)), isTotal); });
     }
+    static bool IsNever(const ReportPlan::Figure& when) {
+        return when.IsSet() && when.Sql.Fixed && !when.Sql.Bound[0].Constant.ToBool();
+    }
     // Whether an element takes part at all; decided before the first row is read.
     bool IsWanted(const TemplateElement& element) {
         const ReportPlan::Figure when = AttributeOf(element, "when");
@@ -368,12 +367,10 @@ private:
 
     void ReadColumns() {
         for (const TemplateElement* element : Parts("column")) {
-            element->Allow({QStringLiteral("title"), QStringLiteral("value"), QStringLiteral("width"),
-                            QStringLiteral("format"), QStringLiteral("align"), QStringLiteral("total"),
-                            QStringLiteral("when")},
-                           {});
+            element->Allow("title value width format align total when rule", "");
             if (!IsWanted(*element)) continue;
             ReportPlan::Column column;
+            column.Rule = AttributeOf(*element, "rule");
             column.Title = Fixed(*element, element->Attribute("title"));
             const Formula value =
                 In(*element, "value", [&] { return ParseFormula(element->Attribute("value")); });
@@ -459,9 +456,7 @@ private:
 
     void ReadGroups() {
         for (const TemplateElement* element : Parts("group")) {
-            element->Allow({QStringLiteral("by"), QStringLiteral("down"), QStringLiteral("when"),
-                            QStringLiteral("newpage")},
-                           {QStringLiteral("heading"), QStringLiteral("total")});
+            element->Allow("by down when newpage", "heading total");
             if (!IsWanted(*element)) continue;
             ReportPlan::Group group;
             for (const Formula& formula : Keys(*element)) {
@@ -480,13 +475,17 @@ private:
     void ReadTotals(const TemplateElement& element, QList<ReportPlan::Line>& lines) {
         for (const TemplateElement& child : element.Children) {
             if (child.Name != u"total") continue;
-            child.Allow({QStringLiteral("when")}, {QStringLiteral("line")});
-            if (!IsWanted(child)) continue;
+            child.Allow("when", "line");
             ReportPlan::Line row;
             row.IsRow = true;
+            row.When = AttributeOf(child, "when", true);
+            if (IsNever(row.When)) continue;
             row.Cells.append({TextOf(child, child.Text, true)});
             if (!child.Text.isEmpty()) lines.append(row);
+            const qsizetype first = lines.size();
             ReadLines(child, lines, true, false);
+            for (qsizetype i = first; i < lines.size(); ++i)
+                if (!lines[i].When.IsSet()) lines[i].When = row.When;
         }
     }
     void ReadDetails() {
@@ -496,7 +495,7 @@ private:
             return;
         }
         for (const TemplateElement* element : elements) {
-            element->Allow({QStringLiteral("when")}, {QStringLiteral("row"), QStringLiteral("line")});
+            element->Allow("when", "row line");
             if (!IsWanted(*element)) continue;
             if (element->Children.isEmpty()) plan.Details.append(ReportPlan::Line{.IsRow = true});
             ReadLines(*element, plan.Details, false, false);
@@ -507,7 +506,7 @@ private:
     void ReadLines(const TemplateElement& element, QList<ReportPlan::Line>& lines, bool isTotal,
                    bool isHeading) {
         if (isHeading) {
-            element.Allow({QStringLiteral("when")}, {QStringLiteral("line")});
+            element.Allow("when", "line");
             if (!IsWanted(element)) return;
             if (!element.Text.isEmpty()) {
                 ReportPlan::Line line;
@@ -520,15 +519,12 @@ private:
         for (const TemplateElement& child : element.Children) {
             ReportPlan::Line line;
             line.IsRow = child.Name == u"row";
-            child.Allow({QStringLiteral("when"), QStringLiteral("bold"), QStringLiteral("rule"),
-                         QStringLiteral("newpage"), QStringLiteral("blanklines"), QStringLiteral("size"),
-                         QStringLiteral("at")},
-                        line.IsRow ? QStringList() : QStringList{QStringLiteral("text")});
+            child.Allow("when bold rule doublerule newpage blanklines size at", line.IsRow ? "" : "text");
             line.When = AttributeOf(child, "when", isTotal);
-            if (line.When.IsSet() && line.When.Sql.Fixed && !line.When.Sql.Bound[0].Constant.ToBool())
-                continue;
+            if (IsNever(line.When)) continue;
             line.Bold = AttributeOf(child, "bold", isTotal);
             line.Rule = AttributeOf(child, "rule", isTotal);
+            line.DoubleRule = AttributeOf(child, "doublerule", isTotal);
             line.NewPage = AttributeOf(child, "newpage", isTotal);
             line.BlankLines = AttributeOf(child, "blanklines", isTotal);
             line.Size = child.Attribute("size", QStringLiteral("1")).toFloat();
@@ -536,7 +532,7 @@ private:
             if (!child.Text.isEmpty())
                 line.Cells.append({TextOf(child, child.Text, isTotal), at, plan.Width - at});
             for (const TemplateElement& text : child.Children) {
-                text.Allow({QStringLiteral("at"), QStringLiteral("width"), QStringLiteral("align")}, {});
+                text.Allow("at width align", "");
                 ReportPlan::Cell cell{TextOf(text, text.Text, isTotal)};
                 cell.At = plan.Left + text.Attribute("at", QStringLiteral("0")).toFloat();
                 cell.Width = text.Has("width") ? text.Attribute("width").toFloat() : plan.Width - cell.At;

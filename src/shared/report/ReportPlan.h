@@ -38,12 +38,13 @@ struct ReportPlan {
     struct Line {
         bool IsRow = false;
         QList<Cell> Cells;
-        Figure When, Bold, Rule, NewPage, BlankLines;
+        Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines;
         float Size = 1;
     };
     struct Column {
         QString Title;
         Figure Value, Total;
+        Figure Rule; // above it, whether or not an amount stands there
         float At = 0, Width = 0;
         ReportCell::Alignment Align = ReportCell::Left;
     };

@@ -15,7 +15,9 @@ void TemplateElement::Mistake(const QString& what) const {
                       ReportError::InFile};
 }
 
-void TemplateElement::Allow(const QStringList& known, const QStringList& children) const {
+void TemplateElement::Allow(const char* attributeNames, const char* childNames) const {
+    const QStringList known = QString::fromLatin1(attributeNames).split(u' ');
+    const QStringList children = QString::fromLatin1(childNames).split(u' ');
     for (auto attribute = attributes.begin(); attribute != attributes.end(); ++attribute)
         if (!known.contains(attribute.key()))
             Mistake(QStringLiteral("\"%1\" is unknown here").arg(attribute.key()));

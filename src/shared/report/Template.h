@@ -15,7 +15,7 @@ public:
 
     QString Attribute(const char* name, const QString& otherwise = {}) const;
     bool Has(const char* name) const { return attributes.contains(QLatin1String(name)); }
-    void Allow(const QStringList& attributes, const QStringList& children) const;
+    void Allow(const char* attributes, const char* children) const; // names parted by blanks
     [[noreturn]] void Mistake(const QString& what) const; // names the file, the line and the element
 
 private:

@@ -1,0 +1,316 @@
+#include "gl/FinancialStatements.h"
+
+#include "gl/GLLibrary.h"
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+constexpr int FirstLiability = 20000, FirstIncomeAccount = 30000;
+
+// One printed line, in the reports' memory.
+class clsGLStatementLine : public Record {
+public:
+    explicit clsGLStatementLine(Database& database = CompanyDatabase())
+        : Record(database, "GL Accounts", "clsGLStatementLine") {}
+
+    Field<int> Account{this, "Account"};
+    Field<quint8> Sequence{this, "Sequence"};
+    Field<QString> Name{this, "Name", 50};
+    Field<QString> AccountType{this, "Type", 1};
+    Field<QString> NormalBalance{this, "Normal Balance", 1};
+    Field<bool> ContraAccount{this, "Contra account"};
+    Field<quint8> SubtotalRanking{this, "Subtotal Ranking"};
+    Field<quint8> BlankLines{this, "Blank Lines"};
+    Field<Money> Amount{this, "Amount"}; // on the normal side
+    Field<Money> Budget{this, "Budget"};
+    Field<bool> Result{this, "Result"}; // the statement's last line
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Account", "Sequence"}); }
+};
+
+struct Line {
+    QString Name, Type, NormalBalance;
+    bool Contra = false;
+    quint8 Ranking = 1, BlankLines = 0;
+    int SubtotalFrom = 0;
+    Money Amount, Budget;
+    bool Result = false;
+};
+
+class Statement {
+public:
+    Statement(int firstAccount, int lastAccount) : first(firstAccount), last(lastAccount) {}
+
+    // The months' balances and budgets of a company's accounts.
+    void Add(Database& company, int oldest, int newest) {
+        clsGLAccount account(company);
+        for (bool found = account.Read(">=", first, 0); found && account.Account() <= last;
+             found = account.MoveNext()) {
+            const bool isNew = !lines.contains({account.Account(), account.Sequence()});
+            Line& line = lines[{account.Account(), account.Sequence()}];
+            if (isNew)
+                line = {account.Name(),          account.AccountType(),     account.NormalBalance(),
+                        account.ContraAccount(), account.SubtotalRanking(), account.BlankLines(),
+                        account.SubtotalFrom()};
+            for (int month = newest; month <= oldest; ++month) {
+                const bool sameSide = account.NormalBalance() == line.NormalBalance;
+                line.Amount += sameSide ? account.Balance(month)() : -account.Balance(month)();
+                line.Budget += sameSide ? account.Budget(month)() : -account.Budget(month)();
+            }
+        }
+    }
+
+    // The account by which closed months were carried to the balance sheet is no income and no expense.
+    void LeaveOut(int account) {
+        lines.removeIf(
+            [account](const auto& line) { return line.key().first == account && line->Type == u"P"; });
+    }
+
+    // Totals count what the statement shows, budgets and other companies included.
+    void Total() {
+        for (auto total = lines.begin(); total != lines.end(); ++total) {
+            if (total->Type != u"T") continue;
+            total->Amount = total->Budget = Money();
+            for (auto line = lines.lowerBound({total->SubtotalFrom, 0}); line != total; ++line) {
+                if (line->Type != u"P") continue;
+                const bool sameSide = line->NormalBalance == total->NormalBalance;
+                total->Amount += sameSide ? line->Amount : -line->Amount;
+                total->Budget += sameSide ? line->Budget : -line->Budget;
+            }
+        }
+    }
+
+    // Credits less debits of the posting accounts from a number on.
+    Line Credits(int from = 0) const {
+        Line sum{
+            .Type = QStringLiteral("T"), .NormalBalance = QStringLiteral("C"), .Ranking = quint8(Columns())};
+        for (auto line = lines.lowerBound({from, 0}); line != lines.end(); ++line) {
+            if (line->Type != u"P") continue;
+            const bool isCredit = line->NormalBalance == u"C";
+            sum.Amount += isCredit ? line->Amount : -line->Amount;
+            sum.Budget += isCredit ? line->Budget : -line->Budget;
+        }
+        return sum;
+    }
+    // Whether the chart itself ends in the total of everything.
+    bool EndsInTotal() const {
+        if (lines.isEmpty() || lines.last().Type != u"T") return false;
+        for (auto line = lines.begin(); line != lines.end(); ++line)
+            if (line->Type == u"P") return lines.last().SubtotalFrom <= line.key().first;
+        return false;
+    }
+    // Lines below all accounts.
+    void Append(const QString& name, Line line) {
+        line.Name = name;
+        lines.insert({std::max(100000, lines.isEmpty() ? 0 : lines.lastKey().first + 1), 0}, line);
+    }
+    void EndWith(const QString& name, Line line) {
+        line.Result = true;
+        Append(name, line);
+    }
+
+    // The last column in which an amount stands.
+    int Columns() const {
+        int columns = 1;
+        for (const Line& line : lines)
+            if (line.Type == u"P" || line.Type == u"T") columns = std::clamp<int>(line.Ranking, columns, 3);
+        return columns;
+    }
+
+    void Hand(clsReport& report) const {
+        auto& line = report.WorkTable<clsGLStatementLine>();
+        for (auto from = lines.begin(); from != lines.end(); ++from) {
+            line.AddNew();
+            line.Account = from.key().first;
+            line.Sequence = from.key().second;
+            line.Name = from->Name;
+            line.AccountType = from->Type;
+            line.NormalBalance = from->NormalBalance;
+            line.ContraAccount = from->Contra;
+            line.SubtotalRanking = from->Ranking;
+            line.BlankLines = from->BlankLines;
+            line.Amount = from->Amount;
+            line.Budget = from->Budget;
+            line.Result = from->Result;
+            line.Save();
+        }
+    }
+
+private:
+    int first, last;
+    QMap<std::pair<int, quint8>, Line> lines;
+};
+
+QDate MonthAt(int monthsBack) {
+    return ControlInfo().EarliestGLPostingDate().addMonths(-monthsBack);
+}
+
+QString MonthText(const QDate& month, const QString& between = QStringLiteral(" ")) {
+    return QString::fromLatin1(MonthNames[size_t(month.month())]) + between + QString::number(month.year());
+}
+
+Statement IncomeAccounts(int oldest, int newest) {
+    Statement statement(FirstIncomeAccount, 99999);
+    statement.Add(CompanyDatabase(), oldest, newest);
+    for (int account : {ControlInfo().ProfitLossDebitAccount(), ControlInfo().ProfitLossCreditAccount()})
+        if (account >= FirstIncomeAccount) statement.LeaveOut(account);
+    statement.Total();
+    return statement;
+}
+
+bool Describe(clsReport& report, const GLStatement& statement, const QString& title) {
+    report.Formulas(QStringLiteral("ReportTitle"), title);
+    report.Formulas(QStringLiteral("Trial"), statement.Trial);
+    report.Formulas(QStringLiteral("SupressZeros"), statement.SuppressZeros);
+    const QString comma = QStringLiteral(", ");
+    const QString oldest = MonthText(MonthAt(statement.OldestMonth), comma);
+    report.Formulas(QStringLiteral("MonthEnding"),
+                    statement.OldestMonth == statement.NewestMonth
+                        ? QStringLiteral("For the month of ") + oldest
+                        : oldest + QStringLiteral(" through ") +
+                              MonthText(MonthAt(statement.NewestMonth), comma));
+    return SelectAccounts(report, statement.Accounts, title);
+}
+
+void TellResult(clsReport& report, const QString& name, Money amount) {
+    report.Formulas(QStringLiteral("Result"), name);
+    report.Formulas(QStringLiteral("Result amount"), amount);
+}
+
+void ShowNetIncome(clsReport& report, bool trial, Statement& lines) {
+    const QString name = QStringLiteral("Net income (loss)");
+    const Line result = lines.Credits();
+    if (trial)
+        TellResult(report, name, result.Amount);
+    else if (!lines.EndsInTotal())
+        lines.EndWith(name, result);
+}
+
+// Until the month's result is posted, the balance sheet balances only with it.
+void ShowUnposted(clsReport& report, bool trial, Statement& lines) {
+    Line profit = lines.Credits();
+    profit.Amount = -profit.Amount;
+    if (profit.Amount.IsZero()) return;
+    const QString name = QStringLiteral("Profit (loss) not yet posted");
+    if (trial) {
+        TellResult(report, name, profit.Amount);
+        return;
+    }
+    Line total = lines.Credits(FirstLiability);
+    total.Amount += profit.Amount;
+    profit.Type = QStringLiteral("P");
+    lines.Append(name, profit);
+    lines.EndWith(QStringLiteral("Liabilities, equity and profit"), total);
+}
+
+} // namespace
+
+bool SelectAccounts(clsReport& report, const QString& list, const QString& title) {
+    if (list.trimmed().isEmpty()) {
+        report.Formulas(QStringLiteral("RptParamAccts"), "Report includes all accounts.");
+        return true;
+    }
+    const QString formula =
+        QStringLiteral("ParseAcct= ") + AccountRangeFormula(QStringLiteral("{GL Accounts.Account}"), list);
+    if (formula.size() >= 256) {
+        AppMsgBox(QStringLiteral(
+                      "Too many ranges of accounts.  Formula is too complex.  Report will not be printed."),
+                  InformationIcon, title);
+        return false;
+    }
+    report.Formulas(QStringLiteral("RptParamAccts"), QStringLiteral("Report includes accounts ") + list);
+    report.Formulas(formula);
+    report.SelectionFormula = QStringLiteral("{@ParseAcct}");
+    return true;
+}
+
+bool PrepareIncomeStatement(clsReport& report, const GLStatement& statement) {
+    InitReport(report, QStringLiteral("glbalinc.rpt"));
+    if (!Describe(report, statement,
+                  statement.Trial ? QStringLiteral("Trial Income Statement")
+                                  : QStringLiteral("Income Statement")))
+        return false;
+    Statement lines = IncomeAccounts(statement.OldestMonth, statement.NewestMonth);
+    if (statement.Accounts.isEmpty()) ShowNetIncome(report, statement.Trial, lines);
+    report.Formulas(QStringLiteral("Columns"), lines.Columns());
+    lines.Hand(report);
+    return true;
+}
+
+bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
+                         const QList<GLOtherCompany>& others) {
+    const QString title = QStringLiteral("General Ledger Balance Sheet");
+    InitReport(report, QStringLiteral("glbalinc.rpt"));
+    if (!Describe(report, statement, title)) return false;
+    const int month = statement.NewestMonth;
+    Statement lines(10000, FirstIncomeAccount - 1);
+    lines.Add(CompanyDatabase(), month, month);
+    QStringList added;
+    for (const GLOtherCompany& other : others) {
+        try {
+            Database books(other.Database, Database::ReadOnly);
+            clsControlInfo information(books);
+            const bool isRead = information.Read();
+            const QDate open = information.EarliestGLPostingDate(), wanted = MonthAt(month);
+            const int back = (open.year() - wanted.year()) * 12 + open.month() - wanted.month();
+            if (!isRead || back < 0 || back >= clsGLAccount::MonthsKept) {
+                AppMsgBox(QStringLiteral("Company %1 has no balances for %2.")
+                              .arg(other.Number)
+                              .arg(MonthText(wanted)),
+                          InformationIcon, title);
+                return false;
+            }
+            lines.Add(books, back, back);
+        } catch (const DatabaseError& problem) {
+            AppMsgBox(problem.Text(), InformationIcon, title);
+            return false;
+        }
+        added << QString::number(other.Number);
+    }
+    if (!added.isEmpty())
+        report.Formulas(QStringLiteral("Companies"),
+                        QStringLiteral("This company and these other companies: ") +
+                            added.join(QStringLiteral(", ")));
+    lines.Total();
+    if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines);
+    report.Formulas(QStringLiteral("Columns"), lines.Columns());
+    lines.Hand(report);
+    return true;
+}
+
+void PrepareComparativeStatement(clsReport& report, int oldest, int newest, bool varianceAsPercentage) {
+    InitReport(report, QStringLiteral("glcompar.rpt"));
+    QString months = MonthText(MonthAt(oldest));
+    if (oldest != newest) months += QStringLiteral(" through ") + MonthText(MonthAt(newest));
+    report.Formulas(QStringLiteral("ReportTitle"), "Comparative Income Statement");
+    report.Formulas(QStringLiteral("Left Column Header"), "Actual");
+    report.Formulas(QStringLiteral("Middle Column Header"), "Budget");
+    report.Formulas(QStringLiteral("Left Column Parameters"),
+                    QStringLiteral("The left column includes actual costs for %1.").arg(months));
+    report.Formulas(QStringLiteral("Middle Column Parameters"),
+                    QStringLiteral("The middle column includes budgets for %1.").arg(months));
+    report.Formulas(QStringLiteral("ByPercentage"), varianceAsPercentage);
+    Statement lines = IncomeAccounts(oldest, newest);
+    ShowNetIncome(report, false, lines);
+    lines.Hand(report);
+}
+
+void PrepareChartOfAccounts(clsReport& report, const ChartColumns& columns, const QString& accounts) {
+    InitReport(report, QStringLiteral("glchart.rpt"));
+    report.Formulas(QStringLiteral("ShowDescription"), columns.Descriptions);
+    report.Formulas(QStringLiteral("ShowCurrent"), columns.Current);
+    report.Formulas(QStringLiteral("ShowPrevious"), columns.Previous);
+    if (!accounts.isEmpty())
+        report.SelectionFormula = AccountRangeFormula(QStringLiteral("{GL Accounts.Account}"), accounts);
+}
+
+bool PrepareTrialBalanceWorksheet(clsReport& report, const QString& accounts) {
+    InitReport(report, QStringLiteral("glbalin2.rpt"));
+    report.Formulas(QStringLiteral("ReportTitle"), "Trial Balance Report");
+    report.Formulas(QStringLiteral("MonthEnding"),
+                    QStringLiteral("For the month of ") + MonthText(MonthAt(0), QStringLiteral(", ")));
+    return SelectAccounts(report, accounts, QStringLiteral("Trial Balance Worksheet"));
+}

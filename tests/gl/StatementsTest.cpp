@@ -1,0 +1,211 @@
+#include "Company.h"
+#include "Reports.h"
+#include "gl/FinancialStatements.h"
+#include "gl/clsGLAccount.h"
+#include "shared/data/Layouts.h"
+#include <QTemporaryDir>
+
+namespace {
+
+struct Row {
+    int Account, Sequence;
+    const char *Type, *Side, *Name;
+    int Column, From, BlankLines;
+    double Open, Before, Budget;
+};
+
+void FillChart(Database& company, const QList<Row>& rows) {
+    clsGLAccount account(company);
+    for (const Row& row : rows) {
+        account.AddNew();
+        account.Account = row.Account;
+        account.Sequence = quint8(row.Sequence);
+        account.AccountType = row.Type;
+        account.NormalBalance = row.Side;
+        account.Name = row.Name;
+        account.SubtotalRanking = quint8(row.Column);
+        account.SubtotalFrom = row.From;
+        account.BlankLines = quint8(row.BlankLines);
+        account.Balance(0) = Money(row.Open);
+        account.Balance(1) = Money(row.Before);
+        account.Budget(0) = Money(row.Budget);
+        ASSERT_TRUE(account.Save());
+    }
+    ASSERT_TRUE(account.SetContra());
+}
+
+const QList<Row> Chart{
+    {10000, 0, "H", "D", "ASSETS", 1, 0, 0, 0, 0, 0},
+    {10100, 0, "P", "D", "Cash", 1, 0, 0, 5000, 4000, 0},
+    {10900, 0, "P", "C", "Accumulated depreciation", 1, 0, 0, 400, 400, 0},
+    {19999, 0, "T", "D", "TOTAL ASSETS", 2, 10000, 2, 0, 0, 0},
+    {20000, 0, "H", "C", "LIABILITIES AND EQUITY", 1, 0, 0, 0, 0, 0},
+    {20100, 0, "P", "C", "Accounts payable", 1, 0, 0, 1600, 1600, 0},
+    {28000, 0, "P", "C", "Retained earnings", 1, 0, 0, 2000, 2000, 0},
+    {29999, 0, "T", "C", "TOTAL LIABILITIES AND EQUITY", 2, 20000, 0, 0, 0, 0},
+    {30000, 0, "H", "C", "INCOME", 1, 0, 0, 0, 0, 0},
+    {30100, 0, "P", "C", "Contract income", 1, 0, 0, 3000, 500, 2500},
+    {30900, 0, "P", "D", "Allowances given", 1, 0, 0, 100, 0, 0},
+    {39999, 0, "T", "C", "TOTAL INCOME", 2, 30000, 1, 0, 0, 0},
+    {40000, 0, "H", "D", "EXPENSES", 1, 0, 0, 0, 0, 0},
+    {40100, 0, "P", "D", "Materials", 1, 0, 0, 1900, 200, 1600},
+    {40200, 0, "P", "D", "Training", 1, 0, 0, 0, 0, 100},
+    {49999, 0, "T", "D", "TOTAL EXPENSES", 2, 40000, 1, 0, 0, 0},
+    {99900, 0, "P", "D", "Profit/Loss carried", 1, 0, 0, 0, 300, 0},
+};
+
+class StatementsTest : public CompanyTest {
+protected:
+    StatementsTest() {
+        FillChart(CompanyDatabase(), Chart);
+        ControlInfo().ProfitLossDebitAccount = 99900;
+        ControlInfo().ProfitLossCreditAccount = 28000;
+        ControlInfo().Save();
+    }
+    std::string Text() {
+        const auto pages = Report.LayOut();
+        return pages ? "\n" + pages->PlainText().toStdString() : std::string();
+    }
+    clsReport Report;
+};
+
+} // namespace
+
+TEST_F(StatementsTest, AnIncomeStatementEndsInTheNetIncome) {
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 0, .NewestMonth = 0, .Trial = false}));
+    EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                        Income Statement
+                                For the month of September, 2010
+
+INCOME
+      Contract income                                                 3,000.00
+      Allowances given                                                 (100.00)
+                                                                ---------------  ---------------
+   TOTAL INCOME                                                                        2,900.00
+
+EXPENSES
+      Materials                                                       1,900.00
+      Training                                                            0.00
+                                                                ---------------  ---------------
+   TOTAL EXPENSES                                                                      1,900.00
+
+                                                                                 ---------------
+   Net income (loss)                                                                   1,000.00
+                                                                                 ===============
+
+Page 1 of 1
+)");
+    // The month that was closed earns what it did, though its result was carried to the balance sheet.
+    ASSERT_TRUE(PrepareIncomeStatement(
+        Report, {.OldestMonth = 1, .NewestMonth = 0, .Trial = true, .SuppressZeros = true}));
+    EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                     Trial Income Statement
+                              August, 2010 through September, 2010
+                                 Report includes all accounts.
+
+Account  Name                                                            Debit           Credit
+-------  -----------------------------------------------------  ---------------  ---------------
+         INCOME
+30100          Contract income                                                         3,500.00
+30900          Allowances given                                         100.00
+         EXPENSES
+40100          Materials                                              2,100.00
+                                                                ---------------  ---------------
+Total                                                                 2,200.00         3,500.00
+                                                                ===============  ===============
+Net income (loss): 1,300.00
+
+Page 1 of 1
+)");
+}
+
+TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("TW002.MDB"));
+    {
+        Database other(file, Database::Create);
+        CompanyLayout().CreateTables(other);
+        clsControlInfo information(other);
+        information.AddNew();
+        information.CompanyNumber = 2;
+        information.CurrentlyOpenMonth = 10;
+        information.CurrentlyOpenYear = 2010;
+        information.Save();
+        FillChart(other, {{10100, 0, "P", "D", "Cash", 1, 0, 0, 999, 50, 0},
+                          {10200, 0, "P", "D", "Petty cash", 1, 0, 0, 999, 5, 0},
+                          {28000, 0, "P", "C", "Retained earnings", 1, 0, 0, 999, 55, 0}});
+    }
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, file}}));
+    EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                  General Ledger Balance Sheet
+                                For the month of September, 2010
+                           This company and these other companies: 2
+
+ASSETS
+      Cash                                                            5,050.00
+      Petty cash                                                          5.00
+      Accumulated depreciation                                         (400.00)
+                                                                ---------------  ---------------
+   TOTAL ASSETS                                                                        4,655.00
+
+
+LIABILITIES AND EQUITY
+      Accounts payable                                                1,600.00
+      Retained earnings                                               2,055.00
+                                                                ---------------  ---------------
+   TOTAL LIABILITIES AND EQUITY                                                        3,655.00
+      Profit (loss) not yet posted                                                     1,000.00
+                                                                                 ---------------
+   Liabilities, equity and profit                                                      4,655.00
+                                                                                 ===============
+
+Page 1 of 1
+)");
+    clsGLAccount account; // a new page follows the assets
+    ASSERT_TRUE(account.Read("=", 19999, 0));
+    account.BlankLines = 9;
+    account.Save();
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
+    EXPECT_EQ(Report.LayOut()->Pages.size(), 2);
+    User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
+    EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
+}
+
+TEST_F(StatementsTest, ComparesWithBudgetsAndProvesAllAccounts) {
+    PrepareComparativeStatement(Report, 0, 0, true);
+    const std::string compared = Text();
+    for (const char* line :
+         {"Allowances given                                   (100.00)            0.00\n",
+          "TOTAL EXPENSES                                       1,900.00         1,700.00        11.76%\n",
+          "Net income (loss)                                    1,000.00           800.00        25.00%\n"})
+        EXPECT_NE(compared.find(line), std::string::npos) << line << compared;
+
+    ASSERT_TRUE(PrepareTrialBalanceWorksheet(Report, {}));
+    EXPECT_NE(
+        Text().find(
+            "Total                                                             7,000.00         7,000.00\n"),
+        std::string::npos)
+        << Text();
+    PrepareChartOfAccounts(Report, {.Previous = true}, QStringLiteral("10900, 20000-20999"));
+    EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                       Chart of Accounts
+
+Account  Seq  Name
+-------  ---  ----------------------------------------------------------------------------------
+10900      0  Accumulated depreciation
+     1 to 6 months ago       400.00        0.00        0.00        0.00        0.00        0.00
+20000      0  LIABILITIES AND EQUITY
+20100      0  Accounts payable
+     1 to 6 months ago     1,600.00        0.00        0.00        0.00        0.00        0.00
+
+Page 1 of 1
+)");
+    QStringList many;
+    for (int account = 10000; account < 10050; ++account) many << QString::number(account);
+    User.Expect(QStringLiteral("Too many ranges of accounts."));
+    EXPECT_FALSE(PrepareTrialBalanceWorksheet(Report, many.join(QStringLiteral(", "))));
+}
