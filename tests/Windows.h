@@ -55,6 +55,10 @@ inline void Click(QWidget& window, const char* name) {
     QWidget& widget = Find(window, name);
     ASSERT_TRUE(widget.isVisible()) << name << " is not shown";
     ASSERT_TRUE(widget.isEnabled()) << name << " is disabled";
+    if (!widget.isActiveWindow()) {
+        widget.activateWindow();
+        Settle();
+    }
     if (qobject_cast<QAbstractButton*>(&widget)) // on its text, not beside it
         QTest::mouseClick(&widget, Qt::LeftButton, {},
                           {std::min(12, widget.width() / 2), widget.height() / 2});

@@ -94,10 +94,12 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
 }
 
 Progress::Progress(const QString& task, int total, bool mayCancel) {
+    ++running;
     if (shown) shown->ProgressBegan(task, total, mayCancel);
 }
 
 Progress::~Progress() {
+    --running;
     if (shown) shown->ProgressEnded();
 }
 

@@ -54,8 +54,10 @@ public:
     Progress& operator=(const Progress&) = delete;
     bool Advance(); // false once the user cancelled
     bool Cancelled() const { return cancelled; }
+    static bool IsRunning() { return running > 0; } // windows then leave the books alone
 
 private:
+    static inline int running = 0;
     int done = 0;
     bool cancelled = false;
 };

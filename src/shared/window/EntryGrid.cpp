@@ -326,7 +326,7 @@ void EntryGrid::Reload() {
 }
 
 void EntryGrid::FetchRows(int count) {
-    if (!source.Next || !hasMore) return;
+    if (!source.Next || !hasMore || Progress::IsRunning()) return;
     const QList<qint64> ids = source.Next(rows.isEmpty() ? 0 : rows.last().Id, count);
     QList<Row> fetched;
     for (qint64 id : ids) {
@@ -646,7 +646,7 @@ void EntryGrid::Step(int direction) {
 }
 
 void EntryGrid::Leave(bool forward) {
-    if (FinishCell()) window->focusNextPrevChild(forward);
+    if (CommitRow()) window->focusNextPrevChild(forward);
 }
 
 void EntryGrid::GoTo(const GridColumn& column, int row) {

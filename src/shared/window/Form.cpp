@@ -1,7 +1,7 @@
 #include "shared/window/Form.h"
 
 #include "shared/window/EntryGrid.h"
-#include "shared/window/Selection.h"
+#include "shared/window/ReportWindow.h"
 #include "shared/window/Window.h"
 #include <QtWidgets>
 
@@ -292,10 +292,34 @@ EntryGrid& Form::Grid(const char* name, int rows) {
     auto* table = new EntryGrid(window, this);
     table->setObjectName(QString::fromLatin1(name));
     table->rowsShown = rows;
-    Add(table);
+    AddGrowing(table);
+    return *table;
+}
+
+void Form::AddGrowing(QWidget* widget) {
+    Add(widget);
     grid->setRowStretch(grid->rowCount() - 1, 1);
     Grow();
-    return *table;
+}
+
+RangeButton& Form::Range(const char* name, const QString& all, Codes kind,
+                         std::function<CodeContext()> context) {
+    return Range(name, all, [kind, context = std::move(context)](const QString& list) {
+        QList<RangeChoice> choices{{kind, list, context ? context() : CodeContext()}};
+        ChooseRanges(QStringLiteral("Select ") + CaptionOf(kind), choices);
+        return choices.first().List;
+    });
+}
+
+RangeButton& Form::Range(const char* name, const QString& all,
+                         std::function<QString(const QString&)> choose) {
+    auto* button = new RangeButton(this, all);
+    button->setObjectName(QString::fromLatin1(name));
+    QObject::connect(button, &QPushButton::clicked, window, [this, button, choose = std::move(choose)] {
+        if (window->FinishField()) window->Act([&] { button->SetList(choose(button->List())); });
+    });
+    Line(true)->addWidget(button, 1);
+    return *button;
 }
 
 void Form::Add(QWidget* widget, const QString& label) {

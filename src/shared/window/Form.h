@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/window/Entry.h"
+#include "shared/window/Selection.h"
 #include <QWidget>
 
 class EntryGrid;
@@ -49,6 +50,12 @@ public:
     Entry& Total(const char* name, const QString& label, FieldBase* field = nullptr); // an amount
     QLabel* Note(const QString& text, const char* name = "");                         // a paragraph
 
+    // Chooses codes and ranges of codes for a report (ReportWindow.h). The context narrows the list.
+    RangeButton& Range(const char* name, const QString& all, Codes kind,
+                       std::function<CodeContext()> context = {});
+    RangeButton& Range(const char* name, const QString& all,
+                       std::function<QString(const QString& list)> choose);
+
     // Buttons within the form; those of the window stand below (Window.h).
     QPushButton* Button(const char* name, const QString& caption, std::function<void()> action);
 
@@ -58,6 +65,7 @@ public:
     Form& Page(const QString& caption);              // of the tabs in this form; the first call makes them
     EntryGrid& Grid(const char* name, int rows = 8); // takes the room that is left
     void Add(QWidget* widget, const QString& label = {});
+    void AddGrowing(QWidget* widget); // takes the room that is left
     QTabWidget* Tabs() const { return tabs; }
 
 private:

@@ -1,22 +1,170 @@
 #include "shared/window/Selection.h"
 
-#include <QMap>
+#include "shared/values/RangeList.h"
+#include "shared/window/PickList.h"
+#include <QtWidgets>
 
 namespace {
 
-QMap<Codes, std::function<CodeList(const CodeContext&)>>& Lists() {
-    static QMap<Codes, std::function<CodeList(const CodeContext&)>> lists;
-    return lists;
+struct Kind {
+    Codes Code;
+    const char* Caption;
+    const char* Heading;
+    int Width;
+};
+const Kind Kinds[] = {
+    {Codes::Jobs, "Jobs", "Job", 6},
+    {Codes::Categories, "Categories", "Category", 6},
+    {Codes::Classes, "Classes", "Class", 1},
+    {Codes::Projects, "Projects", "Project", 6},
+    {Codes::Accounts, "General Ledger Accounts", "Account", 0},
+    {Codes::BalanceSheetAccounts, "Balance Sheet Accounts", "Account", 0},
+    {Codes::IncomeStatementAccounts, "Income Statement Accounts", "Account", 0},
+    {Codes::Vendors, "Vendors", "Vendor", 6},
+    {Codes::Customers, "Customers", "Customer", 6},
+    {Codes::Contracts, "Contracts", "Contract", 6},
+    {Codes::Invoices, "Invoices", "Invoice", 10},
+    {Codes::Employees, "Employees", "Employee", 6},
+    {Codes::Deductions, "Deductions, Pays, Contributions", "Deduction", 6},
+    {Codes::Companies, "Companies", "Company", 0},
+    {Codes::Divisions, "Catalog Divisions", "Division", 6},
+    {Codes::Items, "Catalog Items", "Item", 16},
+    {Codes::Regions, "Pricing Regions", "Region", 8},
+    {Codes::PurchaseOrders, "Purchase Orders", "PO", 10},
+    {Codes::Buyers, "Buyers", "Buyer", 6},
+    {Codes::UserTags, "User Tags", "User Tag", 6},
+    {Codes::Remarks, "Remarks", "Remark", 6},
+    {Codes::Reasons, "Variance Reasons", "Reason", 6},
+    {Codes::Resolutions, "Variance Resolutions", "Resolution", 6},
+};
+
+const Kind& Of(Codes code) {
+    return *std::find_if(std::begin(Kinds), std::end(Kinds),
+                         [code](const Kind& kind) { return kind.Code == code; });
 }
+
+template <class Function> QMap<Codes, Function>& Registered() {
+    static QMap<Codes, Function> functions;
+    return functions;
+}
+using Lister = std::function<CodeList(const CodeContext&)>;
+using Picker = std::function<QString(const CodeContext&)>;
+
+// One list of codes with the range list that tells what is chosen of it. Either follows the other.
+class RangePart {
+public:
+    RangePart(Form& form, const RangeChoice& choice) : choice(choice), list(new QTreeWidget(&form)) {
+        const QString name = QString::fromLatin1(Of(choice.Kind).Heading).remove(u' ');
+        list->setObjectName(QStringLiteral("lst") + name);
+        list->setRootIsDecorated(false);
+        list->setUniformRowHeights(true);
+        list->setAlternatingRowColors(true);
+        list->setAllColumnsShowFocus(true);
+        list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+        list->setHeaderLabels({HeadingOf(choice.Kind), QStringLiteral("Name")});
+        list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        list->setMinimumSize(form.fontMetrics().averageCharWidth() * 50, form.fontMetrics().height() * 16);
+        list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
+        typed = &form.Text(("fld" + name).toLatin1().constData(), QStringLiteral("Chosen"));
+        static_cast<QLineEdit*>(typed->Widget())->setPlaceholderText(QStringLiteral("All"));
+        typed->SetText(choice.List);
+        typed->Changed([this] { Select(); });
+        form.AddGrowing(list);
+        QObject::connect(list, &QTreeWidget::itemSelectionChanged, list, [this] {
+            typed->SetText(Selected());
+            if (Changed) Changed();
+        });
+        Fill();
+    }
+
+    void Fill() {
+        const QSignalBlocker quiet(list);
+        list->clear();
+        QList<QTreeWidgetItem*> items;
+        for (const CodeAndName& row : ListOf(choice.Kind, choice.Context))
+            items.append(new QTreeWidgetItem(QStringList{row.Code, row.Name}));
+        list->addTopLevelItems(items);
+        Select();
+    }
+    void Select() {
+        {
+            const QSignalBlocker quiet(list);
+            const QString ranges = Ranges();
+            for (int row = 0; row < list->topLevelItemCount(); ++row) {
+                QTreeWidgetItem* item = list->topLevelItem(row);
+                item->setSelected(!ranges.isEmpty() &&
+                                  KeyInRangeList(ranges, item->text(0), WidthOf(choice.Kind)));
+            }
+        }
+        list->viewport()->update();
+        if (Changed) Changed();
+    }
+    QString Ranges() const { return typed->Text().trimmed(); }
+
+    RangeChoice choice;
+    std::function<void()> Changed;
+
+private:
+    // Three and more that follow each other are a range, so that codes added between them belong to it.
+    QString Selected() const {
+        QStringList parts;
+        const int count = list->topLevelItemCount();
+        const auto code = [this](int row) { return list->topLevelItem(row)->text(0).trimmed(); };
+        for (int row = 0; row < count; ++row) {
+            if (!list->topLevelItem(row)->isSelected()) continue;
+            int last = row;
+            while (last + 1 < count && list->topLevelItem(last + 1)->isSelected()) ++last;
+            if (row == 0 && last == count - 1 && count > 1) return {};
+            if (last - row >= 2)
+                parts << code(row) + u'-' + code(last);
+            else
+                for (int at = row; at <= last; ++at) parts << code(at);
+            row = last;
+        }
+        return parts.join(QStringLiteral(", "));
+    }
+
+    QTreeWidget* list;
+    Entry* typed;
+};
+
+class frmRanges : public Window {
+public:
+    frmRanges(const QString& caption, const QList<RangeChoice>& choices) : Window(caption) {
+        for (const RangeChoice& choice : choices) {
+            Form& form = Parts.empty() ? Body().Frame(CaptionOf(choice.Kind))
+                                       : Body().Beside().Frame(CaptionOf(choice.Kind));
+            Parts.push_back(std::make_unique<RangePart>(form, choice));
+        }
+        for (const auto& jobs : Parts)
+            for (const auto& categories : Parts)
+                if (jobs->choice.Kind == Codes::Jobs && categories->choice.Kind == Codes::Categories)
+                    jobs->Changed = [&jobs, &categories] {
+                        if (categories->choice.Context.Job == jobs->Ranges()) return;
+                        categories->choice.Context.Job = jobs->Ranges();
+                        categories->Fill();
+                    };
+        OKAndCancel([] { return true; });
+    }
+    std::vector<std::unique_ptr<RangePart>> Parts;
+};
 
 } // namespace
 
-CodeSource::CodeSource(Codes kind, std::function<CodeList(const CodeContext&)> list) {
-    Lists().insert(kind, std::move(list));
+CodeSource::CodeSource(Codes kind, Lister list) {
+    Registered<Lister>().insert(kind, std::move(list));
+}
+
+CodePicker::CodePicker(Codes kind, Picker pick) {
+    Registered<Picker>().insert(kind, std::move(pick));
+}
+
+Picker PickerOf(Codes kind) {
+    return Registered<Picker>().value(kind);
 }
 
 CodeList ListOf(Codes kind, const CodeContext& context) {
-    const auto list = Lists().value(kind);
+    const Lister list = Registered<Lister>().value(kind);
     return list ? list(context) : CodeList();
 }
 
@@ -24,4 +172,64 @@ QString NameOf(Codes kind, const QString& code, const CodeContext& context) {
     for (const CodeAndName& row : ListOf(kind, context))
         if (row.Code.trimmed().compare(code.trimmed(), Qt::CaseInsensitive) == 0) return row.Name;
     return {};
+}
+
+QString CaptionOf(Codes kind) {
+    return QString::fromLatin1(Of(kind).Caption);
+}
+
+QString HeadingOf(Codes kind) {
+    return QString::fromLatin1(Of(kind).Heading);
+}
+
+int WidthOf(Codes kind) {
+    return Of(kind).Width;
+}
+
+bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices) {
+    frmRanges window(caption, choices);
+    if (!window.Run()) return false;
+    for (qsizetype i = 0; i < choices.size(); ++i) choices[i].List = window.Parts[size_t(i)]->Ranges();
+    return true;
+}
+
+QString ChooseFolder(const QString& caption, const QString& current) {
+    const QString chosen = QFileDialog::getExistingDirectory(QApplication::activeWindow(), caption, current);
+    return chosen.isEmpty() ? current : chosen;
+}
+
+bool clsParse::ShowForm(int kind) {
+    CodeContext context;
+    context.Unpaid = Unpaid;
+    context.IncludeInactive = IncludeInactiveEmployees;
+    struct List {
+        Codes Kind;
+        QString* Ranges;
+    };
+    const QMap<int, QList<List>> lists{
+        {JobsAndCategories, {{Codes::Jobs, &JobParse}, {Codes::Categories, &CategoryParse}}},
+        {Vendors, {{Codes::Vendors, &VendorParse}}},
+        {Accounts, {{AccountKind, &AccountParse}}},
+        {Projects, {{Codes::Projects, &ProjectParse}}},
+        {Employees, {{Codes::Employees, &EmployeeParse}}},
+        {Deductions, {{Codes::Deductions, &DeductionParse}}},
+        {Companies, {{Codes::Companies, &CompanyParse}}},
+    };
+    QList<List> shown = lists.value(kind);
+    if (kind == JobsAndCategories && HideCategories) shown.removeLast();
+    QList<RangeChoice> choices;
+    for (const List& list : shown) choices.append({list.Kind, *list.Ranges, context});
+    if (!ChooseRanges(QStringLiteral("Select ") + CaptionOf(shown.first().Kind), choices)) return false;
+    for (qsizetype i = 0; i < shown.size(); ++i) *shown[i].Ranges = choices[i].List;
+    return true;
+}
+
+bool clsParses::Parse(Codes kind, QString& list) {
+    QList<RangeChoice> choices{{kind, list, *this}};
+    if (ChooseRanges(QStringLiteral("Select ") + CaptionOf(kind), choices)) list = choices.first().List;
+    return !list.isEmpty();
+}
+
+QString clsPick::Pick(Codes kind) const {
+    return PickCode(kind, *this);
 }

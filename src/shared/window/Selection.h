@@ -49,3 +49,88 @@ public:
 };
 CodeList ListOf(Codes kind, const CodeContext& context = {});
 QString NameOf(Codes kind, const QString& code, const CodeContext& context = {});
+
+QString CaptionOf(Codes kind); // "Vendors"
+QString HeadingOf(Codes kind); // "Vendor"
+int WidthOf(Codes kind);       // of the keys in its range lists; 0 for numbers
+
+// A window of a module's own that picks a code in place of the general list; "" when cancelled.
+class CodePicker {
+public:
+    CodePicker(Codes kind, std::function<QString(const CodeContext&)> pick);
+};
+std::function<QString(const CodeContext&)> PickerOf(Codes kind);
+
+// Lets the user choose codes and ranges of them from lists, side by side, or type "1, 5-9, AAA-ZZZ". An empty
+// list takes all. False when cancelled, and the lists stay as they were. Categories follow the jobs chosen
+// beside them.
+struct RangeChoice {
+    Codes Kind;
+    QString List;
+    CodeContext Context = {};
+};
+bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices);
+
+// The folder chosen, or the current one when the user cancels.
+QString ChooseFolder(const QString& caption, const QString& current);
+
+// The range lists of a report or process; ShowForm lets the user change those of one kind.
+class clsParse {
+public:
+    enum Kinds { JobsAndCategories, Vendors, Accounts, Projects, Employees, Deductions, Companies };
+    bool ShowForm(int kind); // false when cancelled
+
+    QString JobParse, CategoryParse, VendorParse, AccountParse, ProjectParse, EmployeeParse, DeductionParse,
+        CompanyParse;
+    bool HideCategories = false;
+    bool Unpaid = false;
+    bool IncludeInactiveEmployees = false;
+    Codes AccountKind = Codes::Accounts;
+};
+
+// The same, one list at a time; each is true when the list chosen is not empty.
+class clsParses : public CodeContext {
+public:
+    bool ParseVendor() { return Parse(Codes::Vendors, Vendor); }
+    bool ParseCustomer() { return Parse(Codes::Customers, Customer); }
+    bool ParseContract() { return Parse(Codes::Contracts, Contract); }
+    bool ParsePO() { return Parse(Codes::PurchaseOrders, APO); }
+    bool ParseJob() { return Parse(Codes::Jobs, Job); }
+    bool ParseCategory() { return Parse(Codes::Categories, Category); }
+    bool ParseClass() { return Parse(Codes::Classes, Class); }
+    bool ParseInvoice() { return Parse(Codes::Invoices, Invoice); }
+    bool ParseBuyer() { return Parse(Codes::Buyers, Buyer); }
+    bool ParseDivision() { return Parse(Codes::Divisions, Division); }
+    bool ParseItem() { return Parse(Codes::Items, Item); }
+    bool ParseUserTag() { return Parse(Codes::UserTags, UserTag); }
+    bool ParseRegion() { return Parse(Codes::Regions, Region); }
+
+    QString APO, Class, Invoice, Buyer, UserTag; // and those of the context
+
+private:
+    bool Parse(Codes kind, QString& list);
+};
+
+// Picks one code; "" when cancelled. What it inherits narrows the lists.
+class clsPick : public CodeContext {
+public:
+    QString PickVendor() const { return Pick(Codes::Vendors); }
+    QString PickArchitect() const { return Pick(Codes::Vendors); }
+    QString PickCustomer() const { return Pick(Codes::Customers); }
+    QString PickContract() const { return Pick(Codes::Contracts); }
+    QString PickInvoice() const { return Pick(Codes::Invoices); }
+    QString PickJob() const { return Pick(Codes::Jobs); }
+    QString PickCategory() const { return Pick(Codes::Categories); }
+    QString PickClass() const { return Pick(Codes::Classes); }
+    QString PickAccount() const { return Pick(Codes::Accounts); }
+    QString PickDivision() const { return Pick(Codes::Divisions); }
+    QString PickItem() const { return Pick(Codes::Items); }
+    QString PickRegion() const { return Pick(Codes::Regions); }
+    QString PickRemark() const { return Pick(Codes::Remarks); }
+    QString PickReason() const { return Pick(Codes::Reasons); }
+    QString PickResolution() const { return Pick(Codes::Resolutions); }
+    QString PickPO() const { return Pick(Codes::PurchaseOrders); }
+
+private:
+    QString Pick(Codes kind) const;
+};

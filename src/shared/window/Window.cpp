@@ -20,6 +20,12 @@ bool NeedsArrows(const QWidget* widget) {
            qobject_cast<const QAbstractSpinBox*>(widget);
 }
 
+// Other pages than the one that is shown take part in the order of the fields.
+bool IsTabPage(const QWidget* widget) {
+    const auto* pages = qobject_cast<const QStackedWidget*>(widget->parentWidget());
+    return pages && qobject_cast<const QTabWidget*>(pages->parentWidget());
+}
+
 class Count {
 public:
     explicit Count(int& number) : number(number) { ++number; }
@@ -109,7 +115,7 @@ void Window::OKAndCancel(std::function<bool()> accept) {
 }
 
 bool Window::Run() {
-    QWidget* over = QApplication::activeModalWidget();
+    QPointer<QWidget> over = QApplication::activeModalWidget();
     if (!over) over = QApplication::activeWindow();
     const QPointer<QWidget> focus = QApplication::focusWidget();
     setParent(over, Qt::Dialog);
@@ -125,10 +131,8 @@ bool Window::Run() {
     if (!alive) return false;
     loop = nullptr;
     setParent(nullptr);
-    if (focus) {
-        focus->activateWindow();
-        focus->setFocus(Qt::ActiveWindowFocusReason);
-    }
+    if (over) over->activateWindow();
+    if (focus) focus->setFocus(Qt::ActiveWindowFocusReason);
     return result;
 }
 
@@ -182,7 +186,10 @@ void Window::Enter(InputPart* part) {
     if (part == current) return;
     current = part;
     const Count own(busy);
-    if (part) part->Entered();
+    if (part)
+        part->Entered();
+    else if (const QWidget* button = focusWidget())
+        ShowHint(button->statusTip());
 }
 
 void Window::FocusMoved(QWidget* now) {
@@ -248,8 +255,7 @@ QWidget* Window::NextInOrder(bool next) const {
                 if (other->isChecked()) return false;
         }
         for (QWidget* at = widget; at != this; at = at->parentWidget()) {
-            const auto* pages = qobject_cast<QStackedWidget*>(at->parentWidget());
-            if (!pages && at->isHidden()) return false;
+            if (at->isHidden() && !IsTabPage(at)) return false;
         }
         return true;
     };

@@ -150,3 +150,99 @@ TEST_F(EntryTest, AGridRowIsEnteredByKeyboardAlone) {
     Picture(*window, "entry");
     Press(Qt::Key_Down, Qt::ControlModifier);
 }
+
+TEST_F(EntryTest, ARefusedFieldHoldsTheUserOnTheWayToOtherFieldsAndButtonsOnly) {
+    Type("7");
+    Press(Qt::Key_Tab);
+    TypeIn(*window, "fldPrice", "500");
+    User.Expect("Too dear.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus(), window->Price.Widget());
+    User.Expect("Too dear.");
+    Click(*window, "fldName"); // by mouse: back again
+    EXPECT_EQ(Focus(), window->Price.Widget());
+    User.Expect("Too dear.");
+    Click(*window, "btnSave");
+    EXPECT_EQ(Stored.RecordCount(), 0);
+    User.Expect("Too dear.");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Stored.RecordCount(), 0);
+
+    User.Expect("Cancel this entry?", AnswerNo); // and no word of the price
+    Press(Qt::Key_Escape);
+    User.Expect("Save this entry?", AnswerCancel);
+    Click(*window, "btnExit");
+    User.Expect("Save this entry?", AnswerYes);
+    User.Expect("Too dear.");
+    Click(*window, "btnExit");
+    ASSERT_EQ(OpenWindows().size(), 1);
+    EXPECT_EQ(clsLock().RecordCount(), 1);
+    User.Expect("Save this entry?", AnswerNo);
+    Click(*window, "btnExit");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+}
+
+TEST_F(EntryTest, AnEntryOnFileIsShownChangedAndDeleted) {
+    Stored.AddNew();
+    Stored.Code = "7";
+    Stored.Name = "Hinge";
+    Stored.Stocked = true;
+    Stored.Save();
+    Type("7");
+    QTest::mouseClick(window->Name.Widget(), Qt::LeftButton); // not enabled yet: opens the entry all the same
+    EXPECT_EQ(Shown(*window, "fldName"), u"Hinge");
+    EXPECT_EQ(Shown(*window, "chkStocked"), u"Yes");
+    EXPECT_EQ(Focus(), window->Name.Widget());
+    EXPECT_FALSE(Find(*window, "btnSave").isEnabled());
+    Click(*window, "chkStocked");
+    Click(*window, "btnSave");
+    ASSERT_TRUE(Stored.Read("=", "7"));
+    EXPECT_FALSE(Stored.Stocked());
+    Type("7");
+    Press(Qt::Key_Tab);
+    User.Expect("Delete this entry?", AnswerYes);
+    Click(*window, "btnDelete");
+    EXPECT_EQ(Stored.RecordCount(), 0);
+    Press(Qt::Key_Escape); // nothing to cancel: closes
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(EntryTest, AnEntryThatAnotherUserHoldsIsNotOpened) {
+    ASSERT_TRUE(MultiUser().LockMe("M01S1F02", "     7", {}, nullptr, "BOB"));
+    Type("7");
+    User.Expect("BOB");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus(), window->Code.Widget());
+    EXPECT_TRUE(window->Code.IsBlank());
+}
+
+TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
+    Type("7");
+    Press(Qt::Key_Tab);
+    window->Lines.FocusHere();
+    Press(Qt::Key_Tab); // an amount without a vendor
+    Press(Qt::Key_Tab);
+    Type("5");
+    User.Expect("Please fill in the vendor");
+    Press(Qt::Key_Up);
+    User.Expect("Please fill in the vendor");
+    Press(Qt::Key_Down);
+    Press(Qt::Key_F2); // the list under the cell
+    Type("Best");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00|");
+    Click(*window, "btnSave"); // stores the row first
+    ASSERT_TRUE(clsPartLine().Read("=", "7", "2"));
+
+    Type("7");
+    Press(Qt::Key_Tab);
+    window->Lines.FocusHere();
+    Type("1");
+    Press(Qt::Key_Escape); // the cell, as it was
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00|No");
+    User.Expect("Delete this row?", AnswerYes);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(clsPartLine().RecordCount(), 0);
+    EXPECT_EQ(window->Lines.RowCount(), 0);
+}

@@ -1,0 +1,13 @@
+#include "ap/clsAPVendor.h"
+#include "shared/window/Selection.h"
+
+// The vendors that other windows let a user choose from.
+
+static const CodeSource vendors(Codes::Vendors, [](const CodeContext& context) {
+    if (!context.Unpaid) return clsAPVendor().List();
+    CodeList unpaid;
+    clsAPVendor vendor;
+    for (bool found = vendor.MoveFirst(); found; found = vendor.MoveNext())
+        if (vendor.UnpaidInvoices()) unpaid.append({vendor.Vendor(), vendor.Name()});
+    return unpaid;
+});

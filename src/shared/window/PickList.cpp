@@ -1,0 +1,155 @@
+#include "shared/window/PickList.h"
+
+#include <QtWidgets>
+
+namespace {
+
+bool IsNumber(const QString& text) {
+    bool isNumber = false;
+    const qint64 number = text.toLongLong(&isNumber);
+    return isNumber && QString::number(number) == text;
+}
+
+// Numbers by their value, before all texts; dates by the calendar.
+int Compare(const QString& a, const QString& b) {
+    const QString first = a.trimmed(), second = b.trimmed();
+    const bool isFirst = IsNumber(first), isSecond = IsNumber(second);
+    if (isFirst && isSecond) {
+        const qint64 difference = first.toLongLong() - second.toLongLong();
+        return difference < 0 ? -1 : difference > 0;
+    }
+    if (isFirst != isSecond) return isFirst ? -1 : 1;
+    static const QRegularExpression date(QStringLiteral("^\\d\\d/\\d\\d/\\d{4}$"));
+    if (date.match(first).hasMatch() && date.match(second).hasMatch())
+        return int(ParseDateEntry(second).daysTo(ParseDateEntry(first)));
+    if (first.contains(u'$') && second.contains(u'$')) {
+        const Money difference = AtoC(first) - AtoC(second);
+        return difference < Money() ? -1 : !difference.IsZero();
+    }
+    return first.compare(second, Qt::CaseInsensitive);
+}
+
+class Row : public QTreeWidgetItem {
+public:
+    Row(const QStringList& shown, int number) : QTreeWidgetItem(shown), number(number) {}
+    bool operator<(const QTreeWidgetItem& other) const override {
+        const int column = treeWidget()->sortColumn();
+        const int order = Compare(text(column), other.text(column));
+        return order ? order < 0 : number < static_cast<const Row&>(other).number;
+    }
+    int Number() const { return number; }
+
+private:
+    int number;
+};
+
+} // namespace
+
+PickList::PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows)
+    : Window(caption), headings(headings) {
+    find = &Body().Text("fldFind", QStringLiteral("Find"));
+    find->Changed([this] { Find(); });
+    list = new QTreeWidget(&Body());
+    list->setObjectName(QStringLiteral("gridPick"));
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setAllColumnsShowFocus(true);
+    list->setAlternatingRowColors(true);
+    list->setFocusProxy(find->Widget()); // typing finds, wherever the user has clicked
+    list->setHeaderLabels(headings);
+    QList<QTreeWidgetItem*> items;
+    for (const QStringList& row : rows) {
+        auto* item = new Row(row, int(items.size()));
+        for (int column = 0; column < row.size(); ++column)
+            if (row[column].contains(u'$')) item->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
+        items.append(item);
+    }
+    list->addTopLevelItems(items);
+    SortBy(0, false);
+    list->setCurrentItem(list->topLevelItem(0));
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    Body().AddGrowing(list);
+    const int characters = fontMetrics().averageCharWidth();
+    list->setMinimumSize(
+        std::clamp(list->header()->length() + characters * 6, characters * 50, characters * 130),
+        fontMetrics().height() * 16);
+
+    list->header()->setSectionsClickable(true);
+    list->header()->setSortIndicatorShown(true);
+    connect(list->header(), &QHeaderView::sectionClicked, this, [this](int column) {
+        SortBy(column, list->header()->sortIndicatorOrder() == Qt::DescendingOrder); // turned by the click
+        Find();
+    });
+    connect(list, &QTreeWidget::itemDoubleClicked, this, [this] { Choose(); });
+    // The keys that move in a list do so while the user types what to find.
+    static_cast<TypingEdit*>(find->Widget())->Key = [this](QKeyEvent* event) {
+        switch (event->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+            QApplication::sendEvent(list, event);
+            return true;
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            Choose();
+            return true;
+        default:
+            return false;
+        }
+    };
+    SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Choose(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+void PickList::SortBy(int column, bool descending) {
+    list->sortItems(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+    list->header()->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+    find->SetLabel(QStringLiteral("Find ") + headings.value(column));
+}
+
+// Codes of one length, as account numbers, are found by their first digits, other numbers by their value.
+void PickList::Find() {
+    const QString sought = find->Text().trimmed();
+    if (sought.isEmpty()) return;
+    const int column = list->sortColumn();
+    const bool descending = list->header()->sortIndicatorOrder() == Qt::DescendingOrder;
+    const qsizetype length = list->topLevelItem(0)->text(column).trimmed().size();
+    bool sameLength = length > 1;
+    for (int row = 0; row < list->topLevelItemCount() && sameLength; ++row)
+        sameLength = list->topLevelItem(row)->text(column).trimmed().size() == length;
+    for (int row = 0; row < list->topLevelItemCount(); ++row) {
+        const QString cell = list->topLevelItem(row)->text(column).trimmed();
+        const bool whole = IsNumber(cell) && !sameLength;
+        const int order = Compare(whole ? cell : cell.left(sought.size()), sought);
+        if (descending ? order <= 0 : order >= 0) return list->setCurrentItem(list->topLevelItem(row));
+    }
+}
+
+void PickList::Choose() {
+    const QTreeWidgetItem* item = list->currentItem();
+    if (!item) return;
+    QStringList row;
+    for (int column = 0; column < headings.size(); ++column) row << item->text(column);
+    if (Chosen) Chosen(row);
+    Done();
+}
+
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows) {
+    if (rows.isEmpty()) {
+        AppMsgBox(QStringLiteral("The list is empty."), InformationIcon, caption);
+        return {};
+    }
+    QStringList chosen;
+    PickList list(caption, headings, rows);
+    list.Chosen = [&chosen](const QStringList& row) { chosen = row; };
+    list.Run();
+    return chosen;
+}
+
+QString PickCode(Codes kind, const CodeContext& context) {
+    if (const auto own = PickerOf(kind)) return own(context);
+    QList<QStringList> rows;
+    for (const CodeAndName& row : ListOf(kind, context)) rows.append({row.Code, row.Name});
+    return PickRow(CaptionOf(kind), {HeadingOf(kind), QStringLiteral("Name")}, rows).value(0);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "shared/window/Selection.h"
+#include "shared/window/Window.h"
+
+class QTreeWidget;
+
+// A list to choose one row from. A click on a heading sorts by it, another one the other way round; typing
+// finds the first row from there on in the column that sorts.
+class PickList : public Window {
+public:
+    PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
+
+    std::function<void(const QStringList& row)> Chosen; // Run() gives true then
+
+private:
+    void SortBy(int column, bool descending);
+    void Find();
+    void Choose();
+
+    QTreeWidget* list = nullptr;
+    Entry* find = nullptr;
+    QStringList headings;
+};
+
+// Shows it over the window at work: the row chosen, or an empty list. An empty list of rows is said.
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
+
+// The code chosen from one of the registered lists, or an empty text.
+QString PickCode(Codes kind, const CodeContext& context = {});

@@ -1,0 +1,44 @@
+#include "shared/window/ReportWindow.h"
+
+#include <QtWidgets>
+
+ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
+    btnPreview = Button("btnPreview", QStringLiteral("Preview"), [this] { Print(0); });
+    btnPrint = Button("btnPrint", QStringLiteral("&Print"), [this] { Print(1); });
+    btnExit = ExitButton("btnExit", QStringLiteral("Exit"));
+    SetDefault(btnPreview);
+}
+
+void RangeButton::SetList(const QString& newList) {
+    const bool changed = list != newList;
+    list = newList;
+    FitCaption();
+    if (changed && Changed) Changed();
+}
+
+void RangeButton::resizeEvent(QResizeEvent* event) {
+    QPushButton::resizeEvent(event);
+    FitCaption();
+}
+
+// "All &Vendors" names what is chosen: "&Vendors: 1, 5-9".
+void RangeButton::FitCaption() {
+    if (list.isEmpty()) {
+        setText(all);
+        setToolTip({});
+        return;
+    }
+    QString what = all;
+    what.remove(QRegularExpression(QStringLiteral("^&?All ")));
+    if (!what.contains(u'&')) what.prepend(u'&');
+    QString shown = list;
+    const int room = width() - fontMetrics().averageCharWidth() * 3;
+    const auto caption = [&] { return QString(what).remove(u'&') + QStringLiteral(": ") + shown; };
+    if (fontMetrics().horizontalAdvance(caption()) > room) {
+        shown += QStringLiteral(" ...");
+        while (shown.size() > 4 && fontMetrics().horizontalAdvance(caption()) > room)
+            shown.remove(shown.size() - 5, 1);
+    }
+    setText(what + QStringLiteral(": ") + EscapeAmpersands(shown));
+    setToolTip(list);
+}

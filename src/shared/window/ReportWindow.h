@@ -1,0 +1,46 @@
+#pragma once
+
+#include "shared/window/Selection.h"
+#include "shared/window/Window.h"
+#include <QPushButton>
+
+// The choices for a report, with "Preview", "&Print" and "Exit". The body holds the choices.
+//
+//     class frmAPVendorInfo : public ReportWindow {
+//         frmAPVendorInfo() : ReportWindow("AP Vendor Information") {}
+//         RangeButton& Vendors = Body().Range("btnVendors", "All &Vendors", Codes::Vendors);
+//         void Print(int destination) override {
+//             clsReport report;
+//             InitReport(report, "apvendor.rpt");
+//             report.SelectionFormula = RangeListToFormula("{AP Vendors.Vendor}", Vendors.List(), 6);
+//             report.Destination = destination;
+//             report.Action(true);
+//         }
+//     };
+class ReportWindow : public Window {
+public:
+    explicit ReportWindow(const QString& caption);
+
+protected:
+    virtual void Print(int destination) = 0; // clsReport::Window or clsReport::Printer
+
+    QPushButton *btnPreview, *btnPrint, *btnExit;
+};
+
+// A button that lets the user choose codes and shows which: "All Vendors", then "Vendors: 1, 5-9", shortened
+// to its width. The whole list stands in its tip.
+class RangeButton : public QPushButton {
+public:
+    RangeButton(QWidget* parent, const QString& all) : QPushButton(all, parent), all(all) {}
+
+    const QString& List() const { return list; } // "" for all
+    void SetList(const QString& newList);
+    std::function<void()> Changed;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void FitCaption();
+    QString all, list;
+};

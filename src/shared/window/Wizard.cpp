@@ -1,0 +1,50 @@
+#include "shared/window/Wizard.h"
+
+#include <QtWidgets>
+
+Wizard::Wizard(const QString& caption) : Window(caption), pages(new QStackedWidget(&Body())) {
+    Body().AddGrowing(pages);
+    btnBack = Button("btnBack", QStringLiteral("< &Back"), [this] { GoTo(Back(CurrentPage())); });
+    btnNext = Button("btnNext", QStringLiteral("&Next >"), [this] {
+        const int next = Next(CurrentPage());
+        if (next == Finished)
+            Done();
+        else if (next != CurrentPage())
+            GoTo(next);
+    });
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    SetDefault(btnNext);
+}
+
+Form& Wizard::Page() {
+    auto* page = new Form(this, pages);
+    pages->addWidget(page);
+    return *page;
+}
+
+int Wizard::CurrentPage() const {
+    return pages->currentIndex();
+}
+
+void Wizard::GoTo(int page) {
+    pages->setCurrentIndex(page);
+    btnBack->setEnabled(page > 0);
+    Shown(page);
+    for (QWidget* widget : pages->currentWidget()->findChildren<QWidget*>())
+        if (widget->isEnabled() && !widget->isHidden() && widget->focusPolicy() & Qt::TabFocus)
+            return widget->setFocus(Qt::OtherFocusReason);
+    btnNext->setFocus(Qt::OtherFocusReason);
+}
+
+void Wizard::showEvent(QShowEvent* event) {
+    if (!shownFirst) {
+        shownFirst = true;
+        GoTo(0);
+    }
+    Window::showEvent(event);
+}
+
+bool Wizard::MayClose() {
+    return CurrentPage() <= 0 || CancelQuestion.isEmpty() ||
+           Message(CancelQuestion, YesNo | QuestionIcon) == AnswerYes;
+}

@@ -1,0 +1,151 @@
+#include "Windows.h"
+#include "shared/window/Dialogs.h"
+#include "shared/window/PickList.h"
+#include "shared/window/ReportWindow.h"
+#include "shared/window/Wizard.h"
+
+namespace {
+
+const CodeSource vendors(Codes::Vendors, [](const CodeContext& context) {
+    CodeList names{{"     1", "Zenith Roofing"}, {"     5", "Ace Lumber"}, {"    12", "best concrete"}};
+    if (!context.Unpaid) names.append(CodeAndName{"ABC", "Acme Paint"});
+    return names;
+});
+
+class DialogTest : public WindowTest {};
+
+} // namespace
+
+TEST_F(DialogTest, APickListIsSortedAndSearched) {
+    struct Case {
+        int Heading; // clicked so many times
+        int Times;
+        const char* Typed;
+        const char* Picked;
+    };
+    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "6", "    12"}, Case{0, 0, "a", "ABC"},
+                          Case{1, 1, "b", "    12"}, Case{1, 2, "az", "ABC"}, Case{0, 0, "", "     1"}}) {
+        WhenOpens<PickList>([&](PickList& list) {
+            auto* header = Find<QTreeWidget>(list, "gridPick").header();
+            for (int i = 0; i < c.Times; ++i)
+                QTest::mouseClick(header->viewport(), Qt::LeftButton, {},
+                                  {header->sectionPosition(c.Heading) + 30, 5});
+            Type(QString::fromLatin1(c.Typed));
+            Picture(list, "pick");
+            Press(Qt::Key_Return);
+        });
+        EXPECT_EQ(PickCode(Codes::Vendors), QString::fromLatin1(c.Picked)) << c.Typed;
+    }
+    WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Escape); });
+    EXPECT_EQ(PickCode(Codes::Vendors), QString());
+    User.Expect("The list is empty.");
+    EXPECT_EQ(PickCode(Codes::Employees), QString());
+}
+
+TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
+    class frmList : public ReportWindow {
+    public:
+        frmList() : ReportWindow(QStringLiteral("AP Vendor List")) {}
+        RangeButton& Vendors = Body().Range("btnVendors", "All &Vendors", Codes::Vendors);
+        Entry& Materials = Body().CheckBox("chkMaterials", "Include material suppliers");
+        QString Printed;
+        void Print(int destination) override {
+            Printed = QString::number(destination) + u' ' + Vendors.List();
+        }
+    };
+    frmList& window = OpenWindow<frmList>();
+    WhenOpens<Window>([](Window& ranges) {
+        TypeIn(ranges, "fldVendor", "5-12");
+        EXPECT_EQ(Find<QTreeWidget>(ranges, "lstVendor").selectedItems().size(), 2);
+        auto& list = Find<QTreeWidget>(ranges, "lstVendor");
+        list.topLevelItem(0)->setSelected(true);
+        EXPECT_EQ(Shown(ranges, "fldVendor"), u"1-12");
+        Picture(ranges, "ranges");
+        Click(ranges, "btnOK");
+    });
+    Click(window, "btnVendors");
+    EXPECT_EQ(window.Vendors.text(), u"&Vendors: 1-12");
+    Click(window, "btnPrint");
+    EXPECT_EQ(window.Printed, u"1 1-12");
+    window.Vendors.SetList(
+        QStringLiteral("1, 5, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28"));
+    EXPECT_TRUE(window.Vendors.text().endsWith(u"..."));
+    Picture(window, "report");
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(DialogTest, AWizardStaysWhereSomethingIsMissing) {
+    class frmWizard : public Wizard {
+    public:
+        frmWizard() : Wizard(QStringLiteral("Merge")) {}
+        Form& First = Page();
+        QLabel* Hello = First.Note("This wizard merges archives.");
+        Form& Second = Page();
+        Entry& Month = Second.Number("fldMonth", "Month");
+        int Next(int page) override {
+            if (page == 0) return 1;
+            if (!Month.IsBlank()) return Finished;
+            Message("Which month?");
+            return page;
+        }
+    };
+    WhenOpens<frmWizard>([this](frmWizard& wizard) {
+        Press(Qt::Key_Return);
+        EXPECT_EQ(wizard.CurrentPage(), 1);
+        EXPECT_EQ(Focus(), wizard.Month.Widget());
+        User.Expect("Which month?");
+        Press(Qt::Key_Return);
+        User.Expect("Cancel this wizard?", AnswerNo);
+        Press(Qt::Key_Escape);
+        Picture(wizard, "wizard");
+        TypeIn(wizard, "fldMonth", "9");
+        Click(wizard, "btnNext");
+    });
+    EXPECT_TRUE(frmWizard().Run());
+}
+
+// The program's own message boxes and progress, in place of the script.
+TEST(ScreenTest, MessagesReturnTheButtonPressed) {
+    const Dialogs screen;
+    struct Case {
+        int Flags;
+        Qt::Key Key;
+        int Answer;
+    };
+    for (const Case& c :
+         {Case{OKOnly, Qt::Key_Return, AnswerOK}, Case{OKCancel, Qt::Key_Escape, AnswerCancel},
+          Case{YesNo | QuestionIcon, Qt::Key_Return, AnswerYes}, Case{YesNo, Qt::Key_Escape, AnswerNo},
+          Case{YesNo | SecondButtonDefault, Qt::Key_Return, AnswerNo},
+          Case{YesNoCancel, Qt::Key_Escape, AnswerCancel}, Case{YesAllNo, Qt::Key_A, AnswerAll}}) {
+        QTimer::singleShot(50, [&] {
+            QWidget* box = QApplication::activeModalWidget();
+            ASSERT_TRUE(box);
+            QTest::keyClick(box->focusWidget(), c.Key, c.Key == Qt::Key_A ? Qt::AltModifier : Qt::NoModifier);
+        });
+        EXPECT_EQ(AppMsgBox(QStringLiteral("Save <this> entry?"), c.Flags), c.Answer) << c.Flags;
+    }
+}
+
+TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
+    const Dialogs screen;
+    QPushButton behind;
+    behind.show();
+    int clicks = 0;
+    QObject::connect(&behind, &QPushButton::clicked, [&] { ++clicks; });
+    Progress work(QStringLiteral("Refreshing totals"), 100, true);
+    EXPECT_TRUE(work.Advance());
+    EXPECT_FALSE(QApplication::activeModalWidget()); // not for a moment's work
+    QTest::qWait(450);
+    EXPECT_TRUE(work.Advance());
+    QWidget* window = QApplication::activeModalWidget();
+    ASSERT_TRUE(window);
+    Picture(*window, QStringLiteral("progress"));
+    QTest::qWait(60);
+    QTest::mouseClick(behind.windowHandle(), Qt::LeftButton, {}, {5, 5});
+    EXPECT_TRUE(work.Advance());
+    EXPECT_EQ(clicks, 0);
+    QTest::qWait(60);
+    QTest::mouseClick(window->findChild<QPushButton*>(), Qt::LeftButton);
+    EXPECT_FALSE(work.Advance());
+}
