@@ -2,6 +2,9 @@
 
 #include "shared/Session.h"
 #include "shared/clsLock.h"
+#include <QCoreApplication>
+#include <QFile>
+#include <QSysInfo>
 
 namespace {
 
@@ -16,52 +19,52 @@ struct Function {
 };
 
 const Function Functions[] = {
-    {"MSF", "logged in", "", "", "", ""},
+    {"MSF", "Log-in", "", "", "", ""},
     {"J84K2N48", "Control Information", "", "", "Control Information", ""},
     {"M10S0F01", "Backup", "RO", "", "", ""},
     {"M10S0F02", "Restore", "EX", "", "", ""},
     {"M10S0F03", "Repair Database", "EX", "", "", ""},
     {"I47B8H10", "Convert Data", "RO", "", "", ""},
-    {"M01S1F01B", "Payables Invoices and Credit Memos", "", "", "AP Invoice", "AP"},
-    {"M01S1F02", "Vendors", "", "", "AP Vendor", "AP"},
-    {"M01S1F03", "Edit Checks", "", "", "AP Checks", "AP"},
-    {"M01S2F01B", "Process Payables Invoices", "", "AP", "", ""},
-    {"M01S2F01C", "Process Payables Postings", "", "GL", "", ""},
-    {"M01S2F02", "Payables Checks by Range", "", "AP", "", ""},
-    {"M01S2F03A", "Quick Checks", "", "", "AP Vendor", "AP"},
-    {"M01S2F03B", "Process Quick Checks", "", "AP", "", ""},
-    {"M01S2F04", "Retainage", "", "AP", "", ""},
-    {"M01S2F05", "Insurance Year End", "", "AP", "", ""},
-    {"M01S3F01", "Print Payables Checks", "", "AP", "", ""},
-    {"M02S1F01", "Receivables Invoices and Credit Memos", "", "", "AR Invoice", "AR"},
-    {"M02S1F02", "Recurring Invoices", "", "", "AR Recurring Invoice", "AR"},
-    {"M02S1F02A", "Recurring Invoice Groups", "", "", "AR Groups", "AR"},
-    {"M02S1F03", "Customers", "", "", "AR Customer", "AR"},
-    {"M02S1F04", "Void Receipts", "", "AR", "", ""},
-    {"M02S1F04A", "Process Receivables Postings", "", "GL", "", ""},
-    {"M02S2F01", "Process Receivables Invoices", "", "AR", "", ""},
-    {"M02S2F01A", "Process Receivables Postings", "", "GL", "", ""},
-    {"M02S2F02", "Receipts", "", "AR", "", ""},
-    {"M02S2F02A", "Process Receivables Postings", "", "GL", "", ""},
-    {"M02S2F02B", "Receipts", "", "", "AR Customer", "AR"},
-    {"M02S2F03", "Process Recurring Invoices", "", "AR", "", ""},
-    {"M03S1F01", "General Journal", "", "", "GL Posting", "GL"},
-    {"M03S1F02", "Chart of Accounts", "", "", "GL Account", "GL"},
-    {"M03S2F01", "Process General Ledger Postings", "", "GL", "", ""},
-    {"M03S2F02", "Close Period", "", "GL", "", ""},
-    {"M04S1F01", "Job Information", "", "", "JC Job", "JC"},
-    {"M04S1F02", "Copy Job", "", "", "JC Job", "JC"},
-    {"M04S1F03", "Project Names", "", "", "JC Projects", "JC"},
-    {"M04S1F04", "Copy Budgets", "", "", "JC Job", "JC"},
-    {"M05S2F01", "Payroll Calculation", "", "PR", "", ""},
-    {"M05S2F02", "Print Payroll Checks", "", "PR", "", ""},
-    {"M05S2F03", "Handwritten Payroll Check", "", "PR", "", ""},
-    {"M05S2F04", "Void Payroll Checks", "", "PR", "", ""},
-    {"M10S0F04", "Job Archives", "", "JC", "", ""},
-    {"M10S0F05", "Refresh Category Totals", "", "JC", "", ""},
-    {"M10S0F06", "Remove Paid Payables Items", "", "AP", "", ""},
-    {"M10S0F07", "Remove Paid Receivables Items", "", "AR", "", ""},
-    {"M10S0F08", "Remove Payroll Checks", "", "PR", "", ""},
+    {"M01S1F01B", "AP Invoices and Credit Memos", "", "", "AP Invoice", "AP"},
+    {"M01S1F02", "AP Vendors", "", "", "AP Vendor", "AP"},
+    {"M01S1F03", "AP Edit Checks", "", "", "AP Checks", "AP"},
+    {"M01S2F01B", "AP Process Invoices and Credit Memos", "", "AP", "", ""},
+    {"M01S2F01C", "AP Process GL Postings", "", "GL", "", ""},
+    {"M01S2F02", "AP Checks by Range", "", "AP", "", ""},
+    {"M01S2F03A", "AP Process Quick Check", "", "", "AP Vendor", "AP"},
+    {"M01S2F03B", "AP Process Quick Check", "", "AP", "", ""},
+    {"M01S2F04", "AP Retainage", "", "AP", "", ""},
+    {"M01S2F05", "AP Insurance Year End", "", "AP", "", ""},
+    {"M01S3F01", "AP Print Checks", "", "AP", "", ""},
+    {"M10S0F06", "AP Remove Paid Items", "", "AP", "", ""},
+    {"M02S1F01", "AR Invoices and Credit Memos", "", "", "AR Invoice", "AR"},
+    {"M02S1F02", "AR Recurring Invoices", "", "", "AR Recurring Invoice", "AR"},
+    {"M02S1F02A", "AR Recurring Invoice Groups", "", "", "AR Groups", "AR"},
+    {"M02S1F03", "AR Customers", "", "", "AR Customer", "AR"},
+    {"M02S1F04", "AR Void Receipts", "", "AR", "", ""},
+    {"M02S1F04A", "AR Process GL Postings", "", "GL", "", ""},
+    {"M02S2F01", "AR Process Invoices and Credit Memos", "", "AR", "", ""},
+    {"M02S2F01A", "AR Process GL Postings", "", "GL", "", ""},
+    {"M02S2F02", "AR Process Receipts", "", "AR", "", ""},
+    {"M02S2F02A", "AR Process GL Postings", "", "GL", "", ""},
+    {"M02S2F02B", "AR Receipts", "", "", "AR Customer", "AR"},
+    {"M02S2F03", "AR Process Recurring Invoices", "", "AR", "", ""},
+    {"M10S0F07", "AR Remove Paid Items", "", "AR", "", ""},
+    {"M03S1F01", "GL General Journal", "", "", "GL Posting", "GL"},
+    {"M03S1F02", "GL Chart of Accounts", "", "", "GL Account", "GL"},
+    {"M03S2F01", "GL Process Postings", "", "GL", "", ""},
+    {"M03S2F02", "GL Close Period", "", "GL", "", ""},
+    {"M04S1F01", "JC Job Information", "", "", "JC Job", "JC"},
+    {"M04S1F02", "JC Copy Job", "", "", "JC Job", "JC"},
+    {"M04S1F03", "JC Project Names", "", "", "JC Projects", "JC"},
+    {"M04S1F04", "JC Copy Budgets", "", "", "JC Job", "JC"},
+    {"M10S0F04", "JC Job Archives", "", "JC", "", ""},
+    {"M10S0F05", "JC Refresh Category Totals", "", "JC", "", ""},
+    {"M05S2F01", "PR Payroll Calculation", "", "PR", "", ""},
+    {"M05S2F02", "PR Print Checks", "", "PR", "", ""},
+    {"M05S2F03", "PR Handwritten Check", "", "PR", "", ""},
+    {"M05S2F04", "PR Void Checks", "", "PR", "", ""},
+    {"M10S0F08", "PR Remove Payroll Checks", "", "PR", "", ""},
     {"T35P3Z4", "Contract Billing", "", "CB", "", ""},
 };
 
@@ -77,6 +80,11 @@ bool Share(const QString& modules, const QString& others) {
     return false;
 }
 
+// A lock on the same record.
+bool IsOn(const clsLock& held, const QString& record) {
+    return !record.isEmpty() && held.RecordLock().compare(record, Qt::CaseInsensitive) == 0;
+}
+
 QString UserOrMe(const QString& user) {
     return user.isEmpty() ? Session().User : user;
 }
@@ -86,75 +94,130 @@ QString RecordLockText(const Function& function, const QString& key1, const QStr
     return QStringLiteral("%1 %2/%3").arg(QLatin1String(function.RecordType), key1.trimmed(), key2.trimmed());
 }
 
+// Names a running copy of the program: computer, its start, process, the process's start. "" when it has
+// ended.
+QString ProcessMark(qint64 process) {
+    QFile status(QStringLiteral("/proc/%1/stat").arg(process));
+    if (!status.open(QIODevice::ReadOnly)) return {};
+    const QByteArray text = status.readAll();
+    const QByteArrayList afterName = text.mid(text.lastIndexOf(')') + 2).split(' ');
+    return QStringLiteral("%1 %2 %3 %4")
+        .arg(QSysInfo::machineHostName(), QString::fromLatin1(QSysInfo::bootUniqueId().left(8)))
+        .arg(process)
+        .arg(QString::fromLatin1(afterName.value(19)));
+}
+
+// Whether a session row was left behind on this computer by a copy that crashed.
+bool IsLeftOver(const clsLock& session) {
+    const QString mark = session.RecordLock();
+    const QStringList parts = mark.split(u' ');
+    return parts.size() == 4 && parts[0] == QSysInfo::machineHostName() &&
+           ProcessMark(parts[2].toLongLong()) != mark;
+}
+
+void RemoveLocks(const QString& user) {
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = ?"), {user});
+}
+
+void RemoveLeftOvers() {
+    QStringList crashed;
+    clsLock lock;
+    for (bool found = lock.MoveFirst(); found; found = lock.MoveNext())
+        if (lock.Function() == u"MSF" && IsLeftOver(lock)) crashed << lock.User();
+    for (const QString& user : std::as_const(crashed)) RemoveLocks(user);
+}
+
 // Whether a lock that is held stands against the function that a user asks for.
 bool Conflicts(const clsLock& held, const Function& wanted, const QString& record, const QString& user) {
     const bool own = held.User().compare(user, Qt::CaseInsensitive) == 0;
     const bool isSession = held.Function() == u"MSF";
     const QString code = QString::fromLatin1(wanted.Code);
-    if (code == u"MSF") return (own && isSession) || (!own && held.SystemLock() == u"EX");
-    if (code == u"M10S0F01")
-        return !isSession; // a backup wants quiet books, this user's other windows included
+    const QString conversion = QStringLiteral("I47B8H10");
+    if (code == u"MSF") return own ? isSession : held.SystemLock() == u"EX" || held.Function() == conversion;
+    if (code == u"M10S0F01") return !isSession; // a backup wants quiet books, this user's other windows too
+    if (code == conversion) return !own;
     if (*wanted.SystemLock) return !own || !isSession;
-    if (own) return false;
+    if (own || isSession) return false;
     if (!held.SystemLock().isEmpty()) return true;
-    if (isSession) return false;
     const Function* holder = Find(held.Function());
     const QString heldIn = holder ? QString::fromLatin1(holder->WorksIn) : QString();
     const QString modules = QString::fromLatin1(wanted.Modules);
     return Share(modules, held.ModuleLock()) || Share(modules, heldIn) ||
-           Share(QString::fromLatin1(wanted.WorksIn), held.ModuleLock()) ||
-           (!record.isEmpty() && held.RecordLock().compare(record, Qt::CaseInsensitive) == 0);
+           Share(QString::fromLatin1(wanted.WorksIn), held.ModuleLock()) || IsOn(held, record);
+}
+
+QString Reason(const clsLock& held, const Function& wanted, const QString& record) {
+    const Function* holder = Find(held.Function());
+    const QString what = holder ? QString::fromLatin1(holder->What) : held.Function();
+    if (IsOn(held, record))
+        return QStringLiteral("The record is in use by user '%1'.  (%2)").arg(held.User(), what);
+    if (held.Function() != u"MSF")
+        return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
+    const QString computer = held.RecordLock().section(u' ', 0, 0);
+    return (qstrcmp(wanted.Code, "MSF") == 0 ? QStringLiteral("User '%1' is already logged in on %2.")
+                                             : QStringLiteral("User '%1' is logged in on %2."))
+        .arg(held.User(), computer);
 }
 
 } // namespace
 
-bool clsMultiUser::LockMe(const QString& function, const QString& key1, const QString& key2, QString* reason,
-                          const QString& user) {
+int clsMultiUser::TakeLock(const QString& function, const QString& key1, const QString& key2, QString* reason,
+                           const QString& user) {
     const Function* wanted = Find(function);
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
-    Database& database = CompanyDatabase();
+    const bool isSession = function == u"MSF";
     try {
-        Transaction transaction(database); // nobody else can take a lock between the check and the entry
-        clsLock held;
-        for (bool found = held.MoveFirst(); found; found = held.MoveNext()) {
-            if (!Conflicts(held, *wanted, record, me)) continue;
-            const Function* holder = Find(held.Function());
-            const QString what = holder ? QString::fromLatin1(holder->What) : held.Function();
-            if (reason)
-                *reason = (!record.isEmpty() && held.RecordLock().compare(record, Qt::CaseInsensitive) == 0
-                               ? QStringLiteral("The record is in use by user '%1'.  (%2)")
-                               : QStringLiteral("User '%1' is working in '%2'."))
-                              .arg(held.User(), what);
-            return false;
-        }
+        Transaction transaction(
+            CompanyDatabase()); // nobody else takes a lock between the check and the entry
+        if (isSession) RemoveLeftOvers();
         clsLock lock;
+        for (bool found = lock.MoveFirst(); found; found = lock.MoveNext()) {
+            if (!Conflicts(lock, *wanted, record, me)) continue;
+            if (reason) *reason = Reason(lock, *wanted, record);
+            return 0;
+        }
+        if (isSession) RemoveLocks(me); // what an earlier session left
         lock.AddNew();
         lock.User = me;
         lock.Function = function;
         lock.SystemLock = wanted->SystemLock;
         lock.ModuleLock = wanted->Modules;
-        lock.RecordLock = record;
+        lock.RecordLock = isSession ? ProcessMark(QCoreApplication::applicationPid()) : record;
         lock.Save();
         transaction.Commit();
-        return true;
+        return lock.Key();
     } catch (const DatabaseError& problem) {
         if (reason) *reason = problem.Text();
-        return false;
+        return 0;
     }
+}
+
+bool clsMultiUser::LockMe(const QString& function, const QString& key1, const QString& key2, QString* reason,
+                          const QString& user) {
+    return !MultiUser || TakeLock(function, key1, key2, reason, user) != 0;
 }
 
 bool clsMultiUser::UnlockMe(const QString& function, const QString& key1, const QString& key2,
                             const QString& user) {
-    if (!MultiUser || !CompanyDatabase().IsOpen()) return true;
     const Function* held = Find(function);
-    const QString record =
-        held && !(key1.isEmpty() && key2.isEmpty()) ? RecordLockText(*held, key1, key2) : QString();
+    const bool all = key1.isEmpty() && key2.isEmpty();
+    const QString record = held && !all ? RecordLockText(*held, key1, key2) : QString();
+    return Remove(
+        record.isEmpty() ? QStringLiteral("\"User\" = ? AND \"Function\" = ?")
+                         : QStringLiteral("\"User\" = ? AND \"Function\" = ? AND \"Record Lock\" = ?"),
+        record.isEmpty() ? Values{UserOrMe(user), function} : Values{UserOrMe(user), function, record});
+}
+
+void clsMultiUser::ReleaseAll(const QString& user) {
+    Remove(QStringLiteral("\"User\" = ?"), {UserOrMe(user)});
+}
+
+// A lock that cannot be removed now is removed at the user's next log-in.
+bool clsMultiUser::Remove(const QString& condition, const Values& bound) {
+    if (!MultiUser || !CompanyDatabase().IsOpen()) return true;
     try {
-        CompanyDatabase().Execute(
-            QStringLiteral("DELETE FROM Locks WHERE \"User\" = ? AND \"Function\" = ?") +
-                (record.isEmpty() ? QString() : QStringLiteral(" AND \"Record Lock\" = ?")),
-            record.isEmpty() ? Values{UserOrMe(user), function} : Values{UserOrMe(user), function, record});
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE ") + condition, bound);
         return true;
     } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));
@@ -162,26 +225,19 @@ bool clsMultiUser::UnlockMe(const QString& function, const QString& key1, const 
     }
 }
 
-void clsMultiUser::ReleaseAll(const QString& user) {
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = ?"), {UserOrMe(user)});
-}
-
 clsMultiUser& MultiUser() {
     static clsMultiUser locks;
     return locks;
 }
 
-bool HeldLock::Take(const QString& code, const QString& first, const QString& second, QString* reason) {
+bool HeldLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
     Release();
-    if (!MultiUser().LockMe(code, first, second, reason)) return false;
-    function = code;
-    key1 = first;
-    key2 = second;
-    return true;
+    if (!MultiUser().MultiUser) return true;
+    row = MultiUser().TakeLock(function, key1, key2, reason, {});
+    return row != 0;
 }
 
 void HeldLock::Release() {
-    if (function.isEmpty()) return;
-    MultiUser().UnlockMe(function, key1, key2);
-    function.clear();
+    if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
+    row = 0;
 }

@@ -1,26 +1,32 @@
 #pragma once
 
-#include <QString>
-
-class Database;
+#include "shared/data/Value.h"
 
 // Locks by name, kept as rows of table "Locks" in the company database, so that users on other machines see
 // them. The function code decides what is locked: a record (by its keys), a module, or the whole company.
+// Take them before a transaction begins: inside it nobody else would see them.
 class clsMultiUser {
 public:
-    bool MultiUser = true; // off: UnlockMe does nothing
+    bool MultiUser = true; // off: no locks are kept
 
-    // False when another user's lock conflicts; the reason then names that user and what they do.
+    // False when another user's lock conflicts; the reason then names that user and what they do. "MSF" is
+    // the session of a user, one at a time; it takes the place of what a crashed one left.
     bool LockMe(const QString& function, const QString& key1 = {}, const QString& key2 = {},
                 QString* reason = nullptr, const QString& user = {});
     // Without keys all of the user's locks of that function end.
     bool UnlockMe(const QString& function, const QString& key1 = {}, const QString& key2 = {},
                   const QString& user = {});
     void ReleaseAll(const QString& user = {}); // the session lock "MSF" too
+
+private:
+    friend class HeldLock;
+    int TakeLock(const QString& function, const QString& key1, const QString& key2, QString* reason,
+                 const QString& user); // the row's key, 0 when refused
+    bool Remove(const QString& condition, const Values& bound);
 };
 clsMultiUser& MultiUser();
 
-// A lock that ends with its holder.
+// A lock that ends with its holder, and only this one: another window of the same user keeps its own.
 class HeldLock {
 public:
     HeldLock() = default;
@@ -30,8 +36,8 @@ public:
     bool Take(const QString& function, const QString& key1 = {}, const QString& key2 = {},
               QString* reason = nullptr);
     void Release();
-    bool IsHeld() const { return !function.isEmpty(); }
+    bool IsHeld() const { return row != 0; }
 
 private:
-    QString function, key1, key2;
+    int row = 0;
 };

@@ -101,7 +101,8 @@ void Database::Open(const QString& path, Mode mode) {
     sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
     ++SchemaStamp;
     try {
-        ExecuteScript(QStringLiteral("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"));
+        ExecuteScript(QStringLiteral(
+            "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA cache_size = -64000;"));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
     } catch (...) {

@@ -81,6 +81,7 @@ public:
 
     // For the record layer: a statement prepared once a connection; reset it after use.
     sqlite3_stmt* Prepared(const QByteArray& sql);
+    void Bind(sqlite3_stmt* statement, const Values& bound);
     void Step(sqlite3_stmt* statement);    // runs it to its end, retrying while the file is locked
     bool StepRow(sqlite3_stmt* statement); // false at the end
     [[noreturn]] void Throw(int code);
@@ -97,7 +98,6 @@ private:
     void Begin();
     void Commit();
     void Rollback();
-    void Bind(sqlite3_stmt* statement, const Values& bound);
 
     sqlite3* handle = nullptr;
     QString fileName;

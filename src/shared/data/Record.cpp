@@ -30,7 +30,7 @@ const QList<QByteArray>& NumberedNames(const char* name, int count) {
 struct TableInfo {
     TableLayout Layout;
     QList<QList<int>> IndexFields; // field numbers of each index
-    QList<int> IndexKeys; // how many of them the key has (an index that is not unique ends with the rowid)
+    QList<bool> MayBeBlank;        // indexes with a date, which is NULL when it is blank
     QByteArray Table, Select, Insert;
     int Automatic = -1; // the field that the database numbers
 
@@ -54,10 +54,6 @@ const QByteArray& TableInfo::Seek(int index, const QByteArray& operation, int ke
         }
         order += (i ? "," : "") + Quoted(names[i]) + (backward ? " DESC" : "");
     }
-    if (keys > names.size()) { // a move in an index with equal keys
-        columns += ",rowid";
-        marks += ",?";
-    }
     if (!Layout.Indexes[index].Unique) order += backward ? ",rowid DESC" : ",rowid";
     sql = Select;
     if (keys > 0) {
@@ -75,8 +71,8 @@ Record::Record(Database& database, const char* table, const char* className)
 
 const TableInfo& Record::Info() const {
     if (info) return *info;
-    static std::map<std::pair<std::type_index, QByteArray>, TableInfo> known;
-    auto [found, isNew] = known.try_emplace({std::type_index(typeid(*this)), schema});
+    static std::map<std::tuple<std::type_index, QByteArray, QByteArray>, TableInfo> known;
+    auto [found, isNew] = known.try_emplace({std::type_index(typeid(*this)), table, schema});
     TableInfo& made = found->second;
     if (isNew) {
         Describe(made.Layout);
@@ -103,6 +99,9 @@ const TableInfo& Record::Info() const {
             Q_ASSERT_X(numbers.size() == index.Columns.size() && !numbers.isEmpty(), className,
                        index.Name.constData());
             made.IndexFields.append(numbers);
+            made.MayBeBlank.append(std::any_of(numbers.begin(), numbers.end(), [this](int number) {
+                return qstrcmp(fields[size_t(number)]->SqlType(), "TEXT") == 0;
+            }));
         }
     }
     info = &made;
@@ -124,19 +123,39 @@ void Record::Schema(const QByteArray& attached) {
     row = 0;
 }
 
+QString Record::ReadTitle() const {
+    return QStringLiteral("Read ") + QString::fromLatin1(table);
+}
+
+// Runs the work; while the file is locked the user may try again.
+template <class Work> bool Record::Attempt(QString (Record::*title)() const, const Work& work) {
+    for (;;) {
+        try {
+            return work();
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy() && !database.InTransaction() &&
+                AppMsgBox(problem.Text(), RetryCancel | InformationIcon, (this->*title)()) == AnswerRetry)
+                continue;
+            return Fail(problem, (this->*title)());
+        }
+    }
+}
+
 bool Record::Init() {
     const TableInfo& known = Info();
     if (checkedStamp == database.SchemaStamp && checkedStamp != 0) return true;
     if (!database.IsOpen()) return false;
     bool matches = true;
-    if (!database.CheckedLayouts.value(&known)) {
-        const Rows columns = database.Query(QStringLiteral("SELECT name FROM pragma_table_info(?, ?)"),
-                                            {QString::fromLatin1(table), QString::fromUtf8(schema)});
-        matches = columns.Count() == int(fields.size());
-        for (int i = 0; matches && i < columns.Count(); ++i)
-            matches = columns[i][0].ToText() == QLatin1String(fields[size_t(i)]->Name());
-        if (matches) database.CheckedLayouts.insert(&known, true);
-    }
+    if (!database.CheckedLayouts.value(&known) && !Attempt(&Record::ReadTitle, [&] {
+            const Rows columns = database.Query(QStringLiteral("SELECT name FROM pragma_table_info(?, ?)"),
+                                                {QString::fromLatin1(table), QString::fromUtf8(schema)});
+            matches = columns.Count() == int(fields.size());
+            for (int i = 0; matches && i < columns.Count(); ++i)
+                matches = columns[i][0].ToText() == QLatin1String(fields[size_t(i)]->Name());
+            if (matches) database.CheckedLayouts.insert(&known, true);
+            return true;
+        }))
+        return false;
     if (matches) {
         checkedStamp = database.SchemaStamp;
         return true;
@@ -218,78 +237,115 @@ bool Record::IsInGroup(sqlite3_stmt* statement, int index, const Values& group) 
     return true;
 }
 
+sqlite3_stmt* Record::First(const QByteArray& sql, const Values& bound) const {
+    sqlite3_stmt* statement = database.Prepared(sql);
+    database.Bind(statement, bound);
+    if (database.StepRow(statement)) return statement;
+    sqlite3_reset(statement);
+    return nullptr;
+}
+
+// Among the rows that have the leading keys, the nearest one whose next column compares so with its key.
+// After the columns of the index comes the rowid; blank dates come before all others.
+sqlite3_stmt* Record::Nearest(int index, const Values& keys, int equal, const QByteArray& comparison) const {
+    const bool backward = comparison.startsWith('<'), inclusive = comparison.endsWith('=');
+    const bool blank = keys[equal].IsNull();
+    if (blank && backward && !inclusive) return nullptr;
+    const TableLayout::Names& names = Info().Layout.Indexes[index].Columns;
+    const auto column = [&](int i) { return i < names.size() ? Quoted(names[i]) : QByteArray("rowid"); };
+    QByteArrayList conditions;
+    Values bound;
+    for (int i = 0; i < equal; ++i) {
+        conditions << column(i) + (keys[i].IsNull() ? " IS NULL" : "=?");
+        if (!keys[i].IsNull()) bound.append(keys[i]);
+    }
+    if (!blank) {
+        conditions << column(equal) + comparison + "?";
+        bound.append(keys[equal]);
+    } else if (backward == inclusive) { // not for ">=", which takes them all
+        conditions << column(equal) + (backward ? " IS NULL" : " IS NOT NULL");
+    }
+    QByteArrayList order;
+    for (int i = equal; i <= names.size(); ++i) order << column(i) + (backward ? " DESC" : "");
+    return First(Info().Select + (conditions.isEmpty() ? "" : " WHERE ") + conditions.join(" AND ") +
+                     " ORDER BY " + order.join(",") + " LIMIT 1",
+                 bound);
+}
+
+sqlite3_stmt* Record::Find(int index, QByteArray comparison, const Values& keys, bool moves) const {
+    const TableInfo& known = Info();
+    const int count = int(keys.size());
+    if (count == 0) return First(known.Seek(index, comparison == "MoveLast" ? "<=" : comparison, 0), {});
+    if (moves && !known.Layout.Indexes[index].Unique) // first among the rows with the same keys
+        if (sqlite3_stmt* found = Nearest(index, keys + Values{row}, count, comparison)) return found;
+    const bool last = comparison == "MoveLast";
+    if (!last && !known.MayBeBlank[index]) return First(known.Seek(index, comparison, count), keys);
+
+    if (comparison == "=") return Nearest(index, keys + Values{Value()}, count, ">=");
+    if (last) comparison = "<=";
+    if (count < known.IndexFields[index].size() && comparison == ">") comparison = ">=";
+    for (int equal = count - 1; equal >= (last ? count - 1 : 0); --equal) {
+        if (sqlite3_stmt* found = Nearest(index, keys, equal, comparison)) return found;
+        if (comparison.startsWith('<') && !keys[equal].IsNull() && known.MayBeBlank[index])
+            if (sqlite3_stmt* found = Nearest(index, keys.mid(0, equal) + Values{Value()}, equal, "<="))
+                return found;
+        comparison.truncate(1);
+    }
+    return nullptr;
+}
+
 bool Record::Seek(int index, const char* operation, Values keys, const Values& group) {
     error = 0;
     if (!Init()) return false;
-    const TableInfo& known = Info();
+    const QList<int>& columns = Info().IndexFields[index];
     QByteArray comparison = *operation ? QByteArray(operation) : QByteArray("=");
-    bool keysGiven = !keys.isEmpty();
+    const bool moves = comparison == "MoveNext" || comparison == "MovePrevious";
+    const bool keysGiven = !keys.isEmpty();
     while (!keys.isEmpty() && keys.last().IsNull()) keys.removeLast();
+    for (int i = 0; i < keys.size(); ++i) {
+        const FieldBase* field = fields[size_t(columns.at(i))];
+        keys[i] = keys[i].IsNull() ? field->Get() : field->Convert(keys[i]);
+    }
 
-    if (comparison == "MoveFirst") {
-        keys.clear();
-        comparison = ">=";
-    } else if (comparison == "MoveLast") {
-        comparison = "<=";
-    } else if (comparison == "MoveNext" || comparison == "MovePrevious") {
+    if (moves) {
         if (!row) return false;
         keys = position;
-        if (!known.Layout.Indexes[index].Unique) keys.append(row);
         comparison = comparison == "MoveNext" ? ">" : "<";
-        keysGiven = false;
-    } else if (!SeekOperations.contains(comparison)) {
+    } else if (comparison == "MoveFirst") {
+        keys.clear();
+        comparison = ">=";
+    } else if (comparison != "MoveLast" && !SeekOperations.contains(comparison)) {
         AppMsgBox(QStringLiteral("Error.  Invalid seek operation (%1) in clsData.Read")
                       .arg(QString::fromUtf8(operation)),
                   OKOnly, QStringLiteral("Read Record"));
         error = InvalidSeek;
         return false;
-    } else if (!keysGiven) {
-        for (int number : known.IndexFields[index]) keys.append(fields[size_t(number)]->Get());
-        keysGiven = false;
+    } else if (!keysGiven && comparison != "MoveLast") {
+        for (int number : columns) keys.append(fields[size_t(number)]->Get());
     }
-    if (keysGiven)
-        for (int i = 0; i < keys.size() && i < known.IndexFields[index].size(); ++i)
-            keys[i] = fields[size_t(known.IndexFields[index][i])]->Convert(keys[i]);
-
-    try {
-        sqlite3_stmt* statement = database.Prepared(known.Seek(index, comparison, int(keys.size())));
-        for (int i = 0; i < keys.size(); ++i) {
-            if (keys[i].IsText()) {
-                const QByteArray text = keys[i].ToText().toUtf8();
-                sqlite3_bind_text(statement, i + 1, text.constData(), int(text.size()), SQLITE_TRANSIENT);
-            } else if (keys[i].IsReal()) {
-                sqlite3_bind_double(statement, i + 1, keys[i].ToDouble());
-            } else if (keys[i].IsNull()) {
-                sqlite3_bind_null(statement, i + 1);
-            } else {
-                sqlite3_bind_int64(statement, i + 1, keys[i].ToInt());
-            }
+    return Attempt(&Record::ReadTitle, [&] {
+        sqlite3_stmt* found = Find(index, comparison, keys, moves);
+        if (!found) return false;
+        if (IsInGroup(found, index, group)) {
+            FetchRow(found);
+            return true;
         }
-        if (!database.StepRow(statement) || !IsInGroup(statement, index, group)) {
-            sqlite3_reset(statement);
-            return false;
-        }
-        FetchRow(statement);
-        return true;
-    } catch (const DatabaseError& problem) {
-        if (database.InTransaction()) throw;
-        error = problem.Code();
+        sqlite3_reset(found);
         return false;
-    }
+    });
 }
 
 bool Record::GoTo(Bookmark bookmark) {
     error = 0;
     if (!Init()) return false;
-    sqlite3_stmt* statement = database.Prepared(Info().Select + " WHERE rowid=?");
-    sqlite3_bind_int64(statement, 1, bookmark);
-    if (bookmark && database.StepRow(statement)) {
-        FetchRow(statement);
-        return true;
-    }
-    sqlite3_reset(statement);
-    error = InvalidBookmark;
-    return false;
+    return Attempt(&Record::ReadTitle, [&] {
+        if (sqlite3_stmt* found = First(Info().Select + " WHERE rowid=?", {bookmark})) {
+            FetchRow(found);
+            return true;
+        }
+        error = InvalidBookmark;
+        return false;
+    });
 }
 
 void Record::AddNew() {
@@ -304,16 +360,6 @@ void Record::Assign(const Record& other) {
     AddNew();
     for (size_t i = 0; i < fields.size(); ++i)
         if (!fields[i]->IsAutoNumber()) fields[i]->Set(other.fields[i]->Get());
-}
-
-bool Record::KeyUnchanged() const {
-    const QList<int>& key = Info().IndexFields[0];
-    for (int i = 0; i < key.size(); ++i) {
-        const FieldBase* field = fields[size_t(key[i])];
-        if (field->IsSet() && (currentIndex != 0 || i >= position.size() || position[i] != field->Get()))
-            return false;
-    }
-    return true;
 }
 
 Bookmark Record::FindKey() const {
@@ -381,15 +427,7 @@ void Record::TakeRow(Bookmark bookmark) {
 }
 
 Bookmark Record::Target(Bookmark at) const {
-    const auto exists = [this](Bookmark bookmark) {
-        sqlite3_stmt* statement = database.Prepared("SELECT 1 FROM " + Info().Table + " WHERE rowid=?");
-        sqlite3_bind_int64(statement, 1, bookmark);
-        const bool found = database.StepRow(statement);
-        sqlite3_reset(statement);
-        return found;
-    };
-    if (at) return at;
-    return row && KeyUnchanged() && exists(row) ? row : FindKey();
+    return at ? at : FindKey();
 }
 
 void Record::Write(Bookmark at) {
@@ -429,35 +467,34 @@ void Record::StoreOrKeep(Bookmark at) {
     }
 }
 
+// Whether a bookmark still stands for a row, and for the one that was read there: rowids can come again.
+bool Record::IsValid(Bookmark at) const {
+    sqlite3_stmt* found = First(Info().Select + " WHERE rowid=?", {at});
+    bool valid = found;
+    if (found && at == row && InKeyOrder()) valid = IsInGroup(found, 0, position);
+    if (found) sqlite3_reset(found);
+    return valid;
+}
+
 bool Record::Save(Bookmark at) {
     error = 0;
     if (!Init()) return false;
-    if (at) {
-        const Value found = database.QueryValue(
-            QString::fromUtf8("SELECT 1 FROM " + Info().Table + " WHERE rowid = ?"), {at});
-        if (found.IsNull()) {
-            AppMsgBox(QStringLiteral("Invalid bookmark passed to %1.Save.  Changes not saved")
-                          .arg(QLatin1String(className)),
-                      OKOnly, QString::fromLatin1(table));
-            error = InvalidBookmark;
-            return false;
-        }
-    } else if (const FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
-               Info().Automatic < 0 && (key->IsNull() || IsBlank(key->Get()))) {
+    const FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
+    if (!at && Info().Automatic < 0 && (key->IsNull() || IsBlank(key->Get()))) {
         error = IncompleteKeys;
         return false;
     }
-    for (;;) {
-        try {
+    return Attempt(&Record::SaveTitle, [&] {
+        if (!at || IsValid(at)) {
             StoreOrKeep(at);
             return true;
-        } catch (const DatabaseError& problem) {
-            if (problem.IsBusy() && !database.InTransaction() &&
-                AppMsgBox(problem.Text(), RetryCancel | InformationIcon, SaveTitle()) == AnswerRetry)
-                continue;
-            return Fail(problem, SaveTitle());
         }
-    }
+        AppMsgBox(QStringLiteral("Invalid bookmark passed to %1.Save.  Changes not saved")
+                      .arg(QLatin1String(className)),
+                  OKOnly, QString::fromLatin1(table));
+        error = InvalidBookmark;
+        return false;
+    });
 }
 
 bool Record::DeleteKeys(const Values& given) {
@@ -472,13 +509,11 @@ bool Record::DeleteKeys(const Values& given) {
         condition += (i ? QStringLiteral(" AND ") : QString()) +
                      QString::fromUtf8(Quoted(known.Layout.Indexes[0].Columns[i])) + QStringLiteral(" = ?");
     }
-    try {
+    return Attempt(&Record::DeleteTitle, [&] {
         return database.Execute(
                    QStringLiteral("DELETE FROM %1 WHERE %2").arg(QString::fromUtf8(known.Table), condition),
                    keys) > 0;
-    } catch (const DatabaseError& problem) {
-        return Fail(problem, DeleteTitle());
-    }
+    });
 }
 
 CodeList Record::ListCodes(const FieldBase& code, const FieldBase& name, bool byName,

@@ -65,7 +65,8 @@ public:
 
     // Operations: "=", ">", ">=", "<", "<=", "MoveFirst", "MoveLast", "MoveNext", "MovePrevious". Without key
     // values the record's own are used. With only leading ones "=", ">" and ">=" reach the first row of that
-    // group, "<=" its last row and "<" the row before it; "MoveLast" goes to the group's last row.
+    // group, "<=" its last row and "<" the row before it; "MoveLast" goes to the last row that has the
+    // leading ones and is not above the last of them.
     template <class... Keys> bool Read(const char* operation = "=", const Keys&... keys) {
         return ReadKeys(operation, Values{Value(keys)...});
     }
@@ -142,7 +143,12 @@ private:
     void FetchRow(sqlite3_stmt* statement);
     void RememberPosition();
     bool IsInGroup(sqlite3_stmt* statement, int index, const Values& group) const;
-    bool KeyUnchanged() const;
+    sqlite3_stmt* First(const QByteArray& sql, const Values& bound) const; // stands on a row, or null
+    sqlite3_stmt* Nearest(int index, const Values& keys, int equal, const QByteArray& comparison) const;
+    sqlite3_stmt* Find(int index, QByteArray comparison, const Values& keys, bool moves) const;
+    bool IsValid(Bookmark at) const;
+    template <class Work> bool Attempt(QString (Record::*title)() const, const Work& work);
+    QString ReadTitle() const;
     void StoreOrKeep(Bookmark at);
     void Insert();
     void Update(Bookmark at, bool all);

@@ -15,6 +15,7 @@ protected:
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Job", "Line"});
         layout.Index("By name", {"Name"});
+        layout.Index("By date", {"Date", "Line"});
     }
 };
 
@@ -75,6 +76,42 @@ TEST_F(RecordTest, MovesGoOnFromTheRowLastReadAlsoAmongEqualKeys) {
     Cost.UseIndex("PrimaryKey");
     ASSERT_TRUE(Cost.MoveNext());
     EXPECT_EQ(Where(), u"2/3");
+}
+
+TEST_F(RecordTest, BlankDatesComeFirstInAnIndexAndAreMovedThrough) {
+    for (const auto& [line, day] : std::initializer_list<std::pair<int, int>>{{1, 9}, {2, 5}, {3, 9}}) {
+        ASSERT_TRUE(Cost.Read("=", "2", line));
+        Cost.Date = QDate(2010, 9, day);
+        ASSERT_TRUE(Cost.Save());
+    }
+    const QStringList order{"1/1", "ABC/1", "1/2", "2/2", "2/1", "2/3"};
+    Cost.UseIndex("By date");
+    QStringList forward, backward;
+    for (bool found = Cost.MoveFirst(); found; found = Cost.MoveNext()) forward << Where();
+    for (bool found = Cost.MoveLast(); found; found = Cost.MovePrevious()) backward.prepend(Where());
+    EXPECT_EQ(forward.join(u' '), order.join(u' '));
+    EXPECT_EQ(backward.join(u' '), order.join(u' '));
+    ASSERT_TRUE(Cost.Read("<", QDate(2010, 9, 5)));
+    EXPECT_EQ(Where(), u"1/2");
+    ASSERT_TRUE(Cost.Read(">", QDate(2010, 9, 6)));
+    EXPECT_EQ(Where(), u"2/1");
+    EXPECT_FALSE(Cost.Read("=", QDate(2010, 9, 6)));
+}
+
+TEST_F(RecordTest, NeverWritesOverARowThatTookTheRowidOfADeletedOne) {
+    clsCost other(Data);
+    ASSERT_TRUE(Cost.Read("=", "ab-c", 1)); // the last row
+    ASSERT_TRUE(other.Delete("ab-c", 1));
+    other.AddNew();
+    other.Job = "5";
+    ASSERT_TRUE(other.Save());
+    ASSERT_EQ(other.BookMark(), Cost.BookMark());
+    Cost.Name = "mine";
+    User.Expect(QStringLiteral("Invalid bookmark"));
+    EXPECT_FALSE(Cost.Save(Cost.BookMark()));
+    ASSERT_TRUE(Cost.Save());
+    ASSERT_TRUE(other.Read("=", "5", 0));
+    EXPECT_EQ(other.Name(), u"");
 }
 
 TEST_F(RecordTest, SavesOnlyWhatWasSetAndAddsInTheTable) {

@@ -1,0 +1,89 @@
+#include "Company.h"
+#include "shared/clsLock.h"
+#include "shared/clsMultiUser.h"
+#include <QSysInfo>
+
+namespace {
+
+class MultiUserTest : public CompanyTest {
+protected:
+    bool Lock(const char* user, const char* function, const char* key1 = "", const char* key2 = "") {
+        return MultiUser().LockMe(QString::fromLatin1(function), QString::fromLatin1(key1),
+                                  QString::fromLatin1(key2), &Reason, QString::fromLatin1(user));
+    }
+    QString Reason;
+};
+
+} // namespace
+
+TEST_F(MultiUserTest, LocksKeepOutWhomTheyConcern) {
+    struct Case {
+        const char *Holder, *Held, *HeldKey, *User, *Wanted, *WantedKey;
+        bool Granted;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"BOB", "M01S1F02", "ACE", "ANN", "M01S1F02", "ACE", false}, // the same record
+             {"BOB", "M01S1F02", "ACE", "ANN", "M01S1F02", "BEE", true},
+             {"BOB", "M01S1F02", "ACE", "ANN", "M01S2F03A", "ACE", false}, // by way of another function
+             {"ANN", "M01S1F02", "ACE", "ANN", "M01S1F02", "ACE", true},   // one's own
+             {"BOB", "M01S1F02", "ACE", "ANN", "M01S2F02", "", false}, // a process and entry in its module
+             {"BOB", "M01S2F02", "", "ANN", "M01S1F02", "ACE", false},
+             {"BOB", "M01S2F02", "", "ANN", "M01S2F01B", "", false}, // two processes
+             {"BOB", "M01S2F02", "", "ANN", "M02S2F01", "", true},
+             {"ANN", "M01S1F02", "ACE", "ANN", "M01S2F02", "", true},
+             {"BOB", "M03S1F01", "7", "ANN", "M01S2F01C", "", false},
+             {"BOB", "T35P3Z4", "", "ANN", "T35P3Z4", "", false},
+             {"BOB", "MSF", "", "ANN", "M01S2F02", "", true}, // being logged in is in nobody's way
+             {"BOB", "MSF", "", "ANN", "MSF", "", true},
+             {"ANN", "MSF", "", "ANN", "MSF", "", false},
+             {"BOB", "MSF", "", "ANN", "M10S0F01", "", true}, // the backup
+             {"ANN", "M01S1F02", "ACE", "ANN", "M10S0F01", "", false},
+             {"BOB", "J84K2N48", "1", "ANN", "M10S0F01", "", false},
+             {"BOB", "M10S0F01", "", "ANN", "M01S1F02", "ACE", false},
+             {"BOB", "M10S0F01", "", "ANN", "MSF", "", true},
+             {"BOB", "MSF", "", "ANN", "I47B8H10", "", false}, // the conversion wants the company alone
+             {"BOB", "I47B8H10", "", "ANN", "MSF", "", false},
+             {"ANN", "MSF", "", "ANN", "M10S0F02", "", true}, // so does restoring, from one's own windows too
+             {"ANN", "M01S1F02", "ACE", "ANN", "M10S0F02", "", false},
+         }) {
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+        ASSERT_TRUE(Lock(c.Holder, c.Held, c.HeldKey));
+        EXPECT_EQ(Lock(c.User, c.Wanted, c.WantedKey), c.Granted)
+            << c.Holder << ' ' << c.Held << " against " << c.User << ' ' << c.Wanted;
+        EXPECT_TRUE(c.Granted || Reason.contains(QString::fromLatin1(c.Holder))) << qPrintable(Reason);
+    }
+}
+
+TEST_F(MultiUserTest, ReasonsNameTheUserAndTheirWork) {
+    ASSERT_TRUE(Lock("BOB", "M01S2F03A", "ACE"));
+    EXPECT_FALSE(Lock("ANN", "M01S1F02", "ace"));
+    EXPECT_EQ(Reason, u"The record is in use by user 'BOB'.  (AP Process Quick Check)");
+    EXPECT_FALSE(Lock("ANN", "M01S2F02"));
+    EXPECT_EQ(Reason, u"User 'BOB' is working in 'AP Process Quick Check'.");
+}
+
+TEST_F(MultiUserTest, AWindowReleasesOnlyItsOwnLock) {
+    HeldLock first, second;
+    ASSERT_TRUE(first.Take(QStringLiteral("T35P3Z4")));
+    ASSERT_TRUE(second.Take(QStringLiteral("T35P3Z4")));
+    first.Release();
+    EXPECT_FALSE(Lock("BOB", "T35P3Z4"));
+    second.Release();
+    EXPECT_TRUE(Lock("BOB", "T35P3Z4"));
+}
+
+TEST_F(MultiUserTest, ACrashedSessionIsReplacedAtTheNextLogIn) {
+    ASSERT_TRUE(Lock("BOB", "MSF"));
+    ASSERT_TRUE(Lock("BOB", "M01S2F02"));
+    EXPECT_FALSE(Lock("BOB", "MSF"));
+    EXPECT_EQ(Reason,
+              QStringLiteral("User 'BOB' is already logged in on %1.").arg(QSysInfo::machineHostName()));
+    EXPECT_FALSE(Lock("ANN", "M01S1F02", "ACE")) << "a refused log-in took a living session's locks away";
+
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE Locks SET \"Record Lock\" = \"Record Lock\" || '9' WHERE "
+                       "\"Function\" = 'MSF'")); // that process no longer runs
+    ASSERT_TRUE(Lock("ANN", "MSF"));
+    EXPECT_TRUE(Lock("ANN", "M01S1F02", "ACE"));
+    EXPECT_TRUE(Lock("BOB", "MSF"));
+}
