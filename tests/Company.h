@@ -14,15 +14,19 @@ public:
         for (const Line& line : script) ADD_FAILURE() << "Never said: " << qPrintable(line.Text);
         SetUserInterface(nullptr);
     }
-    // The next message must contain the text.
-    void Expect(const QString& text, int answer = AnswerOK) { script.append({text, answer}); }
+    // The next message must contain the text. While it is shown, something else may happen.
+    void Expect(const QString& text, int answer = AnswerOK, const std::function<void()>& meanwhile = {}) {
+        script.append({text, answer, meanwhile});
+    }
 
     int Message(const QString& text, int, const QString& title) override {
         if (script.isEmpty() || !text.contains(script.first().Text)) {
             ADD_FAILURE() << "Unexpected message: " << qPrintable(title + QStringLiteral(": ") + text);
             return AnswerCancel;
         }
-        return script.takeFirst().Answer;
+        const Line line = script.takeFirst();
+        if (line.Meanwhile) line.Meanwhile();
+        return line.Answer;
     }
     void ProgressBegan(const QString&, int, bool) override {}
     bool ProgressMade(int) override { return true; }
@@ -32,6 +36,7 @@ private:
     struct Line {
         QString Text;
         int Answer;
+        std::function<void()> Meanwhile;
     };
     QList<Line> script;
 };

@@ -67,7 +67,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
         own.Asked = 0;
         own.Waiting.clear();
         attempt = &own;
-        bool committed = false;
+        bool committed = false, locked = false;
         QList<Said> question;
         try {
             Transaction transaction(database);
@@ -78,7 +78,9 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
             question.append(unanswered.Question);
         } catch (const Abandoned&) {
         } catch (const DatabaseError& problem) {
-            own.Waiting.append({problem.Text(), ExclamationIcon, title});
+            locked = problem.IsBusy();
+            own.Waiting.append(
+                {problem.Text(), locked ? RetryCancel | InformationIcon : ExclamationIcon, title});
         } catch (...) {
             attempt = nullptr;
             throw;
@@ -88,6 +90,8 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
             own.Answers.append({question.first(), Show(question.first())});
             continue;
         }
+        if (locked && Show(own.Waiting.last()) == AnswerRetry) continue;
+        if (locked) return false;
         for (const Said& said : std::as_const(own.Waiting)) Show(said);
         return committed;
     }

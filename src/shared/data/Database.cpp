@@ -116,13 +116,14 @@ void Database::Close() {
     statements.clear();
     CheckedLayouts.clear();
     depth = 0;
+    undone.reset();
     ++SchemaStamp;
     if (handle) sqlite3_close_v2(handle);
     handle = nullptr;
 }
 
-DatabaseError Database::Problem(int code) const {
-    const QString file = QDir::toNativeSeparators(fileName);
+DatabaseError Database::Problem(int code, const QString& path) const {
+    const QString file = QDir::toNativeSeparators(path.isEmpty() ? fileName : path);
     const QString reason =
         handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.");
     switch (code & 0xff) {
@@ -160,15 +161,15 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 }
 
 bool Database::StepRow(sqlite3_stmt* statement) {
-    // After some errors, such as a full disk, SQLite undoes the whole transaction by itself. What still runs
-    // inside it must then not write outside of it.
-    if (depth > 0 && sqlite3_get_autocommit(handle))
-        throw DatabaseError(SQLITE_ABORT_ROLLBACK, QStringLiteral("The transaction was undone."));
+    if (undone) throw *undone;
     const int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return true;
     if (code == SQLITE_DONE) return false;
     const DatabaseError problem = Problem(code);
     sqlite3_reset(statement);
+    // After some errors, such as a full disk, SQLite undoes the whole transaction by itself. What still runs
+    // inside it must then not write outside of it.
+    if (depth > 0 && sqlite3_get_autocommit(handle)) undone = problem;
     throw problem;
 }
 
@@ -253,14 +254,17 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
     if (path != InMemory() && !QFileInfo::exists(found)) // SQLite would make an empty file
         throw DatabaseError(SQLITE_CANTOPEN,
                             QStringLiteral("%1 does not exist.").arg(QDir::toNativeSeparators(path)));
-    Execute(QStringLiteral("ATTACH ? AS %1").arg(QString::fromUtf8(Quoted(schema))), {found});
     ++SchemaStamp;
+    bool attached = false;
     try {
+        Execute(QStringLiteral("ATTACH ? AS %1").arg(QString::fromUtf8(Quoted(schema))), {found});
+        attached = true;
         QueryValue(
             QStringLiteral("SELECT count(*) FROM %1.sqlite_master").arg(QString::fromUtf8(Quoted(schema))));
-    } catch (...) {
-        Detach(schema);
-        throw;
+    } catch (const DatabaseError& problem) {
+        const DatabaseError named = Problem(problem.Code(), found);
+        if (attached) Detach(schema);
+        throw named;
     }
 }
 
@@ -304,7 +308,7 @@ void Database::Commit() {
 }
 
 void Database::Rollback() {
-    --depth;
+    if (--depth == 0) undone.reset();
     if (sqlite3_get_autocommit(handle)) return; // SQLite already did, as after a full disk
     if (depth == 0 && levels == 0)
         ExecuteScript(QStringLiteral("ROLLBACK"));

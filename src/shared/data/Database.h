@@ -5,6 +5,7 @@
 #include <QHash>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 
 struct sqlite3;
@@ -73,8 +74,8 @@ public:
     void Attach(const QString& path, const QByteArray& schema);
     void Detach(const QByteArray& schema);
 
-    // Takes over all that the other file holds, in one step; a crash or an error leaves the old content. Others may
-    // be at work in both. The progress is told in percent.
+    // Takes over all that the other file holds, in one step; a crash or an error leaves the old content.
+    // Others may be at work in both. The progress is told in percent.
     void ReplaceContent(const QString& path, const std::function<void(int)>& progress = {});
 
     bool InTransaction() const { return depth > 0; }
@@ -94,7 +95,7 @@ public:
 private:
     friend class Transaction;
     friend class EditLevel;
-    DatabaseError Problem(int code) const;
+    DatabaseError Problem(int code, const QString& path = {}) const;
     void Begin();
     void Commit();
     void Rollback();
@@ -103,7 +104,8 @@ private:
     QString fileName;
     QHash<QByteArray, sqlite3_stmt*> statements;
     int depth = 0;
-    int levels = 0; // of editing, under all transactions
+    int levels = 0;                      // of editing, under all transactions
+    std::optional<DatabaseError> undone; // what made SQLite undo the open transaction
 };
 
 // Rolls back when it ends without Commit. Inside another one it is a savepoint of it.

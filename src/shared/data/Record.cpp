@@ -133,10 +133,11 @@ template <class Work> bool Record::Attempt(QString (Record::*title)() const, con
         try {
             return work();
         } catch (const DatabaseError& problem) {
-            if (problem.IsBusy() && !database.InTransaction() &&
-                AppMsgBox(problem.Text(), RetryCancel | InformationIcon, (this->*title)()) == AnswerRetry)
+            if (!problem.IsBusy() || database.InTransaction()) return Fail(problem, (this->*title)());
+            if (AppMsgBox(problem.Text(), RetryCancel | InformationIcon, (this->*title)()) == AnswerRetry)
                 continue;
-            return Fail(problem, (this->*title)());
+            error = problem.Code();
+            return false;
         }
     }
 }

@@ -39,7 +39,7 @@ QString PlainNumber(const QString& code) {
         if (!(c >= u'0' && c <= u'9') && !QStringLiteral("+-.eE").contains(c)) return {};
     bool isNumber = false;
     const double number = code.toDouble(&isNumber);
-    return isNumber && std::isfinite(number) ? QString::number(number, 'g', 15) : QString();
+    return isNumber && std::isfinite(number) ? QString::number(number, 'g', 15).toUpper() : QString();
 }
 
 const char* const Units[] = {"No",       "One",     "Two",     "Three",     "Four",     "Five",    "Six",
@@ -155,7 +155,7 @@ QString FormatPhone(const QString& text) {
         inGroup = digit;
     }
     QString digits = groups.join(QString());
-    if (digits.isEmpty() || digits.toULongLong() == 0) return {};
+    if (digits.count(u'0') == digits.size()) return {};
     QString area;
     if (digits.size() > 7) {
         area = digits.left(3);
@@ -240,12 +240,12 @@ bool IsAmountText(const QString& text) {
     QChar last;
     for (; at < text.size(); ++at) {
         const QChar c = text[at];
-        const bool allowed = c.isDigit() || (c == u',' && last.isDigit() && !point) || (c == u'.' && !point);
+        const bool allowed = IsDigits(c) || (c == u',' && IsDigits(last) && !point) || (c == u'.' && !point);
         if (!allowed) return false;
         point = point || c == u'.';
         last = c;
     }
-    return last.isDigit() || last == u'.';
+    return IsDigits(last) || last == u'.';
 }
 
 QChar FilterKeyAscii(QChar key, KeyFilter kind) {

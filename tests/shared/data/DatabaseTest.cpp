@@ -1,0 +1,267 @@
+#include "Company.h"
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+#include <QThread>
+#include <csignal>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+class clsTotal : public Record {
+public:
+    explicit clsTotal(Database& database) : Record(database, "Totals", "clsTotal") {}
+    AutoNumber Key{this, "Key"};
+    Field<Money> Amount{this, "Amount"};
+    Field<QString> Note{this, "Note"};
+
+protected:
+    void Describe(TableLayout&) const override {}
+};
+
+class DatabaseTest : public testing::Test {
+protected:
+    DatabaseTest() {
+        Layout.Add<clsTotal>();
+        Data.Open(Make("TW001.MDB"), Database::Create);
+    }
+    ~DatabaseTest() override { Database::LockedTries = 20; }
+
+    QString Make(const char* name) { // a file with one total of 0
+        const QString path = Folder.filePath(QString::fromLatin1(name));
+        Database made(path, Database::Create);
+        Layout.CreateTables(made);
+        clsTotal total(made);
+        total.AddNew();
+        EXPECT_TRUE(total.Save());
+        return path;
+    }
+    static Money TotalIn(Database& database) {
+        return database.QueryValue(QStringLiteral("SELECT sum(Amount) FROM Totals")).ToMoney();
+    }
+    // The work in a process of its own; it must not touch this one's databases.
+    static pid_t Start(const std::function<void()>& work) {
+        const pid_t child = fork();
+        if (child != 0) return child;
+        try {
+            work();
+            _exit(0);
+        } catch (const std::exception& problem) {
+            qWarning("%s", problem.what());
+            _exit(1);
+        }
+    }
+    static bool Ended(pid_t child) {
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    }
+
+    ScriptedUser User;
+    // In memory where there is such a folder: what is tested needs no disk, only many commits.
+    QTemporaryDir Folder{
+        (QFileInfo(QStringLiteral("/dev/shm")).isWritable() ? QStringLiteral("/dev/shm") : QDir::tempPath()) +
+        QStringLiteral("/databasetest-XXXXXX")};
+    LayoutSet Layout;
+    Database Data;
+};
+
+} // namespace
+
+TEST_F(DatabaseTest, TwoProcessesThatAddToOneTotalLoseNothing) {
+    const auto addThousand = [path = Data.FileName()] {
+        Database database(path);
+        database.ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+        clsTotal total(database);
+        for (int i = 0; i < 1000; ++i) {
+            if (!total.Read("=", 1)) throw std::runtime_error("not read");
+            total.Amount.Add(0.01_usd);
+            if (!total.Save()) throw std::runtime_error("not saved");
+        }
+    };
+    const pid_t first = Start(addThousand), second = Start(addThousand);
+    EXPECT_TRUE(Ended(first));
+    EXPECT_TRUE(Ended(second));
+    EXPECT_EQ(TotalIn(Data), 20_usd);
+}
+
+TEST_F(DatabaseTest, AProcessKilledAtAnyMomentLeavesBothFilesAsBeforeOrAsAfter) {
+    const QString company = Data.FileName(), archive = Make("Sep10-1.mdb");
+    Data.Close();
+    for (int round = 0; round < 50; ++round) {
+        int started[2];
+        ASSERT_EQ(pipe(started), 0);
+        const pid_t child = Start([&] {
+            Database database(company);
+            database.Attach(archive, "archive");
+            const QString filler(20000, u'x'); // several pages, so that there are many moments
+            for (;;) {
+                Transaction transaction(database);
+                for (const char* schema : {"main", "archive"})
+                    database.Execute(QStringLiteral("UPDATE %1.Totals SET Amount = Amount + 10000, Note = ?")
+                                         .arg(QString::fromLatin1(schema)),
+                                     {filler});
+                transaction.Commit();
+                if (write(started[1], "1", 1) != 1) _exit(1);
+            }
+        });
+        char first;
+        ASSERT_EQ(read(started[0], &first, 1), 1);
+        QThread::usleep(ulong(QRandomGenerator::global()->bounded(10000)));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        close(started[0]);
+        close(started[1]);
+        Database one(company), other(archive);
+        ASSERT_EQ(TotalIn(one), TotalIn(other)) << "after " << round << " kills";
+    }
+}
+
+TEST_F(DatabaseTest, FilesThatCannotBeUsedAreNamedAndStayAsTheyAre) {
+    const QString text = Folder.filePath(QStringLiteral("notes.MDB"));
+    QFile notes(text);
+    ASSERT_TRUE(notes.open(QIODevice::WriteOnly));
+    notes.write(QByteArray(5000, 'n'));
+    notes.close();
+    const auto error = [](const std::function<void()>& work) {
+        try {
+            work();
+            return QString();
+        } catch (const DatabaseError& problem) {
+            return problem.Text();
+        }
+    };
+    EXPECT_TRUE(error([&] { Database database(text); }).endsWith(u"notes.MDB is damaged or no database."));
+    EXPECT_TRUE(error([&] { Data.Attach(text, "other"); }).endsWith(u"notes.MDB is damaged or no database."));
+    EXPECT_EQ(QFileInfo(text).size(), 5000);
+    EXPECT_TRUE(error([&] { Database database(text + u'x'); }).contains(u"cannot be opened"));
+    EXPECT_TRUE(error([&] { Data.Attach(text + u'x', "other"); }).endsWith(u"does not exist."));
+    EXPECT_FALSE(QFileInfo::exists(text + u'x'));
+
+    Data.ExecuteScript(QStringLiteral("ALTER TABLE Totals ADD COLUMN Foreign_ TEXT"));
+    clsTotal total(Data);
+    User.Expect(QStringLiteral("The Totals Table in ") + Data.FileName() +
+                QStringLiteral(" does not match the expected format."));
+    EXPECT_FALSE(total.Read("=", 1));
+    EXPECT_FALSE(total.Save()); // said once
+}
+
+TEST_F(DatabaseTest, AReadOnlyFileOrFolderIsSaidAndNothingIsLost) {
+    const QByteArray folder = Folder.path().toLocal8Bit(), file = Data.FileName().toLocal8Bit();
+    for (const bool fileWritable : {false, true}) {
+        chmod(file.constData(), fileWritable ? 0666 : 0444);
+        chmod(folder.constData(), 0555);
+        EXPECT_TRUE(Ended(Start([&] {
+            if (getuid() == 0 && setuid(65534) != 0)
+                throw std::runtime_error("setuid"); // root may write anywhere
+            Database database(Data.FileName());
+            ScriptedUser user;
+            user.Expect(QStringLiteral("or its folder is read-only."));
+            clsTotal total(database);
+            if (!total.Read("=", 1)) throw std::runtime_error("not read");
+            total.Amount = 5_usd;
+            if (total.Save()) throw std::runtime_error("saved");
+            if (testing::Test::HasFailure()) throw std::runtime_error("another message");
+        })));
+    }
+    chmod(folder.constData(), 0755);
+    EXPECT_EQ(TotalIn(Data), 0_usd);
+}
+
+TEST_F(DatabaseTest, AFullDiskUndoesTheWholeProcess) {
+    Data.ExecuteScript(QStringLiteral("PRAGMA max_page_count = 20"));
+    const auto fill = [&] {
+        clsTotal total(Data);
+        for (int i = 0; i < 100; ++i) {
+            try {
+                const Transaction part(Data);
+                total.AddNew();
+                total.Amount = 1_usd;
+                total.Note = QString(5000, u'x');
+                total.Save();
+            } catch (const DatabaseError&) {
+                // Whoever goes on after it must not write outside of the transaction that was undone.
+            }
+            total.AddNew();
+            total.Amount = 1_usd;
+            total.Note = QString(5000, u'x');
+            total.Save();
+        }
+    };
+    User.Expect(QStringLiteral("no space left on the disk"));
+    EXPECT_FALSE(RunInTransaction(Data, QStringLiteral("Fill"), fill));
+    EXPECT_EQ(TotalIn(Data), 0_usd);
+    clsTotal total(Data);
+    ASSERT_TRUE(total.Read("=", 1));
+    total.Amount = 3_usd;
+    EXPECT_TRUE(total.Save());
+}
+
+TEST_F(DatabaseTest, AnInnerTransactionCanFailAlone) {
+    Transaction outer(Data);
+    const auto add = [&] { Data.Execute(QStringLiteral("UPDATE Totals SET Amount = Amount + 10000")); };
+    add();
+    {
+        Transaction inner(Data);
+        add();
+        inner.Rollback();
+    }
+    {
+        Transaction inner(Data);
+        add();
+        inner.Commit();
+    }
+    EXPECT_EQ(TotalIn(Data), 2_usd);
+    outer.Rollback();
+    EXPECT_EQ(TotalIn(Data), 0_usd);
+}
+
+TEST_F(DatabaseTest, QuestionsOfAProcessAreAskedBetweenAttemptsWhileOthersMayWrite) {
+    Database other(Data.FileName());
+    const auto othersWrite = [&] {
+        other.Execute(QStringLiteral("UPDATE Totals SET Amount = Amount + 10000"));
+    };
+    User.Expect(QStringLiteral("Post 0?"), AnswerYes, othersWrite);
+    User.Expect(QStringLiteral("Post 1?"), AnswerYes); // what it rests on has changed
+    User.Expect(QStringLiteral("Print?"), AnswerNo, othersWrite);
+    User.Expect(QStringLiteral("Post 2?"), AnswerYes);
+    User.Expect(QStringLiteral("Print?"), AnswerNo);
+    User.Expect(QStringLiteral("Posted."), AnswerOK, othersWrite);
+    EXPECT_TRUE(RunInTransaction(Data, QStringLiteral("Post"), [&] {
+        const int found = int(TotalIn(Data).ToDouble());
+        if (AppMsgBox(QStringLiteral("Post %1?").arg(found), YesNo) != AnswerYes) throw Abandoned{};
+        Data.Execute(QStringLiteral("UPDATE Totals SET Amount = Amount * 10"));
+        AppMsgBox(QStringLiteral("Posted."));
+        EXPECT_EQ(AppMsgBox(QStringLiteral("Print?"), YesNo), AnswerNo);
+    }));
+    EXPECT_EQ(TotalIn(Data), 21_usd);
+
+    User.Expect(QStringLiteral("Stop."));
+    EXPECT_FALSE(RunInTransaction(Data, QStringLiteral("Post"), [&] {
+        Data.Execute(QStringLiteral("UPDATE Totals SET Amount = 0"));
+        AppMsgBox(QStringLiteral("Stop."));
+        throw Abandoned{};
+    }));
+    EXPECT_EQ(TotalIn(Data), 21_usd);
+}
+
+TEST_F(DatabaseTest, WhileTheFileIsLockedTheUserMayTryAgain) {
+    Database::LockedTries = 0;
+    Database other(Data.FileName());
+    clsTotal total(Data);
+    ASSERT_TRUE(total.Read("=", 1));
+    for (const bool process : {false, true}) {
+        Transaction posting(other);
+        const auto save = [&] {
+            total.Amount = 4_usd;
+            const auto run = [&] { total.Save(); };
+            return process ? RunInTransaction(Data, QStringLiteral("Process"), run) : total.Save();
+        };
+        User.Expect(QStringLiteral("in use by another user"), AnswerCancel);
+        EXPECT_FALSE(save());
+        User.Expect(QStringLiteral("in use by another user"), AnswerRetry, [&] { posting.Rollback(); });
+        EXPECT_TRUE(save());
+    }
+    EXPECT_EQ(TotalIn(Data), 4_usd);
+}
