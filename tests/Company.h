@@ -57,7 +57,6 @@ protected:
         information.CurrentlyOpenMonth = 9;
         information.CurrentlyOpenYear = 2010;
         information.MonthFiscalYearEnds = 12;
-        information.MayChangeGLOpenMonth = true;
         information.SysDate = QDate(2010, 9, 15);
         information.Save();
     }

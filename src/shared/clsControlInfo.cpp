@@ -11,6 +11,11 @@ void clsControlInfo::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Company number"});
 }
 
+void clsControlInfo::AddNew() {
+    Record::AddNew();
+    MayChangeGLOpenMonth = true;
+}
+
 bool clsControlInfo::Read(const char* operation) {
     return ReadKeys(*operation == 0 || qstrcmp(operation, "=") == 0 ? "MoveFirst" : operation, {});
 }

@@ -147,6 +147,7 @@ public:
     FieldArray<QString> PRName{this, NumberedNames("PR Name", 10), 30};
     FieldArray<short> PRType{this, NumberedNames("PR Type", 10)};
 
+    void AddNew() override;                 // the open month of a new company may still be chosen
     bool Read(const char* operation = "="); // there is only one row
 
     // Reads the row anew, lets the change set fields and saves them, all in one transaction.

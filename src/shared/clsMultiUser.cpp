@@ -2,9 +2,6 @@
 
 #include "shared/Session.h"
 #include "shared/clsLock.h"
-#include <QCoreApplication>
-#include <QFile>
-#include <QSysInfo>
 
 namespace {
 
@@ -94,39 +91,6 @@ QString RecordLockText(const Function& function, const QString& key1, const QStr
     return QStringLiteral("%1 %2/%3").arg(QLatin1String(function.RecordType), key1.trimmed(), key2.trimmed());
 }
 
-// Names a running copy of the program: computer, its start, process, the process's start. "" when it has
-// ended.
-QString ProcessMark(qint64 process) {
-    QFile status(QStringLiteral("/proc/%1/stat").arg(process));
-    if (!status.open(QIODevice::ReadOnly)) return {};
-    const QByteArray text = status.readAll();
-    const QByteArrayList afterName = text.mid(text.lastIndexOf(')') + 2).split(' ');
-    return QStringLiteral("%1 %2 %3 %4")
-        .arg(QSysInfo::machineHostName(), QString::fromLatin1(QSysInfo::bootUniqueId().left(8)))
-        .arg(process)
-        .arg(QString::fromLatin1(afterName.value(19)));
-}
-
-// Whether a session row was left behind on this computer by a copy that crashed.
-bool IsLeftOver(const clsLock& session) {
-    const QString mark = session.RecordLock();
-    const QStringList parts = mark.split(u' ');
-    return parts.size() == 4 && parts[0] == QSysInfo::machineHostName() &&
-           ProcessMark(parts[2].toLongLong()) != mark;
-}
-
-void RemoveLocks(const QString& user) {
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = ?"), {user});
-}
-
-void RemoveLeftOvers() {
-    QStringList crashed;
-    clsLock lock;
-    for (bool found = lock.MoveFirst(); found; found = lock.MoveNext())
-        if (lock.Function() == u"MSF" && IsLeftOver(lock)) crashed << lock.User();
-    for (const QString& user : std::as_const(crashed)) RemoveLocks(user);
-}
-
 // Whether a lock that is held stands against the function that a user asks for.
 bool Conflicts(const clsLock& held, const Function& wanted, const QString& record, const QString& user) {
     const bool own = held.User().compare(user, Qt::CaseInsensitive) == 0;
@@ -146,17 +110,13 @@ bool Conflicts(const clsLock& held, const Function& wanted, const QString& recor
            Share(QString::fromLatin1(wanted.WorksIn), held.ModuleLock()) || IsOn(held, record);
 }
 
-QString Reason(const clsLock& held, const Function& wanted, const QString& record) {
+QString Reason(const clsLock& held, const QString& record) {
     const Function* holder = Find(held.Function());
     const QString what = holder ? QString::fromLatin1(holder->What) : held.Function();
     if (IsOn(held, record))
         return QStringLiteral("The record is in use by user '%1'.  (%2)").arg(held.User(), what);
-    if (held.Function() != u"MSF")
-        return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
-    const QString computer = held.RecordLock().section(u' ', 0, 0);
-    return (qstrcmp(wanted.Code, "MSF") == 0 ? QStringLiteral("User '%1' is already logged in on %2.")
-                                             : QStringLiteral("User '%1' is logged in on %2."))
-        .arg(held.User(), computer);
+    if (held.Function() == u"MSF") return QStringLiteral("User '%1' is logged in.").arg(held.User());
+    return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
 }
 
 } // namespace
@@ -166,24 +126,21 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
     const Function* wanted = Find(function);
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
-    const bool isSession = function == u"MSF";
     try {
-        Transaction transaction(
-            CompanyDatabase()); // nobody else takes a lock between the check and the entry
-        if (isSession) RemoveLeftOvers();
+        // Nobody else takes a lock between the check and the entry.
+        Transaction transaction(CompanyDatabase());
         clsLock lock;
         for (bool found = lock.MoveFirst(); found; found = lock.MoveNext()) {
             if (!Conflicts(lock, *wanted, record, me)) continue;
-            if (reason) *reason = Reason(lock, *wanted, record);
+            if (reason) *reason = Reason(lock, record);
             return 0;
         }
-        if (isSession) RemoveLocks(me); // what an earlier session left
         lock.AddNew();
         lock.User = me;
         lock.Function = function;
         lock.SystemLock = wanted->SystemLock;
         lock.ModuleLock = wanted->Modules;
-        lock.RecordLock = isSession ? ProcessMark(QCoreApplication::applicationPid()) : record;
+        lock.RecordLock = record;
         lock.Save();
         transaction.Commit();
         return lock.Key();

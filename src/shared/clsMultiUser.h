@@ -10,7 +10,7 @@ public:
     bool MultiUser = true; // off: no locks are kept
 
     // False when another user's lock conflicts; the reason then names that user and what they do. "MSF" is
-    // the session of a user, one at a time; it takes the place of what a crashed one left.
+    // the session of a user, one at a time.
     bool LockMe(const QString& function, const QString& key1 = {}, const QString& key2 = {},
                 QString* reason = nullptr, const QString& user = {});
     // Without keys all of the user's locks of that function end.

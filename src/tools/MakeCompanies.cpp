@@ -47,7 +47,6 @@ void MakeCompany(const QString& folder, short number, const QString& name) {
     information.CurrentlyOpenMonth = 9;
     information.CurrentlyOpenYear = 2010;
     information.MonthFiscalYearEnds = 12;
-    information.MayChangeGLOpenMonth = true;
     information.SysDate = QDate(2010, 9, 15);
     information.NextCheckNumber = 1001;
     information.PayrollCheckNumber = 5001;

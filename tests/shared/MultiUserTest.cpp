@@ -1,7 +1,6 @@
 #include "Company.h"
 #include "shared/clsLock.h"
 #include "shared/clsMultiUser.h"
-#include <QSysInfo>
 
 namespace {
 
@@ -70,20 +69,4 @@ TEST_F(MultiUserTest, AWindowReleasesOnlyItsOwnLock) {
     EXPECT_FALSE(Lock("BOB", "T35P3Z4"));
     second.Release();
     EXPECT_TRUE(Lock("BOB", "T35P3Z4"));
-}
-
-TEST_F(MultiUserTest, ACrashedSessionIsReplacedAtTheNextLogIn) {
-    ASSERT_TRUE(Lock("BOB", "MSF"));
-    ASSERT_TRUE(Lock("BOB", "M01S2F02"));
-    EXPECT_FALSE(Lock("BOB", "MSF"));
-    EXPECT_EQ(Reason,
-              QStringLiteral("User 'BOB' is already logged in on %1.").arg(QSysInfo::machineHostName()));
-    EXPECT_FALSE(Lock("ANN", "M01S1F02", "ACE")) << "a refused log-in took a living session's locks away";
-
-    CompanyDatabase().Execute(
-        QStringLiteral("UPDATE Locks SET \"Record Lock\" = \"Record Lock\" || '9' WHERE "
-                       "\"Function\" = 'MSF'")); // that process no longer runs
-    ASSERT_TRUE(Lock("ANN", "MSF"));
-    EXPECT_TRUE(Lock("ANN", "M01S1F02", "ACE"));
-    EXPECT_TRUE(Lock("BOB", "MSF"));
 }
