@@ -1,5 +1,53 @@
+#include "shared/Messages.h"
+#include "shared/window/Dialogs.h"
+#include "shell/Companies.h"
+#include "shell/Opening.h"
+#include "shell/clsSecurity.h"
+#include "shell/windows/ModuleIcon.h"
+#include "shell/windows/SingleCopy.h"
+#include "shell/windows/frmCompany.h"
+#include "shell/windows/frmTW.h"
 #include <QApplication>
+#include <QTimer>
+#include <cstdio>
+
+namespace {
+
+const char* const Usage =
+    "trestlewood [CO=number USER=name PWD=password] [BACKUP=NO]\n\n"
+    "CO=, USER=, PWD=  log in without the log-in window\n"
+    "BACKUP=NO         skips the backups that processes ask for\n\n"
+    "Others on this computer can see what stands on a command line, the password included.\n";
+
+bool HasCompany() {
+    if (Security().Companies().isEmpty()) RegisterSampleCompanies();
+    return !Security().Companies().isEmpty() || frmNewCompany().Run();
+}
+
+} // namespace
+
 int main(int argumentCount, char** arguments) {
+    for (int i = 1; i < argumentCount; ++i)
+        if (qstrcmp(arguments[i], "--help") == 0) return std::fputs(Usage, stdout) < 0;
     QApplication application(argumentCount, arguments);
-    return 0;
+    QApplication::setApplicationName(ProgramTitle);
+    QApplication::setApplicationVersion(QStringLiteral(TW_VERSION));
+    QApplication::setWindowIcon(ModuleIcon(QStringLiteral("mnuJC"), QColor(0x2f, 0x6f, 0x5e), 64));
+    const Dialogs dialogs;
+
+    SingleCopy copy;
+    if (!copy.IsFirst()) return 0;
+    if (const QString problem = Security().Open(); !problem.isEmpty()) {
+        AppMsgBox(problem, StopIcon);
+        return 1;
+    }
+    if (!HasCompany()) return 0;
+
+    frmTW window;
+    copy.BringForward(&window);
+    window.show();
+    QTimer::singleShot(0, &window, [&window] {
+        if (!window.Start(ReadCommandLine(QApplication::arguments().mid(1)))) QApplication::quit();
+    });
+    return QApplication::exec();
 }

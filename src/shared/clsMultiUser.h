@@ -33,6 +33,11 @@ public:
     ~HeldLock() { Release(); }
     HeldLock(const HeldLock&) = delete;
     HeldLock& operator=(const HeldLock&) = delete;
+    HeldLock& operator=(HeldLock&& other) { // takes it over
+        Release();
+        row = std::exchange(other.row, 0);
+        return *this;
+    }
     bool Take(const QString& function, const QString& key1 = {}, const QString& key2 = {},
               QString* reason = nullptr);
     void Release();

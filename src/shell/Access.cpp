@@ -38,9 +38,9 @@ bool HasAccess(const QString& code) {
     return false;
 }
 
-bool HasManagerAccess(const QString& purpose) {
+bool HasManagerAccess(const QString& function) {
     if (IsSystemManager()) return true;
-    AppMsgBox(QStringLiteral("Only the system manager can %1.").arg(purpose), InformationIcon,
+    AppMsgBox(QStringLiteral("Only the system manager can use '%1'.").arg(function), InformationIcon,
               QStringLiteral("Access Denied"));
     return false;
 }

@@ -17,5 +17,5 @@ QString AllAccessCodes();
 
 // Whether the session's user may run a command of that code; "Access Denied" tells what is missing.
 bool HasAccess(const QString& code);
-// The same for what only the system manager may do; the purpose completes "Only the system manager can …".
-bool HasManagerAccess(const QString& purpose);
+// The same for what is reserved to the system manager.
+bool HasManagerAccess(const QString& function);

@@ -1,12 +1,12 @@
 #include "shell/Backup.h"
 
+#include "gl/GLArchive.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shell/Settings.h"
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QSaveFile>
 #include <QSettings>
 #include <QTemporaryDir>
@@ -80,16 +80,12 @@ QString BackupKey() {
     return QStringLiteral("Backup/Company%1").arg(Session().Company);
 }
 
-// The month whose archive a file name stands for ("Sep10-1.mdb"); invalid for other files and companies.
+// The month whose archive a file name stands for; invalid for other files and companies.
 QDate MonthOfArchive(const QString& name) {
-    static const QRegularExpression form(QStringLiteral("^([a-z]{3})(\\d\\d)-(\\d+)\\.mdb$"),
-                                         QRegularExpression::CaseInsensitiveOption);
-    const QRegularExpressionMatch match = form.match(name);
-    if (!match.hasMatch() || match.captured(3).toInt() != Session().Company) return {};
-    for (int month = 1; month <= 12; ++month)
-        if (match.captured(1).compare(QString::fromLatin1(MonthNames[size_t(month)]).left(3),
-                                      Qt::CaseInsensitive) == 0)
-            return ParseDateEntry(QStringLiteral("%1/1/%2").arg(month).arg(match.captured(2)));
+    const QDate january = ParseDateEntry(QStringLiteral("1/1/") + name.mid(3, 2));
+    for (int month = 0; january.isValid() && month < 12; ++month)
+        if (name.compare(GLArchiveFileName(january.addMonths(month), false), Qt::CaseInsensitive) == 0)
+            return january.addMonths(month);
     return {};
 }
 

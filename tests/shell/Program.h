@@ -10,9 +10,9 @@
 #include <QTemporaryDir>
 
 // A user's computer on which the program starts for the first time, with the sample companies.
-class ProgramTest : public testing::Test {
-protected:
-    ProgramTest() {
+class FirstStart {
+public:
+    FirstStart() {
         static const QTemporaryDir home;
         qputenv("XDG_CONFIG_HOME", home.filePath(QStringLiteral("config")).toUtf8());
         qputenv("XDG_DATA_HOME", home.filePath(QStringLiteral("data")).toUtf8());
@@ -21,10 +21,30 @@ protected:
         EXPECT_EQ(Security().Open(), QString());
         RegisterSampleCompanies();
     }
-    ~ProgramTest() override {
+    ~FirstStart() {
         EndSession();
         UserStore().Close();
     }
-
-    ScriptedUser User;
 };
+
+class ProgramTest : public testing::Test {
+protected:
+    ScriptedUser User;
+    FirstStart Start;
+};
+
+inline QString InData(const char* name) {
+    return UserDataFolder() + u'/' + QLatin1String(name);
+}
+
+inline QByteArray Content(const QString& path) {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QFile::ReadOnly)) << qPrintable(path);
+    return file.readAll();
+}
+
+inline void WriteFile(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly)) << qPrintable(path);
+    file.write(content);
+}

@@ -9,22 +9,6 @@
 
 namespace {
 
-QByteArray Content(const QString& path) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QFile::ReadOnly)) << qPrintable(path);
-    return file.readAll();
-}
-
-void Write(const QString& path, const QByteArray& content) {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly)) << qPrintable(path);
-    file.write(content);
-}
-
-QString InData(const char* name) {
-    return UserDataFolder() + u'/' + QLatin1String(name);
-}
-
 class CompanyFileTest : public ProgramTest {
 protected:
     CompanyFileTest() { Open(); }
@@ -101,8 +85,8 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     ASSERT_EQ(StartSession(7, SystemManager).State, Opened::Yes);
     EXPECT_EQ(Session().CompanyName, company.Name);
     EndSession();
-    Write(InData("seven/Sep10-7.mdb"), {});
-    Write(InData("seven/Sep10-8.mdb"), {});
+    WriteFile(InData("seven/Sep10-7.mdb"), {});
+    WriteFile(InData("seven/Sep10-8.mdb"), {});
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
     EXPECT_TRUE(Security().Users(7).isEmpty());
@@ -116,8 +100,8 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb"))); // will be processed again
 
     EndSession();
-    Write(InData("TW002.MDB"), QByteArray(50000, 'x'));
-    Write(InData("Sep10-2.mdb"), "x");
+    WriteFile(InData("TW002.MDB"), QByteArray(50000, 'x'));
+    WriteFile(InData("Sep10-2.mdb"), "x");
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     EXPECT_EQ(RestoreBackup(LatestBackup()), QString());
     Open();
@@ -135,11 +119,11 @@ TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
     flipped[flipped.size() / 2] = char(~flipped[flipped.size() / 2]);
     for (const QByteArray& broken :
          {whole.left(whole.size() / 2), whole.chopped(10), flipped, QByteArray()}) {
-        Write(backup, broken);
+        WriteFile(backup, broken);
         EXPECT_NE(RestoreBackup(backup), QString());
     }
     ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
-    Write(backup, whole);
+    WriteFile(backup, whole);
     EXPECT_NE(RestoreBackup(backup), QString());
     Open();
     EXPECT_EQ(Name(), u"after");
@@ -151,7 +135,7 @@ TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
     EndSession();
     ASSERT_TRUE(QDir().mkpath(InData("TW002.restore")));
     ASSERT_TRUE(QFile::copy(InData("TW002.MDB"), InData("TW002.restore/TW002.MDB")));
-    Write(InData("TW002.MDB"), "half");
+    WriteFile(InData("TW002.MDB"), "half");
     Open();
     EXPECT_EQ(Name(), u"restored");
     EXPECT_FALSE(QFile::exists(InData("TW002.restore")));
@@ -167,7 +151,7 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
     QByteArray file = Content(InData("TW002.MDB"));
     const qsizetype page = file.indexOf("row 2500") / 4096 * 4096;
     file.replace(page, 4096, QByteArray(4096, '\xff'));
-    Write(InData("TW002.MDB"), file);
+    WriteFile(InData("TW002.MDB"), file);
 
     NoteActivity(); // after a crash the file is tested
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);

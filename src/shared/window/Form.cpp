@@ -88,6 +88,10 @@ Entry& Form::Text(const char* name, const QString& label, FieldBase* field) {
     return size ? entry.Size(size) : entry;
 }
 
+Entry& Form::Path(const char* name, const QString& label, FieldBase* field) {
+    return AddLine(name, label, field, 55, false).Size(255);
+}
+
 Entry& Form::Code(const char* name, const QString& label, FieldBase* field, int width) {
     if (field && field->Size()) width = field->Size();
     return AddLine(name, label, field, width + 2, false)

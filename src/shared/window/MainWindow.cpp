@@ -4,8 +4,13 @@
 
 namespace {
 
-QHash<QString, std::function<void()>>& Commands() {
-    static QHash<QString, std::function<void()>> commands;
+struct KnownCommand {
+    std::function<bool()> Condition;
+    std::function<void()> Work;
+};
+
+QHash<QString, KnownCommand>& Commands() {
+    static QHash<QString, KnownCommand> commands;
     return commands;
 }
 
@@ -15,12 +20,17 @@ QList<QPointer<Window>> openWindows;
 
 } // namespace
 
-Command::Command(const char* menuItem, std::function<void()> work) {
-    Commands().insert(QString::fromLatin1(menuItem), std::move(work));
+Command::Command(const char* menuItem, std::function<bool()> condition, std::function<void()> work) {
+    Commands().insert(QString::fromLatin1(menuItem), {std::move(condition), std::move(work)});
 }
 
 std::function<void()> CommandOf(const QString& menuItem) {
-    return Commands().value(menuItem);
+    return Commands().value(menuItem).Work;
+}
+
+bool ConditionOf(const QString& menuItem) {
+    const std::function<bool()> condition = Commands().value(menuItem).Condition;
+    return !condition || condition();
 }
 
 WaitPointer::WaitPointer() {

@@ -10,12 +10,17 @@ class QMdiArea;
 //
 //     static const Command chart("mnuGLChart", [] { OpenWindow<frmGLAccount>(); });
 //
-// The main window has checked the user's access before. An item without a command is disabled.
+// The main window has checked the user's access before, and done what else the item requires: override,
+// backup, lock (src/shell/windows/Menus.cpp). The lock passes to the window that the work opens. A condition
+// is asked before all that but the access; it says itself what is missing. An item without a command is
+// disabled.
 class Command {
 public:
-    Command(const char* menuItem, std::function<void()> work);
+    Command(const char* menuItem, std::function<void()> work) : Command(menuItem, {}, std::move(work)) {}
+    Command(const char* menuItem, std::function<bool()> condition, std::function<void()> work);
 };
 std::function<void()> CommandOf(const QString& menuItem); // empty: none
+bool ConditionOf(const QString& menuItem);                // asks it
 
 // The hourglass, as long as it lives.
 class WaitPointer {

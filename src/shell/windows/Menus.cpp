@@ -155,7 +155,7 @@ const QList<Menu>& ModuleMenus() {
           {"mnuCBWorkSheet", "&Work Sheet", "CBR"},
           {"mnuCBContractReport", "&Contract Information", "CBR"}}},
         {"mnuTM",
-         "&T&&&M",
+         "&T&&M",
          {{"mnuTMInvoices", "&Invoices", "TMM"}, {"mnuTMCatalog", "Item &Catalog", "TMM"}},
          {{"mnuTMProcess", "&Invoices", "TMP"}},
          {{"mnuTMPrintInvoice", "&Invoices", "TMR"},
@@ -181,6 +181,35 @@ const QList<MenuItem>& HousekeepingItems() {
                                           {"mnuRemoveAR", "Remove Paid A&R Invoices && Credit Memos", "ARP"},
                                           {"mnuRemovePR", "Remove Previous &Years' Payroll Checks", "PRP"},
                                           {"mnuRemoveTM", "Remove &TM Invoices && Related AR Items", "TMP"}};
+    return items;
+}
+
+const QList<MenuItem>& SupervisorItems() {
+    static const QList<MenuItem> items = {{"mnuUsers", "&Users and Access Rights", ManagerOnly},
+                                          {"mnuControlInfo", "&Control Information", ManagerOnly},
+                                          {"mnuUserFields", "User Defined &Field Labels", ManagerOnly},
+                                          {nullptr},
+                                          {"mnuNewCompany", "&New Company", ManagerOnly},
+                                          {"mnuDeleteCompany", "&Delete Company", ManagerOnly},
+                                          {nullptr},
+                                          {"mnuConvertSablecrest", "Convert &Sablecrest", ManagerOnly}};
+    return items;
+}
+
+const QList<MenuItem>& FileItems() {
+    static const QList<MenuItem> items = {{"mnuChangeCompany", "Change &Company"},
+                                          {"mnuProcessingDate", "Processing &Date"},
+                                          {"mnuPreferences", "&Preferences"},
+                                          {"mnuPassword", "Change Pass&word"},
+                                          {"mnuCalculator", "Ca&lculator"},
+                                          {nullptr},
+                                          {"mnuExit", "E&xit"}};
+    return items;
+}
+
+const QList<MenuItem>& HelpItems() {
+    static const QList<MenuItem> items = {{"mnuContents", "&Getting Started"},
+                                          {"mnuAbout", "&About Trestlewood"}};
     return items;
 }
 

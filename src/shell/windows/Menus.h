@@ -8,6 +8,7 @@ struct MenuItem {
     const char* Caption = "";
     const char* Access = ""; // "APM"; blank: everybody
 };
+inline constexpr const char* ManagerOnly = "SYS"; // in place of an access code
 
 struct Menu {
     const char* Name;
@@ -28,4 +29,7 @@ struct Requirements {
 // The modules, in the order of the menu bar and the module buttons.
 const QList<Menu>& ModuleMenus();
 const QList<MenuItem>& HousekeepingItems();
+const QList<MenuItem>& SupervisorItems();
+const QList<MenuItem>& FileItems();
+const QList<MenuItem>& HelpItems();
 Requirements RequirementsOf(const QString& item);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "shell/Access.h"
+
+// What the windows of all modules use of the shell, besides HasAccess. The main window has done what a menu
+// item requires (Menus.cpp) before its command runs; these are for windows that need more on the way.
+
+// The backup that processes require: true once it is made, or at once with BACKUP=NO on the command line.
+// Refused, with the reason, while anybody works in a window that holds a lock.
+bool OfferBackup();
+
+// Asks for the system manager's password.
+bool SupervisorOverride();
+
+void ShowCalculator();

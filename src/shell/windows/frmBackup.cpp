@@ -1,0 +1,134 @@
+#include "shell/windows/frmBackup.h"
+
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shell/Backup.h"
+#include "shell/Repair.h"
+#include "shell/Settings.h"
+#include "shell/windows/Shell.h"
+#include "shell/windows/frmTW.h"
+#include <QtWidgets>
+
+namespace {
+
+QString TimeOf(const QString& file) {
+    return QFileInfo(file).lastModified().toString(QStringLiteral("MM/dd/yyyy hh:mm"));
+}
+
+// The lock that keeps everybody out, for work on the whole data file.
+bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title) {
+    QString reason;
+    if (!MainWindow()->CloseWindows()) return false;
+    if (lock.Take(function, {}, {}, &reason)) return true;
+    AppMsgBox(QStringLiteral("All other users must exit this company first.\n") + reason, InformationIcon,
+              title);
+    return false;
+}
+
+bool AskForBackup() {
+    HeldLock lock;
+    QString reason;
+    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup().Run();
+    AppMsgBox(
+        QStringLiteral("All users must exit %1 now for you to make a backup.\n%2").arg(ProgramTitle, reason),
+        InformationIcon);
+    return false;
+}
+
+void Restore() {
+    const QString title = QStringLiteral("Restore");
+    const int company = Session().Company;
+    const QString user = Session().User;
+    {
+        HeldLock lock;
+        frmRestore window;
+        if (!KeepOthersOut(lock, QStringLiteral("M10S0F02"), title) || !window.Run()) return;
+        const QString failure = RestoreBackup(window.FileName());
+        if (!failure.isEmpty()) AppMsgBox(failure, StopIcon, title);
+        if (CompanyDatabase().IsOpen()) return; // refused; nothing was touched
+        if (failure.isEmpty())
+            AppMsgBox(QStringLiteral("The company is as it was when the backup was made."), InformationIcon,
+                      title);
+    }
+    MainWindow()->Enter(company, user);
+}
+
+void Repair() {
+    const QString title = QStringLiteral("Repair and Compact Data");
+    const int company = Session().Company;
+    const QString user = Session().User;
+    HeldLock lock;
+    if (!KeepOthersOut(lock, QStringLiteral("M10S0F03"), title) ||
+        AppMsgBox(
+            QStringLiteral("The data file will be tested, repaired if needed, and compacted.\n\nGo on?"),
+            YesNo | QuestionIcon, title) != AnswerYes)
+        return;
+    const RepairResult result = RepairCompany();
+    AppMsgBox(result.Report, result.Done ? InformationIcon : StopIcon, title);
+    lock.Release();
+    MainWindow()->Enter(company, user);
+}
+
+const Command backup("mnuBackup", [] { AskForBackup(); });
+const Command restore("mnuRestore", Restore);
+const Command repair("mnuRepair", Repair);
+
+} // namespace
+
+bool OfferBackup() {
+    return Session().SkipBackup || AskForBackup();
+}
+
+frmBackup::frmBackup() : Window(QStringLiteral("Backup")) {
+    Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
+    Folder.Pick([this] {
+        return QDir::toNativeSeparators(
+            QFileDialog::getExistingDirectory(this, QStringLiteral("Folder for the Backup"), Folder.Text()));
+    });
+    const QString last = LatestBackup();
+    Body().Note(last.isEmpty()
+                    ? QStringLiteral("There is no backup of this company yet.")
+                    : QStringLiteral("The last backup was made on %1.  The new one takes its place.")
+                          .arg(TimeOf(last)));
+    SetDefault(Button("btnBackup", QStringLiteral("&Make Backup"), [this] {
+        if (Make()) Done();
+    }));
+    ExitButton("btnCancel", QStringLiteral("Cancel Backup"));
+}
+
+bool frmBackup::Make() {
+    const QString typed = Folder.Text().trimmed(), folder = ResolveDataPath(typed);
+    const QString failure = MakeBackup(folder);
+    if (!failure.isEmpty()) {
+        Message(failure, StopIcon);
+        return false;
+    }
+    if (folder != BackupFolder())
+        ControlInfo().Update([&](clsControlInfo& information) { information.BackupPath = typed; });
+    ShowStatus(QStringLiteral("Backup made: %1").arg(QDir::toNativeSeparators(BackupFileName(folder))));
+    return true;
+}
+
+frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
+    File.SetText(QDir::toNativeSeparators(LatestBackup()));
+    File.Pick([this] {
+        return QDir::toNativeSeparators(QFileDialog::getOpenFileName(
+            this, QStringLiteral("Backup to Restore"), File.IsBlank() ? BackupFolder() : File.Text(),
+            QStringLiteral("Backups (*.zip *.Zip)")));
+    });
+    Body().Note(QStringLiteral(
+        "The company's books go back to the state of the backup.  What was entered since then is "
+        "lost."));
+    OKAndCancel([this] {
+        const QString file = FindFile(File.Text());
+        if (!QFileInfo(file).isFile()) {
+            Message(QStringLiteral("Please choose a backup."));
+            File.Focus();
+            return false;
+        }
+        return Message(QStringLiteral("Replace the books of %1 by the backup of %2?")
+                           .arg(Session().CompanyName, TimeOf(file)),
+                       YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
+    });
+}

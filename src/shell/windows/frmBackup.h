@@ -1,0 +1,23 @@
+#pragma once
+
+#include "shared/window/Window.h"
+
+// Makes a backup of the company; Run() tells whether one was made.
+class frmBackup : public Window {
+public:
+    frmBackup();
+
+private:
+    bool Make();
+    Entry& Folder = Body().Path("fldFolder", QStringLiteral("&Folder"));
+};
+
+// Chooses the backup that takes the place of the company.
+class frmRestore : public Window {
+public:
+    frmRestore();
+    QString FileName() const { return File.Text(); }
+
+private:
+    Entry& File = Body().Path("fldFile", QStringLiteral("&Backup"));
+};

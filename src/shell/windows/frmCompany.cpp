@@ -1,0 +1,105 @@
+#include "shell/windows/frmCompany.h"
+
+#include "shared/window/MainWindow.h"
+#include "shell/Settings.h"
+#include "shell/clsSecurity.h"
+#include "shell/windows/Shell.h"
+#include "shell/windows/frmTW.h"
+#include <QtWidgets>
+
+namespace {
+
+QStringList Months() {
+    QStringList months;
+    for (int month = 1; month <= 12; ++month) months << QString::fromLatin1(MonthNames[size_t(month)]);
+    return months;
+}
+
+int NextNumber() {
+    int next = 1;
+    for (const CompanyEntry& company : Security().Companies()) next = std::max(next, company.Company + 1);
+    return std::min(next, 999);
+}
+
+QList<CompanyEntry> OtherCompanies() {
+    QList<CompanyEntry> companies = Security().Companies();
+    companies.removeIf([](const CompanyEntry& company) { return company.Company == Session().Company; });
+    return companies;
+}
+
+} // namespace
+
+frmNewCompany::frmNewCompany()
+    : Window(QStringLiteral("New Company")),
+      Month(Body().Choice("fldMonth", QStringLiteral("First &month in the books"), Months())),
+      FiscalYearEnds(Body().Choice("fldFiscalYearEnds", QStringLiteral("Fiscal year &ends in"), Months())) {
+    Number.SetText(QString::number(NextNumber()));
+    Month.SetIndex(Created.OpenMonth - 1);
+    Year.SetText(QString::number(Created.OpenYear));
+    FiscalYearEnds.SetIndex(11);
+    Folder.SetText(QDir::toNativeSeparators(UserDataFolder()));
+    OKAndCancel([this] { return Create(); });
+}
+
+bool frmNewCompany::Create() {
+    Created = {int(Number.Number()),
+               Name.Text().trimmed(),
+               QDir(UserDataFolder()).absoluteFilePath(FindFile(Folder.Text())),
+               Month.Index() + 1,
+               int(Year.Number()),
+               FiscalYearEnds.Index() + 1};
+    const auto refuse = [this](Entry& entry, const QString& why) {
+        Message(why);
+        entry.Focus();
+        return false;
+    };
+    if (Created.Number < 1)
+        return refuse(Number, QStringLiteral("Please enter a company number from 1 to 999."));
+    if (Created.Name.isEmpty()) return refuse(Name, QStringLiteral("Please enter the company's name."));
+    if (Created.OpenYear < 1994) return refuse(Year, QStringLiteral("Please enter a year from 1994 on."));
+    const QString failure = CreateCompany(Created);
+    if (!failure.isEmpty()) Message(failure, StopIcon);
+    return failure.isEmpty();
+}
+
+frmDeleteCompany::frmDeleteCompany()
+    : Window(QStringLiteral("Delete Company")), Company([this]() -> Entry& {
+          QStringList captions;
+          for (const CompanyEntry& company : OtherCompanies())
+              captions << QStringLiteral("%1  %2").arg(company.Company).arg(company.Name);
+          return Body().Choice("fldCompany", QStringLiteral("&Company"), captions);
+      }()) {
+    Company.SetIndex(0);
+    Body().Note(
+        QStringLiteral("The company's books, its archives and its users are deleted.  Backups stay."));
+    OKAndCancel([this] {
+        const CompanyEntry company = OtherCompanies().value(Company.Index());
+        if (Message(QStringLiteral("Delete company %1, %2, with all its data?")
+                        .arg(company.Company)
+                        .arg(company.Name),
+                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+            return false;
+        const QString failure = DeleteCompany(company.Company);
+        if (!failure.isEmpty()) Message(failure, StopIcon);
+        return failure.isEmpty();
+    });
+}
+
+static const Command newCompany("mnuNewCompany", [] {
+    frmNewCompany window;
+    if (window.Run() &&
+        AppMsgBox(
+            QStringLiteral("Company %1 has been created.  Its system manager has no password yet.\n\nOpen it "
+                           "now?")
+                .arg(window.CompanyNumber()),
+            YesNo | QuestionIcon) == AnswerYes)
+        MainWindow()->Enter(window.CompanyNumber(), SystemManager);
+});
+
+static const Command deleteCompany("mnuDeleteCompany", [] {
+    if (OtherCompanies().isEmpty())
+        AppMsgBox(QStringLiteral("There is no other company.  The open one cannot be deleted."),
+                  InformationIcon);
+    else if (SupervisorOverride())
+        frmDeleteCompany().Run();
+});

@@ -1,0 +1,318 @@
+#include "shell/windows/frmControlInfo.h"
+
+#include "shared/Session.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/Selection.h"
+#include <QtWidgets>
+
+namespace {
+
+QStringList Months() {
+    QStringList months;
+    for (int month = 1; month <= 12; ++month) months << QString::fromLatin1(MonthNames[size_t(month)]);
+    return months;
+}
+
+// The first letter of the caption is what the field holds.
+void BindLetter(Entry& entry, Field<QString>& field, const QStringList& captions) {
+    entry.Bind(
+        [&field, captions] {
+            for (const QString& caption : captions)
+                if (caption.left(1) == field()) return caption;
+            return captions.first();
+        },
+        [&field](const QString& caption) { field = caption.left(1); });
+}
+
+} // namespace
+
+frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information")) {
+    if (!Information.Read()) {
+        Information.AddNew();
+        Information.CompanyNumber = short(Session().Company);
+        Information.CompanyName = Session().CompanyName;
+        Information.MayChangeGLOpenMonth = true;
+    }
+    CompanyPage(Body().Page(QStringLiteral("Company")));
+    LedgerPage(Body().Page(QStringLiteral("Ledger && Jobs")));
+    PayablesPage(Body().Page(QStringLiteral("Payables")));
+    ReceivablesPage(Body().Page(QStringLiteral("Receivables")));
+    PayrollPage(Body().Page(QStringLiteral("Payroll")));
+    PayrollAccountsPage(Body().Page(QStringLiteral("Payroll Accounts")));
+    PurchaseOrderPage(Body().Page(QStringLiteral("Purchase Orders")));
+    BillingPage(Body().Page(QStringLiteral("Billing")));
+    FilesPage(Body().Page(QStringLiteral("Files")));
+    OKAndCancel([this] { return Save(); });
+    // Wide enough for all tabs, where the screen is.
+    const int width = Body().Tabs()->tabBar()->sizeHint().width() + 4 * fontMetrics().height();
+    resize(sizeHint().expandedTo({std::min(width, screen()->availableSize().width() * 9 / 10), 0}));
+    ShowFields();
+    EnablePONumbering();
+}
+
+// A posting account, or blank for none.
+Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& field, bool named) {
+    const QByteArray name = QByteArray("fld") + QByteArray(field.Name()).replace(' ', "");
+    Entry& entry =
+        named ? form.Account(name.constData(), label)
+              : form.Number(name.constData(), label).Size(5).List([] { return ListOf(Codes::Accounts); });
+    entry.Bind([&field] { return field() ? field.Text() : QString(); },
+               [&field](const QString& text) { field.SetText(text); });
+    entry.Check([this, &entry] {
+        if (entry.IsBlank() || ListOf(Codes::Accounts).isEmpty() ||
+            !NameOf(Codes::Accounts, entry.Text()).isEmpty())
+            return true;
+        Message(QStringLiteral("%1 is not a posting account.").arg(entry.Text()));
+        return false;
+    });
+    return entry;
+}
+
+Entry& frmControlInfo::Month(Form& form, const char* name, const QString& label, Field<short>& field) {
+    return form.Choice(name, label, Months())
+        .Bind([&field] { return QString::fromLatin1(MonthNames[size_t(field()) % 13]); },
+              [&field](const QString& text) { field = short(Months().indexOf(text) + 1); });
+}
+
+void frmControlInfo::Batch(Form& form, const QString& label, const Field<short>& number,
+                           const Field<QDate>& date) {
+    form.Display("", label).SetText(date().isValid()
+                                        ? QStringLiteral("%1 of %2").arg(number()).arg(DateText(date()))
+                                        : QStringLiteral("none yet"));
+}
+
+void frmControlInfo::CompanyPage(Form& page) {
+    page.Display("fldCompanyNumber", QStringLiteral("Company number"), &Information.CompanyNumber);
+    page.Text("fldCompanyName", QStringLiteral("&Name"), &Information.CompanyName);
+    page.Text("fldAddress1", QStringLiteral("&Address"), &Information.Address1);
+    page.Text("fldAddress2", {}, &Information.Address2);
+    page.Text("fldCity", QStringLiteral("C&ity"), &Information.City);
+    page.Beside().Text("fldState", QStringLiteral("State"), &Information.State);
+    page.Beside().Text("fldZip", QStringLiteral("Zip"), &Information.Zip).As(FormatZipCode);
+    page.Text("fldFederalTaxID", QStringLiteral("&Federal tax ID"), &Information.FederalTaxID);
+    page.Text("fldStateTaxID", QStringLiteral("&State tax ID"), &Information.StateTaxID);
+    page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
+}
+
+void frmControlInfo::LedgerPage(Form& page) {
+    OpenMonth = &Month(page, "fldOpenMonth", QStringLiteral("&Open month"), Information.CurrentlyOpenMonth);
+    OpenYear = &page.Beside().Number("fldOpenYear", {}, &Information.CurrentlyOpenYear).Size(4);
+    if (!Information.MayChangeGLOpenMonth()) {
+        OpenMonth->Enable(false);
+        OpenYear->Enable(false);
+        page.Note(QStringLiteral("Postings have been processed: closing the period opens the next month."));
+    }
+    Month(page, "fldFiscalYearEnds", QStringLiteral("&Fiscal year ends in"), Information.MonthFiscalYearEnds);
+    Form& result = page.Frame(QStringLiteral("Profit and loss at the close of a period"));
+    Account(result, QStringLiteral("&Debit account"), Information.ProfitLossDebitAccount);
+    Account(result, QStringLiteral("&Credit account"), Information.ProfitLossCreditAccount);
+    Form& jobs = page.Frame(QStringLiteral("Job Cost"));
+    jobs.CheckBox("chkJCBudgetCheck", QStringLiteral("&Warn when an entry takes a category over its budget"),
+                  &Information.JCBudgetCheck);
+}
+
+void frmControlInfo::PayablesPage(Form& page) {
+    Account(page, QStringLiteral("&Accounts payable"), Information.APAccount);
+    Account(page, QStringLiteral("&Cash"), Information.APCashAccount);
+    Account(page, QStringLiteral("&Discounts earned"), Information.APDiscountsEarnedAccount);
+    Account(page, QStringLiteral("&Worker's compensation"), Information.APWCAccount);
+    Account(page, QStringLiteral("&General liability insurance"), Information.APGLIAccount);
+    page.Number("fldNextCheckNumber", QStringLiteral("&Next check number"), &Information.NextCheckNumber);
+    page.CheckBox("chkPrintHandWritten", QStringLiteral("&Print checks that are entered with invoices"),
+                  &Information.APPrintHandWrittenChecks);
+    page.Number("fldAPNextInvoice", QStringLiteral("Next &invoice number from scheduling"),
+                &Information.APNextInvoiceNumber);
+    page.Number("fldPurchasingYear", QStringLiteral("Vendors' purchases this &year are of"),
+                &Information.CurrentPurchasingYear)
+        .Size(4);
+    Batch(page, QStringLiteral("Last batch"), Information.APBatchNumber, Information.APBatchDate);
+}
+
+void frmControlInfo::ReceivablesPage(Form& page) {
+    Account(page, QStringLiteral("&Income"), Information.ARIncomeAccount);
+    page.CheckBox("chkDefaultIncome", QStringLiteral("&New entries take the income account"),
+                  &Information.DefaultARIncomeAccount);
+    Account(page, QStringLiteral("&Accounts receivable"), Information.ARAccount);
+    Account(page, QStringLiteral("&Cash"), Information.ARCashAccount);
+    Account(page, QStringLiteral("&Sales tax"), Information.SalesTaxAccount);
+    Account(page, QStringLiteral("&Retainage receivable"), Information.RetainageReceivableAccount);
+    const QStringList numbering = {QStringLiteral("Typed"), QStringLiteral("One sequence for the company"),
+                                   QStringLiteral("One sequence per customer")};
+    page.Choice("fldARAutonumber", QStringLiteral("Invoice n&umbers"), numbering)
+        .Bind([this, numbering] { return numbering.value(Information.ARAutonumber()); },
+              [this, numbering](const QString& text) {
+                  Information.ARAutonumber = short(numbering.indexOf(text));
+              });
+    page.Text("fldARLastInvoice", QStringLiteral("&Last invoice number"), &Information.ARLastInvoiceNumber)
+        .Keys(KeyFilter::Digits);
+    const QStringList years = {QStringLiteral("the fiscal year"), QStringLiteral("the calendar year")};
+    page.Number("fldSalesYear", QStringLiteral("Customers' purchases this &year are of"),
+                &Information.CurrentSalesYear)
+        .Size(4);
+    page.Beside()
+        .Choice("fldARYear", QStringLiteral("which is"), years)
+        .Bind([this, years] { return years[Information.ARUseCalendarYear()]; },
+              [this, years](const QString& text) { Information.ARUseCalendarYear = text == years[1]; });
+    Batch(page, QStringLiteral("Last batch"), Information.ARBatchNumber, Information.ARBatchDate);
+}
+
+void frmControlInfo::PayrollPage(Form& page) {
+    page.Date("fldPeriodStart", QStringLiteral("Pay period &from"), &Information.PayrollPeriodStartDate);
+    page.Beside().Date("fldPeriodEnd", QStringLiteral("to"), &Information.PayrollPeriodEndDate);
+    page.Decimal("fldOvertimeRate", QStringLiteral("&Overtime is paid at"), &Information.PayrollOvertimeRate,
+                 4);
+    page.Beside().Decimal("fldPremiumRate", QStringLiteral("times the rate, premium time at"),
+                          &Information.PayrollPremiumRate, 4);
+    page.CheckBox("chkDetailPostings",
+                  QStringLiteral("&Post each employee to the ledger and the jobs, not the run"),
+                  &Information.DetailPayrollPostings);
+    page.CheckBox("chkSeparateChecks", QStringLiteral("Payroll &checks have their own numbers"),
+                  &Information.SeparatePRCheckNumbers);
+    page.Number("fldPRCheckNumber", QStringLiteral("&Next payroll check number"),
+                &Information.PayrollCheckNumber);
+    Form& overhead = page.Frame(QStringLiteral("Employer's taxes on job pay"));
+    overhead.CheckBox("chkOverheadToJobs", QStringLiteral("Go to the &jobs"),
+                      &Information.PayrollPostOverheadToJC);
+    overhead.CheckBox("chkOwnCategory", QStringLiteral("&Under this category and class, not the time card's"),
+                      &Information.PayrollUseJCOverheadCategory);
+    overhead.Code("fldOverheadCategory", QStringLiteral("C&ategory"),
+                  &Information.PayrollOverheadPostingCategory);
+    overhead.Beside()
+        .Text("fldOverheadClass", QStringLiteral("Class"), &Information.PayrollOverheadPostingClass)
+        .Keys(KeyFilter::CostClass);
+}
+
+void frmControlInfo::PayrollAccountsPage(Form& page) {
+    Account(page, QStringLiteral("&Cash"), Information.PayrollCashAccount);
+    Form& withheld = page.Frame(QStringLiteral("Withheld"));
+    Account(withheld, QStringLiteral("&Federal tax"), Information.PayrollFedWHAccount);
+    Account(withheld, QStringLiteral("&Social Security"), Information.PayrollFICAWHAccount);
+    Account(withheld, QStringLiteral("&Medicare"), Information.PayrollMedicareWHAccount);
+    Account(withheld, QStringLiteral("&401(k)"), Information.Payroll401KWHAccount);
+    Account(withheld, QStringLiteral("S&tate tax"), Information.PayrollStateWHAccount);
+    Form& pay = page.Frame(QStringLiteral("Pay without time cards"));
+    Account(pay, QStringLiteral("Sa&laries"), Information.PayrollUndistributedPayExpenseAccount);
+    Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount);
+    Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount);
+    Account(pay, QStringLiteral("&Personal"), Information.PayrollPersonalPayExpenseAccount);
+    EmployerTaxes(page.Frame(QStringLiteral("Employer's taxes")));
+}
+
+// One line a tax, one column for what is owed and for each expense.
+void frmControlInfo::EmployerTaxes(Form& frame) {
+    clsControlInfo& info = Information;
+    const struct {
+        const char* Heading;
+        Field<int>* Accounts[5];
+    } columns[] = {
+        {"Owed",
+         {&info.PayrollEmployersFUTLiabilityAccount, &info.PayrollEmployersFICALiabilityAccount,
+          &info.PayrollEmployersMedicareLiabilityAccount, &info.PayrollEmployersSUTLiabilityAccount,
+          &info.PayrollEmployersSDILiabilityAccount}},
+        {"Expense, job pay",
+         {&info.PayrollEmployersFUTDirectExpenseAccount, &info.PayrollEmployersFICADirectExpenseAccount,
+          &info.PayrollEmployersMedicareDirectExpenseAccount, &info.PayrollEmployersSUTDirectExpenseAccount,
+          &info.PayrollEmployersSDIDirectExpenseAccount}},
+        {"Expense, other pay",
+         {&info.PayrollEmployersFUTIndirectExpenseAccount, &info.PayrollEmployersFICAIndirectExpenseAccount,
+          &info.PayrollEmployersMedicareIndirectExpenseAccount,
+          &info.PayrollEmployersSUTIndirectExpenseAccount, &info.PayrollEmployersSDIIndirectExpenseAccount}}};
+    const char* const taxes[] = {"Federal unemployment", "Social Security", "Medicare", "State unemployment",
+                                 "State disability"};
+    for (const auto& column : columns) {
+        const bool isFirst = &column == &columns[0];
+        Form& fields = (isFirst ? frame : frame.Beside()).Column();
+        fields.Display("", isFirst ? QStringLiteral(" ") : QString())
+            .SetText(QString::fromLatin1(column.Heading));
+        for (int tax = 0; tax < 5; ++tax)
+            Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax],
+                    false);
+    }
+}
+
+void frmControlInfo::PurchaseOrderPage(Form& page) {
+    NumberPOs = &page.CheckBox("chkPOAutonumber", QStringLiteral("&Number purchase orders automatically"),
+                               &Information.POForceAutonumbering);
+    const QStringList bases = {QStringLiteral("System"), QStringLiteral("Job")};
+    POBase = &page.Choice("fldPOBase", QStringLiteral("&One sequence for the"), bases);
+    BindLetter(*POBase, Information.PONumberingBase, bases);
+    PONext = &page.Number("fldPONext", QStringLiteral("Ne&xt number"), &Information.POSystemBasedSequencing);
+    const QStringList places = {QStringLiteral("Prefix"), QStringLiteral("Suffix")};
+    POJobPlace = &page.Choice("fldPOJobPlace", QStringLiteral("&Job code as"), places);
+    BindLetter(*POJobPlace, Information.PONumberSuffixingJob, places);
+    POJobFirst = &page.Number("fldPOJobFirst", QStringLiteral("&First number of a job"),
+                              &Information.POJobBasedSequencing);
+    for (Entry* entry : {NumberPOs, POBase}) entry->Changed([this] { EnablePONumbering(); });
+    page.CheckBox("chkPOOverBudget", QStringLiteral("Orders over a category's &budget may be issued"),
+                  &Information.POIssueOverBudget);
+    page.CheckBox("chkPOUpdatePrice", QStringLiteral("Invoices &update the vendors' prices"),
+                  &Information.POUpdateVendorPriceFromAP);
+    page.CheckBox("chkPOQuantity", QStringLiteral("Invoices may exceed the open &quantity"),
+                  &Information.POAllowQuantityVariance);
+    page.CheckBox("chkPOPrice", QStringLiteral("Invoices may change the unit &cost"),
+                  &Information.POAllowPriceVariance);
+    Batch(page, QStringLiteral("Last batch"), Information.POBatchNumber, Information.POBatchDate);
+}
+
+void frmControlInfo::EnablePONumbering() {
+    const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
+    POBase->Enable(numbered);
+    PONext->Enable(numbered && !byJob);
+    POJobPlace->Enable(numbered && byJob);
+    POJobFirst->Enable(numbered && byJob);
+}
+
+void frmControlInfo::BillingPage(Form& page) {
+    Form& materials = page.Frame(QStringLiteral("Time and Material Billing"));
+    materials.Number("fldTMLastInvoice", QStringLiteral("&Last invoice number"), &Information.TMLastInvoice);
+    materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName);
+    Batch(materials, QStringLiteral("Last batch"), Information.TMBatchNumber, Information.TMBatchDate);
+    Form& contracts = page.Frame(QStringLiteral("Contract Billing"));
+    Batch(contracts, QStringLiteral("Last batch"), Information.CBBatchNumber, Information.CBBatchDate);
+}
+
+void frmControlInfo::FilesPage(Form& page) {
+    page.Display("fldDataPath", QStringLiteral("Company data"))
+        .SetText(QDir::toNativeSeparators(Session().DataPath));
+    ArchivePath = &page.Path("fldArchivePath", QStringLiteral("General Ledger &archives"),
+                             &Information.ArchiveDataPath);
+    BackupPath = &page.Path("fldBackupPath", QStringLiteral("&Backups"), &Information.BackupPath);
+    XMLPath = &page.Path("fldXMLPath", QStringLiteral("Sales &XML documents"), &Information.XMLFilesLocation);
+    page.Note(QStringLiteral("A blank folder stands for the usual one."));
+    page.CheckBox("chkPrinterSetup", QStringLiteral("&Printed reports ask for the printer"),
+                  &Information.UsePrinterSetup);
+}
+
+bool frmControlInfo::IsUsable(Entry& folder) {
+    if (folder.IsBlank() || QFileInfo(ResolveDataPath(folder.Text())).isDir()) return true;
+    Message(QStringLiteral("The folder %1 does not exist.").arg(folder.Text()));
+    folder.Focus();
+    return false;
+}
+
+bool frmControlInfo::Save() {
+    if (OpenYear->Number() < 1994) {
+        Message(QStringLiteral("Please enter a year from 1994 on."));
+        OpenYear->Focus();
+        return false;
+    }
+    for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
+        if (!IsUsable(*folder)) return false;
+    const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
+    Information.PONumberingBase = numbered ? POBase->Text().left(1) : QStringLiteral(" ");
+    Information.PONumberSuffixingJob = numbered && byJob ? POJobPlace->Text().left(1) : QStringLiteral(" ");
+    if (!numbered || byJob) Information.POSystemBasedSequencing = 0;
+    if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
+    if (!Information.Save()) return false;
+    ControlInfo().Read();
+    return true;
+}
+
+static const Command controlInfo("mnuControlInfo", [] {
+    HeldLock lock;
+    QString reason;
+    if (lock.Take(QStringLiteral("J84K2N48"), QString::number(Session().Company), {}, &reason))
+        OpenWindow<frmControlInfo>().Lock = std::move(lock);
+    else
+        AppMsgBox(reason, InformationIcon, QStringLiteral("Control Information"));
+});

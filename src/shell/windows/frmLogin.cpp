@@ -1,0 +1,177 @@
+#include "shell/windows/frmLogin.h"
+
+#include "shell/Backup.h"
+#include "shell/Opening.h"
+#include "shell/Repair.h"
+#include "shell/Settings.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+namespace {
+
+const QString LastCompany = QStringLiteral("TWWin/LastCompany");
+const QString LastUser = QStringLiteral("TWWin/LastUser");
+constexpr int DemonstrationCompany = 2;
+
+QStringList Captions(const QList<CompanyEntry>& companies) {
+    QStringList captions;
+    for (const CompanyEntry& company : companies)
+        captions << QStringLiteral("%1  %2").arg(company.Company).arg(company.Name);
+    return captions;
+}
+
+QString BackupText(const QString& file) {
+    return QStringLiteral("%1 of %2")
+        .arg(QDir::toNativeSeparators(file),
+             QFileInfo(file).lastModified().toString(QStringLiteral("MM/dd/yyyy hh:mm")));
+}
+
+bool OfferRestore(const QString& reason) {
+    const QString backup = LatestBackup();
+    if (backup.isEmpty()) {
+        AppMsgBox(reason, StopIcon);
+        return false;
+    }
+    if (AppMsgBox(QStringLiteral("%1\n\nRestore the most recent backup, %2?").arg(reason, BackupText(backup)),
+                  YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    const QString failure = RestoreBackup(backup);
+    if (!failure.isEmpty()) AppMsgBox(failure, StopIcon);
+    return failure.isEmpty();
+}
+
+bool Repaired() {
+    if (AppMsgBox(
+            QStringLiteral("The data file of %1 is damaged.\n\nRepair it now?").arg(Session().CompanyName),
+            YesNo | QuestionIcon) != AnswerYes)
+        return OfferRestore(QStringLiteral("The data file is damaged."));
+    if (const QStringList others = OthersAtWork(); !others.isEmpty()) {
+        AppMsgBox(QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", "))),
+                  InformationIcon);
+        return false;
+    }
+    const RepairResult result = RepairCompany();
+    if (!result.Done) return OfferRestore(result.Report);
+    AppMsgBox(result.Report, InformationIcon);
+    return true;
+}
+
+bool LetIn(const QString& user, const QString& reason) {
+    if (AppMsgBox(QStringLiteral(
+                      "%1\n\nIf that computer stopped without logging out, the system manager can let you "
+                      "in.  Do that now?")
+                      .arg(reason),
+                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+        !SupervisorOverride())
+        return false;
+    ForgetSession(user);
+    return true;
+}
+
+} // namespace
+
+bool EnterCompany(int company, const QString& user) {
+    for (;;) {
+        const OpeningResult result = StartSession(company, user);
+        bool again = false;
+        switch (result.State) {
+        case Opened::Yes:
+            ProgramSettings().setValue(LastCompany, company);
+            ProgramSettings().setValue(LastUser, Session().User);
+            return true;
+        case Opened::LoggedInHere:
+            AppMsgBox(result.Reason, InformationIcon);
+            break;
+        case Opened::LoggedInElsewhere:
+            again = LetIn(user, result.Reason);
+            break;
+        case Opened::InUse:
+            AppMsgBox(ProgramTitle + QStringLiteral(" data in use\n") + result.Reason, InformationIcon);
+            break;
+        case Opened::Damaged:
+            again = Repaired();
+            break;
+        case Opened::NoFile:
+        case Opened::Failed:
+            again = OfferRestore(result.Reason);
+        }
+        if (!again) {
+            EndSession();
+            return false;
+        }
+    }
+}
+
+frmLogin::frmLogin()
+    : Window(QStringLiteral("Log In to ") + ProgramTitle),
+      Company(Body().Choice("fldCompany", QStringLiteral("&Company"), Captions(Companies))),
+      User(Body().Text("fldUser", QStringLiteral("&User")).Size(20).List([this] { return Users(); })),
+      Password(Body().Password("fldPassword", QStringLiteral("&Password"))) {
+    const QSettings& settings = ProgramSettings();
+    const bool firstStart = !settings.contains(LastCompany);
+    const int proposed = settings.value(LastCompany, DemonstrationCompany).toInt();
+    Company.SetIndex(0);
+    for (int i = 0; i < Companies.size(); ++i)
+        if (Companies[i].Company == proposed) Company.SetIndex(i);
+    User.SetText(settings.value(LastUser, SystemManager).toString());
+    if (firstStart)
+        Body().Note(
+            QStringLiteral("Press Enter to look around in the demonstration company.  Its manager has no "
+                           "password yet; \"Set Password\" gives one."));
+    SetDefault(Button("btnLogin", QStringLiteral("&Log In"), [this] {
+        if (LogIn()) Done();
+    }));
+    Button("btnPassword", QStringLiteral("&Set Password"), [this] { SetPassword(); });
+    ExitButton("btnExit", QStringLiteral("E&xit"));
+}
+
+int frmLogin::CompanyNumber() const {
+    return Companies.value(std::max(0, Company.Index())).Company;
+}
+
+CodeList frmLogin::Users() const {
+    CodeList users;
+    for (const QString& user : Security().Users(CompanyNumber())) users.append({user, {}});
+    return users;
+}
+
+bool frmLogin::LogIn() {
+    if (CheckPassword(CompanyNumber(), UserName(), Password.Text())) return true;
+    Message(QStringLiteral("The user name or the password is not correct."), ExclamationIcon);
+    Password.SetText({});
+    Password.Focus();
+    return false;
+}
+
+void frmLogin::SetPassword() {
+    if (Security().Users(CompanyNumber()).contains(UserName(), Qt::CaseInsensitive))
+        frmPassword(CompanyNumber(), UserName()).Run();
+    else
+        Message(QStringLiteral("There is no such user in this company."), ExclamationIcon);
+}
+
+frmPassword::frmPassword(int company, const QString& user)
+    : Window(QStringLiteral("Password of %1").arg(user)), CompanyNumber(company), UserName(user) {
+    Old.Show(!CheckPassword(company, user, {}));
+    OKAndCancel([this] { return Save(); });
+}
+
+bool frmPassword::Save() {
+    if (!CheckPassword(CompanyNumber, UserName, Old.Text())) {
+        Message(QStringLiteral("The present password is not correct."), ExclamationIcon);
+        Old.SetText({});
+        Old.Focus();
+        return false;
+    }
+    if (New.Text() != Repeated.Text()) {
+        Message(QStringLiteral("The new passwords differ.  Please type them again."), ExclamationIcon);
+        New.SetText({});
+        Repeated.SetText({});
+        New.Focus();
+        return false;
+    }
+    clsUser user;
+    if (!user.Read("=", CompanyNumber, UserName)) return false;
+    user.SetPassword(New.Text());
+    return user.Save();
+}

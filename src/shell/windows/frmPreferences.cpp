@@ -1,0 +1,19 @@
+#include "shell/windows/frmPreferences.h"
+
+#include "shared/window/MainWindow.h"
+#include "shell/clsSecurity.h"
+
+frmPreferences::frmPreferences() : Window(QStringLiteral("Preferences")) {
+    EnterMoves.SetChecked(Session().EnterMovesBetweenFields);
+    Body().Note(QStringLiteral(
+        "When it is off, Enter presses a window's main button, such as \"Save\".  Windows that "
+        "are open keep their way until they are opened again."));
+    OKAndCancel([this] {
+        Preferences preferences;
+        preferences.EnterMovesBetweenFields = EnterMoves.IsChecked();
+        Security().SavePreferences(preferences);
+        return true;
+    });
+}
+
+static const Command preferences("mnuPreferences", [] { frmPreferences().Run(); });

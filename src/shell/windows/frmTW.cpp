@@ -1,0 +1,274 @@
+#include "shell/windows/frmTW.h"
+
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shell/Backup.h"
+#include "shell/Settings.h"
+#include "shell/clsSecurity.h"
+#include "shell/windows/Menus.h"
+#include "shell/windows/Shell.h"
+#include "shell/windows/Welcome.h"
+#include "shell/windows/frmLogin.h"
+#include "shell/windows/frmProcessingDate.h"
+#include <QtWidgets>
+
+namespace {
+
+const QString StateKey = QStringLiteral("Window/State");
+const QString PositionKey = QStringLiteral("Window/Position");
+
+QPointer<frmTW> mainWindow;
+
+QString PlainCaption(const char* caption) {
+    return QString::fromUtf8(caption).remove(QRegularExpression(QStringLiteral("&(?!&)"))).trimmed();
+}
+
+bool MayUse(const MenuItem& item) {
+    const QString access = QString::fromLatin1(item.Access);
+    return access.isEmpty() ||
+           (access == QLatin1String(ManagerOnly) ? HasManagerAccess(PlainCaption(item.Caption))
+                                                 : HasAccess(access));
+}
+
+} // namespace
+
+frmTW* MainWindow() {
+    return mainWindow;
+}
+
+static const Command changeCompany("mnuChangeCompany", [] { mainWindow->ChangeCompany(); });
+static const Command processingDate("mnuProcessingDate", [] { mainWindow->AskForDate(); });
+static const Command password("mnuPassword", [] { frmPassword(Session().Company, Session().User).Run(); });
+static const Command exitProgram("mnuExit", [] { mainWindow->close(); });
+
+frmTW::frmTW() : area(new QMdiArea) {
+    mainWindow = this;
+    setWindowTitle(ProgramTitle);
+    setCentralWidget(area);
+    SetWorkArea(area);
+    MakeMenus();
+    MakeStatusLine();
+    welcome = new Welcome(area->viewport(), modules);
+    area->viewport()->installEventFilter(this);
+    RestorePlace();
+    Refresh();
+}
+
+frmTW::~frmTW() {
+    SetWorkArea(nullptr);
+    SetStatusLine({});
+}
+
+// The menus
+
+void frmTW::AddItems(QMenu* menu, const QList<MenuItem>& items) {
+    for (const MenuItem& item : items) {
+        if (!item.Name) {
+            menu->addSeparator();
+            continue;
+        }
+        QAction* action =
+            menu->addAction(QString::fromUtf8(item.Caption), this, [this, &item] { Run(item); });
+        action->setObjectName(QString::fromLatin1(item.Name));
+        action->setEnabled(bool(CommandOf(action->objectName())));
+    }
+}
+
+void frmTW::MakeMenus() {
+    const auto add = [this](const char* name, const char* caption) {
+        QMenu* menu = menuBar()->addMenu(QString::fromUtf8(caption));
+        menu->setObjectName(QString::fromLatin1(name));
+        return menu;
+    };
+    AddItems(add("mnuFile", "&File"), FileItems());
+    for (const Menu& module : ModuleMenus()) {
+        QMenu* menu = add(module.Name, module.Caption);
+        modules.append(menu);
+        for (const auto& [caption, items] :
+             {std::pair{"&Add/Edit", &module.AddEdit}, std::pair{"&Process", &module.Process},
+              std::pair{"&Reports", &module.Reports}})
+            if (!items->isEmpty()) AddItems(menu->addMenu(QString::fromUtf8(caption)), *items);
+    }
+    companyMenus = modules;
+    companyMenus.append(add("mnuHousekeeping", "&Housekeeping"));
+    AddItems(companyMenus.last(), HousekeepingItems());
+    companyMenus.append(add("mnuSupervisor", "System &Supervisor"));
+    AddItems(companyMenus.last(), SupervisorItems());
+    QMenu* windows = add("mnuWindow", "&Window");
+    connect(windows, &QMenu::aboutToShow, this, [this, windows] { ListWindows(windows); });
+    AddItems(add("mnuHelp", "H&elp"), HelpItems());
+}
+
+void frmTW::ListWindows(QMenu* menu) {
+    menu->clear();
+    const QList<QMdiSubWindow*> open = area->subWindowList();
+    const auto arrange = [&](const char* caption, auto work) {
+        menu->addAction(QString::fromLatin1(caption), area, work)->setEnabled(!open.isEmpty());
+    };
+    arrange("&Cascade", &QMdiArea::cascadeSubWindows);
+    arrange("&Tile", &QMdiArea::tileSubWindows);
+    arrange("Close &All", &QMdiArea::closeAllSubWindows);
+    if (!open.isEmpty()) menu->addSeparator();
+    int number = 0;
+    for (QMdiSubWindow* window : open) {
+        QAction* action = menu->addAction(QStringLiteral("&%1 %2").arg(++number).arg(window->windowTitle()),
+                                          this, [this, window] { area->setActiveSubWindow(window); });
+        action->setCheckable(true);
+        action->setChecked(window == area->activeSubWindow());
+    }
+}
+
+void frmTW::Run(const MenuItem& item) {
+    const QString name = QString::fromLatin1(item.Name);
+    NoteActivity();
+    if (!MayUse(item) || !ConditionOf(name)) return;
+    const Requirements needs = RequirementsOf(name);
+    if (needs.Override && !SupervisorOverride()) return;
+    if (needs.Backup && !OfferBackup()) return;
+    HeldLock lock;
+    QString reason;
+    if (*needs.Lock && !lock.Take(QString::fromLatin1(needs.Lock), {}, {}, &reason)) {
+        const QString refused = QString::fromLatin1(needs.Refused);
+        AppMsgBox(refused.isEmpty() ? reason : refused + u'\n' + reason, InformationIcon,
+                  *needs.Title ? QString::fromLatin1(needs.Title) : windowTitle());
+        return;
+    }
+    const QList<Window*> before = OpenWindows();
+    CommandOf(name)();
+    for (Window* window : OpenWindows())
+        if (lock.IsHeld() && !before.contains(window)) window->Lock = std::move(lock);
+}
+
+// The status line
+
+void frmTW::MakeStatusLine() {
+    const auto panel = [this](const char* name, int stretch) {
+        auto* label = new QLabel;
+        label->setObjectName(QString::fromLatin1(name));
+        label->setTextFormat(Qt::PlainText);
+        label->setSizePolicy(stretch ? QSizePolicy::Ignored : QSizePolicy::Preferred, QSizePolicy::Preferred);
+        label->setMargin(fontMetrics().averageCharWidth() / 2);
+        statusBar()->addPermanentWidget(label, stretch);
+        return label;
+    };
+    hint = panel("txtStatus0", 3);
+    message = panel("txtStatus1", 2);
+    date = panel("txtDate", 0);
+    user = panel("txtUser", 0);
+    SetStatusLine([this](int number, const QString& text) { (number == 0 ? hint : message)->setText(text); });
+}
+
+void frmTW::Refresh() {
+    const bool open = !Session().User.isEmpty();
+    setWindowTitle(open ? QStringLiteral("%1 - %2").arg(ProgramTitle, Session().CompanyName) : ProgramTitle);
+    for (QMenu* menu : std::as_const(companyMenus)) menu->menuAction()->setEnabled(open);
+    welcome->setEnabled(open);
+    welcome->ShowCompany();
+    date->setText(open ? DateText(ControlInfo().SysDate()) : QString());
+    user->setText(Session().User);
+}
+
+// Entering and leaving a company
+
+bool frmTW::Start(const CommandLine& line) {
+    Session().SkipBackup = line.NoBackup;
+    if (CheckPassword(line.Company, line.User, line.Password) && EnterCompany(line.Company, line.User)) {
+        Entered(false);
+        return true;
+    }
+    return LogIn();
+}
+
+bool frmTW::LogIn() {
+    for (;;) {
+        frmLogin login;
+        if (!login.Run()) return false;
+        if (!EnterCompany(login.CompanyNumber(), login.UserName())) continue;
+        Entered(true);
+        return true;
+    }
+}
+
+void frmTW::AskForDate() {
+    frmProcessingDate().Run();
+    Refresh();
+}
+
+void frmTW::Entered(bool askForDate) {
+    Refresh();
+    if (!ControlInfo().Read())
+        CommandOf(QStringLiteral("mnuControlInfo"))();
+    else if (askForDate)
+        AskForDate();
+    Refresh();
+}
+
+bool frmTW::CloseWindows() {
+    area->closeAllSubWindows();
+    return area->subWindowList().isEmpty();
+}
+
+void frmTW::ChangeCompany() {
+    frmLogin login;
+    if (CloseWindows() && login.Run()) Enter(login.CompanyNumber(), login.UserName());
+}
+
+void frmTW::Enter(int company, const QString& user) {
+    if (!CloseWindows()) return;
+    if (EnterCompany(company, user)) return Entered(true);
+    Refresh();
+    if (!LogIn()) close();
+}
+
+void frmTW::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    if (!Session().User.isEmpty() &&
+        AppMsgBox(QStringLiteral("Exit %1?").arg(ProgramTitle), YesNo | QuestionIcon) != AnswerYes)
+        return;
+    if (!CloseWindows()) return;
+    KeepPlace();
+    EndSession();
+    NoteLogOut();
+    event->accept();
+    qApp->quit();
+}
+
+// Its place on the screen
+
+void frmTW::RestorePlace() {
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    QList<int> place;
+    for (const QString& number :
+         ProgramSettings().value(PositionKey).toString().split(u',', Qt::SkipEmptyParts))
+        place << number.toInt();
+    const QSize usual(fontMetrics().averageCharWidth() * 190, fontMetrics().height() * 48);
+    resize(place.size() == 4 ? QSize(place[2], place[3]) : usual.boundedTo(screen.size() * 0.9));
+    if (place.size() == 4 && QGuiApplication::screenAt({place[0] + 50, place[1] + 20}))
+        move(place[0], place[1]);
+    else
+        move(screen.center() - rect().center());
+    if (ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
+}
+
+void frmTW::KeepPlace() {
+    if (!isMinimized()) ProgramSettings().setValue(StateKey, isMaximized() ? 2 : 0);
+}
+
+void frmTW::moveEvent(QMoveEvent* event) {
+    QMainWindow::moveEvent(event);
+    if (isVisible() && windowState() == Qt::WindowNoState)
+        ProgramSettings().setValue(
+            PositionKey, QStringLiteral("%1, %2, %3, %4").arg(x()).arg(y()).arg(width()).arg(height()));
+}
+
+void frmTW::resizeEvent(QResizeEvent* event) {
+    QMainWindow::resizeEvent(event);
+    QMoveEvent moved(pos(), pos());
+    moveEvent(&moved);
+}
+
+bool frmTW::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::Resize && object == area->viewport())
+        welcome->resize(area->viewport()->size());
+    return QMainWindow::eventFilter(object, event);
+}

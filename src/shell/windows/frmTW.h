@@ -1,0 +1,49 @@
+#pragma once
+
+#include "shell/Opening.h"
+#include <QMainWindow>
+
+class QLabel;
+class QMdiArea;
+class Welcome;
+struct MenuItem;
+
+// The main window: the menus of all modules, the windows that they open, and the status line.
+class frmTW : public QMainWindow {
+public:
+    frmTW();
+    ~frmTW() override;
+
+    // Enters a company by the command line or the log-in window; false when the user leaves instead.
+    bool Start(const CommandLine& line);
+    void ChangeCompany();                         // asks in the log-in window
+    void Enter(int company, const QString& user); // a user whose password was checked; else the log-in window
+    void AskForDate();
+    void Refresh();      // the company, its menus, the status line
+    bool CloseWindows(); // false: one of them stays open
+    // Runs a menu item's command as if it was chosen.
+    void Run(const MenuItem& item);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void moveEvent(QMoveEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void MakeMenus();
+    void AddItems(QMenu* menu, const QList<MenuItem>& items);
+    void ListWindows(QMenu* menu);
+    void MakeStatusLine();
+    bool LogIn(); // false: the user leaves the program
+    void Entered(bool askForDate);
+    void RestorePlace();
+    void KeepPlace();
+
+    QMdiArea* area;
+    Welcome* welcome = nullptr;
+    QList<QMenu*> modules;
+    QList<QMenu*> companyMenus; // of use only in a company
+    QLabel *hint, *message, *date, *user;
+};
+frmTW* MainWindow(); // null before it is made

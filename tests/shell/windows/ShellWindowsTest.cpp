@@ -1,0 +1,213 @@
+#include "Windows.h"
+#include "shell/Backup.h"
+#include "shell/Program.h"
+#include "shell/windows/Shell.h"
+#include "shell/windows/frmBackup.h"
+#include "shell/windows/frmCalculator.h"
+#include "shell/windows/frmCompany.h"
+#include "shell/windows/frmControlInfo.h"
+#include "shell/windows/frmLogin.h"
+#include "shell/windows/frmOverride.h"
+#include "shell/windows/frmPreferences.h"
+#include "shell/windows/frmProcessingDate.h"
+#include "shell/windows/frmTW.h"
+#include "shell/windows/frmUserFields.h"
+#include "shell/windows/frmUsers.h"
+#include <QLockFile>
+
+namespace {
+
+class frmProbe : public Window {
+public:
+    frmProbe() : Window(QStringLiteral("Probe")) { Body().Text("fldProbe", QStringLiteral("Probe")); }
+};
+
+// The main window at its first start.
+class ShellWindowsTest : public WindowTest {
+protected:
+    ShellWindowsTest() {
+        Session() = {};
+        Main.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&Main));
+    }
+    void Enter(const QString& user = SystemManager) {
+        ASSERT_TRUE(EnterCompany(2, user));
+        Main.Refresh();
+    }
+    // A menu item, as if it was chosen.
+    void Choose(const char* item) {
+        QAction& action = *Main.findChild<QAction*>(QString::fromLatin1(item));
+        ASSERT_TRUE(action.isEnabled()) << item;
+        action.trigger();
+        Settle();
+    }
+
+    FirstStart Start;
+    // Entries of modules whose own windows do not matter here.
+    const Command Process{"mnuGLProcess", [] { OpenWindow<frmProbe>(); }};
+    const Command Report{"mnuPRJournal", [] { OpenWindow<frmProbe>(); }};
+    frmTW Main;
+};
+
+} // namespace
+
+TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
+    Picture(Main, QStringLiteral("frmTW-first"));
+    WhenOpens<frmLogin>([](frmLogin& login) {
+        Picture(login, QStringLiteral("frmLogin"));
+        Press(Qt::Key_Return);
+    });
+    WhenOpens<frmProcessingDate>([](frmProcessingDate& date) {
+        Picture(date, QStringLiteral("frmProcessingDate"));
+        EXPECT_EQ(Shown(date, "fldDate"), u"09/15/2010");
+        Press(Qt::Key_Return);
+    });
+    EXPECT_TRUE(Main.Start({}));
+    EXPECT_EQ(Session().CompanyName, u"Demonstration Company, Inc.");
+    EXPECT_EQ(Shown(Main, "txtUser"), SystemManager);
+    Picture(Main, QStringLiteral("frmTW"));
+}
+
+TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, SystemManager));
+    user.SetPassword(QStringLiteral("oak"));
+    user.Save();
+    auto otherProgram = std::make_unique<QLockFile>(InData("TW002-manager.session"));
+    ASSERT_TRUE(otherProgram->lock());
+    WhenOpens<frmLogin>([&](frmLogin& login) {
+        User.Expect(QStringLiteral("not correct"));
+        TypeIn(login, "fldPassword", QStringLiteral("elm"));
+        Press(Qt::Key_Return);
+        EXPECT_EQ(Shown(login, "fldPassword"), QString());
+        User.Expect(QStringLiteral("already logged in"));
+        Type(QStringLiteral("oak"));
+        Press(Qt::Key_Return);
+    });
+    WhenOpens<frmLogin>([&](frmLogin& login) {
+        otherProgram.reset();
+        TypeIn(login, "fldPassword", QStringLiteral("oak"));
+        Press(Qt::Key_Return);
+    });
+    WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
+    EXPECT_TRUE(Main.Start({}));
+    EXPECT_EQ(Session().User, SystemManager);
+}
+
+TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
+    Enter();
+    frmUsers& users = OpenWindow<frmUsers>();
+    TypeIn(users, "fldUser", QStringLiteral("Ann"));
+    Press(Qt::Key_Tab);
+    Click(users, "chkGLP");
+    Click(users, "chkGLR");
+    Picture(users, QStringLiteral("frmUsers"));
+    Click(users, "btnSave");
+    Click(users, "btnExit");
+    Enter(QStringLiteral("Ann"));
+    EXPECT_EQ(Session().Access, u"GLP,GLR");
+    User.Expect(QStringLiteral("access to Payroll reports."));
+    Choose("mnuPRJournal");
+    User.Expect(QStringLiteral("Only the system manager"));
+    Choose("mnuUsers");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
+    Enter();
+    WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
+    Choose("mnuGLProcess");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+
+    WhenOpens<frmBackup>([](frmBackup& backup) {
+        Picture(backup, QStringLiteral("frmBackup"));
+        Click(backup, "btnBackup");
+    });
+    Choose("mnuGLProcess");
+    ASSERT_EQ(OpenWindows().size(), 1);
+    EXPECT_FALSE(LatestBackup().isEmpty());
+    User.Expect(QStringLiteral("All users must exit Trestlewood now for you to make a backup."));
+    EXPECT_FALSE(OfferBackup());
+    OpenWindows().first()->Close();
+    Settle();
+    WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
+    EXPECT_FALSE(OfferBackup());
+}
+
+TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
+    Enter();
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    ControlInfo().Update([](clsControlInfo& information) { information.City = "Elsewhere"; });
+    const QByteArray whole = Content(LatestBackup());
+    const auto restore = [this](const char* outcome) {
+        WhenOpens<frmRestore>([this, outcome](frmRestore& window) {
+            Picture(window, QStringLiteral("frmRestore"));
+            User.Expect(QStringLiteral("Replace the books"), AnswerYes);
+            User.Expect(QString::fromLatin1(outcome));
+            Click(window, "btnOK");
+        });
+    };
+    WriteFile(LatestBackup(), whole.left(whole.size() / 2));
+    restore("damaged or not complete");
+    Choose("mnuRestore");
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().City(), u"Elsewhere");
+
+    WriteFile(LatestBackup(), whole);
+    restore("as it was when the backup was made");
+    WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
+    Choose("mnuRestore");
+    EXPECT_EQ(ControlInfo().City(), u"Springfield");
+    EXPECT_EQ(Session().User, SystemManager);
+}
+
+TEST_F(ShellWindowsTest, CreatesACompanyAndOpensIt) {
+    Enter();
+    WhenOpens<frmNewCompany>([&](frmNewCompany& company) {
+        User.Expect(QStringLiteral("company's name"));
+        Press(Qt::Key_Return);
+        Type(QStringLiteral("Oak & Sons"));
+        Picture(company, QStringLiteral("frmNewCompany"));
+        User.Expect(QStringLiteral("Open it now?"), AnswerYes);
+        Press(Qt::Key_Return);
+    });
+    WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
+    Choose("mnuNewCompany");
+    EXPECT_EQ(Session().Company, 3);
+    EXPECT_EQ(Session().CompanyName, u"Oak & Sons");
+}
+
+TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
+    Enter();
+    Choose("mnuControlInfo");
+    Window& window = *OpenWindows().first();
+    QTabWidget& tabs = Find<QTabWidget>(window, "");
+    for (int page = 0; page < tabs.count(); ++page) {
+        tabs.setCurrentIndex(page);
+        Picture(window, QStringLiteral("frmControlInfo%1").arg(page));
+    }
+    tabs.setCurrentIndex(0);
+    ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
+    TypeIn(window, "fldCity", QStringLiteral("Joliet"));
+    Click(window, "btnOK");
+    EXPECT_EQ(ControlInfo().City(), u"Joliet");
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
+}
+
+TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
+    Enter();
+    const auto show = [](auto&& window, const char* name) {
+        window.show();
+        Picture(window, QString::fromLatin1(name));
+    };
+    show(frmUserFields(), "frmUserFields");
+    show(frmPreferences(), "frmPreferences");
+    show(frmOverride(), "frmOverride");
+    show(frmDeleteCompany(), "frmDeleteCompany");
+    show(frmPassword(2, SystemManager), "frmPassword");
+    frmCalculator calculator(nullptr);
+    calculator.show();
+    for (const QChar key : QStringLiteral("12.5*4+0.1=")) calculator.Key(key);
+    EXPECT_EQ(Shown(calculator, "txtDisplay"), u"50.1");
+    show(calculator, "frmCalculator");
+}
