@@ -272,6 +272,8 @@ QChar FilterKeyAscii(QChar key, KeyFilter kind) {
         return QStringView(u"YN01").contains(upper) ? upper : QChar();
     case KeyFilter::Hexadecimal:
         return digit || key == u' ' || (upper >= u'A' && upper <= u'F') ? upper : QChar();
+    case KeyFilter::SignedAmount:
+        return digit || one(u"-.") || upper == u'C' || upper == u'D' ? upper : QChar();
     case KeyFilter::Any:
         break;
     }

@@ -61,6 +61,7 @@ enum class KeyFilter {
     CostClass,
     YesNo,
     Hexadecimal,
+    SignedAmount, // a number that may end in C or D for credit or debit
     Any
 };
 // The character to use, or a null character for a refused one. Control characters always pass.

@@ -114,7 +114,9 @@ void Entry::RulesChanged() {
     auto* line = dynamic_cast<TypingEdit*>(editor);
     if (!line) return;
     line->Use(&rules);
-    if (rules.Size > 0) line->setMaxLength(rules.Size);
+    if (rules.Size == 0) return;
+    line->setMaxLength(rules.Size);
+    if (line->Characters() > rules.Size + 2) line->SetCharacters(rules.Size + 2);
 }
 
 void Entry::UserChanged() {

@@ -126,6 +126,7 @@ void EntryWindow::NextEntry() {
     Entry* key = FirstKey();
     open = !key;
     EnableKey(true);
+    if (!key) key = StartsAt;
     if (key)
         key->Focus();
     else if (!Entries().empty())

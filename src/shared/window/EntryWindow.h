@@ -51,6 +51,8 @@ protected:
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
+    Entry* StartsAt = nullptr; // where the next entry begins in a window without key fields; else its first field
+
     QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
 
     bool MayClose() override;

@@ -137,7 +137,11 @@ Entry& Form::Password(const char* name, const QString& label) {
 }
 
 Entry& Form::Account(const char* name, const QString& label, FieldBase* field) {
-    return Number(name, label, field).Size(5).List([] { return ListOf(Codes::Accounts); }).ShowName();
+    return Number(name, label, field)
+        .Size(5)
+        .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
+        .List([] { return ListOf(Codes::Accounts); })
+        .ShowName();
 }
 
 Entry& Form::Memo(const char* name, const QString& label, FieldBase* field, int lines) {

@@ -96,6 +96,7 @@ public:
     explicit TypingEdit(QWidget* parent, const TypingRules* rules = nullptr);
     void Use(const TypingRules* newRules);
     void SetCharacters(int count);       // its width
+    int Characters() const { return characters; }
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key
     std::function<bool(QKeyEvent*)> Key; // true: the key has been dealt with
