@@ -19,18 +19,23 @@ bool Change(const std::function<void()>& work) {
     return RunInTransaction(CompanyDatabase(), DivisionTitle, work);
 }
 
-void RequireFreeDivision(int number) {
-    clsGLDivision division;
-    if (division.Read("=", number))
-        Refuse(QStringLiteral("Division number %1 is assigned to %2").arg(number).arg(division.Name()),
-               DivisionTitle);
+// "Division" or "Department", and the names of the one that has the number and of the one that wants it.
+[[noreturn]] void RefuseNumber(const char* what, int number, const QString& holder, const QString& name) {
+    Refuse((holder == name ? QStringLiteral("%1 %2 - %3 already exists.")
+                           : QStringLiteral("%1 number %2 is assigned to %3"))
+               .arg(QLatin1String(what))
+               .arg(number)
+               .arg(holder),
+           DivisionTitle);
 }
 
-void RequireFreeDepartment(int division, int number) {
-    clsGLDepartment department;
-    if (department.Read("=", division, number))
-        Refuse(QStringLiteral("Department number %1 is assigned to %2").arg(number).arg(department.Name()),
-               DivisionTitle);
+void RequireFreeDivision(int number, const QString& name) {
+    if (clsGLDivision held; held.Read("=", number)) RefuseNumber("Division", number, held.Name(), name);
+}
+
+void RequireFreeDepartment(int division, int number, const QString& name) {
+    if (clsGLDepartment held; held.Read("=", division, number))
+        RefuseNumber("Department", number, held.Name(), name);
 }
 
 void SaveDepartment(int division, int number, const QString& name) {
@@ -91,7 +96,7 @@ bool RecalculateChart() {
 
 bool AddGLDivision(int number, const QString& name) {
     return Change([&] {
-        RequireFreeDivision(number);
+        RequireFreeDivision(number, name);
         clsGLDivision division;
         division.AddNew();
         division.Division = short(number);
@@ -103,7 +108,7 @@ bool AddGLDivision(int number, const QString& name) {
 
 bool ChangeGLDivision(int number, int newNumber, const QString& name) {
     return Change([&] {
-        if (newNumber != number) RequireFreeDivision(newNumber);
+        if (newNumber != number) RequireFreeDivision(newNumber, name);
         clsGLDivision division;
         if (!division.Read("=", number))
             Refuse(QStringLiteral("Division %1 was deleted meanwhile.").arg(number), DivisionTitle);
@@ -134,14 +139,14 @@ bool DeleteGLDivision(int number) {
 
 bool AddGLDepartment(int division, int number, const QString& name) {
     return Change([&] {
-        RequireFreeDepartment(division, number);
+        RequireFreeDepartment(division, number, name);
         SaveDepartment(division, number, name);
     });
 }
 
 bool ChangeGLDepartment(int division, int number, int newNumber, const QString& name) {
     return Change([&] {
-        if (newNumber != number) RequireFreeDepartment(division, newNumber);
+        if (newNumber != number) RequireFreeDepartment(division, newNumber, name);
         clsGLDepartment department;
         if (!department.Read("=", division, number))
             Refuse(QStringLiteral("Department %1 was deleted meanwhile.").arg(number), DivisionTitle);

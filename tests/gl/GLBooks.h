@@ -6,9 +6,9 @@
 #include <QTemporaryDir>
 
 // A company with a data folder, where its month archives are made.
-class GLTest : public CompanyTest {
+template <class Company> class GLBooks : public Company {
 protected:
-    GLTest() {
+    GLBooks() {
         Session().DataPath = Folder.path();
         Database archiveTemplate(Folder.filePath(QStringLiteral("TWArch.MDB")), Database::Create);
         ArchiveLayout().CreateTables(archiveTemplate);
@@ -63,3 +63,4 @@ protected:
 
     QTemporaryDir Folder;
 };
+using GLTest = GLBooks<CompanyTest>;

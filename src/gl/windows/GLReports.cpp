@@ -1,0 +1,48 @@
+#include "gl/windows/GLReports.h"
+
+#include "jc/clsJCDetail.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include <QTime>
+
+namespace {
+
+bool Print(clsReport& report, const QString& title) {
+    report.Formulas("ReportTitle", title);
+    report.Formulas("PrintTime", QTime::currentTime().toString(QStringLiteral("h:mmap")));
+    report.Destination = clsReport::Printer;
+    return report.Action();
+}
+
+} // namespace
+
+QString OpenMonthText() {
+    const QDate month = ControlInfo().EarliestGLPostingDate();
+    return QStringLiteral("%1, %2")
+        .arg(QString::fromLatin1(MonthNames[size_t(month.month())]))
+        .arg(month.year());
+}
+
+void PrintPostings(const QStringList& sources, const QString& title) {
+    QStringList quoted;
+    for (const QString& source : sources) quoted << FormulaText(source);
+    clsReport report;
+    InitReport(report, QStringLiteral("glproc.rpt"));
+    report.SelectionFormula =
+        QStringLiteral("{GL Postings.Source} in [%1] and {GL Accounts.Type} = \"P\"").arg(quoted.join(u','));
+    Print(report, title);
+}
+
+void PrintJobCosts(const QString& title) {
+    clsJCDetail detail;
+    if (detail.PostingsToPrint() == 0) return;
+    clsReport report;
+    InitReport(report, QStringLiteral("jcproc.rpt"));
+    if (Print(report, title)) detail.ClearPrintFlag();
+}
+
+void PrintPeriodEnd() {
+    clsReport report;
+    InitReport(report, QStringLiteral("glperend.rpt"));
+    Print(report, QStringLiteral("Accounting period closed for %1").arg(OpenMonthText()));
+}

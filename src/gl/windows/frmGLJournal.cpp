@@ -1,0 +1,203 @@
+#include "gl/windows/frmGLJournal.h"
+
+#include "gl/GLLibrary.h"
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "jc/windows/QuickAdd.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shared/window/Selection.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+namespace {
+
+// The key of a journal posting that waits for processing; 0: none chosen.
+int PickJournalPosting() {
+    QList<QStringList> rows;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT \"Posting date\", Account, Amount, Description, Reference, Key FROM "
+                            "\"GL Postings\" WHERE Source = 'GJ' ORDER BY Key")))
+        rows << QStringList{DateText(row[0].ToDate()), row[1].ToText(), row[2].ToMoney().ToText(),
+                            row[3].ToText(),           row[4].ToText(), row[5].ToText()};
+    return PickRow(QStringLiteral("General Ledger Pick List"),
+                   {"Date", "Account", "Amount", "Description", "Reference", "Key"}, rows)
+        .value(5)
+        .toInt();
+}
+
+} // namespace
+
+frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
+    DeleteQuestion = QStringLiteral("Delete this Posting?");
+    StartsAt = &Account;
+    ControlInfo().Read();
+    Posting.PostingDate = ControlInfo().SysDate();
+    Date.Refresh();
+    Date.As([this](const QString& typed) {
+            if (typed.trimmed().isEmpty()) return DateText(ControlInfo().SysDate());
+            const QDate date = ParseDateEntry(typed);
+            return DateText(date.isValid() ? date : Posting.PostingDate());
+        })
+        .Hint([this] {
+            return QStringLiteral("Enter date or press Tab for %1.").arg(Posting.PostingDate.Text());
+        });
+    Account.Hint("Click the down arrow to see list of accounts.").Changed([this] { ShowAccount(); });
+    Amount.Keys(KeyFilter::SignedAmount)
+        .Hint("You may append C or D to the amount to indicate Credit or Debit.")
+        .As([this](const QString& typed) {
+            return typed.trimmed().isEmpty() ? QString()
+                                             : SignedAmount(typed, Known.NormalBalance()).ToText();
+        })
+        .Check([this] {
+            ShowBalances();
+            return true;
+        });
+    SetUpJobFields();
+    btnChange = Button("btnChange", QStringLiteral("C&hange"), [this] { Change(); });
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
+    ShowProof();
+}
+
+void frmGLJournal::SetUpJobFields() {
+    Job.List([] { return ListOf(Codes::Jobs); })
+        .ShowName()
+        .Changed([this] { Category.Enable(!Job.IsBlank()); })
+        .Check([this] { return CheckJob(); });
+    Category
+        .List([this] {
+            CodeContext ofJob;
+            ofJob.Job = Job.Text();
+            return ListOf(Codes::Categories, ofJob);
+        })
+        .ShowName()
+        .Check([this] { return CheckCategory(); });
+    Class.Bind([this] { return CostClassName(Posting.Class()); },
+               [this](const QString& name) { Posting.Class = name.left(1); });
+    Class.Clear();
+    Vendor.List([] { return ListOf(Codes::Vendors); }).ShowName();
+}
+
+void frmGLJournal::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    Category.Enable(isOpen && !Job.IsBlank());
+}
+
+void frmGLJournal::ShowAccount() {
+    if (!Known.IsGLPostingAccount(Account.Text())) Known.AddNew();
+    Contra.SetText(Known.IsContra() ? QStringLiteral("(Contra account)") : QString());
+    ShowBalances();
+}
+
+void frmGLJournal::ShowBalances() {
+    const bool isKnown = Known.Account() != 0;
+    const Money posted = Known.Balance(0)();
+    Posted.SetText(isKnown ? posted.ToText() : QString());
+    After.SetText(isKnown ? (posted + Amount.Amount()).ToText() : QString());
+}
+
+void frmGLJournal::ShowProof() {
+    Debits.SetAmount(Journal.DebitTotal());
+    Credits.SetAmount(Journal.CreditTotal());
+    Proof.SetAmount(Journal.Proof());
+    btnChange->setEnabled(clsGLPosting().RecordCount(QStringLiteral("GJ")) > 0);
+}
+
+bool frmGLJournal::CheckJob() {
+    clsJCJob job;
+    if (!Job.IsBlank() && !job.Read("=", Job.Text())) {
+        if (Message(QStringLiteral("That job is not in Job Cost.\nDo you want to add it now?"),
+                    YesNo | QuestionIcon) != AnswerYes ||
+            !frmAddJob(Job.Text()).Run())
+            return false;
+        Job.Refresh();
+    }
+    if (clsJCCategory known; !Category.IsBlank() && !known.Read("=", Job.Text(), Category.Text()))
+        Category.SetText({});
+    return true;
+}
+
+bool frmGLJournal::CheckCategory() {
+    clsJCCategory category;
+    if (Category.IsBlank() || category.Read("=", Job.Text(), Category.Text())) return true;
+    if (Message(QStringLiteral("That category is not in %1.\nDo you want to add it now?")
+                    .arg(Job.Text().trimmed()),
+                YesNo | QuestionIcon) != AnswerYes ||
+        !frmAddCat(Job.Text(), Category.Text()).Run())
+        return false;
+    Category.Refresh();
+    return true;
+}
+
+Entry& frmGLJournal::Field(JournalField field) {
+    switch (field) {
+    case JournalField::Date:
+        return Date;
+    case JournalField::Amount:
+        return Amount;
+    case JournalField::Category:
+        return Category;
+    case JournalField::Class:
+        return Class;
+    case JournalField::Vendor:
+        return Vendor;
+    case JournalField::Invoice:
+        return Invoice;
+    case JournalField::Account:
+    case JournalField::None:
+        break;
+    }
+    return Account;
+}
+
+bool frmGLJournal::SaveEntry() {
+    JournalField wrong = JournalField::None;
+    if (Journal.Save(wrong)) return true;
+    Date.Refresh(); // the check may have moved it into the open month
+    if (wrong != JournalField::None) Field(wrong).Focus();
+    return false;
+}
+
+bool frmGLJournal::DeleteEntry() {
+    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && Journal.Delete();
+}
+
+void frmGLJournal::CancelEntry() {
+    Journal.Cancel();
+}
+
+// The next line of a journal entry begins with the date, description and reference of the one before.
+void frmGLJournal::ClearEntry() {
+    EntryWindow::ClearEntry();
+    for (Entry* kept : {&Date, &Description, &Reference}) kept->Refresh();
+    Class.SetText(QStringLiteral("Other"));
+    ShowAccount();
+    ShowProof();
+}
+
+void frmGLJournal::Change() {
+    if (IsChanged() && Message(CancelQuestion, YesNo | QuestionIcon) != AnswerYes) return;
+    const int key = PickJournalPosting();
+    if (key == 0 || !Journal.Load(key)) return;
+    ShowFields();
+    ShowAccount();
+    EnableEntry(true);
+    SetFound(true);
+    SetChanged(false);
+    Amount.Focus();
+}
+
+bool frmGLJournal::MayClose() {
+    if (!EntryWindow::MayClose()) return false;
+    if (Journal.Proof().IsZero() ||
+        (Message(QStringLiteral("Debit and credit postings are not in balance.  Do you wish to exit?"),
+                 YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes &&
+         SupervisorOverride()))
+        return true;
+    NextEntry(); // the one at hand has been given up
+    return false;
+}
+
+static const Command journal("mnuGLJournal", [] { OpenWindow<frmGLJournal>(); });

@@ -1,0 +1,267 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "gl/GLBooks.h"
+#include "gl/clsGLDivision.h"
+#include "gl/windows/frmGLAccount.h"
+#include "gl/windows/frmGLDivisionsAndDepartments.h"
+#include "gl/windows/frmGLJournal.h"
+#include "gl/windows/frmGLPeriodEnd.h"
+#include "gl/windows/frmGLProcess.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCJob.h"
+#include "jc/windows/QuickAdd.h"
+#include "shared/clsLock.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/frmBackup.h"
+#include "shell/windows/frmOverride.h"
+
+namespace {
+
+class GLWindowsTest : public GLBooks<WindowTest> {
+protected:
+    ReportTray Reports;
+};
+
+void Open(EntryWindow& window, const char* account, const char* sequence = "") {
+    TypeIn(window, "fldAccount0", account);
+    Press(Qt::Key_Tab);
+    Type(sequence);
+    Press(Qt::Key_Tab);
+}
+
+QString LineOf(const QString& report, const char* beginning) {
+    for (const QString& line : report.split(u'\n'))
+        if (line.startsWith(QLatin1String(beginning))) return line;
+    return {};
+}
+
+} // namespace
+
+TEST_F(GLWindowsTest, AnAccountIsEnteredChangedAndDeleted) {
+    frmGLAccount& window = OpenWindow<frmGLAccount>();
+    Open(window, "123");
+    EXPECT_EQ(Shown(window, "fldAccount0"), u"12300");
+    EXPECT_EQ(Shown(window, "txtAcctType"), u"Asset Account");
+    Type("Tools");
+    Picture(window, "account-new");
+    PressAlt(Qt::Key_S);
+    clsGLAccount stored;
+    ASSERT_TRUE(stored.Read("=", 12300, 0));
+    EXPECT_EQ(stored.AccountType() + stored.NormalBalance(), u"PD");
+
+    // Balances of closed months are changed here, that of the open one only by postings.
+    stored.Balance(0) = 7_usd;
+    stored.Balance(1) = 5_usd;
+    stored.Save();
+    Open(window, "12300");
+    EXPECT_FALSE(Find(window, "btnDelete").isEnabled());
+    EXPECT_FALSE(Find(window, "fldAccount4").isEnabled());
+    Press(Qt::Key_PageDown, Qt::ControlModifier);
+    EXPECT_EQ(Shown(window, "fldMonth8"), u"$7.00");
+    EXPECT_FALSE(Find(window, "fldMonth8").isEnabled());
+    TypeIn(window, "fldMonth7", "100c");
+    stored.Balance(0).Add(1_usd); // a batch is processed meanwhile
+    stored.Save();
+    Press(Qt::Key_Up);
+    EXPECT_EQ(Shown(window, "fldMonth7"), u"-$100.00");
+    Picture(window, "account-balances");
+    PressAlt(Qt::Key_S);
+    ASSERT_TRUE(stored.Read("=", 12300, 0));
+    EXPECT_EQ(stored.Balance(0)(), 8_usd);
+    EXPECT_EQ(stored.Balance(1)(), -100_usd);
+
+    AddAccount(12500, "D", 0_usd);
+    Open(window, "12500");
+    User.Expect("Delete this account?", AnswerYes);
+    WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
+    Click(window, "btnDelete");
+    EXPECT_FALSE(stored.Read("=", 12500, 0));
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+}
+
+TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
+    AddAccount(10000, "D", 0_usd, "H");
+    AddAccount(10100, "D", 500_usd);
+    AddAccount(11000, "C", 50_usd);
+    frmGLAccount& window = OpenWindow<frmGLAccount>();
+    Open(window, "10100", "1");
+    Type("Cash in hand");
+    User.Expect("Account 10100 seq 0 is a posting account.");
+    PressAlt(Qt::Key_S);
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+
+    Open(window, "19999");
+    Type("Total assets");
+    TypeIn(window, "fldAccount4", "t");
+    User.Expect("'Subtotal from Account number' is blank.");
+    PressAlt(Qt::Key_S);
+    WhenOpens<PickList>([](PickList& list) {
+        Type("101");
+        Picture(list, "accounts");
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Shown(window, "fldAccount7"), u"10100");
+    Picture(window, "account-total");
+    PressAlt(Qt::Key_S);
+    Click(window, "btnExit");
+    EXPECT_EQ(Balance(19999), 450_usd);
+    clsGLAccount contra;
+    ASSERT_TRUE(contra.Read("=", 11000, 0));
+    EXPECT_TRUE(contra.ContraAccount());
+}
+
+TEST_F(GLWindowsTest, DivisionsAndDepartmentsAreKeptAsATree) {
+    frmGLDivisionsAndDepartments& window = OpenWindow<frmGLDivisionsAndDepartments>();
+    const auto enter = [](const char* number, const char* name) {
+        return [=](frmGLDivisionEntry& entry) {
+            TypeIn(entry, "fldNumber", number);
+            TypeIn(entry, "fldName", name);
+            Press(Qt::Key_Return);
+        };
+    };
+    WhenOpens<frmGLDivisionEntry>(enter("3", "East"));
+    Click(window, "btnAddDivision");
+    WhenOpens<frmGLDivisionEntry>(enter("2", "Service"));
+    Click(window, "btnAddDepartment");
+    AddAccount(10100, "D", 0_usd);
+    clsGLAccount account;
+    ASSERT_TRUE(account.Read("=", 10100, 0));
+    account.Division = 3;
+    account.Department = 2;
+    account.Save();
+    Find(window, "treDivisions").setFocus();
+    User.Expect("You may not delete this department");
+    Press(Qt::Key_Delete);
+    Press(Qt::Key_Up);
+    WhenOpens<frmGLDivisionEntry>(enter("4", "East"));
+    Press(Qt::Key_F2);
+    Picture(window, "divisions");
+    ASSERT_TRUE(account.Read("=", 10100, 0));
+    EXPECT_EQ(account.Division(), 4);
+    EXPECT_TRUE(clsGLDepartment().Read("=", 4, 2));
+    WhenOpens<frmGLDivisionEntry>([&](frmGLDivisionEntry& entry) {
+        User.Expect("Division number 4 is assigned to East");
+        enter("4", "West")(entry);
+        Picture(entry, "division");
+        Click(entry, "btnCancel");
+    });
+    Click(window, "btnAddDivision");
+}
+
+// From the journal to the balances, as the books' first month begins.
+TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
+    AddAccount(10100, "D", 1000_usd);
+    AddAccount(40100, "D", 0_usd);
+    AddAccount(20100, "C", 400_usd);
+    Post("AP", 40100, 120_usd);
+    Post("AP", 20100, 120_usd);
+
+    frmGLJournal& journal = OpenWindow<frmGLJournal>();
+    TypeIn(journal, "fldAccount", "10100");
+    Press(Qt::Key_Tab);
+    Type("25.5c");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(journal, "txtAfter"), u"$974.50");
+    Type("Nails");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Shown(journal, "txtProof"), u"-$25.50");
+    EXPECT_EQ(Shown(journal, "fldDescription"), u"Nails");
+
+    Type("40100");
+    Press(Qt::Key_Tab);
+    Type("25.50");
+    TypeIn(journal, "fldJob", "7");
+    User.Expect("That job is not in Job Cost.", AnswerYes);
+    WhenOpens<frmAddJob>([](frmAddJob& job) {
+        Type("Garage");
+        Picture(job, "add-job");
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_Tab);
+    Type("100");
+    User.Expect("That category is not in 7.", AnswerYes);
+    WhenOpens<frmAddCat>([](frmAddCat& category) {
+        Type("Framing");
+        Picture(category, "add-category");
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_Tab);
+    User.Expect("please select a vendor.");
+    PressAlt(Qt::Key_S);
+    Type("9");
+    Press(Qt::Key_Tab);
+    Type("A1");
+    Picture(journal, "journal");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Shown(journal, "txtProof"), u"$0.00");
+    Click(journal, "btnExit");
+
+    frmGLProcess& process = OpenWindow<frmGLProcess>();
+    EXPECT_EQ(Find<QCheckBox>(process, "chkGJ").text(), u"2 postings for Sep");
+    Picture(process, "process");
+    User.Expect("This is your first Process Postings.", AnswerYes);
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Balance(10100), 974.5_usd);
+    EXPECT_EQ(Balance(20100), 520_usd);
+    EXPECT_EQ(Balance(40100), 145.5_usd);
+    EXPECT_EQ(Archived("Sep10-1.mdb"), 4);
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.Read("=", "7", "100", "O", "9", "A1"));
+    EXPECT_EQ(cost.Amount(), 25.5_usd);
+    ASSERT_EQ(Reports.Printed.size(), 2);
+    EXPECT_TRUE(LineOf(Reports.Printed[0], "All accounts").endsWith("145.50           145.50"));
+    EXPECT_TRUE(LineOf(Reports.Printed[1], "All jobs").endsWith("25.50"));
+}
+
+TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
+    AddAccount(10100, "D", 0_usd);
+    AddAccount(20100, "C", 0_usd);
+    Post("GJ", 10100, 75_usd, QDate(2010, 9, 2), "Wrong account");
+    frmGLJournal& window = OpenWindow<frmGLJournal>();
+    WhenOpens<PickList>([](PickList& list) {
+        Picture(list, "journal-postings");
+        Press(Qt::Key_Return);
+    });
+    Click(window, "btnChange");
+    EXPECT_EQ(Shown(window, "fldAmount"), u"$75.00");
+    TypeIn(window, "fldAccount", "20100");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Shown(window, "txtDebits"), u"-$75.00");
+    User.Expect("not in balance.  Do you wish to exit?", AnswerYes);
+    WhenOpens<frmOverride>([](frmOverride& override) { override.Done(false); });
+    Click(window, "btnExit");
+    EXPECT_TRUE(window.isVisible());
+    User.Expect("not in balance.  Do you wish to exit?", AnswerYes);
+    WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
+    Click(window, "btnExit");
+    clsGLPosting changed;
+    ASSERT_TRUE(changed.MoveFirst());
+    EXPECT_EQ(changed.Account(), 20100);
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+}
+
+TEST_F(GLWindowsTest, ThePeriodIsClosedOnceItsResultIsPosted) {
+    ControlInfo().ProfitLossDebitAccount = 49000;
+    ControlInfo().ProfitLossCreditAccount = 29500;
+    ControlInfo().Save();
+    AddAccount(10100, "D", 300_usd);
+    AddAccount(29500, "C", 0_usd);
+    AddAccount(30100, "C", 300_usd);
+    AddAccount(49000, "D", 0_usd);
+    User.Expect("Make automatic postings?", AnswerYes);
+    WhenOpens<frmBackup>([](frmBackup& backup) { backup.Done(); });
+    frmGLPeriodEnd& window = OpenWindow<frmGLPeriodEnd>();
+    Settle();
+    EXPECT_EQ(Shown(window, "txtVerdict"), u"You can close the period.");
+    Picture(window, "period-end");
+    User.Expect("Currently open month has been changed to October, 2010");
+    Click(window, "btnOK");
+    EXPECT_EQ(Balance(30100), 0_usd);
+    EXPECT_EQ(Balance(30100, 1), 300_usd);
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+    ASSERT_EQ(Reports.Printed.size(), 2);
+    EXPECT_TRUE(LineOf(Reports.Printed[1], "Total Balance sheet").endsWith("300.00           300.00"));
+}
