@@ -1,5 +1,6 @@
 #include "shared/window/Dialogs.h"
 
+#include "shared/window/MainWindow.h"
 #include <QtWidgets>
 
 namespace {
@@ -19,6 +20,7 @@ Dialogs::~Dialogs() {
 }
 
 int Dialogs::Message(const QString& text, int flags, const QString& title) {
+    const AskPointer ask;
     QMessageBox box(Parent());
     box.setWindowTitle(title);
     box.setTextFormat(Qt::PlainText);

@@ -41,6 +41,14 @@ WaitPointer::~WaitPointer() {
     QGuiApplication::restoreOverrideCursor();
 }
 
+AskPointer::AskPointer() {
+    for (; QGuiApplication::overrideCursor(); ++waiting) QGuiApplication::restoreOverrideCursor();
+}
+
+AskPointer::~AskPointer() {
+    while (waiting-- > 0) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
 void Open(Window* window) {
     window->setAttribute(Qt::WA_DeleteOnClose);
     openWindows.append(window);

@@ -30,6 +30,17 @@ public:
     WaitPointer(const WaitPointer&) = delete;
     WaitPointer& operator=(const WaitPointer&) = delete;
 };
+// The usual pointer again while the user is asked something on the way.
+class AskPointer {
+public:
+    AskPointer();
+    ~AskPointer();
+    AskPointer(const AskPointer&) = delete;
+    AskPointer& operator=(const AskPointer&) = delete;
+
+private:
+    int waiting = 0;
+};
 
 // Opens a window in the main window, or brings forward the one that is open; each kind stands open once.
 void Open(Window* window); // takes it over

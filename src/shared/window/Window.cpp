@@ -115,6 +115,7 @@ void Window::OKAndCancel(std::function<bool()> accept) {
 }
 
 bool Window::Run() {
+    const AskPointer ask;
     QPointer<QWidget> over = QApplication::activeModalWidget();
     if (!over) over = QApplication::activeWindow();
     const QPointer<QWidget> focus = QApplication::focusWidget();
