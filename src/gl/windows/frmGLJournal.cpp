@@ -58,6 +58,10 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     SetUpJobFields();
     btnChange = Button("btnChange", QStringLiteral("C&hange"), [this] { Change(); });
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
+    btnSave->setStatusTip(QStringLiteral("Save this Journal Entry and begin another"));
+    btnCancel->setStatusTip(QStringLiteral("Cancel this transaction and begin another"));
+    btnDelete->setStatusTip(QStringLiteral("Delete this Journal Entry"));
+    btnExit->setStatusTip(QStringLiteral("Return to the General Ledger Menu"));
     ShowProof();
 }
 
