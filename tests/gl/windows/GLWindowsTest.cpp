@@ -203,7 +203,7 @@ TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
     EXPECT_EQ(Find<QCheckBox>(process, "chkGJ").text(), u"2 postings for Sep");
     Picture(process, "process");
     User.Expect("This is your first Process Postings.", AnswerYes);
-    Press(Qt::Key_Return);
+    Click(process, "btnProcess");
     EXPECT_EQ(Balance(10100), 974.5_usd);
     EXPECT_EQ(Balance(20100), 520_usd);
     EXPECT_EQ(Balance(40100), 145.5_usd);
