@@ -69,11 +69,8 @@ Entry& Entry::SetLabel(const QString& text) {
 void Entry::Focus() {
     window->TurnTo(editor);
     QWidget* target = editor;
-    if (const auto* group = editor->findChild<QRadioButton*>()) {
-        Q_UNUSED(group);
-        for (QRadioButton* option : editor->findChildren<QRadioButton*>())
-            if (target == editor || option->isChecked()) target = option;
-    }
+    for (QRadioButton* option : editor->findChildren<QRadioButton*>())
+        if (target == editor || option->isChecked()) target = option;
     target->setFocus(Qt::OtherFocusReason);
 }
 

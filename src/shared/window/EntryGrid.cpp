@@ -25,6 +25,10 @@ public:
             return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
         if (role == Qt::DisplayRole && index.row() < grid->rows.size())
             return grid->rows[index.row()].Cells.value(index.column());
+        if (role == Qt::ToolTipRole && column.tip && index.row() < grid->rows.size()) {
+            const QScopedValueRollback only(grid->readingRow, &grid->rows[index.row()]);
+            return column.tip();
+        }
         return {};
     }
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
@@ -35,7 +39,9 @@ public:
             return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
         return {};
     }
-    bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && grid->hasMore; }
+    bool canFetchMore(const QModelIndex& parent) const override {
+        return !parent.isValid() && grid->hasMore && !Progress::IsRunning();
+    }
     void fetchMore(const QModelIndex&) override { grid->FetchRows(FetchedAtOnce); }
 
     void Changed(int row) { Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1)); }
@@ -73,6 +79,29 @@ QString GridColumn::OldText() const {
     return grid->CurrentColumn() == index ? grid->cellBefore : grid->before.Cells.value(index);
 }
 
+GridColumn& GridColumn::Bind(std::function<QString()> getter, std::function<void(const QString&)> setter) {
+    get = std::move(getter);
+    set = std::move(setter);
+    return *this;
+}
+
+GridColumn& GridColumn::ReadOnly() {
+    readOnly = true;
+    return *this;
+}
+
+GridColumn& GridColumn::Button(std::function<void()> action) {
+    return ReadOnly().Pick([action = std::move(action)] {
+        action();
+        return QString();
+    });
+}
+
+GridColumn& GridColumn::Tip(std::function<QString()> text) {
+    tip = std::move(text);
+    return *this;
+}
+
 GridColumn& GridColumn::Skip(std::function<bool()> when) {
     skip = std::move(when);
     return *this;
@@ -106,8 +135,9 @@ void GridColumn::RulesChanged() {
 // Making it
 
 EntryGrid::EntryGrid(Window* window, QWidget* parent)
-    : QTableView(parent), window(window), model(new GridModel(this)), editor(new TypingEdit(viewport())) {
-    setModel(model);
+    : QTableView(parent), window(window), table(new GridModel(this)), editor(new TypingEdit(viewport())),
+      cellButton(new QToolButton(viewport())) {
+    setModel(table);
     setEditTriggers(NoEditTriggers);
     setSelectionMode(ContiguousSelection);
     setTabKeyNavigation(false);
@@ -125,6 +155,12 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
     editor->setFrame(false);
     editor->setFocusPolicy(Qt::ClickFocus);
     editor->hide();
+    cellButton->setObjectName(QStringLiteral("btnCell"));
+    cellButton->setFocusPolicy(Qt::NoFocus);
+    cellButton->setAutoRaise(true);
+    cellButton->setToolTip(QStringLiteral("Choose (F2)"));
+    cellButton->hide();
+    connect(cellButton, &QToolButton::clicked, this, [this] { Offer(); });
     editor->Key = [this](QKeyEvent* event) { return HandleKey(event); };
     editor->Offer = [this] { Offer(); };
     connect(editor, &QLineEdit::textEdited, this, [this] {
@@ -140,7 +176,7 @@ EntryGrid::~EntryGrid() = default;
 
 GridColumn& EntryGrid::AddColumn(const QString& caption, const FieldBase* field, int characters, bool right) {
     const int index = int(columns.size());
-    model->Reset([&] {
+    table->Reset([&] {
         columns.push_back(std::unique_ptr<GridColumn>(new GridColumn(this, index, caption, field)));
         columns.back()->right = right;
         columns.back()->characters = characters;
@@ -201,7 +237,7 @@ GridColumn& EntryGrid::Number(const QString& caption, const FieldBase* field) {
 
 GridColumn& EntryGrid::Decimal(const QString& caption, const FieldBase* field, int decimals) {
     return AddColumn(caption, field, 8, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
-        return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'f', decimals);
+        return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
     });
 }
 
@@ -218,6 +254,22 @@ GridColumn& EntryGrid::YesOrNo(const QString& caption, const FieldBase* field) {
         if (text.isEmpty()) return text;
         return TextToBoolean(text) ? QStringLiteral("Yes") : QStringLiteral("No");
     });
+}
+
+GridColumn& EntryGrid::Choice(const QString& caption, const QStringList& items, const FieldBase* field) {
+    int characters = 0;
+    for (const QString& item : items) characters = std::max(characters, int(item.size()));
+    return AddColumn(caption, field, characters, false)
+        .List([items] {
+            CodeList list;
+            for (const QString& item : items) list.append(CodeAndName{item, {}});
+            return list;
+        })
+        .As([items](const QString& text) {
+            for (const QString& item : items)
+                if (!text.isEmpty() && item.startsWith(text, Qt::CaseInsensitive)) return item;
+            return QString();
+        });
 }
 
 GridColumn* EntryGrid::FindColumn(const QString& caption) const {
@@ -268,7 +320,7 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
 
 void EntryGrid::Show(GridRows newRows) {
     EndEdit();
-    model->Reset([&] {
+    table->Reset([&] {
         source = std::move(newRows);
         rows.clear();
         active = true;
@@ -281,7 +333,7 @@ void EntryGrid::Show(GridRows newRows) {
 
 void EntryGrid::SetRows(const QList<QStringList>& texts) {
     EndEdit();
-    model->Reset([&] {
+    table->Reset([&] {
         source = {};
         rows.clear();
         for (const QStringList& cells : texts) {
@@ -296,7 +348,8 @@ void EntryGrid::SetRows(const QList<QStringList>& texts) {
     Move(0, -1, 0);
 }
 
-QList<QStringList> EntryGrid::Rows() const {
+QList<QStringList> EntryGrid::Rows() {
+    while (hasMore) FetchRows(FetchedAtOnce);
     QList<QStringList> texts;
     for (const Row& row : rows) texts.append(row.Cells);
     return texts;
@@ -304,7 +357,7 @@ QList<QStringList> EntryGrid::Rows() const {
 
 void EntryGrid::Clear() {
     EndEdit();
-    model->Reset([&] {
+    table->Reset([&] {
         source = {};
         rows.clear();
         active = hasMore = pending = unchecked = false;
@@ -316,17 +369,17 @@ void EntryGrid::Reload() {
     const int row = CurrentRow(), column = CurrentColumn();
     EndEdit();
     const qsizetype shown = rows.size();
-    model->Reset([&] {
+    table->Reset([&] {
         rows.clear();
         hasMore = true;
         pending = unchecked = false;
     });
     FetchRows(std::max(FetchedAtOnce, int(shown) + 1));
-    if (row >= 0) Move(std::min(row, model->rowCount() - 1), column, 0);
+    if (row >= 0) Move(std::min(row, table->rowCount() - 1), column, 0);
 }
 
 void EntryGrid::FetchRows(int count) {
-    if (!source.Next || !hasMore || Progress::IsRunning()) return;
+    if (!source.Next || !hasMore) return;
     const QList<qint64> ids = source.Next(rows.isEmpty() ? 0 : rows.last().Id, count);
     QList<Row> fetched;
     for (qint64 id : ids) {
@@ -339,17 +392,24 @@ void EntryGrid::FetchRows(int count) {
         hasMore = false;
         return;
     }
-    model->Insert(first, first + more - 1, [&] {
+    table->Insert(first, first + more - 1, [&] {
         rows.append(fetched);
         hasMore = !last;
     });
+    HoldRecord();
+}
+
+void EntryGrid::HoldRecord() {
+    if (source.At && CurrentId()) source.At(CurrentId());
 }
 
 void EntryGrid::ReadCells(Row& row, Record* record) {
     QStringList cells;
     for (const auto& column : columns) {
         const FieldBase* field = record && column->field ? record->FindField(column->field) : nullptr;
-        cells.append(field ? column->rules.Formed(field->Text()) : row.Cells.value(column->index));
+        cells.append(field                   ? column->rules.Formed(field->Text())
+                     : record && column->get ? column->rules.Formed(column->get())
+                                             : row.Cells.value(column->index));
     }
     row.Cells = cells;
     if (!RowRead) return;
@@ -363,7 +423,8 @@ int EntryGrid::CurrentRow() const {
     return currentIndex().row();
 }
 
-int EntryGrid::RowCount() const {
+int EntryGrid::RowCount() {
+    while (hasMore) FetchRows(FetchedAtOnce);
     return int(rows.size()) - (pending && before.Id == 0 && !rows.isEmpty());
 }
 
@@ -379,7 +440,7 @@ qint64 EntryGrid::CurrentId() const {
 void EntryGrid::WithRow(int row, const std::function<void()>& about) {
     const QScopedValueRollback only(readingRow, &rows[row]);
     about();
-    model->Changed(row);
+    table->Changed(row);
 }
 
 QString EntryGrid::CellText(int column) const {
@@ -395,11 +456,11 @@ void EntryGrid::SetCellText(int column, const QString& text) {
         return;
     }
     if (CurrentRow() < 0 || CellText(column) == formed) return;
-    if (columns[size_t(column)]->field || CurrentRow() >= rows.size()) BeginChange();
+    if (columns[size_t(column)]->IsStored() || CurrentRow() >= rows.size()) BeginChange();
     rows[CurrentRow()].Cells[column] = formed;
     changedCells[column] = true;
     if (editing && column == CurrentColumn()) editor->setText(formed);
-    model->Changed(CurrentRow());
+    table->Changed(CurrentRow());
 }
 
 // Changing a row
@@ -417,7 +478,7 @@ void EntryGrid::BeginChange() {
     }
     before = {};
     const QStringList empty(qsizetype(columns.size()), QString());
-    model->Insert(row + 1, row + 1, [&] { rows.append({0, empty}); });
+    table->Insert(row + 1, row + 1, [&] { rows.append({0, empty}); });
     if (StartRow) StartRow();
 }
 
@@ -427,7 +488,7 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
     const GridColumn& cell = *columns[size_t(column)];
     if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
     const QString accepted = cell.rules.Accepted(typed);
-    if (!typed.isEmpty() && accepted.isEmpty()) {
+    if (cell.readOnly || (!typed.isEmpty() && accepted.isEmpty())) {
         QApplication::beep();
         return;
     }
@@ -454,6 +515,7 @@ void EntryGrid::EndEdit() {
     const bool hadFocus = editor->hasFocus();
     if (hadFocus) setFocus(Qt::OtherFocusReason);
     editor->hide();
+    updateEditorGeometries();
 }
 
 bool EntryGrid::FinishCell() {
@@ -469,7 +531,7 @@ bool EntryGrid::FinishCell() {
         }
         rows[CurrentRow()].Cells[column] = text;
         changedCells[column] = true;
-        model->Changed(CurrentRow());
+        table->Changed(CurrentRow());
     }
     unchecked = false;
     if (cell.rules.Check && !cell.rules.Check()) {
@@ -492,11 +554,11 @@ void EntryGrid::UndoRow() {
     pending = false;
     const int row = CurrentRow();
     if (before.Id == 0) {
-        model->Remove(row, [&] { rows.removeAt(row); });
-        setCurrentIndex(model->index(std::min(row, model->rowCount() - 1), std::max(0, Stop(-1, 1))));
+        table->Remove(row, [&] { rows.removeAt(row); });
+        setCurrentIndex(table->index(std::min(row, table->rowCount() - 1), std::max(0, Stop(-1, 1))));
     } else {
         rows[row] = before;
-        model->Changed(row);
+        table->Changed(row);
     }
 }
 
@@ -522,9 +584,14 @@ bool EntryGrid::StoreRow() {
     if (source.At) {
         Record* record = isNew ? source.New() : source.At(rows[at].Id);
         if (!record) return false;
-        for (const auto& column : columns)
-            if (column->field && changedCells[column->index])
-                record->FindField(column->field)->SetText(rows[at].Cells[column->index]);
+        for (const auto& column : columns) {
+            if (!changedCells[column->index]) continue;
+            const QString& text = rows[at].Cells[column->index];
+            if (column->set)
+                column->set(text);
+            else if (column->field)
+                record->FindField(column->field)->SetText(text);
+        }
         if (StoringRow && !StoringRow(isNew)) return false;
         const qint64 id = source.Save(*record, rows[at].Id);
         if (id == 0) return false;
@@ -535,11 +602,12 @@ bool EntryGrid::StoreRow() {
         if (isNew) rows[at].Id = ++lastId;
     }
     pending = false;
-    model->Changed(at);
+    table->Changed(at);
     if (isNew && source.Next && at > 0 && source.Next(rows[at - 1].Id, 1).value(0) != rows[at].Id) {
         Reload(); // it stands elsewhere in the order
         GoToNewRow();
     }
+    HoldRecord();
     if (RowsChanged) RowsChanged();
     return true;
 }
@@ -560,10 +628,10 @@ void EntryGrid::DeleteRows() {
     for (qsizetype i = chosen.size() - 1; i >= 0; --i) {
         const int row = chosen[i];
         if (source.Remove && !source.Remove(rows[row].Id)) break;
-        model->Remove(row, [&] { rows.removeAt(row); });
+        table->Remove(row, [&] { rows.removeAt(row); });
     }
     clearSelection();
-    if (model->rowCount() > 0) Move(std::min(chosen.first(), model->rowCount() - 1), -1, 0);
+    if (table->rowCount() > 0) Move(std::min(chosen.first(), table->rowCount() - 1), -1, 0);
     window->UserChanged();
     if (RowsChanged) RowsChanged();
 }
@@ -589,25 +657,27 @@ int EntryGrid::Stop(int column, int direction) const {
 // Column -1 is the first that takes the cursor.
 bool EntryGrid::Move(int row, int column, int direction) {
     if (!FinishCell()) return false;
-    if (row < 0 || row >= model->rowCount()) return false;
+    if (row < 0 || row >= table->rowCount()) return false;
     const int from = CurrentRow();
     if (from >= 0 && row != from) {
         const qint64 target = row < rows.size() ? rows[row].Id : 0;
         if (!CommitRow()) return false;
         if (target == 0)
-            row = model->rowCount() - 1;
+            row = table->rowCount() - 1;
         else
             for (int at = 0; at < rows.size(); ++at)
                 if (rows[at].Id == target) row = at;
     }
     // Whether columns are skipped depends on the row, so the row comes first.
     clearSelection();
-    setCurrentIndex(model->index(row, column < 0 ? 0 : column));
+    setCurrentIndex(table->index(row, column < 0 ? 0 : column));
+    if (row != from) HoldRecord();
     if (row != from && RowEntered) RowEntered();
     int stop = column < 0 ? Stop(-1, 1) : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
     if (stop < 0) stop = Stop(column, direction < 0 ? 1 : -1);
     if (stop < 0) return true;
-    if (stop != CurrentColumn()) setCurrentIndex(model->index(row, stop));
+    if (stop != CurrentColumn()) setCurrentIndex(table->index(row, stop));
+    updateEditorGeometries();
     EnterCell();
     return true;
 }
@@ -635,7 +705,7 @@ void EntryGrid::Step(int direction) {
     } else if (direction > 0) {
         if (IsEmptyRow(row)) return Leave(true);
         if (!CommitRow()) return;
-        if (CurrentRow() == row && row + 1 < model->rowCount())
+        if (CurrentRow() == row && row + 1 < table->rowCount())
             Move(row + 1, -1, 0);
         else if (CurrentRow() == row)
             Leave(true);
@@ -653,7 +723,7 @@ void EntryGrid::GoTo(const GridColumn& column, int row) {
     if (row < 0) row = CurrentRow();
     if (row == CurrentRow())
         setCurrentIndex(
-            model->index(row, column.Index())); // a row check may send the user to a cell of its row
+            table->index(row, column.Index())); // a row check may send the user to a cell of its row
     else
         Move(row, column.Index(), 0);
     setFocus(Qt::OtherFocusReason);
@@ -661,7 +731,7 @@ void EntryGrid::GoTo(const GridColumn& column, int row) {
 
 void EntryGrid::GoToNewRow() {
     while (hasMore) FetchRows(FetchedAtOnce);
-    Move(model->rowCount() - 1, -1, 0);
+    Move(table->rowCount() - 1, -1, 0);
 }
 
 void EntryGrid::Entered() {
@@ -712,7 +782,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
             Move(row - 1, column, 0);
         return true;
     case Qt::Key_Down:
-        if (IsEmptyRow(row) || row + 1 >= model->rowCount())
+        if (IsEmptyRow(row) || row + 1 >= table->rowCount())
             Leave(true);
         else
             Move(row + 1, column, 0);
@@ -722,7 +792,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         if (control) return false;
         const int page = std::max(1, viewport()->height() / verticalHeader()->defaultSectionSize() - 1);
         const int target = row + (event->key() == Qt::Key_PageUp ? -page : page);
-        Move(std::clamp(target, 0, model->rowCount() - 1), column, 0);
+        Move(std::clamp(target, 0, table->rowCount() - 1), column, 0);
         return true;
     }
     case Qt::Key_Home:
@@ -800,7 +870,16 @@ void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void EntryGrid::updateEditorGeometries() {
     QTableView::updateEditorGeometries();
-    if (editing) editor->setGeometry(visualRect(currentIndex()));
+    const QRect cell = visualRect(currentIndex());
+    if (editing) editor->setGeometry(cell);
+    const bool offers =
+        active && !editing && CurrentColumn() >= 0 && columns[size_t(CurrentColumn())]->rules.Offers();
+    cellButton->setVisible(offers);
+    if (!offers) return;
+    cellButton->setIcon(
+        OfferIcon(columns[size_t(CurrentColumn())]->rules, palette().color(QPalette::HighlightedText)));
+    cellButton->setGeometry(cell.right() - cell.height() + 2, cell.top(), cell.height() - 1,
+                            cell.height() - 1);
 }
 
 void EntryGrid::Offer() {

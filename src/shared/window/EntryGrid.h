@@ -4,6 +4,7 @@
 #include <QTableView>
 
 class EntryGrid;
+class QToolButton;
 class Record;
 class Window;
 
@@ -23,12 +24,20 @@ public:
     void SetAmount(Money amount) { SetText(amount.ToText()); }
     void SetDate(const QDate& date) { SetText(DateText(date)); }
 
+    // Converts between a row's record and the cell, as a fraction to "57.00%", instead of showing a field.
+    GridColumn& Bind(std::function<QString()> get, std::function<void(const QString&)> set);
     // The cursor passes over it: always, or while the function says so.
     GridColumn& Skip(std::function<bool()> skip = [] { return true; });
     // Asked when the user begins to change a cell; says itself why not.
     GridColumn& MayEdit(std::function<bool()> mayEdit);
     // Fills an empty cell when the cursor reaches it; the check then runs as if the user had typed it.
     GridColumn& Default(std::function<QString()> text);
+    // The user cannot change it.
+    GridColumn& ReadOnly();
+    // Nor here, but F2, a double click and the cell's "…" do something with the row.
+    GridColumn& Button(std::function<void()> action);
+    // What the mouse that rests on a cell is told of it.
+    GridColumn& Tip(std::function<QString()> text);
     GridColumn& Hidden(bool hidden = true);
     GridColumn& Stretch(); // takes the width that the others leave; else the first Text column does
 
@@ -45,10 +54,12 @@ private:
     int index;
     QString caption;
     const char* field; // found by name, as each row may be a record object of its own
-    bool right = false, stretch = false;
+    bool right = false, stretch = false, readOnly = false;
+    bool IsStored() const { return field || set; }
     int characters = 0;
     std::function<bool()> skip, mayEdit;
-    std::function<QString()> defaultText;
+    std::function<QString()> defaultText, tip, get;
+    std::function<void(const QString&)> set;
 };
 
 // Where a grid's rows come from and go to. An id is never 0.
@@ -88,13 +99,17 @@ public:
     GridColumn& Date(const QString& caption, const FieldBase* field = nullptr);
     GridColumn& YesOrNo(const QString& caption, const FieldBase* field = nullptr);
 
-    // The rows: of records, or texts that only the grid holds.
+    // One of fixed texts, told by its first letters.
+    GridColumn& Choice(const QString& caption, const QStringList& items, const FieldBase* field = nullptr);
+
+    // The rows: of records, or texts that only the grid holds. The record holds the row in which the user
+    // stands, as it is stored; the columns tell what is typed.
     void Show(GridRows rows);
     void SetRows(const QList<QStringList>& rows);
-    QList<QStringList> Rows() const; // without the empty last one
-    void Reload();                   // reads all rows anew and keeps the cursor near its place
-    void Clear();                    // no rows, and none can be typed until the next Show or SetRows
-    bool MayAdd = true, MayDelete = true;
+    QList<QStringList> Rows();            // without the empty last one
+    void Reload();                        // reads all rows anew and keeps the cursor near its place
+    void Clear();                         // no rows, and none can be typed until the next Show or SetRows
+    bool MayAdd = true, MayDelete = true; // set before the rows
 
     // What happens to a row, in this order. Columns give and take the texts of that row.
     std::function<void()> RowRead; // fill columns that no field fills
@@ -112,12 +127,13 @@ public:
     bool CommitRow(); // stores the row in which the user stands; false when it was refused
     bool IsPending() const { return pending; }
     int CurrentRow() const; // -1: none
-    int RowCount() const;   // without the empty last one
+    int RowCount();         // without the empty last one
     bool IsNewRow() const;
     qint64 CurrentId() const; // 0: none, or a new row
     void GoTo(const GridColumn& column, int row = -1);
     void GoToNewRow();
     void WithRow(int row, const std::function<void()>& work); // the columns then speak of that row
+    QString TextOf(int row, const GridColumn& column) const { return rows[row].Cells.value(column.Index()); }
     GridColumn* FindColumn(const QString& caption) const;
 
     QWidget* Widget() const override { return const_cast<EntryGrid*>(this); }
@@ -161,6 +177,7 @@ private:
     void Leave(bool forward);
     int Stop(int column, int direction) const; // the next column on which the cursor rests, or -1
     void EnterCell();
+    void HoldRecord();
     void UndoRow();
     bool StoreRow();
     void ReadCells(Row& row, Record* record);
@@ -168,7 +185,7 @@ private:
     void DeleteRows();
 
     Window* window;
-    class GridModel* model;
+    class GridModel* table;
     std::vector<std::unique_ptr<GridColumn>> columns;
     GridRows source;
     QList<Row> rows;
@@ -177,6 +194,7 @@ private:
     qint64 lastId = 0;    // of rows that only the grid holds
 
     TypingEdit* editor;
+    QToolButton* cellButton; // of the current cell, when it has a list or a window to choose from
     bool editing = false;
     bool unchecked = false; // the cell's text has not passed its check yet
     bool pending = false;   // the row has changes that are not stored

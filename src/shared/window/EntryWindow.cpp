@@ -52,7 +52,7 @@ void EntryWindow::UserChanged() {
 void EntryWindow::EnableEntry(bool isOpen) {
     for (const auto& entry : Entries())
         if (!entry->IsKey()) entry->Enable(isOpen);
-    for (EntryGrid* grid : findChildren<EntryGrid*>()) grid->setEnabled(isOpen);
+    for (EntryGrid* grid : Grids()) grid->setEnabled(isOpen);
 }
 
 void EntryWindow::EnableKey(bool enabled) {
@@ -115,7 +115,7 @@ bool EntryWindow::DeleteEntry() {
 void EntryWindow::ClearEntry() {
     if (record) record->AddNew();
     for (const auto& entry : Entries()) entry->Clear();
-    for (EntryGrid* grid : findChildren<EntryGrid*>()) grid->Clear();
+    for (EntryGrid* grid : Grids()) grid->Clear();
 }
 
 void EntryWindow::NextEntry() {
@@ -135,7 +135,7 @@ void EntryWindow::NextEntry() {
 }
 
 bool EntryWindow::CommitGrids() {
-    for (EntryGrid* grid : findChildren<EntryGrid*>())
+    for (EntryGrid* grid : Grids())
         if (!grid->CommitRow()) {
             grid->FocusHere();
             return false;
@@ -153,7 +153,8 @@ bool EntryWindow::Save() {
 void EntryWindow::Cancel() {
     const Entry* key = FirstKey();
     if (!changed && (key ? key->IsBlank() : !found)) return Close();
-    if (changed && Message(CancelQuestion, YesNo | QuestionIcon) != AnswerYes) return;
+    const QString title = CancelTitle.isEmpty() ? windowTitle() : CancelTitle;
+    if (changed && AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes) return;
     CancelEntry();
     NextEntry();
     ShowStatus(CancelledText);

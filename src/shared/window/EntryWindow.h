@@ -49,6 +49,7 @@ protected:
     QString CancelledText = QStringLiteral("Last entry cancelled.");
     QString DeletedText = QStringLiteral("Last entry deleted.");
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
+    QString CancelTitle; // blank: the window's caption
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
     Entry* StartsAt = nullptr; // where the next entry begins in a window without key fields; else its first field

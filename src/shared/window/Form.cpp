@@ -120,7 +120,7 @@ Entry& Form::Number(const char* name, const QString& label, FieldBase* field) {
 
 Entry& Form::Decimal(const char* name, const QString& label, FieldBase* field, int decimals) {
     return AddLine(name, label, field, 10, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
-        return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'f', decimals);
+        return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
     });
 }
 

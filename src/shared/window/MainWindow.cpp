@@ -52,8 +52,13 @@ AskPointer::~AskPointer() {
 void Open(Window* window) {
     window->setAttribute(Qt::WA_DeleteOnClose);
     openWindows.append(window);
-    if (workArea) workArea->addSubWindow(window);
+    QMdiSubWindow* frame = workArea ? workArea->addSubWindow(window) : nullptr;
     window->show();
+    if (frame) { // in the middle, and no larger than the place there is
+        const QSize area = workArea->viewport()->size();
+        frame->resize(frame->sizeHint().boundedTo(area));
+        frame->move((area.width() - frame->width()) / 2, (area.height() - frame->height()) / 2);
+    }
     if (!workArea) window->activateWindow();
 }
 

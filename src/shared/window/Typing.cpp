@@ -17,6 +17,10 @@ QString TypingRules::Accepted(const QString& keys) const {
     return accepted;
 }
 
+QString DecimalText(double value, int decimals) {
+    return QLocale(QLocale::English, QLocale::UnitedStates).toString(FNR(value, decimals), 'f', decimals);
+}
+
 TypingEdit::TypingEdit(QWidget* parent, const TypingRules* rules) : QLineEdit(parent) {
     Use(rules);
 }
@@ -30,11 +34,7 @@ void TypingEdit::ShowButton() {
     delete button;
     button = nullptr;
     if (!rules || !rules->Offers()) return;
-    button = addAction(GlyphIcon(rules->List       ? Glyph::Arrow
-                                 : rules->Calendar ? Glyph::Calendar
-                                                   : Glyph::Dots,
-                                 this),
-                       TrailingPosition);
+    button = addAction(OfferIcon(*rules, palette().color(QPalette::Text)), TrailingPosition);
     button->setToolTip(QStringLiteral("Choose from the list (F2)"));
     connect(button, &QAction::triggered, this, [this] {
         if (Offer && !isReadOnly()) Offer();
@@ -102,28 +102,22 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     QLineEdit::mouseDoubleClickEvent(event);
 }
 
-QIcon GlyphIcon(Glyph glyph, const QWidget* beside) {
-    const int size = 64;
-    QPixmap picture(size, size);
+QIcon OfferIcon(const TypingRules& rules, const QColor& color) {
+    QPixmap picture(64, 64);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    const QColor color = beside->palette().color(QPalette::Text);
     painter.setPen(QPen(color, 5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    switch (glyph) {
-    case Glyph::Arrow:
+    if (rules.List) {
         painter.drawPolyline(QPolygonF({{18, 26}, {32, 40}, {46, 26}}));
-        break;
-    case Glyph::Dots:
-        painter.setBrush(color);
-        for (int x : {16, 32, 48}) painter.drawEllipse(QPointF(x, 36), 2, 2);
-        break;
-    case Glyph::Calendar:
+    } else if (rules.Calendar) {
         painter.drawRoundedRect(QRectF(12, 16, 40, 36), 4, 4);
         painter.drawLine(12, 27, 52, 27);
         painter.drawLine(22, 10, 22, 18);
         painter.drawLine(42, 10, 42, 18);
-        break;
+    } else {
+        painter.setBrush(color);
+        for (int x : {16, 32, 48}) painter.drawEllipse(QPointF(x, 36), 2, 2);
     }
     return QIcon(picture);
 }

@@ -90,6 +90,8 @@ private:
     }
 };
 
+QString DecimalText(double value, int decimals); // "1,234.500"
+
 // The line in which fields and cells are typed.
 class TypingEdit : public QLineEdit {
 public:
@@ -116,9 +118,8 @@ private:
     int characters = 0;
 };
 
-// The glyphs of the small buttons, in the colour of the text around them.
-enum class Glyph { Arrow, Dots, Calendar };
-QIcon GlyphIcon(Glyph glyph, const QWidget* beside);
+// The glyph of the small button that offers what the rules have: a list, a calendar or a window.
+QIcon OfferIcon(const TypingRules& rules, const QColor& color);
 
 // Drops a list down under a place in a widget; Enter, Tab or a click chooses, Esc leaves it.
 void DropDownList(QWidget* widget, const QRect& under, const CodeList& rows, const QString& current,

@@ -174,6 +174,13 @@ void Window::ShowFields() {
     for (const auto& entry : entries) entry->Refresh();
 }
 
+QList<EntryGrid*> Window::Grids() const {
+    QList<EntryGrid*> grids;
+    for (InputPart* part : parts)
+        if (auto* grid = dynamic_cast<EntryGrid*>(part)) grids.append(grid);
+    return grids;
+}
+
 // The focus
 
 InputPart* Window::PartOf(const QWidget* widget) const {
@@ -194,6 +201,15 @@ void Window::Enter(InputPart* part) {
 }
 
 void Window::FocusMoved(QWidget* now) {
+    if (now && now == parentWidget() && qobject_cast<QMdiSubWindow*>(now)) {
+        // Its frame was clicked or activated and is still about to find the focus itself.
+        QTimer::singleShot(0, this, [this] {
+            QWidget* back = focusWidget();
+            if (!back || !back->isEnabled()) back = NextInOrder(true);
+            if (back && parentWidget()->hasFocus()) back->setFocus(Qt::ActiveWindowFocusReason);
+        });
+        return;
+    }
     if (!now || !isAncestorOf(now) || now->window() != window()) return;
     InputPart* part = PartOf(now);
     if (part && part == current) {
@@ -245,10 +261,11 @@ bool Window::FinishField() {
     return !part || Finish(part);
 }
 
-// In the order in which the fields were made, the buttons last; also on other tab pages.
-QWidget* Window::NextInOrder(bool next) const {
+// As they were made, the buttons last.
+QList<QWidget*> Window::Order() const {
     const auto takesFocus = [this](QWidget* widget) {
-        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isEnabled()) return false;
+        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isEnabled() || widget->focusProxy())
+            return false;
         if (auto* option = qobject_cast<QRadioButton*>(widget);
             option && !option->isChecked() && option->autoExclusive()) {
             for (QRadioButton* other :
@@ -261,11 +278,16 @@ QWidget* Window::NextInOrder(bool next) const {
         return true;
     };
     QList<QWidget*> order;
-    for (QWidget* widget : body->findChildren<QWidget*>())
-        if (takesFocus(widget)) order.append(widget);
+    for (QWidget* widget = body->nextInFocusChain(); widget != body; widget = widget->nextInFocusChain())
+        if (body->isAncestorOf(widget) && takesFocus(widget)) order.append(widget);
     for (int i = 0; i < buttonRow->layout()->count(); ++i)
         if (QWidget* button = buttonRow->layout()->itemAt(i)->widget(); button && takesFocus(button))
             order.append(button);
+    return order;
+}
+
+QWidget* Window::NextInOrder(bool next) const {
+    const QList<QWidget*> order = Order();
     if (order.isEmpty()) return nullptr;
     qsizetype at = -1;
     for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
@@ -298,15 +320,18 @@ void Window::TurnTo(QWidget* widget) {
             if (auto* tabs = qobject_cast<QTabWidget*>(pages->parentWidget())) tabs->setCurrentWidget(page);
 }
 
+void Window::FocusFirstIn(QWidget* place) {
+    for (QWidget* widget : Order())
+        if (place->isAncestorOf(widget)) return widget->setFocus(Qt::OtherFocusReason);
+}
+
 void Window::TurnPage(int step) {
     for (QTabWidget* tabs : findChildren<QTabWidget*>()) {
         if (!tabs->isVisible()) continue;
         const int page = tabs->currentIndex() + step;
         if (page < 0 || page >= tabs->count() || !tabs->isTabEnabled(page) || !FinishField()) return;
         tabs->setCurrentIndex(page);
-        for (QWidget* widget : tabs->currentWidget()->findChildren<QWidget*>())
-            if (widget->isEnabled() && widget->isVisible() && (widget->focusPolicy() & Qt::TabFocus))
-                return widget->setFocus(Qt::TabFocusReason);
+        FocusFirstIn(tabs->currentWidget());
         return;
     }
 }

@@ -30,10 +30,8 @@ void Wizard::GoTo(int page) {
     pages->setCurrentIndex(page);
     btnBack->setEnabled(page > 0);
     Shown(page);
-    for (QWidget* widget : pages->currentWidget()->findChildren<QWidget*>())
-        if (widget->isEnabled() && !widget->isHidden() && widget->focusPolicy() & Qt::TabFocus)
-            return widget->setFocus(Qt::OtherFocusReason);
-    btnNext->setFocus(Qt::OtherFocusReason);
+    btnNext->setFocus(Qt::OtherFocusReason); // on a page without fields
+    FocusFirstIn(pages->currentWidget());
 }
 
 void Wizard::showEvent(QShowEvent* event) {

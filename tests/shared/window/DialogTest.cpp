@@ -149,3 +149,51 @@ TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
     QTest::mouseClick(window->findChild<QPushButton*>(), Qt::LeftButton);
     EXPECT_FALSE(work.Advance());
 }
+
+TEST_F(DialogTest, ModuleWindowsShareTheMainWindow) {
+    class frmFirst : public EntryWindow {
+    public:
+        frmFirst() : EntryWindow(QStringLiteral("First")) {}
+        Entry& One = Body().Page("Setup").Text("fldOne", "One").Hint("Enter one");
+        Entry& Two = Body().Page("Balances").Text("fldTwo", "Two");
+    };
+    class frmSecond : public Window {
+    public:
+        frmSecond() : Window(QStringLiteral("Second")) {}
+        Entry& Other = Body().Text("fldOther", "Other");
+    };
+    QMainWindow main;
+    auto* area = new QMdiArea;
+    main.setCentralWidget(area);
+    main.resize(700, 500);
+    main.show();
+    main.activateWindow();
+    QString hint;
+    SetWorkArea(area);
+    SetStatusLine([&](int panel, const QString& text) {
+        if (panel == 0) hint = text;
+    });
+    frmFirst& first = OpenWindow<frmFirst>();
+    Settle();
+    EXPECT_EQ(hint, u"Enter one");
+    OpenWindow<frmSecond>();
+    Settle();
+    EXPECT_EQ(&OpenWindow<frmFirst>(), &first); // each stands open once
+    Settle();
+    EXPECT_EQ(area->subWindowList().size(), 2);
+    EXPECT_EQ(Focus(), first.One.Widget());
+    Press(Qt::Key_Tab); // turns to the page of the next field
+    EXPECT_EQ(Focus(), first.Two.Widget());
+    Press(Qt::Key_PageUp, Qt::ControlModifier);
+    EXPECT_EQ(Focus(), first.One.Widget());
+    Type("x");
+    Picture(main, "main");
+    User.Expect("Save this entry?", AnswerCancel);
+    area->activeSubWindow()->close();
+    EXPECT_EQ(OpenWindows().size(), 2);
+    User.Expect("Save this entry?", AnswerNo);
+    Click(first, "btnExit");
+    EXPECT_EQ(area->subWindowList().size(), 1);
+    SetStatusLine({});
+    SetWorkArea(nullptr);
+}

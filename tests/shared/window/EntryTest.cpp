@@ -72,14 +72,20 @@ public:
     GridColumn& Note = Lines.Text("Note", &Line.Note);
     GridColumn& Amount = Lines.Amount("Amount", &Line.Amount);
     GridColumn& Billed = Lines.YesOrNo("Billed?", &Line.Billed).Default([] { return QStringLiteral("No"); });
+    QString Shown;
+    GridColumn& Details = Lines.Amount("Details").Button([this] { Shown = Line.Note() + Vendor.Text(); });
     Entry& Total = Body().Total("txtTotal", "Total");
+
+    GridRows LineRows() {
+        return RecordRows(
+            Line, [this] { return Line.Read(">=", Part.Code()); },
+            [this] { return Line.Code() == Part.Code(); });
+    }
 
 private:
     bool OpenEntry() override {
         if (!EntryWindow::OpenEntry()) return false;
-        Lines.Show(RecordRows(
-            Line, [this] { return Line.Read(">=", Part.Code()); },
-            [this] { return Line.Code() == Part.Code(); }));
+        Lines.Show(LineRows());
         ShowTotal();
         return true;
     }
@@ -141,12 +147,13 @@ TEST_F(EntryTest, AGridRowIsEnteredByKeyboardAlone) {
     Press(Qt::Key_Tab);
     Type("1250");
     Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
     Press(Qt::Key_Tab); // over the end of the row
-    EXPECT_EQ(GridRow(window->Lines, 0), u"     2|Footing|$1,250.00|No");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2|Footing|$1,250.00|No|");
     EXPECT_EQ(Shown(*window, "txtTotal"), u"$1,250.00");
     Type("1");
     Press(Qt::Key_Up); // stored in its place in the order
-    EXPECT_EQ(GridRow(window->Lines, 0), u"     1||$0.00|No");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     1||$0.00|No|");
     Picture(*window, "entry");
     Press(Qt::Key_Down, Qt::ControlModifier);
 }
@@ -231,7 +238,7 @@ TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
     Press(Qt::Key_F2); // the list under the cell
     Type("Best");
     Press(Qt::Key_Return);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00|");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00||");
     Click(*window, "btnSave"); // stores the row first
     ASSERT_TRUE(clsPartLine().Read("=", "7", "2"));
 
@@ -240,9 +247,37 @@ TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
     window->Lines.FocusHere();
     Type("1");
     Press(Qt::Key_Escape); // the cell, as it was
-    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00|No");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"     2||$5.00|No|");
     User.Expect("Delete this row?", AnswerYes);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(clsPartLine().RecordCount(), 0);
     EXPECT_EQ(window->Lines.RowCount(), 0);
+}
+
+TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
+    clsPartLine line;
+    for (int i = 1; i <= 250; ++i) {
+        line.AddNew();
+        line.Code = "7";
+        line.Vendor = QString::number(i);
+        line.Note = QStringLiteral("Line ") + QString::number(i);
+        line.Save();
+    }
+    Type("7");
+    Press(Qt::Key_Tab);
+    window->Lines.Show(window->LineRows());
+    window->Lines.FocusHere();
+    EXPECT_LT(window->Lines.model()->rowCount(), 250);
+    Press(Qt::Key_PageDown);
+    Press(Qt::Key_End);
+    Type("5"); // its column only shows
+    EXPECT_EQ(window->Lines.IsPending(), false);
+    Press(Qt::Key_F2);
+    const int row = window->Lines.CurrentRow();
+    EXPECT_EQ(window->Shown.simplified(), QStringLiteral("Line %1 %1").arg(row + 1));
+    Press(Qt::Key_End, Qt::ControlModifier);
+    EXPECT_EQ(window->Lines.CurrentRow(), 250);
+    Type("251");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(window->Lines.RowCount(), 251);
 }
