@@ -31,8 +31,9 @@ Entry& Entry::Bind(std::function<QString()> getter, std::function<void(const QSt
 
 Entry& Entry::ShowName(std::function<QString(const QString&)> newName) {
     name = newName ? std::move(newName) : [this](const QString& code) {
-        if (rules.List && !code.trimmed().isEmpty())
-            for (const CodeAndName& row : rules.List())
+        if (rules.List && !code.trimmed().isEmpty() && !known) known = rules.List();
+        if (known)
+            for (const CodeAndName& row : *known)
                 if (row.Code.trimmed().compare(code.trimmed(), Qt::CaseInsensitive) == 0) return row.Name;
         return QString();
     };
@@ -102,6 +103,7 @@ bool Entry::Finish() {
 }
 
 void Entry::Entered() {
+    known.reset();
     ShowHint(rules.Describe());
     if (auto* line = qobject_cast<QLineEdit*>(editor); line && !line->hasSelectedText()) line->selectAll();
     if (rules.Entering) rules.Entering();

@@ -81,6 +81,7 @@ private:
     std::function<QString()> get;
     std::function<void(const QString&)> set;
     std::function<QString(const QString&)> name;
+    std::optional<CodeList> known; // its list, as long as the user types
     QStringList items;
     bool isKey = false;
     bool typed = false; // by the user, since it was last taken over

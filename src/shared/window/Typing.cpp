@@ -102,6 +102,18 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     QLineEdit::mouseDoubleClickEvent(event);
 }
 
+// The click that enters a field selects its text, unless it has selected a part.
+void TypingEdit::focusInEvent(QFocusEvent* event) {
+    clickedInto = event->reason() == Qt::MouseFocusReason;
+    QLineEdit::focusInEvent(event);
+}
+
+void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (clickedInto && !hasSelectedText()) selectAll();
+    clickedInto = false;
+}
+
 QIcon OfferIcon(const TypingRules& rules, const QColor& color) {
     QPixmap picture(64, 64);
     picture.fill(Qt::transparent);

@@ -110,12 +110,15 @@ protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void ShowButton();
     const TypingRules* rules;
     QAction* button = nullptr;
     int characters = 0;
+    bool clickedInto = false;
 };
 
 // The glyph of the small button that offers what the rules have: a list, a calendar or a window.

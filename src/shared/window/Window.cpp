@@ -65,15 +65,15 @@ Entry& Window::Own(std::unique_ptr<Entry> entry) {
     return *entries.back();
 }
 
-// Runs an action of the window. The focus that it sets is its own business.
+// Runs an action of the window. The focus that it sets is its own business. An error of the database that
+// nothing else has dealt with is said: an exception must not reach Qt's events.
 void Window::Act(const std::function<void()>& action) {
     const QPointer<Window> alive(this);
     ++busy;
     try {
         action();
-    } catch (...) {
-        if (alive) --busy;
-        throw;
+    } catch (const DatabaseError& problem) {
+        AppMsgBox(problem.Text(), ExclamationIcon, alive ? windowTitle() : ProgramTitle);
     }
     if (alive) --busy;
 }
@@ -245,12 +245,15 @@ bool Window::Settle() {
 }
 
 bool Window::Finish(InputPart* part) {
-    const Count own(busy);
     const QScopedValueRollback once(finishing, true);
-    if (!part->Finish()) return false;
-    auto* entry = dynamic_cast<Entry*>(part);
-    auto* entryWindow = dynamic_cast<EntryWindow*>(this);
-    return !entry || !entry->IsKey() || !entryWindow || entryWindow->KeyFinished();
+    bool finished = false;
+    Act([&] {
+        auto* entry = dynamic_cast<Entry*>(part);
+        auto* entryWindow = dynamic_cast<EntryWindow*>(this);
+        finished =
+            part->Finish() && (!entry || !entry->IsKey() || !entryWindow || entryWindow->KeyFinished());
+    });
+    return finished;
 }
 
 bool Window::FinishField() {
