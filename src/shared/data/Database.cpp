@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int MostStatements = 500; // kept prepared
+
 // Others hold the file for the moment of a commit: short waits first, then random ones below half a second,
 // so that two who wait do not meet again.
 int WaitWhileLocked(void*, int tries) {
@@ -101,8 +103,9 @@ void Database::Open(const QString& path, Mode mode) {
     sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
     ++SchemaStamp;
     try {
-        ExecuteScript(QStringLiteral(
-            "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA cache_size = -64000;"));
+        // A long transaction stays in memory until its commit, so that others can read meanwhile.
+        ExecuteScript(QStringLiteral("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"
+                                     "PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
     } catch (...) {
@@ -152,6 +155,12 @@ void Database::Throw(int code) {
 sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
     if (const auto found = statements.constFind(sql); found != statements.constEnd()) return *found;
     if (!handle) Throw(SQLITE_MISUSE);
+    if (statements.size() >= MostStatements)
+        statements.removeIf([](auto kept) {
+            if (sqlite3_stmt_busy(kept.value())) return false;
+            sqlite3_finalize(kept.value());
+            return true;
+        });
     sqlite3_stmt* statement = nullptr;
     const int code = sqlite3_prepare_v3(handle, sql.constData(), int(sql.size()), SQLITE_PREPARE_PERSISTENT,
                                         &statement, nullptr);
@@ -173,9 +182,11 @@ bool Database::StepRow(sqlite3_stmt* statement) {
     throw problem;
 }
 
-void Database::Step(sqlite3_stmt* statement) {
+int Database::Step(sqlite3_stmt* statement) {
+    const qint64 before = sqlite3_total_changes64(handle);
     while (StepRow(statement)) {
     }
+    return sqlite3_total_changes64(handle) == before ? 0 : sqlite3_changes(handle);
 }
 
 void Database::Bind(sqlite3_stmt* statement, const Values& bound) {
@@ -226,9 +237,7 @@ int Database::Execute(const QString& sql, const Values& bound) {
     sqlite3_stmt* statement = Prepared(sql.toUtf8());
     const ResetAtEnd reset(statement);
     Bind(statement, bound);
-    const qint64 before = sqlite3_total_changes64(handle);
-    Step(statement);
-    return sqlite3_total_changes64(handle) == before ? 0 : sqlite3_changes(handle);
+    return Step(statement);
 }
 
 void Database::ExecuteScript(const QString& sql) {

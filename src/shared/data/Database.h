@@ -80,10 +80,10 @@ public:
 
     bool InTransaction() const { return depth > 0; }
 
-    // For the record layer: a statement prepared once a connection; reset it after use.
+    // For the record layer: a statement prepared once a connection; use it at once and reset it.
     sqlite3_stmt* Prepared(const QByteArray& sql);
     void Bind(sqlite3_stmt* statement, const Values& bound);
-    void Step(sqlite3_stmt* statement);    // runs it to its end, retrying while the file is locked
+    int Step(sqlite3_stmt* statement); // rows changed; runs it to its end, retrying while the file is locked
     bool StepRow(sqlite3_stmt* statement); // false at the end
     [[noreturn]] void Throw(int code);
 

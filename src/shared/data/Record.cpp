@@ -417,8 +417,12 @@ void Record::Update(Bookmark at, bool all) {
     for (size_t i = 0; i < fields.size(); ++i)
         if ((all || fields[i]->changed) && int(i) != known.Automatic) fields[i]->Bind(statement, ++parameter);
     sqlite3_bind_int64(statement, parameter + 1, at);
-    database.Step(statement);
+    const int changes = database.Step(statement);
     sqlite3_reset(statement);
+    if (changes == 0)
+        throw DatabaseError(
+            SQLITE_ABORT,
+            QStringLiteral("Another user has just removed this entry of %1.").arg(QLatin1String(table)));
 }
 
 void Record::TakeRow(Bookmark bookmark) {

@@ -265,3 +265,11 @@ TEST_F(DatabaseTest, WhileTheFileIsLockedTheUserMayTryAgain) {
     }
     EXPECT_EQ(TotalIn(Data), 4_usd);
 }
+
+TEST_F(DatabaseTest, ManyDifferentStatementsDoNotDisturbTheOnesInUse) {
+    clsTotal total(Data);
+    for (int i = 0; i < 1500; ++i) {
+        ASSERT_EQ(Data.QueryValue(QStringLiteral("SELECT %1").arg(i)).ToInt(), i);
+        ASSERT_TRUE(total.Read("=", 1));
+    }
+}
