@@ -14,9 +14,89 @@ QWidget* Parent() {
 
 } // namespace
 
+// The work as a whole with a bar, and the task within it that runs just now. It keeps keys and clicks from
+// all other windows until the work ends; only its own Cancel counts, where there is one.
+class ProgressWindow : public QWidget {
+public:
+    ProgressWindow() : QWidget(Parent(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint) {
+        setWindowTitle(QStringLiteral("In Progress"));
+        setWindowModality(Qt::ApplicationModal);
+        name->setObjectName(QStringLiteral("txtProcessName"));
+        cancel->setObjectName(QStringLiteral("btnCancel"));
+        for (QLabel* label : {name, inner}) label->setTextFormat(Qt::PlainText);
+        name->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
+        auto* column = new QVBoxLayout(this);
+        column->addWidget(name);
+        column->addWidget(bar);
+        column->addWidget(inner);
+        column->addWidget(cancel, 0, Qt::AlignRight);
+        connect(cancel, &QPushButton::clicked, this, [this] { Cancel(); });
+        running.start();
+    }
+
+    void Begin(const QString& task, int total, bool mayCancel) { tasks.append({task, total, mayCancel}); }
+    bool End() { // true: that was the last
+        tasks.removeLast();
+        return tasks.isEmpty();
+    }
+    bool Made(int done) {
+        if (!isVisible()) {
+            if (running.elapsed() < WorkThatLasts) return true;
+            Describe(done);
+            adjustSize();
+            if (parentWidget()) move(parentWidget()->window()->geometry().center() - rect().center());
+            show();
+        } else if (shown.elapsed() < Redraw) {
+            return !cancelled;
+        } else {
+            Describe(done);
+        }
+        shown.start();
+        QCoreApplication::processEvents();
+        return !cancelled;
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Escape) Cancel();
+    }
+    void closeEvent(QCloseEvent* event) override {
+        event->ignore();
+        Cancel();
+    }
+
+private:
+    void Cancel() { cancelled = cancelled || (!tasks.isEmpty() && tasks.last().MayCancel); }
+    void Describe(int done) {
+        const Task& task = tasks.last();
+        name->setText(tasks.first().Text);
+        inner->setText(tasks.size() > 1 ? task.Text : QString());
+        inner->setVisible(tasks.size() > 1);
+        bar->setRange(0, task.Total);
+        bar->setValue(std::min(done, task.Total));
+        cancel->setVisible(task.MayCancel);
+    }
+
+    struct Task {
+        QString Text;
+        int Total;
+        bool MayCancel;
+    };
+    QList<Task> tasks; // those within another last
+    QLabel* name = new QLabel(this);
+    QProgressBar* bar = new QProgressBar(this);
+    QLabel* inner = new QLabel(this);
+    QPushButton* cancel = new QPushButton(QStringLiteral("Cancel"), this);
+    QElapsedTimer running, shown;
+    bool cancelled = false;
+};
+
+Dialogs::Dialogs() {
+    SetUserInterface(this);
+}
+
 Dialogs::~Dialogs() {
     SetUserInterface(nullptr);
-    delete window;
 }
 
 int Dialogs::Message(const QString& text, int flags, const QString& title) {
@@ -60,46 +140,14 @@ int Dialogs::Message(const QString& text, int flags, const QString& title) {
 }
 
 void Dialogs::ProgressBegan(const QString& task, int total, bool mayCancel) {
-    if (tasks.isEmpty()) running.start();
-    tasks.append({task, std::max(1, total), 0, mayCancel});
-    if (window) ShowTask();
-}
-
-void Dialogs::ShowTask() {
-    const Task& task = tasks.last();
-    window->setLabelText(task.Text);
-    window->setRange(0, task.Total);
-    window->setValue(std::min(task.Done, task.Total));
-    if (!task.MayCancel) window->setCancelButton(nullptr);
+    if (!progress) progress = std::make_unique<ProgressWindow>();
+    progress->Begin(task, total, mayCancel);
 }
 
 bool Dialogs::ProgressMade(int done) {
-    tasks.last().Done = done;
-    if (!window) {
-        if (running.elapsed() < WorkThatLasts) return true;
-        window = new QProgressDialog(Parent());
-        window->setWindowTitle(QStringLiteral("In Progress"));
-        window->setWindowModality(Qt::ApplicationModal);
-        window->setMinimumDuration(0);
-        window->setAutoReset(false);
-        window->setAutoClose(false);
-        window->setMinimumWidth(window->fontMetrics().averageCharWidth() * 60);
-        ShowTask();
-        shown.start();
-    }
-    if (shown.elapsed() >= Redraw) {
-        window->setValue(std::min(done, tasks.last().Total)); // lets a press of Cancel through
-        shown.restart();
-    }
-    return !(tasks.last().MayCancel && window->wasCanceled());
+    return progress->Made(done);
 }
 
 void Dialogs::ProgressEnded() {
-    tasks.removeLast();
-    if (tasks.isEmpty()) {
-        delete window;
-        window = nullptr;
-    } else if (window) {
-        ShowTask();
-    }
+    if (progress->End()) progress.reset();
 }

@@ -52,7 +52,8 @@ protected:
     QString CancelTitle; // blank: the window's caption
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
-    Entry* StartsAt = nullptr; // where the next entry begins in a window without key fields; else its first field
+    Entry* StartsAt =
+        nullptr; // where the next entry begins in a window without key fields; else its first field
 
     QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
 

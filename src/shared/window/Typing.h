@@ -97,7 +97,7 @@ class TypingEdit : public QLineEdit {
 public:
     explicit TypingEdit(QWidget* parent, const TypingRules* rules = nullptr);
     void Use(const TypingRules* newRules);
-    void SetCharacters(int count);       // its width
+    void SetCharacters(int count); // its width
     int Characters() const { return characters; }
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key

@@ -146,7 +146,16 @@ TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
     EXPECT_TRUE(work.Advance());
     EXPECT_EQ(clicks, 0);
     QTest::qWait(60);
-    QTest::mouseClick(window->findChild<QPushButton*>(), Qt::LeftButton);
+    {
+        Progress inner(QStringLiteral("Job 12"), 5); // cannot be cancelled on its own
+        QTest::keyClick(window, Qt::Key_Escape);
+        EXPECT_TRUE(inner.Advance());
+        EXPECT_TRUE(window->isVisible());
+        Picture(*window, QStringLiteral("progress"));
+        QTest::qWait(60);
+    }
+    EXPECT_TRUE(work.Advance());
+    QTest::mouseClick(&Find(*window, "btnCancel"), Qt::LeftButton);
     EXPECT_FALSE(work.Advance());
 }
 
