@@ -77,7 +77,15 @@ inline void TypeIn(QWidget& window, const char* name, const QString& text) {
 // Alt and a letter, as it is underlined on a button. The button springs back a moment later.
 inline void PressAlt(Qt::Key key) {
     QTest::keyClick(Focus(), key, Qt::AltModifier);
-    QTest::qWait(150);
+    const auto released = [] {
+        const QWidgetList widgets = QApplication::allWidgets();
+        return std::none_of(widgets.begin(), widgets.end(), [](const QWidget* widget) {
+            const auto* button = qobject_cast<const QAbstractButton*>(widget);
+            return button && button->isDown();
+        });
+    };
+    EXPECT_TRUE(QTest::qWaitFor(released));
+    Settle();
 }
 
 inline QString Shown(QWidget& window, const char* name) {
