@@ -2,12 +2,17 @@
 #include "shared/window/Dialogs.h"
 #include "shell/Companies.h"
 #include "shell/Opening.h"
+#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include "shell/windows/ModuleIcon.h"
-#include "shell/windows/SingleCopy.h"
 #include "shell/windows/frmCompany.h"
 #include "shell/windows/frmTW.h"
 #include <QApplication>
+#include <QCryptographicHash>
+#include <QDir>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QLockFile>
 #include <QTimer>
 #include <cstdio>
 
@@ -18,6 +23,52 @@ const char* const Usage =
     "CO=, USER=, PWD=  log in without the log-in window\n"
     "BACKUP=NO         skips the backups that processes ask for\n\n"
     "Others on this computer can see what stands on a command line, the password included.\n";
+
+QString LockName() {
+    QDir().mkpath(SettingsFolder());
+    return SettingsFolder() + QStringLiteral("/running");
+}
+
+QString ServerName() { // of this user only
+    const QByteArray folder = QCryptographicHash::hash(SettingsFolder().toUtf8(), QCryptographicHash::Sha256);
+    return QStringLiteral("trestlewood-") + QString::fromLatin1(folder.toHex().left(16));
+}
+
+// Lets one copy of the program run for a user; a second one brings the first one's window forward.
+class SingleCopy {
+public:
+    SingleCopy();
+    bool IsFirst() const { return first; }
+    void BringForward(QWidget* window); // whenever another copy is started
+
+private:
+    QLockFile lock;
+    QLocalServer server;
+    bool first;
+};
+
+SingleCopy::SingleCopy() : lock(LockName()) {
+    lock.setStaleLockTime(0);
+    first = lock.tryLock(0) || lock.error() != QLockFile::LockFailedError;
+    if (first) {
+        QLocalServer::removeServer(ServerName());
+        server.setSocketOptions(QLocalServer::UserAccessOption);
+        server.listen(ServerName());
+    } else {
+        QLocalSocket running;
+        running.connectToServer(ServerName());
+        running.waitForConnected(2000);
+    }
+}
+
+void SingleCopy::BringForward(QWidget* window) {
+    QObject::connect(&server, &QLocalServer::newConnection, window, [this, window] {
+        delete server.nextPendingConnection();
+        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        window->raise();
+        window->activateWindow();
+    });
+}
 
 bool HasCompany() {
     if (Security().Companies().isEmpty()) RegisterSampleCompanies();

@@ -288,7 +288,7 @@ QString MakeBackup(const QString& folder) {
         QFile::remove(fresh);
         QuaZip archive(fresh);
         archive.setZip64Enabled(true);
-        if (!archive.open(QuaZip::mdCreate))
+        if (!archive.open(QuaZip::mdCreate) || !QFile::setPermissions(fresh, DataFilePermissions))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(fresh))};
         for (const QString& name : QDir(copies.path()).entryList(QDir::Files))
             AddToArchive(archive, copies.path(), name);

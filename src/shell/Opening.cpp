@@ -153,6 +153,7 @@ void EndSession() {
             qWarning("%s", qPrintable(problem.Text()));
         }
     }
+    if (!Session().User.isEmpty()) NoteLogOut();
     CompanyDatabase().Close();
     ownSession.reset();
     const bool skipBackup = Session().SkipBackup;

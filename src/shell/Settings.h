@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFileDevice>
 #include <QString>
 
 class QSettings;
@@ -11,3 +12,8 @@ QString SettingsFolder();
 
 QString UserDataFolder(); // companies, backups and the activity file of somebody who chose no other folder
 QString DefaultBackupFolder();
+
+// Of files that hold names, wages and password hashes: others of the user's group may share them, nobody
+// else.
+constexpr QFileDevice::Permissions DataFilePermissions =
+    QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ReadGroup | QFileDevice::WriteGroup;

@@ -90,6 +90,7 @@ QString clsSecurity::Open() {
             if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
         } else {
             UserStore().Open(file, Database::Create);
+            QFile::setPermissions(file, DataFilePermissions);
             StoreLayout().CreateTables(UserStore());
         }
     } catch (const DatabaseError& problem) {

@@ -33,6 +33,10 @@ bool ConditionOf(const QString& menuItem) {
     return !condition || condition();
 }
 
+QStringList KnownCommands() {
+    return Commands().keys();
+}
+
 WaitPointer::WaitPointer() {
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
 }
@@ -52,12 +56,15 @@ AskPointer::~AskPointer() {
 void Open(Window* window) {
     window->setAttribute(Qt::WA_DeleteOnClose);
     openWindows.append(window);
+    const QSize wanted = window->testAttribute(Qt::WA_Resized) ? window->size() : QSize();
     QMdiSubWindow* frame = workArea ? workArea->addSubWindow(window) : nullptr;
     window->show();
     if (frame) { // in the middle, and no larger than the place there is
         const QSize area = workArea->viewport()->size();
-        frame->resize(frame->sizeHint().boundedTo(area));
-        frame->move((area.width() - frame->width()) / 2, (area.height() - frame->height()) / 2);
+        const QSize whole = wanted.isEmpty() ? frame->sizeHint() : frame->size() - window->size() + wanted;
+        frame->resize(whole.boundedTo(area));
+        frame->move(std::max(0, (area.width() - frame->width()) / 2),
+                    std::max(0, (area.height() - frame->height()) / 2));
     }
     if (!workArea) window->activateWindow();
 }

@@ -8,7 +8,7 @@ class QMdiArea;
 
 // A menu item's work, told by the module that does it, in the .cpp file of the window that it opens:
 //
-//     static const Command chart("mnuGLChart", [] { OpenWindow<frmGLAccount>(); });
+//     static const Command chart("mnuGLAccounts", [] { OpenWindow<frmGLAccount>(); });
 //
 // The main window has checked the user's access before, and done what else the item requires: override,
 // backup, lock (src/shell/windows/Menus.cpp). The lock passes to the window that the work opens. A condition
@@ -21,6 +21,7 @@ public:
 };
 std::function<void()> CommandOf(const QString& menuItem); // empty: none
 bool ConditionOf(const QString& menuItem);                // asks it
+QStringList KnownCommands();
 
 // The hourglass, as long as it lives.
 class WaitPointer {

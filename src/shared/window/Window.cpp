@@ -301,6 +301,8 @@ QWidget* Window::NextInOrder(bool next) const {
 }
 
 bool Window::focusNextPrevChild(bool next) {
+    // A page that is being turned gives the focus up; the new one takes it.
+    if (focusWidget() && !focusWidget()->isVisibleTo(this)) return true;
     if (!Settle()) return true;
     const QPointer<QWidget> from = focusWidget();
     InputPart* part = PartOf(from);

@@ -190,7 +190,7 @@ void frmControlInfo::PayrollAccountsPage(Form& page) {
     Account(withheld, QStringLiteral("&Medicare"), Information.PayrollMedicareWHAccount);
     Account(withheld, QStringLiteral("&401(k)"), Information.Payroll401KWHAccount);
     Account(withheld, QStringLiteral("S&tate tax"), Information.PayrollStateWHAccount);
-    Form& pay = page.Frame(QStringLiteral("Pay without time cards"));
+    Form& pay = page.Beside().Frame(QStringLiteral("Pay without time cards"));
     Account(pay, QStringLiteral("Sa&laries"), Information.PayrollUndistributedPayExpenseAccount);
     Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount);
     Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount);

@@ -50,6 +50,11 @@ frmTW::frmTW() : area(new QMdiArea) {
     MakeStatusLine();
     welcome = new Welcome(area->viewport(), modules);
     area->viewport()->installEventFilter(this);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    for (QScrollBar* bar :
+         {area->horizontalScrollBar(), area->verticalScrollBar()}) // moves all but the welcome
+        connect(bar, &QScrollBar::valueChanged, welcome, [this] { welcome->move(0, 0); });
     RestorePlace();
     Refresh();
 }
@@ -228,7 +233,6 @@ void frmTW::closeEvent(QCloseEvent* event) {
     if (!CloseWindows()) return;
     KeepPlace();
     EndSession();
-    NoteLogOut();
     event->accept();
     qApp->quit();
 }
@@ -236,17 +240,16 @@ void frmTW::closeEvent(QCloseEvent* event) {
 // Its place on the screen
 
 void frmTW::RestorePlace() {
-    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    const QRect screen = QGuiApplication::primaryScreen()->availableVirtualGeometry();
     QList<int> place;
     for (const QString& number :
          ProgramSettings().value(PositionKey).toString().split(u',', Qt::SkipEmptyParts))
         place << number.toInt();
     const QSize usual(fontMetrics().averageCharWidth() * 190, fontMetrics().height() * 48);
-    resize(place.size() == 4 ? QSize(place[2], place[3]) : usual.boundedTo(screen.size() * 0.9));
-    if (place.size() == 4 && QGuiApplication::screenAt({place[0] + 50, place[1] + 20}))
-        move(place[0], place[1]);
-    else
-        move(screen.center() - rect().center());
+    const bool kept =
+        place.size() == 4 && screen.contains(QRect(place[0], place[1], place[2], place[3]).center());
+    resize((kept ? QSize(place[2], place[3]) : usual).boundedTo(screen.size() * 0.95));
+    move(kept ? QPoint(place[0], place[1]) : screen.center() - rect().center());
     if (ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
 }
 

@@ -68,6 +68,11 @@ TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
     Picture(Main, QStringLiteral("frmTW"));
 }
 
+TEST_F(ShellWindowsTest, EveryCommandHasItsMenuItem) {
+    for (const QString& name : KnownCommands())
+        EXPECT_TRUE(Main.findChild<QAction*>(name)) << qPrintable(name);
+}
+
 TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
     clsUser user;
     ASSERT_TRUE(user.Read("=", 2, SystemManager));
@@ -185,6 +190,11 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     for (int page = 0; page < tabs.count(); ++page) {
         tabs.setCurrentIndex(page);
         Picture(window, QStringLiteral("frmControlInfo%1").arg(page));
+    }
+    tabs.setCurrentIndex(0);
+    for (int page = 1; page < tabs.count(); ++page) {
+        Press(Qt::Key_PageDown, Qt::ControlModifier);
+        EXPECT_EQ(tabs.currentIndex(), page);
     }
     tabs.setCurrentIndex(0);
     ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
