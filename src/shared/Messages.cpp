@@ -33,8 +33,8 @@ int Show(const Said& said) {
 
 } // namespace
 
-void SetUserInterface(UserInterface* userInterface) {
-    shown = userInterface;
+UserInterface* SetUserInterface(UserInterface* userInterface) {
+    return std::exchange(shown, userInterface);
 }
 
 int AppMsgBox(const QString& text, int flags, const QString& title) {

@@ -39,7 +39,8 @@ public:
     virtual bool ProgressMade(int done) = 0; // false once the user cancelled
     virtual void ProgressEnded() = 0;
 };
-void SetUserInterface(UserInterface* userInterface); // null: messages go to the standard error stream
+// The former one is returned. Without any, messages go to the standard error stream.
+UserInterface* SetUserInterface(UserInterface* userInterface);
 
 // Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
 // a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.

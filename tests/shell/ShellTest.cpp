@@ -94,7 +94,6 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
 
 TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     Rename("before");
-    ASSERT_TRUE(QFile::copy(ProgramFolder() + QStringLiteral("/TWArch.MDB"), InData("Sep10-2.mdb")));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb"))); // will be processed again

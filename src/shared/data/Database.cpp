@@ -268,6 +268,10 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
     try {
         Execute(QStringLiteral("ATTACH ? AS %1").arg(QString::fromUtf8(Quoted(schema))), {found});
         attached = true;
+        // Written as safely as the main file.
+        ExecuteScript(QStringLiteral("PRAGMA %1.synchronous = %2")
+                          .arg(QString::fromUtf8(Quoted(schema)))
+                          .arg(QueryValue(QStringLiteral("PRAGMA main.synchronous")).ToInt()));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM %1.sqlite_master").arg(QString::fromUtf8(Quoted(schema))));
     } catch (const DatabaseError& problem) {
