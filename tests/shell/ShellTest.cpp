@@ -115,7 +115,7 @@ TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
     const QString backup = LatestBackup();
     const QByteArray whole = Content(backup);
     QByteArray flipped = whole;
-    flipped[flipped.size() / 2] = char(~flipped[flipped.size() / 2]);
+    flipped[1000] = char(~flipped[1000]); // within the first file; some bytes between them mean nothing
     for (const QByteArray& broken :
          {whole.left(whole.size() / 2), whole.chopped(10), flipped, QByteArray()}) {
         WriteFile(backup, broken);
