@@ -1,3 +1,8 @@
+#include "gl/GLProcess.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -5,7 +10,7 @@
 #include <cstdio>
 #include <sqlite3.h>
 
-// The record layer beside the same statements run on SQLite directly.
+// The record layer and General Ledger processing beside the same statements run on SQLite directly.
 
 namespace {
 
@@ -49,7 +54,9 @@ public:
             "NULL, Date TEXT, Name TEXT NOT NULL COLLATE NOCASE, PRIMARY KEY(Job, Line)) STRICT");
     }
     ~Plain() { sqlite3_close(handle); }
-    void Run(const char* sql) { Demand(sqlite3_exec(handle, sql, nullptr, nullptr, nullptr)); }
+    void Run(const QByteArray& sql) {
+        Demand(sqlite3_exec(handle, sql.constData(), nullptr, nullptr, nullptr));
+    }
     // Runs the statement for each row, which binds its values.
     void Each(const char* sql, const std::function<void(sqlite3_stmt*, int)>& bind, bool reads) {
         sqlite3_stmt* statement = nullptr;
@@ -152,11 +159,74 @@ void CompareRecords(const QString& folder) {
     Print("updates", updates, plainUpdates);
 }
 
+// 100,000 payables postings over 250 accounts, processed by the General Ledger and by its statements alone.
+void CompareProcessing(const QString& folder) {
+    constexpr int PostingCount = 100000, AccountCount = 250;
+    Session().Company = 1;
+    Session().DataPath = folder;
+    MakeTemplates(folder);
+    const QString path = folder + QStringLiteral("/twblank.MDB"),
+                  copy = folder + QStringLiteral("/direct.MDB");
+    CompanyDatabase().Open(path);
+    clsControlInfo& information = ControlInfo();
+    information.AddNew();
+    information.CompanyNumber = 1;
+    information.CurrentlyOpenMonth = 9;
+    information.CurrentlyOpenYear = 2010;
+    information.Save();
+    {
+        Transaction transaction(CompanyDatabase());
+        clsGLAccount account;
+        for (int i = 0; i < AccountCount; ++i) {
+            account.AddNew();
+            account.Account = 10000 + i;
+            account.AccountType = "P";
+            account.Save();
+        }
+        clsGLPosting posting;
+        for (int i = 0; i < PostingCount; ++i) {
+            posting.AddNew();
+            posting.Account = 10000 + i % AccountCount;
+            posting.Sequence = 0;
+            posting.Amount = Money::FromCents(i);
+            posting.Source = "AP";
+            posting.PostingDate = QDate(2010, 9, 1 + i % 30);
+            posting.Description = "Concrete and forms";
+            posting.Reference = "20100915 01";
+            posting.Save();
+        }
+        transaction.Commit();
+    }
+    QFile::copy(path, copy);
+    QFile::copy(folder + QStringLiteral("/TWArch.MDB"), folder + QStringLiteral("/direct.archive"));
+    QElapsedTimer timer;
+    timer.start();
+    if (!ProcessGLPostings(PostingCount, 0, 0, 0)) qFatal("not processed");
+    const double processed = PostingCount / (double(timer.nsecsElapsed()) / 1e9);
+
+    Plain plain(copy);
+    timer.start();
+    plain.Run("ATTACH '" + folder.toUtf8() + "/direct.archive' AS archive");
+    plain.Run("BEGIN");
+    const QByteArray selected =
+        " FROM main.\"GL Postings\" WHERE Source='AP' AND \"Posting date\">='2010-09-01' "
+        "AND \"Posting date\"<'2010-10-01'";
+    plain.Run("INSERT INTO archive.\"GL Postings\" SELECT *" + selected);
+    plain.Run("UPDATE \"GL Accounts\" SET \"Current Month\"=\"Current Month\"+t.s FROM (SELECT Account a,"
+              "Sequence q,sum(Amount) s" +
+              selected + " GROUP BY 1,2) t WHERE Account=t.a AND Sequence=t.q");
+    plain.Run("DELETE" + selected);
+    plain.Run("COMMIT");
+    Print("postings", processed, PostingCount / (double(timer.nsecsElapsed()) / 1e9));
+    CompanyDatabase().Close();
+}
+
 } // namespace
 
 int main(int argumentCount, char** arguments) {
     const QCoreApplication application(argumentCount, arguments);
     const QTemporaryDir folder;
     CompareRecords(folder.path());
+    CompareProcessing(folder.path());
     return 0;
 }
