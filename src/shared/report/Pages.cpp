@@ -63,7 +63,7 @@ QString ReportPages::PlainText() const {
             PlaceRules(lines, line, ReportCell::DoubleBelow, u'=');
             bottom = std::max(bottom, line.Top + line.Size);
         }
-        lines << QString() << Footer(pages.size());
+        if (!IsForm) lines << QString() << Footer(pages.size());
         pages << lines.join(u'\n') + u'\n';
     }
     return pages.join(u'\f');

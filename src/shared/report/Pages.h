@@ -16,6 +16,7 @@ struct ReportCell {
     float At = 0, Width = 0;
     Alignment Align = Left;
     quint8 Rules = NoRule;
+    float Box = 0; // lines that a box around it covers
 };
 
 struct ReportLine {
@@ -23,23 +24,20 @@ struct ReportLine {
     float Size = 1; // of its letters, in lines
     bool Bold = false;
     QList<ReportCell> Cells;
-};
-
-struct ReportBox {
-    float At, Top, Width, Height;
+    float After = 0; // blank lines below it
 };
 
 struct ReportPage {
     QList<ReportLine> Lines;
-    QList<ReportBox> Boxes;
 };
 
 struct ReportPages {
     QString Title;
     QString Printed; // when it was made; left out of the plain text
     bool Landscape = false;
-    float Width = 0;  // characters across the printable part of a page
-    float Height = 0; // lines down, the last one for the footer
+    bool IsForm = false; // without a footer
+    float Width = 0;     // characters across the printable part of a page
+    float Height = 0;    // lines down, the last one for the footer
     QList<ReportPage> Pages;
 
     QString Footer(qsizetype page) const; // "Page 1 of 3", on the last line

@@ -70,12 +70,14 @@ public:
         pages->Title = plan.Title;
         pages->Printed = plan.Printed;
         pages->Landscape = plan.Landscape;
+        pages->IsForm = plan.IsForm;
         pages->Width = plan.Width;
         pages->Height = plan.Height;
         running.resize(plan.Summed.size());
         starts.resize(plan.Groups.size() + 1);
         for (Sums& start : starts) start.resize(plan.Summed.size());
 
+        if (!rows.IsEmpty()) current = &rows[0];
         BeginPage();
         for (int row = 0; row < rows.Count(); ++row) {
             if (row % RowsAStep == RowsAStep - 1 && !progress.Advance()) return nullptr;
@@ -127,19 +129,17 @@ private:
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
             following += float(plan.Groups[level].Totals.size());
         Put(Lines(line, 0), following);
-        if (IsTrue(line.NewPage, 0))
-            pageIsDue = true;
-        else if (line.BlankLines.IsSet())
-            y += float(Evaluated(line.BlankLines, 0).ToInt());
+        if (IsTrue(line.NewPage, 0)) pageIsDue = true;
     }
 
     void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast) {
         for (const ReportPlan::Line& line : lines) {
             if (line.When.IsSet() && !IsTrue(line.When, level)) continue;
-            if (line.IsRow)
-                Put(TotalRow(line, level, isLast));
-            else
-                Put(Lines(line, level));
+            if (line.FromBottom > 0) {
+                if (pageIsDue || y > plan.Height - line.FromBottom) NewPage();
+                y = plan.Height - line.FromBottom;
+            }
+            Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level));
         }
         if (!lines.isEmpty() && !plan.Details.isEmpty()) y += 0.5F;
     }
@@ -200,13 +200,22 @@ private:
                 cells.append(
                     Cell(isFigure ? Shown(cell.Content.Figures[0], level) : Written(cell.Content, level),
                          cell.At, cell.Width, cell.Align));
+                cells.last().Box = cell.Box;
             }
             const bool empty = std::all_of(cells.begin(), cells.end(), [](const ReportCell& cell) {
                 return cell.Text.trimmed().isEmpty();
             });
             if (asked && empty) return {}; // the second line of an address that has none
         }
-        return Unfolded(cells, line.Size, IsTrue(line.Bold, level));
+        QList<ReportLine> lines = Unfolded(cells, line.Size, IsTrue(line.Bold, level));
+        const bool isBox =
+            !cells.isEmpty() && std::all_of(cells.begin(), cells.end(), [](const ReportCell& cell) {
+                return cell.Box > 0 && cell.Text.isEmpty();
+            });
+        if (isBox) lines.last().After = -lines.last().Size; // what stands in it follows
+        if (line.BlankLines.IsSet() && !IsTrue(line.NewPage, level))
+            lines.last().After += float(Evaluated(line.BlankLines, level).ToDouble());
+        return lines;
     }
     static QList<ReportLine> Unfolded(const QList<ReportCell>& cells, float size, bool bold) {
         QList<ReportLine> lines{MadeLine(cells, size, bold)};
@@ -252,22 +261,22 @@ private:
     void Put(QList<ReportLine> lines, float following = 0) {
         float height = following;
         for (const ReportLine& line : std::as_const(lines)) height += line.Top + line.Size;
-        if (y > top && (pageIsDue || y + height > plan.Height - FooterLines)) {
-            BeginPage();
-            RepeatHeadings();
-        }
+        if (y > top && (pageIsDue || y + height > Bottom())) NewPage();
         pageIsDue = false;
         Append(std::move(lines));
     }
+    float Bottom() const { return plan.Height - (plan.IsForm ? 0 : FooterLines); }
     void Append(QList<ReportLine> lines) {
         for (ReportLine& line : lines) {
             y += line.Top;
             line.Top = y;
-            y += line.Size;
+            y += line.Size + line.After;
             pages->Pages.last().Lines.append(std::move(line));
         }
     }
-    void RepeatHeadings() {
+    void NewPage() {
+        BeginPage();
+        pageIsDue = false;
         for (int level = 0; level < standing; ++level) {
             QList<ReportLine> heading;
             for (const ReportPlan::Line& line : plan.Groups[level].Heading) heading += Lines(line, level + 1);
@@ -287,10 +296,15 @@ private:
             for (const QString& part : Wrapped(text, int(plan.Width / size)))
                 Append({MadeLine({Cell(part, 0, plan.Width, ReportCell::Centre)}, size, bold)});
         };
-        centred(plan.Company, HeadingSize, true);
-        centred(plan.Title, TitleSize, true);
-        for (const QString& subtitle : plan.Subtitles) centred(subtitle, 1, false);
-        y += 1;
+        if (plan.IsForm) {
+            for (const ReportPlan::Line& line : plan.PageTop) Append(Lines(line, 0));
+            y = std::max(y, plan.PageTopHeight);
+        } else {
+            centred(plan.Company, HeadingSize, true);
+            centred(plan.Title, TitleSize, true);
+            for (const QString& subtitle : plan.Subtitles) centred(subtitle, 1, false);
+            y += 1;
+        }
         top = y;
         if (std::all_of(plan.Columns.begin(), plan.Columns.end(),
                         [](const ReportPlan::Column& column) { return column.Title.isEmpty(); }))

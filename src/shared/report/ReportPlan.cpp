@@ -78,7 +78,7 @@ public:
         : report(report), root(root), database(database) {}
 
     ReportPlan Plan() {
-        root.Allow("title wide", "formula table select subtitle column sort group detail total");
+        root.Allow("title wide", "formula table select subtitle page column sort group detail total");
         if (root.Name != u"report") root.Mistake(QStringLiteral("a template begins with <report>"));
         ReadFormulas();
         ReadTables();
@@ -93,6 +93,11 @@ public:
         }
         ReadColumns();
         ArrangeColumns();
+        for (const TemplateElement* element : Parts("page")) {
+            element->Allow("lines", "line");
+            plan.PageTopHeight = element->Attribute("lines", QStringLiteral("0")).toFloat();
+            ReadLines(*element, plan.PageTop, false, false);
+        }
         ReadGroups();
         ReadDetails();
         ReadTotals(root, plan.Totals);
@@ -436,7 +441,8 @@ private:
         float spare = plan.Width - width, stretched = 0;
         for (int i = 0; i < plan.Columns.size(); ++i)
             if (stretches[i]) stretched += plan.Columns[i].Width;
-        if (stretched == 0 && !plan.Columns.isEmpty()) plan.Left = std::floor(spare / 2);
+        plan.IsForm = !Parts("page").isEmpty();
+        if (stretched == 0 && !plan.Columns.isEmpty() && !plan.IsForm) plan.Left = std::floor(spare / 2);
         float at = plan.Left;
         for (int i = 0; i < plan.Columns.size(); ++i) {
             ReportPlan::Column& column = plan.Columns[i];
@@ -475,15 +481,18 @@ private:
     void ReadTotals(const TemplateElement& element, QList<ReportPlan::Line>& lines) {
         for (const TemplateElement& child : element.Children) {
             if (child.Name != u"total") continue;
-            child.Allow("when", "line");
+            child.Allow("when bottom", "line");
             ReportPlan::Line row;
+            const float bottom = child.Attribute("bottom", QStringLiteral("0")).toFloat();
             row.IsRow = true;
             row.When = AttributeOf(child, "when", true);
             if (IsNever(row.When)) continue;
             row.Cells.append({TextOf(child, child.Text, true)});
+            const qsizetype before = lines.size();
             if (!child.Text.isEmpty()) lines.append(row);
             const qsizetype first = lines.size();
             ReadLines(child, lines, true, false);
+            if (lines.size() > before) lines[before].FromBottom = bottom;
             for (qsizetype i = first; i < lines.size(); ++i)
                 if (!lines[i].When.IsSet()) lines[i].When = row.When;
         }
@@ -532,11 +541,12 @@ private:
             if (!child.Text.isEmpty())
                 line.Cells.append({TextOf(child, child.Text, isTotal), at, plan.Width - at});
             for (const TemplateElement& text : child.Children) {
-                text.Allow("at width align", "");
+                text.Allow("at width align box", "");
                 ReportPlan::Cell cell{TextOf(text, text.Text, isTotal)};
                 cell.At = plan.Left + text.Attribute("at", QStringLiteral("0")).toFloat();
                 cell.Width = text.Has("width") ? text.Attribute("width").toFloat() : plan.Width - cell.At;
                 cell.Align = Alignment(text, text.Attribute("align", QStringLiteral("left")));
+                cell.Box = text.Attribute("box", QStringLiteral("0")).toFloat();
                 line.Cells.append(cell);
             }
             lines.append(line);

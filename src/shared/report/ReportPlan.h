@@ -32,6 +32,7 @@ struct ReportPlan {
         Text Content;
         float At = 0, Width = 0;
         ReportCell::Alignment Align = ReportCell::Left;
+        float Box = 0;
     };
     // The row of columns, or a line of its own cells. Below a group the row holds the columns' totals, and
     // its one cell is their label.
@@ -40,6 +41,7 @@ struct ReportPlan {
         QList<Cell> Cells;
         Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines;
         float Size = 1;
+        float FromBottom = 0; // stands so many lines above the page's end
     };
     struct Column {
         QString Title;
@@ -64,6 +66,9 @@ struct ReportPlan {
     QList<Column> Columns;
     QList<Group> Groups;
     QList<Line> Details, Totals;
+    bool IsForm = false; // its own lines begin each page, in place of company and title
+    QList<Line> PageTop;
+    float PageTopHeight = 0;
     bool Landscape = false;
     float Width = 0, Height = 0;
     float Left = 0; // of narrow reports, which stand in the middle

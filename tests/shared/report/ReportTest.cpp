@@ -3,6 +3,7 @@
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "shared/data/Layouts.h"
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace {
@@ -231,4 +232,52 @@ TEST_F(ReportTest, PagesRepeatHeadingsAndATotalNeverStandsAlone) {
     const QString totals = QString::fromStdString(Text());
     EXPECT_TRUE(totals.contains(u"Total Cash                  150.00") && !totals.contains(u"09/01"))
         << totals.toStdString();
+}
+
+TEST_F(ReportTest, AFormHasItsOwnTopOnEachPageAndItsTotalAtTheBottom) {
+    Post(10100, 1, "AP", QDate(2010, 9, 1));
+    Post(10100, 2, "AP", QDate(2010, 9, 2));
+    Post(20100, 4, "AP", QDate(2010, 9, 3));
+    Template(
+        R"(<report><table name="GL Postings"/><table name="GL Accounts" on="{GL Accounts.Account} = {GL Postings.Account}"/>
+        <page lines="10">
+          <line><text at="0" width="40" box="4"/></line>
+          <line blanklines="2"><text at="1">{GL Accounts.Name}</text><text at="60" width="20" align="right">{GL Postings.Account}</text></line>
+          <line>{GL Postings.Reference}</line>
+        </page>
+        <column title="Day" value="{GL Postings.Posting date}"/><column title="Amount" value="{GL Postings.Amount}" total="yes"/>
+        <group by="{GL Postings.Account}" newpage="Yes"><total bottom="8">Please pay</total></group></report>)");
+    const auto pages = Report.LayOut();
+    ASSERT_TRUE(pages);
+    ASSERT_EQ(pages->Pages.size(), 2);
+    const QString text = pages->PlainText().replace(u'\f', QStringLiteral("<page>\n"));
+    EXPECT_EQ(QString(text)
+                  .replace(QRegularExpression(QStringLiteral("\n{3,}")), QStringLiteral("\n\n"))
+                  .toStdString(),
+              R"(
+ Cash                                                                      10100
+
+Day                 Amount
+----------  ---------------
+09/01/2010            1.00
+09/02/2010            2.00
+
+Please pay
+            ---------------
+                      3.00
+<page>
+
+ Accounts payable                                                          20100
+
+Day                 Amount
+----------  ---------------
+09/03/2010            4.00
+
+Please pay
+            ---------------
+                      4.00
+)");
+    const ReportLine& total = pages->Pages[1].Lines.last();
+    EXPECT_EQ(total.Cells[0].Text, u"Please pay");
+    EXPECT_EQ(total.Top, pages->Height - 8);
 }

@@ -18,15 +18,11 @@ public:
         for (const ReportCell& cell : line.Cells) {
             const double left = cell.At * Unit, width = cell.Width * Unit;
             Text(cell, left, width, base);
+            if (cell.Box > 0) painter.drawRect(QRectF(left, top, width, cell.Box * lineHeight));
             if (cell.Rules & ReportCell::Above) Rule(left, width, top);
             if (cell.Rules & (ReportCell::Below | ReportCell::DoubleBelow)) Rule(left, width, top + height);
             if (cell.Rules & ReportCell::DoubleBelow) Rule(left, width, top + height + 4);
         }
-    }
-    void Box(const ReportBox& box) {
-        painter.setPen(QPen(Qt::black, 1.2));
-        painter.drawRect(
-            QRectF(box.At * Unit, box.Top * lineHeight, box.Width * Unit, box.Height * lineHeight));
     }
 
 private:
@@ -48,9 +44,7 @@ private:
         painter.setFont(font);
     }
     void Rule(double left, double width, double y) {
-        painter.setPen(QPen(Qt::black, 1.2));
         painter.drawLine(QPointF(left, y), QPointF(left + width, y));
-        painter.setPen(Qt::black);
     }
     // Figures end one place before the edge, so that digits align whether or not a parenthesis follows them.
     void Text(const ReportCell& cell, double left, double width, double base) {
@@ -92,15 +86,15 @@ void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype num
     painter.save();
     painter.translate(printable.topLeft());
     painter.scale(scale, scale);
-    painter.setPen(Qt::black);
+    painter.setPen(QPen(Qt::black, 1.2));
     painter.setBrush(Qt::NoBrush);
     PagePainter page(painter, report, lineHeight);
     for (const ReportLine& line : report.Pages[number].Lines) page.Line(line);
-    for (const ReportBox& box : report.Pages[number].Boxes) page.Box(box);
-    page.Line({report.Height - 1,
-               0.85F,
-               false,
-               {{report.Printed, 0, report.Width / 2},
-                {report.Footer(number), report.Width / 2, report.Width / 2, ReportCell::Right}}});
+    if (!report.IsForm)
+        page.Line({report.Height - 1,
+                   0.85F,
+                   false,
+                   {{report.Printed, 0, report.Width / 2},
+                    {report.Footer(number), report.Width / 2, report.Width / 2, ReportCell::Right}}});
     painter.restore();
 }
