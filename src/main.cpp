@@ -1,4 +1,5 @@
 #include "shared/Messages.h"
+#include "shared/report/window/ReportPreview.h"
 #include "shared/window/Dialogs.h"
 #include "shell/Companies.h"
 #include "shell/Opening.h"
@@ -85,6 +86,7 @@ int main(int argumentCount, char** arguments) {
     QApplication::setApplicationVersion(QStringLiteral(TW_VERSION));
     QApplication::setWindowIcon(ModuleIcon(QStringLiteral("mnuJC"), QColor(0x2f, 0x6f, 0x5e), 64));
     const Dialogs dialogs;
+    const ReportDesk reports;
 
     SingleCopy copy;
     if (!copy.IsFirst()) return 0;

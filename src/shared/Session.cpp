@@ -24,10 +24,12 @@ QString ResolveDataPath(const QString& path) {
     return FindFile(QDir::cleanPath(QDir(Session().DataPath).absoluteFilePath(folder)));
 }
 
+QString CompanyFile(int company) {
+    return QStringLiteral("TW%1.MDB").arg(company, 3, 10, QLatin1Char('0'));
+}
+
 QString CompanyDatabasePath() {
-    return FindFile(QStringLiteral("%1/TW%2.MDB")
-                        .arg(ResolveDataPath({}))
-                        .arg(Session().Company, 3, 10, QLatin1Char('0')));
+    return FindFile(ResolveDataPath({}) + u'/' + CompanyFile(Session().Company));
 }
 
 bool CopyWhole(const QString& from, const QString& to) {

@@ -15,7 +15,8 @@ struct SessionRecord {
 SessionRecord& Session();
 
 QString ProgramFolder();                      // where templates and reports lie; never written to
-QString CompanyDatabasePath();                // the data path, "TW", three digits, ".MDB"
+QString CompanyFile(int company);             // "TW001.MDB"
+QString CompanyDatabasePath();                // that of the session's company with its data path
 QString ResolveDataPath(const QString& path); // relative paths start at the session's data folder
 
 // Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can

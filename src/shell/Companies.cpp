@@ -10,10 +10,6 @@
 
 namespace {
 
-QString CompanyFile(int company) {
-    return QStringLiteral("TW%1.MDB").arg(company, 3, 10, QLatin1Char('0'));
-}
-
 bool CopyFromProgram(const QString& name, const QString& target) {
     return CopyWhole(FindFile(ProgramFolder() + u'/' + name), target);
 }

@@ -34,7 +34,7 @@ void MakeCompany(const QString& folder, short number, const QString& name) {
     Session().User = QStringLiteral("MANAGER");
     Session().Access = QStringLiteral("ALL");
 
-    const QString path = folder + QStringLiteral("/TW%1.MDB").arg(number, 3, 10, QLatin1Char('0'));
+    const QString path = folder + u'/' + CompanyFile(number);
     QFile::remove(path);
     if (!QFile::copy(folder + QStringLiteral("/twblank.MDB"), path))
         throw std::runtime_error("Cannot write " + path.toStdString());

@@ -28,7 +28,7 @@ void RangeButton::FitCaption() {
         setToolTip({});
         return;
     }
-    QString what = all;
+    QString what = Before.isEmpty() ? all : Before;
     what.remove(QRegularExpression(QStringLiteral("^&?All ")));
     if (!what.contains(u'&')) what.prepend(u'&');
     QString shown = list;

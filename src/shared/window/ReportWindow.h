@@ -36,6 +36,7 @@ public:
     const QString& List() const { return list; } // "" for all
     void SetList(const QString& newList);
     std::function<void()> Changed;
+    QString Before; // what stands before the list, when that is not the caption without "All"
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

@@ -277,7 +277,8 @@ Please pay
             ---------------
                       4.00
 )");
-    const ReportLine& total = pages->Pages[1].Lines.last();
+    const QList<ReportLine>& lines = pages->Pages[1].Lines;
+    const ReportLine& total = lines[lines.size() - 2];
     EXPECT_EQ(total.Cells[0].Text, u"Please pay");
     EXPECT_EQ(total.Top, pages->Height - 8);
 }

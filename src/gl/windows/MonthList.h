@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QListWidget>
+
+class Form;
+
+// The open General Ledger month and the 22 before it, to choose one or, with Shift, a range of them. Months
+// count backwards from the open one.
+class MonthList : public QListWidget {
+public:
+    MonthList(const char* name, bool ofRanges);
+
+    int Oldest() const; // -1: none chosen
+    int Newest() const;
+    void Choose(int newest, int oldest);
+};
