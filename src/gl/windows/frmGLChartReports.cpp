@@ -26,11 +26,7 @@ private:
 
 class frmGLTrialBalanceWorksheet : public ReportWindow {
 public:
-    frmGLTrialBalanceWorksheet() : ReportWindow(QStringLiteral("Trial Balance Worksheet")) {
-        Body().Note(
-            QStringLiteral("Often used by accountants and financial managers, this report has columns for "
-                           "current debit and credit balances, and room to enter adjusting balances."));
-    }
+    frmGLTrialBalanceWorksheet() : ReportWindow(QStringLiteral("Trial Balance Worksheet")) {}
 
 protected:
     void Print(int destination) override {
@@ -41,6 +37,9 @@ protected:
     }
 
 private:
+    QLabel* purpose = Body().Note(
+        QStringLiteral("Often used by accountants and financial managers, this report has columns for "
+                       "current debit and credit balances, and room to enter adjusting balances."));
     RangeButton& accounts = Body().Range("btnAccounts", QStringLiteral("All &Accounts"), Codes::Accounts);
 };
 

@@ -1,0 +1,43 @@
+#include "Windows.h"
+#include "shared/report/window/ReportPreview.h"
+
+TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
+    const auto report = std::make_shared<ReportPages>();
+    report->Title = QStringLiteral("Cash");
+    report->Width = 96;
+    report->Height = 60;
+    for (int page = 0; page < 3; ++page)
+        report->Pages.append({{{0,
+                                1,
+                                true,
+                                {{QStringLiteral("Balance"), 0, 40},
+                                 {QStringLiteral("(1,234.50)"), 60, 15, ReportCell::Right}}}}});
+
+    ReportDesk desk;
+    desk.Preview(report);
+    QWidget* window = nullptr;
+    for (QWidget* open : QApplication::topLevelWidgets())
+        if (open->objectName() == u"frmReport" && open->isVisible()) window = open;
+    ASSERT_TRUE(window);
+    window->resize(900, 700);
+    const auto act = [&](const char* name) { Find<QAction>(*window, name).trigger(); };
+    auto& page = Find<QSpinBox>(*window, "fldPage");
+    act("btnNext");
+    EXPECT_EQ(page.value(), 2);
+    act("btnLast");
+    EXPECT_EQ(page.text(), u"3 of 3");
+    act("btnFirst");
+    EXPECT_EQ(page.value(), 1);
+    page.setValue(2);
+    Picture(*window, QStringLiteral("frmReport"));
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("cash.pdf"));
+    ASSERT_TRUE(SaveReportAsPdf(*report, path));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.readAll().contains("/Count 3"));
+    EXPECT_FALSE(SaveReportAsPdf(*report, folder.filePath(QStringLiteral("none/cash.pdf"))));
+    act("btnClose");
+    Settle();
+}
