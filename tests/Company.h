@@ -6,6 +6,14 @@
 #include "shared/data/Layouts.h"
 #include <gtest/gtest.h>
 
+// How failed comparisons show them.
+inline void PrintTo(const QString& text, std::ostream* out) {
+    *out << '"' << text.toStdString() << '"';
+}
+inline void PrintTo(Money amount, std::ostream* out) {
+    PrintTo(amount.ToText(), out);
+}
+
 // Answers the program's messages by a script: a message that no line expects fails the test.
 class ScriptedUser : public UserInterface {
 public:

@@ -67,6 +67,11 @@ Entry& Entry::SetLabel(const QString& text) {
     return *this;
 }
 
+Entry& Entry::Characters(int width) {
+    if (auto* line = dynamic_cast<TypingEdit*>(editor)) line->SetCharacters(width);
+    return *this;
+}
+
 void Entry::Focus() {
     window->TurnTo(editor);
     QWidget* target = editor;
@@ -84,6 +89,7 @@ void Entry::Clear() {
 
 void Entry::Refresh() {
     if (!get) return;
+    known.reset();
     const QSignalBlocker quiet(editor);
     write(rules.Formed(get()));
     typed = false;

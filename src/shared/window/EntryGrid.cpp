@@ -2,6 +2,7 @@
 
 #include "shared/data/Record.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/Selection.h"
 #include <QtWidgets>
 
 namespace {
@@ -21,8 +22,11 @@ public:
     }
     QVariant data(const QModelIndex& index, int role) const override {
         const GridColumn& column = *grid->columns[size_t(index.column())];
-        if (role == Qt::TextAlignmentRole)
-            return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
+        if (role == Qt::TextAlignmentRole) {
+            // Codes that are numbers begin with blanks, so that they sort as numbers.
+            const bool isNumber = grid->rows.value(index.row()).Cells.value(index.column()).startsWith(u' ');
+            return int(Qt::AlignVCenter | (column.right || isNumber ? Qt::AlignRight : Qt::AlignLeft));
+        }
         if (role == Qt::DisplayRole && index.row() < grid->rows.size())
             return grid->rows[index.row()].Cells.value(index.column());
         if (role == Qt::ToolTipRole && column.tip && index.row() < grid->rows.size()) {
@@ -186,14 +190,32 @@ GridColumn& EntryGrid::AddColumn(const QString& caption, const FieldBase* field,
 }
 
 void EntryGrid::FitFont() {
-    const QFontMetrics letters = fontMetrics();
-    verticalHeader()->setFixedWidth(letters.height());
-    verticalHeader()->setDefaultSectionSize(letters.height() + 8);
-    for (const auto& column : columns)
-        setColumnWidth(column->index,
-                       std::max(letters.horizontalAdvance(u'0') * (column->characters + 2),
-                                letters.horizontalAdvance(column->caption) + letters.height()));
+    const int height = fontMetrics().height();
+    verticalHeader()->setFixedWidth(height);
+    verticalHeader()->setDefaultSectionSize(height + 8);
+    for (const auto& column : columns) setColumnWidth(column->index, WidthFor(*column));
+    Stretch();
     updateGeometry();
+}
+
+int EntryGrid::WidthFor(const GridColumn& column) const {
+    const QFontMetrics letters = fontMetrics();
+    return std::max(letters.horizontalAdvance(u'0') * (column.characters + 2),
+                    letters.horizontalAdvance(column.caption) + letters.height());
+}
+
+// One column takes the room that the others leave, but never less than it needs.
+void EntryGrid::Stretch() {
+    for (const auto& column : columns)
+        if (column->stretch && !isColumnHidden(column->index))
+            setColumnWidth(column->index,
+                           std::max(WidthFor(*column), viewport()->width() - horizontalHeader()->length() +
+                                                           columnWidth(column->index)));
+}
+
+void EntryGrid::resizeEvent(QResizeEvent* event) {
+    QTableView::resizeEvent(event);
+    Stretch();
 }
 
 void EntryGrid::changeEvent(QEvent* event) {
@@ -249,6 +271,13 @@ GridColumn& EntryGrid::Date(const QString& caption, const FieldBase* field) {
     });
 }
 
+GridColumn& EntryGrid::Account(const QString& caption, const FieldBase* field) {
+    return Number(caption, field)
+        .Size(5)
+        .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
+        .List([] { return ListOf(Codes::Accounts); });
+}
+
 GridColumn& EntryGrid::YesOrNo(const QString& caption, const FieldBase* field) {
     return AddColumn(caption, field, 4, false).Keys(KeyFilter::YesNo).As([](const QString& text) {
         if (text.isEmpty()) return text;
@@ -278,19 +307,11 @@ GridColumn* EntryGrid::FindColumn(const QString& caption) const {
     return nullptr;
 }
 
-void EntryGrid::showEvent(QShowEvent* event) {
-    if (!event->spontaneous())
-        for (const auto& column : columns)
-            if (column->stretch)
-                horizontalHeader()->setSectionResizeMode(column->index, QHeaderView::Stretch);
-    QTableView::showEvent(event);
-}
-
 QSize EntryGrid::sizeHint() const {
     int width =
         verticalHeader()->width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 2 * frameWidth();
     for (const auto& column : columns)
-        if (!isColumnHidden(column->index)) width += horizontalHeader()->sectionSize(column->index);
+        if (!isColumnHidden(column->index)) width += WidthFor(*column);
     return {width, horizontalHeader()->sizeHint().height() +
                        rowsShown * verticalHeader()->defaultSectionSize() + 2 * frameWidth()};
 }
@@ -366,7 +387,9 @@ void EntryGrid::Clear() {
 
 void EntryGrid::Reload() {
     if (!source.Next) return;
-    const int row = CurrentRow(), column = CurrentColumn();
+    int row = CurrentRow();
+    const int column = CurrentColumn();
+    const qint64 id = CurrentId();
     EndEdit();
     const qsizetype shown = rows.size();
     table->Reset([&] {
@@ -375,6 +398,8 @@ void EntryGrid::Reload() {
         pending = unchecked = false;
     });
     FetchRows(std::max(FetchedAtOnce, int(shown) + 1));
+    for (int at = 0; id && at < rows.size(); ++at)
+        if (rows[at].Id == id) row = at;
     if (row >= 0) Move(std::min(row, table->rowCount() - 1), column, 0);
 }
 
@@ -560,6 +585,7 @@ void EntryGrid::UndoRow() {
         rows[row] = before;
         table->Changed(row);
     }
+    if (RowsChanged) RowsChanged();
 }
 
 bool EntryGrid::CommitRow() {
@@ -569,13 +595,14 @@ bool EntryGrid::CommitRow() {
     case Drop:
         UndoRow();
         return true;
-    case Refuse:
-        setFocus(Qt::OtherFocusReason);
-        return false;
     case Store:
+        if (StoreRow()) return true;
+        break;
+    case Refuse:
         break;
     }
-    return StoreRow();
+    setFocus(Qt::OtherFocusReason);
+    return false;
 }
 
 bool EntryGrid::StoreRow() {
@@ -603,10 +630,8 @@ bool EntryGrid::StoreRow() {
     }
     pending = false;
     table->Changed(at);
-    if (isNew && source.Next && at > 0 && source.Next(rows[at - 1].Id, 1).value(0) != rows[at].Id) {
+    if (source.Next && source.Next(at > 0 ? rows[at - 1].Id : 0, 1).value(0) != rows[at].Id)
         Reload(); // it stands elsewhere in the order
-        GoToNewRow();
-    }
     HoldRecord();
     if (RowsChanged) RowsChanged();
     return true;
@@ -704,10 +729,13 @@ void EntryGrid::Step(int direction) {
         Move(row, next, direction);
     } else if (direction > 0) {
         if (IsEmptyRow(row)) return Leave(true);
+        const bool isNew = IsNewRow();
         if (!CommitRow()) return;
-        if (CurrentRow() == row && row + 1 < table->rowCount())
+        if (isNew)
+            GoToNewRow();
+        else if (row + 1 < table->rowCount())
             Move(row + 1, -1, 0);
-        else if (CurrentRow() == row)
+        else
             Leave(true);
     } else {
         if (row <= 0) return Leave(false);

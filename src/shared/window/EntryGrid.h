@@ -71,7 +71,8 @@ struct GridRows {
     std::function<bool(qint64 id)> Remove;
 };
 // Rows of a table: first() reads the first one, belongs() tells whether the one read is still of this set.
-GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs);
+GridRows RecordRows(
+    Record& record, std::function<bool()> first, std::function<bool()> belongs = [] { return true; });
 
 // An editable table. Typing in a cell replaces its text; Tab, Enter and the arrow keys finish it and go on, a
 // refused cell keeps the cursor. Leaving a row checks and stores it. The empty last row takes new ones; Tab
@@ -98,6 +99,8 @@ public:
     GridColumn& Decimal(const QString& caption, const FieldBase* field = nullptr, int decimals = 2);
     GridColumn& Date(const QString& caption, const FieldBase* field = nullptr);
     GridColumn& YesOrNo(const QString& caption, const FieldBase* field = nullptr);
+    // A posting account, with the list of them.
+    GridColumn& Account(const QString& caption, const FieldBase* field = nullptr);
 
     // One of fixed texts, told by its first letters.
     GridColumn& Choice(const QString& caption, const QStringList& items, const FieldBase* field = nullptr);
@@ -107,7 +110,7 @@ public:
     void Show(GridRows rows);
     void SetRows(const QList<QStringList>& rows);
     QList<QStringList> Rows();            // without the empty last one
-    void Reload();                        // reads all rows anew and keeps the cursor near its place
+    void Reload();                        // reads all rows anew and keeps the cursor on its row
     void Clear();                         // no rows, and none can be typed until the next Show or SetRows
     bool MayAdd = true, MayDelete = true; // set before the rows
 
@@ -118,7 +121,7 @@ public:
     enum RowCheck { Store, Refuse, Drop };      // Drop forgets the changes
     std::function<RowCheck()> CheckRow;         // says itself what is wrong, and goes there with GoTo
     std::function<bool(bool isNew)> StoringRow; // the cells are in the record; set its key and what follows
-    std::function<void()> RowsChanged;          // after a row was stored or deleted: totals
+    std::function<void()> RowsChanged;          // after a row was stored, undone or deleted: totals
     std::function<bool(const QList<int>& rows)>
         Deleting; // ask; false keeps them. Else "Delete this row?" is asked
 
@@ -130,6 +133,7 @@ public:
     int RowCount();         // without the empty last one
     bool IsNewRow() const;
     qint64 CurrentId() const; // 0: none, or a new row
+    qint64 IdOf(int row) const { return rows.value(row).Id; }
     void GoTo(const GridColumn& column, int row = -1);
     void GoToNewRow();
     void WithRow(int row, const std::function<void()>& work); // the columns then speak of that row
@@ -147,7 +151,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void updateEditorGeometries() override;
-    void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;
     QSize sizeHint() const override;
 
@@ -160,6 +164,8 @@ private:
         QStringList Cells;
     };
     void FitFont();
+    int WidthFor(const GridColumn& column) const;
+    void Stretch();
     GridColumn& AddColumn(const QString& caption, const FieldBase* field, int characters, bool right);
     QString CellText(int column) const;
     void SetCellText(int column, const QString& text);

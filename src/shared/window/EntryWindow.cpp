@@ -69,8 +69,31 @@ void EntryWindow::mousePressEvent(QMouseEvent* event) {
         clicked->setFocus(Qt::MouseFocusReason);
 }
 
+QStringList EntryWindow::TypedKey() const {
+    QStringList key;
+    for (const auto& entry : Entries())
+        if (entry->IsKey()) key << entry->Text();
+    return key;
+}
+
+bool EntryWindow::ChangeKey() {
+    const QStringList newKey = TypedKey();
+    if (newKey == openKey) return true;
+    if (newKey.contains(QString()) || !OpenEntry()) {
+        QStringList old = openKey;
+        for (const auto& entry : Entries())
+            if (entry->IsKey()) entry->SetText(old.takeFirst());
+        return false;
+    }
+    openKey = newKey;
+    if (!found) return true;
+    SetChanged(false);
+    EnableKey(false);
+    return true;
+}
+
 bool EntryWindow::KeyFinished() {
-    if (open) return true;
+    if (open) return !NewKeyMayChange || ChangeKey();
     for (const auto& entry : Entries())
         if (entry->IsKey() && entry->IsBlank()) return true;
     open = true;
@@ -79,16 +102,15 @@ bool EntryWindow::KeyFinished() {
         NextEntry();
         return false;
     }
+    openKey = TypedKey();
     SetChanged(false);
-    EnableKey(false); // passes the focus on to the field after it
+    if (found || !NewKeyMayChange) EnableKey(false); // passes the focus on to the field after it
     return true;
 }
 
 bool EntryWindow::OpenEntry() {
     if (!record) return true;
-    QStringList keys;
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) keys << entry->Text();
+    QStringList keys = TypedKey();
     QString reason;
     if (!lockFunction.isEmpty() && !Lock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
         Message(reason);
@@ -154,7 +176,8 @@ void EntryWindow::Cancel() {
     const Entry* key = FirstKey();
     if (!changed && (key ? key->IsBlank() : !found)) return Close();
     const QString title = CancelTitle.isEmpty() ? windowTitle() : CancelTitle;
-    if (changed && AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes) return;
+    if (changed && (AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes || !MayCancel()))
+        return;
     CancelEntry();
     NextEntry();
     ShowStatus(CancelledText);
@@ -172,6 +195,7 @@ bool EntryWindow::MayClose() {
         case AnswerYes:
             return FinishField() && Save();
         case AnswerNo:
+            if (!MayCancel()) return false;
             break;
         default:
             return false;

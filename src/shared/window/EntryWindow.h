@@ -28,6 +28,9 @@ protected:
     virtual bool SaveEntry();
     // Asks "Delete this entry?" and deletes it. False keeps it.
     virtual bool DeleteEntry();
+    // Asked when the user has chosen to give up the changes, for what else they should know. False keeps the
+    // entry.
+    virtual bool MayCancel() { return true; }
     // Gives up what saving would write, as an edit session; ClearEntry follows.
     virtual void CancelEntry() {}
     // Empties the window for the next one.
@@ -54,6 +57,9 @@ protected:
 
     Entry* StartsAt =
         nullptr; // where the next entry begins in a window without key fields; else its first field
+    // The key of an entry that was not found can be typed again; OpenEntry then runs anew, and false keeps
+    // the key.
+    bool NewKeyMayChange = false;
 
     QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
 
@@ -66,12 +72,15 @@ private:
     friend class Window;
     Entry* FirstKey() const;
     void EnableKey(bool enabled);
+    QStringList TypedKey() const;
     bool KeyFinished(); // opens the entry once the whole key is there
+    bool ChangeKey();
     void Cancel();
     void Delete();
     bool CommitGrids();
 
     Record* record = nullptr;
     QString lockFunction;
+    QStringList openKey;
     bool begun = false, open = false, found = false, changed = false;
 };

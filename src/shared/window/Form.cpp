@@ -144,6 +144,16 @@ Entry& Form::Account(const char* name, const QString& label, FieldBase* field) {
         .ShowName();
 }
 
+Entry& Form::UserDefined(const char* name, const QString& label, int kind, FieldBase* field) {
+    const QString caption = label.trimmed().replace(u'&', QStringLiteral("&&"));
+    if (kind == 2) return Amount(name, caption, field);
+    Entry& entry = Text(name, caption, field);
+    if (kind != 1) return entry;
+    return entry.Keys(KeyFilter::Number).As([](const QString& text) {
+        return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'g', 15);
+    });
+}
+
 Entry& Form::Memo(const char* name, const QString& label, FieldBase* field, int lines) {
     auto* edit = new QPlainTextEdit(this);
     edit->setTabChangesFocus(true);

@@ -36,6 +36,8 @@ public:
     Entry& Memo(const char* name, const QString& label, FieldBase* field = nullptr, int lines = 3);
     // A posting account of the General Ledger with its list and its name beside.
     Entry& Account(const char* name, const QString& label, FieldBase* field = nullptr);
+    // One that the company names and of which it sets the kind: 0 text, 1 number, 2 currency.
+    Entry& UserDefined(const char* name, const QString& label, int kind, FieldBase* field = nullptr);
 
     Entry& CheckBox(const char* name, const QString& caption, FieldBase* field = nullptr);
     // One option; all options of a form exclude each other.

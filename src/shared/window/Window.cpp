@@ -107,11 +107,13 @@ void Window::SetDefault(QPushButton* button) {
     button->setDefault(!Session().EnterMovesBetweenFields);
 }
 
-void Window::OKAndCancel(std::function<bool()> accept) {
-    SetDefault(Button("btnOK", QStringLiteral("OK"), [this, accept = std::move(accept)] {
+QPushButton* Window::OKAndCancel(std::function<bool()> accept) {
+    QPushButton* ok = Button("btnOK", QStringLiteral("OK"), [this, accept = std::move(accept)] {
         if (accept()) Done();
-    }));
+    });
+    SetDefault(ok);
     ExitButton("btnCancel", QStringLiteral("Cancel"));
+    return ok;
 }
 
 bool Window::Run() {
@@ -121,7 +123,7 @@ bool Window::Run() {
     const QPointer<QWidget> focus = QApplication::focusWidget();
     setParent(over, Qt::Dialog);
     setWindowModality(Qt::ApplicationModal);
-    adjustSize();
+    resize(sizeHint().boundedTo(screen()->availableSize()));
     if (over) move(over->window()->geometry().center() - rect().center());
     const QPointer<Window> alive(this);
     QEventLoop waitForEnd;

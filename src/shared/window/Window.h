@@ -28,7 +28,7 @@ public:
     // Pressed by Enter, unless the user lets Enter move between fields.
     void SetDefault(QPushButton* button);
     // "OK" and "Cancel" of a window that was opened over another; OK ends it when the function gives true.
-    void OKAndCancel(std::function<bool()> accept);
+    QPushButton* OKAndCancel(std::function<bool()> accept); // gives "OK"
 
     // Shows it over the window at work, which waits; true when it ended with Done().
     bool Run();
