@@ -2,7 +2,8 @@
 
 #include "shared/data/Record.h"
 
-// A row of "JC Projects": what jobs are grouped under.
+// A row of "JC Projects": what jobs are grouped under. A save at a bookmark can give it another number, which
+// its jobs and their categories then take too.
 class clsJCProject : public Record {
 public:
     explicit clsJCProject(Database& database = CompanyDatabase())
@@ -15,4 +16,5 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Project"}); }
+    void Store(Bookmark at) override;
 };

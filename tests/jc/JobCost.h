@@ -7,9 +7,9 @@
 #include "jc/clsJCPayment.h"
 
 // A company with job 200, "House", and its category 100, "Framing".
-class JobCostTest : public CompanyTest {
+template <class Base = CompanyTest> class JobCostBooks : public Base {
 protected:
-    JobCostTest() {
+    JobCostBooks() {
         clsJCJob job;
         job.AddNew();
         job.Job = "200";
@@ -46,3 +46,4 @@ protected:
         return row.Actual();
     }
 };
+using JobCostTest = JobCostBooks<>;
