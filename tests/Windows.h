@@ -123,6 +123,9 @@ inline void Picture(QWidget& window, const QString& name) {
     large.setPointSizeF(normal.pointSizeF() * 2);
     QApplication::setFont(large);
     Settle();
+    for (QWidget* widget : window.findChildren<QWidget*>())
+        widget->updateGeometry(); // else layouts keep old sizes
+    Settle();
     window.resize(window.sizeHint().expandedTo(size));
     Settle();
     window.grab().save(QStringLiteral("%1/%2-large.png").arg(folder, name));
