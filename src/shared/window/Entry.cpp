@@ -143,7 +143,7 @@ void Entry::Offer() {
     if (rules.List) {
         const CodeList rows = rules.List();
         if (rows.isEmpty()) {
-            window->Message(QStringLiteral("List is empty."));
+            window->Message(rules.EmptyList);
             return;
         }
         return DropDownList(editor, editor->rect(), rows, Text(),

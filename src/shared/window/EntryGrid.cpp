@@ -922,7 +922,7 @@ void EntryGrid::Offer() {
     if (cell.rules.List) {
         const CodeList list = cell.rules.List();
         if (list.isEmpty()) {
-            window->Message(QStringLiteral("List is empty."));
+            window->Message(cell.rules.EmptyList);
             return;
         }
         return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });

@@ -17,6 +17,7 @@ struct TypingRules {
     std::function<void()> Changed;
     std::function<QString()> Hint;
     std::function<CodeList()> List;
+    QString EmptyList;
     std::function<QString()> Pick;
     bool Calendar = false;
 
@@ -68,8 +69,11 @@ public:
         return Set([&] { rules.Hint = std::move(text); });
     }
     // A list of codes and names that drops down under the field (its arrow, F2, Alt+Down).
-    Self& List(std::function<CodeList()> list) {
-        return Set([&] { rules.List = std::move(list); });
+    Self& List(std::function<CodeList()> list, const QString& whenEmpty = QStringLiteral("List is empty.")) {
+        return Set([&] {
+            rules.List = std::move(list);
+            rules.EmptyList = whenEmpty;
+        });
     }
     // A window to choose from instead (its "…", F2, double click); an empty answer changes nothing.
     Self& Pick(std::function<QString()> pick) {
