@@ -26,12 +26,15 @@ void frmJCDetail::SetUpColumns() {
     const auto mayChange = [this] { return Edit.MayChangeKey(Details.CurrentId()); };
     const auto today = [] { return DateText(ControlInfo().SysDate()); };
     Class.Letters(CostClassLetters).List([] { return ListOf(Codes::Classes); }).MayEdit(mayChange);
-    Vendor.List([] { return ListOf(Codes::Vendors); }).MayEdit(mayChange);
-    Vendor.Check([this] {
-        clsAPVendor vendor;
-        if (vendor.Read("=", Vendor.Text())) Name.SetText(vendor.Name());
-        return true;
-    });
+    Vendor
+        .List([] { return ListOf(Codes::Vendors); },
+              QStringLiteral("There are no vendors in Accounts Payable."))
+        .MayEdit(mayChange)
+        .Check([this] {
+            clsAPVendor vendor;
+            if (vendor.Read("=", Vendor.Text())) Name.SetText(vendor.Name());
+            return true;
+        });
     Name.Stretch().MayEdit(mayChange);
     Invoice.MayEdit(mayChange);
     Date.Default(today);

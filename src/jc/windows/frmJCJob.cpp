@@ -35,7 +35,8 @@ void frmJCJob::MakeFields() {
         if (label.trimmed().isEmpty()) continue;
         if (!user) user = &Body().Beside().Column();
         user->UserDefined(("fldJob" + QByteArray::number(i + 10)).constData(), label,
-                          ControlInfo().JCType[i](), &Job.UserDefined[i]);
+                          ControlInfo().JCType[i](), &Job.UserDefined[i])
+            .Characters(24);
     }
 }
 

@@ -116,8 +116,9 @@ void frmTW::ListWindows(QMenu* menu) {
     if (!open.isEmpty()) menu->addSeparator();
     int number = 0;
     for (QMdiSubWindow* window : open) {
-        QAction* action = menu->addAction(QStringLiteral("&%1 %2").arg(++number).arg(window->windowTitle()),
-                                          this, [this, window] { area->setActiveSubWindow(window); });
+        const QString title = window->windowTitle().replace(u'&', QStringLiteral("&&"));
+        QAction* action = menu->addAction(QStringLiteral("&%1 %2").arg(++number).arg(title), this,
+                                          [this, window] { area->setActiveSubWindow(window); });
         action->setCheckable(true);
         action->setChecked(window == area->activeSubWindow());
     }

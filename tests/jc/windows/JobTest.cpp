@@ -2,6 +2,7 @@
 #include "ap/clsAPVendor.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "gl/windows/frmGLJournal.h"
 #include "jc/JobCost.h"
 #include "jc/clsJCProject.h"
 #include "jc/windows/QuickAdd.h"
@@ -12,6 +13,7 @@
 #include "jc/windows/frmJobInfo.h"
 #include "shared/clsLock.h"
 #include "shell/windows/frmOverride.h"
+#include "shell/windows/frmTW.h"
 
 namespace {
 
@@ -26,6 +28,14 @@ protected:
             vendor.Vendor = code;
             vendor.Name = QStringLiteral("%1 Builders").arg(QLatin1String(code));
             EXPECT_TRUE(vendor.Save());
+        }
+        for (const auto& [number, name] : {std::pair(51000, "Construction"), std::pair(52000, "Houses")}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            account.Name = name;
+            EXPECT_TRUE(account.Save());
         }
         Window = &OpenWindow<frmJCJob>();
         Settle();
@@ -80,17 +90,17 @@ TEST_F(JobTest, AJobIsEditedOnThreeLevelsWhileOthersSave) {
     OpenJob();
     InDetails(enterDetails);
     EXPECT_EQ(GridRow(Categories(), 0), u"   100|Framing|$0.00|||0.00%||52000|$550.00");
-    clsGLPosting posting;
-    posting.Account = 52000;
-    posting.Amount = 10_usd;
-    ASSERT_TRUE(posting.Save());
+    frmGLJournal& journal = OpenWindow<frmGLJournal>();
+    TypeIn(journal, "fldAccount", "52000");
+    TypeIn(journal, "fldAmount", "10");
+    Click(journal, "btnSave");
     User.Expect("Cancel this entry?", AnswerYes);
     User.Expect("Changes were made to cost detail information for this job.", AnswerYes);
     Click(*Window, "btnCancel");
     EXPECT_EQ(Actual(), 400_usd);
     EXPECT_EQ(clsJCDetail().RecordCount(), 1);
     EXPECT_EQ(clsJCPayment().RecordCount(), 0);
-    EXPECT_EQ(posting.RecordCount(), 1);
+    EXPECT_EQ(clsGLPosting().RecordCount(), 1);
 
     OpenJob();
     InDetails(enterDetails);
@@ -129,6 +139,11 @@ TEST_F(JobTest, WhatPayablesPostedKeepsItsKeyAndStays) {
 
 TEST_F(JobTest, ARowThatCannotBeStoredKeepsTheWindowOpen) {
     OpenJob();
+    Post("120", "M", "ACE", "9", 70_usd); // by somebody else
+    Categories().GoToNewRow();
+    Categories().FocusHere();
+    TypeRow({"120"});
+    EXPECT_TRUE(GridRow(Categories(), 1).endsWith(u"$70.00"));
     Grid(*Window, "lstCat", "Start date");
     Type("9/1/10");
     User.Expect("Save this entry?", AnswerYes);
@@ -194,12 +209,6 @@ TEST_F(JobTest, CategoriesOfANewJobAreEnteredUnderTheNumberItGetsLast) {
 }
 
 TEST_F(JobTest, AdditionalInformationPassesProjectAndAccountToTheCategories) {
-    clsGLAccount account;
-    account.AddNew();
-    account.Account = 51000;
-    account.AccountType = "P";
-    account.Name = "Construction";
-    ASSERT_TRUE(account.Save());
     ControlInfo().JCName[0] = "Model";
     ControlInfo().JCName[4] = "Fee & tax";
     ControlInfo().JCType[4] = 2;
@@ -269,4 +278,24 @@ TEST_F(JobTest, ProjectsAreStoredRowByRowAndTheirJobsFollowANewNumber) {
     EXPECT_EQ(clsJCProject().RecordCount(), 2);
     ASSERT_TRUE(job.Read("=", "200"));
     EXPECT_EQ(job.Project(), u"    13");
+}
+
+TEST_F(JobTest, CategoryTotalsAreRefreshedWhileNobodyElseWorksInJobCost) {
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    category.Actual = 1_usd;
+    category.Save();
+    frmTW main;
+    main.Refresh();
+    const auto refresh = [&](const char* outcome) {
+        User.Expect("Ready to refresh category totals?", AnswerYes);
+        User.Expect(outcome);
+        Find<QAction>(main, "mnuJCRefreshTotals").trigger();
+    };
+    ASSERT_TRUE(MultiUser().LockMe("M04S1F01", "   200", {}, nullptr, "BOB"));
+    refresh("No other users may be working in Job Cost while you refresh category totals.\n");
+    MultiUser().ReleaseAll("BOB");
+    refresh("Category totals are now current.");
+    EXPECT_EQ(Actual(), 400_usd);
+    EXPECT_EQ(clsLock().RecordCount(), 0);
 }
