@@ -118,7 +118,8 @@ inline void Picture(QWidget& window, const QString& name) {
     Settle();
     window.grab().save(QStringLiteral("%1/%2.png").arg(folder, name));
     const QFont normal = QApplication::font();
-    const QSize size = window.size();
+    QList<std::pair<QPointer<QWidget>, QSize>> sizes; // the larger font makes other windows grow too
+    for (QWidget* open : QApplication::topLevelWidgets()) sizes.append({open, open->size()});
     QFont large = normal;
     large.setPointSizeF(normal.pointSizeF() * 2);
     QApplication::setFont(large);
@@ -126,12 +127,15 @@ inline void Picture(QWidget& window, const QString& name) {
     for (QWidget* widget : window.findChildren<QWidget*>())
         widget->updateGeometry(); // else layouts keep old sizes
     Settle();
-    window.resize(window.sizeHint().expandedTo(size));
+    window.resize(window.sizeHint().expandedTo(window.size()));
     Settle();
     window.grab().save(QStringLiteral("%1/%2-large.png").arg(folder, name));
     QApplication::setFont(normal);
     Settle();
-    window.resize(size);
+    for (QWidget* widget : QApplication::allWidgets()) widget->updateGeometry();
+    Settle();
+    for (const auto& [open, size] : sizes)
+        if (open) open->resize(size);
 }
 
 // A company with a user at its windows.

@@ -105,7 +105,11 @@ bool Entry::Finish() {
         typed = false;
         ShowNameNow();
     }
-    return !rules.Check || rules.Check();
+    if (!rules.Check) return true;
+    const bool accepted = rules.Check();
+    known.reset(); // the check may have added what was typed
+    ShowNameNow();
+    return accepted;
 }
 
 void Entry::Entered() {
