@@ -127,7 +127,10 @@ inline void Picture(QWidget& window, const QString& name) {
     for (QWidget* widget : window.findChildren<QWidget*>())
         widget->updateGeometry(); // else layouts keep old sizes
     Settle();
-    window.resize(window.sizeHint().expandedTo(window.size()));
+    QWidget* frame = qobject_cast<QMdiSubWindow*>(window.parentWidget());
+    if (!frame) frame = &window;
+    const QSize own = frame->size();
+    frame->resize(frame->sizeHint().expandedTo(own));
     Settle();
     window.grab().save(QStringLiteral("%1/%2-large.png").arg(folder, name));
     QApplication::setFont(normal);
@@ -136,6 +139,7 @@ inline void Picture(QWidget& window, const QString& name) {
     Settle();
     for (const auto& [open, size] : sizes)
         if (open) open->resize(size);
+    if (frame != &window) frame->resize(own);
 }
 
 // A company with a user at its windows.

@@ -38,7 +38,7 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
         if (orientation == Qt::Vertical) return role == Qt::DisplayRole ? QVariant(QString()) : QVariant();
         const GridColumn& column = *grid->columns[size_t(section)];
-        if (role == Qt::DisplayRole) return column.caption;
+        if (role == Qt::DisplayRole) return column.right ? column.caption + QChar::Nbsp : column.caption;
         if (role == Qt::TextAlignmentRole)
             return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
         return {};
@@ -133,7 +133,7 @@ GridColumn& GridColumn::Stretch() {
 }
 
 void GridColumn::RulesChanged() {
-    if (rules.Size > 0 && grid->editor) grid->editor->Use(&rules);
+    grid->FitFont();
 }
 
 // Making it
@@ -200,7 +200,8 @@ void EntryGrid::FitFont() {
 
 int EntryGrid::WidthFor(const GridColumn& column) const {
     const QFontMetrics letters = fontMetrics();
-    return std::max(letters.horizontalAdvance(u'0') * (column.characters + 2),
+    const int button = column.rules.Offers() ? letters.height() : 0;
+    return std::max(letters.horizontalAdvance(u'0') * (column.characters + 2) + button,
                     letters.horizontalAdvance(column.caption) + letters.height());
 }
 
@@ -906,8 +907,10 @@ void EntryGrid::updateEditorGeometries() {
     if (!offers) return;
     cellButton->setIcon(
         OfferIcon(columns[size_t(CurrentColumn())]->rules, palette().color(QPalette::HighlightedText)));
-    cellButton->setGeometry(cell.right() - cell.height() + 2, cell.top(), cell.height() - 1,
-                            cell.height() - 1);
+    // Beside the text, on the side where it ends.
+    const int aligned = table->data(currentIndex(), Qt::TextAlignmentRole).toInt();
+    const int left = aligned & Qt::AlignRight ? cell.left() : cell.right() - cell.height() + 2;
+    cellButton->setGeometry(left, cell.top(), cell.height() - 1, cell.height() - 1);
 }
 
 void EntryGrid::Offer() {

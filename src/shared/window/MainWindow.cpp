@@ -59,10 +59,10 @@ void Open(Window* window) {
     const QSize wanted = window->testAttribute(Qt::WA_Resized) ? window->size() : QSize();
     QMdiSubWindow* frame = workArea ? workArea->addSubWindow(window) : nullptr;
     window->show();
-    if (frame) { // in the middle, and no larger than the place there is
+    if (frame) { // in the middle; what needs more than the place there is can be scrolled to
         const QSize area = workArea->viewport()->size();
         const QSize whole = wanted.isEmpty() ? frame->sizeHint() : frame->size() - window->size() + wanted;
-        frame->resize(whole.boundedTo(area));
+        frame->resize(whole.boundedTo(area).expandedTo(frame->minimumSizeHint()));
         frame->move(std::max(0, (area.width() - frame->width()) / 2),
                     std::max(0, (area.height() - frame->height()) / 2));
     }
@@ -97,6 +97,9 @@ void ShowStatus(const QString& text) {
 
 void SetWorkArea(QMdiArea* area) {
     workArea = area;
+    if (!area) return;
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }
 
 void SetStatusLine(std::function<void(int, const QString&)> show) {
