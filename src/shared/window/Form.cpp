@@ -1,5 +1,6 @@
 #include "shared/window/Form.h"
 
+#include "shared/Session.h"
 #include "shared/window/EntryGrid.h"
 #include "shared/window/ReportWindow.h"
 #include "shared/window/Window.h"
@@ -89,7 +90,11 @@ Entry& Form::Text(const char* name, const QString& label, FieldBase* field) {
 }
 
 Entry& Form::Path(const char* name, const QString& label, FieldBase* field) {
-    return AddLine(name, label, field, 55, false).Size(255);
+    Entry& entry = AddLine(name, label, field, 55, false).Size(255);
+    return entry.Pick([this, &entry] {
+        return QDir::toNativeSeparators(QFileDialog::getExistingDirectory(window, QStringLiteral("Folder"),
+                                                                          ResolveDataPath(entry.Text())));
+    });
 }
 
 Entry& Form::Code(const char* name, const QString& label, FieldBase* field, int width) {

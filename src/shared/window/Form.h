@@ -32,7 +32,7 @@ public:
     Entry& Decimal(const char* name, const QString& label, FieldBase* field = nullptr, int decimals = 2);
     Entry& Date(const char* name, const QString& label, FieldBase* field = nullptr); // with a calendar
     Entry& Password(const char* name, const QString& label);
-    Entry& Path(const char* name, const QString& label, FieldBase* field = nullptr); // a folder or file
+    Entry& Path(const char* name, const QString& label, FieldBase* field = nullptr); // a folder
     Entry& Memo(const char* name, const QString& label, FieldBase* field = nullptr, int lines = 3);
     // A posting account of the General Ledger with its list and its name beside.
     Entry& Account(const char* name, const QString& label, FieldBase* field = nullptr);

@@ -82,10 +82,6 @@ bool OfferBackup() {
 
 frmBackup::frmBackup() : Window(QStringLiteral("Backup")) {
     Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
-    Folder.Pick([this] {
-        return QDir::toNativeSeparators(
-            QFileDialog::getExistingDirectory(this, QStringLiteral("Folder for the Backup"), Folder.Text()));
-    });
     const QString last = LatestBackup();
     Body().Note(last.isEmpty()
                     ? QStringLiteral("There is no backup of this company yet.")

@@ -166,6 +166,17 @@ TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
     EXPECT_EQ(Session().User, SystemManager);
 }
 
+TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
+    Enter();
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    EndSession();
+    WriteFile(InData("TW002.MDB"), QByteArray(9000, 'x'));
+    User.Expect(QStringLiteral("Repair it now?"), AnswerNo);
+    User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
+    EXPECT_TRUE(EnterCompany(2, SystemManager));
+    EXPECT_EQ(ControlInfo().City(), u"Springfield");
+}
+
 TEST_F(ShellWindowsTest, CreatesACompanyAndOpensIt) {
     Enter();
     WhenOpens<frmNewCompany>([&](frmNewCompany& company) {
