@@ -136,14 +136,15 @@ public:
                                        : Body().Beside().Frame(CaptionOf(choice.Kind));
             Parts.push_back(std::make_unique<RangePart>(form, choice));
         }
-        for (const auto& jobs : Parts)
-            for (const auto& categories : Parts)
-                if (jobs->choice.Kind == Codes::Jobs && categories->choice.Kind == Codes::Categories)
-                    jobs->Changed = [&jobs, &categories] {
-                        if (categories->choice.Context.Job == jobs->Ranges()) return;
-                        categories->choice.Context.Job = jobs->Ranges();
-                        categories->Fill();
-                    };
+        if (Parts.size() == 2 && choices[0].Kind == Codes::Jobs && choices[1].Kind == Codes::Categories) {
+            Parts[0]->Changed = [this] {
+                QString& shown = Parts[1]->choice.Context.Job;
+                if (shown == Parts[0]->Ranges()) return;
+                shown = Parts[0]->Ranges();
+                Parts[1]->Fill();
+            };
+            Parts[0]->Changed();
+        }
         OKAndCancel([] { return true; });
     }
     std::vector<std::unique_ptr<RangePart>> Parts;

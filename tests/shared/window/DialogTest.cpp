@@ -1,4 +1,5 @@
 #include "Windows.h"
+#include "jc/clsJCCategory.h"
 #include "shared/window/Dialogs.h"
 #include "shared/window/PickList.h"
 #include "shared/window/ReportWindow.h"
@@ -73,6 +74,30 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
     Picture(window, "report");
     Press(Qt::Key_Escape);
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(DialogTest, CategoriesAreChosenOfTheJobsChosen) {
+    for (const auto& [job, category] : {std::pair("1", "10"), std::pair("1", "20"), std::pair("2", "30")}) {
+        clsJCCategory row;
+        row.AddNew();
+        row.Job = job;
+        row.Category = category;
+        row.Save();
+    }
+    clsParse parse;
+    parse.CategoryParse = QStringLiteral("20");
+    WhenOpens<Window>([](Window& ranges) {
+        auto& categories = Find<QTreeWidget>(ranges, "lstCategory");
+        EXPECT_EQ(categories.topLevelItemCount(), 3);
+        TypeIn(ranges, "fldJob", "1");
+        EXPECT_EQ(categories.topLevelItemCount(), 2);
+        EXPECT_TRUE(categories.topLevelItem(1)->isSelected());
+        Picture(ranges, "jobs-and-categories");
+        Press(Qt::Key_Return);
+    });
+    EXPECT_TRUE(parse.ShowForm(clsParse::JobsAndCategories));
+    EXPECT_EQ(parse.JobParse, u"1");
+    EXPECT_EQ(parse.CategoryParse, u"20");
 }
 
 TEST_F(DialogTest, AWizardStaysWhereSomethingIsMissing) {

@@ -190,6 +190,21 @@ TEST_F(EntryTest, ARefusedFieldHoldsTheUserOnTheWayToOtherFieldsAndButtonsOnly) 
     EXPECT_EQ(clsLock().RecordCount(), 0);
 }
 
+TEST_F(EntryTest, EnterSavesOrMovesOnAsTheUserPrefers) {
+    Type("7");
+    Press(Qt::Key_Tab);
+    Type("Hinge");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Stored.RecordCount(), 1);
+    Session().EnterMovesBetweenFields = true;
+    Type("8");
+    Press(Qt::Key_Return);
+    Type("Latch");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Focus(), window->Price.Widget());
+    EXPECT_EQ(Stored.RecordCount(), 1);
+}
+
 TEST_F(EntryTest, AnEntryOnFileIsShownChangedAndDeleted) {
     Stored.AddNew();
     Stored.Code = "7";
