@@ -158,6 +158,7 @@ void Window::closeEvent(QCloseEvent* event) {
     if (!may) Act([&] { may = MayClose(); });
     if (!may) return event->ignore();
     Lock.Release();
+    closed = true;
     waiting = nullptr;
     current = nullptr;
     ShowHint({});
@@ -168,6 +169,7 @@ void Window::closeEvent(QCloseEvent* event) {
 
 void Window::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
+    closed = false;
     if (event->spontaneous() || focusWidget()) return;
     if (QWidget* first = NextInOrder(true)) first->setFocus(Qt::OtherFocusReason);
 }
@@ -203,6 +205,7 @@ void Window::Enter(InputPart* part) {
 }
 
 void Window::FocusMoved(QWidget* now) {
+    if (closed) return;
     if (now && now == parentWidget() && qobject_cast<QMdiSubWindow*>(now)) {
         // Its frame was clicked or activated and is still about to find the focus itself.
         QTimer::singleShot(0, this, [this] {

@@ -89,4 +89,5 @@ private:
     int sideButtons = -1;   // buttons made from now on stand at the left; -1: not yet
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
+    bool closed = false; // the focus that Qt moves while it hides the window means nothing
 };
