@@ -25,7 +25,7 @@ public:
     Field<quint8> BlankLines{this, "Blank Lines"};
     Field<Money> Amount{this, "Amount"}; // on the normal side
     Field<Money> Budget{this, "Budget"};
-    Field<bool> Result{this, "Result"}; // the statement's last line
+    Field<bool> Result{this, "Result"}; // what the statement or its section comes to
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Account", "Sequence"}); }
@@ -80,6 +80,7 @@ public:
                 total->Amount += sameSide ? line->Amount : -line->Amount;
                 total->Budget += sameSide ? line->Budget : -line->Budget;
             }
+            total->Result = IsOfWholeSection(total);
         }
     }
 
@@ -96,18 +97,15 @@ public:
         return sum;
     }
     // Whether the chart itself ends in the total of everything.
-    bool EndsInTotal() const {
-        if (lines.isEmpty() || lines.last().Type != u"T") return false;
-        for (auto line = lines.begin(); line != lines.end(); ++line)
-            if (line->Type == u"P") return lines.last().SubtotalFrom <= line.key().first;
-        return false;
-    }
+    bool EndsInTotal() const { return !lines.isEmpty() && lines.last().Result; }
     // Lines below all accounts.
     void Append(const QString& name, Line line) {
         line.Name = name;
         lines.insert({std::max(100000, lines.isEmpty() ? 0 : lines.lastKey().first + 1), 0}, line);
     }
     void EndWith(const QString& name, Line line) {
+        for (auto earlier = lines.lowerBound({FirstLiability, 0}); earlier != lines.end(); ++earlier)
+            earlier->Result = false;
         line.Result = true;
         Append(name, line);
     }
@@ -140,8 +138,20 @@ public:
     }
 
 private:
+    using Lines = QMap<std::pair<int, quint8>, Line>;
+    // The assets, the liabilities with equity, or all income and expenses.
+    bool IsOfWholeSection(Lines::const_iterator total) const {
+        const int section = std::min(total.key().first / 10000 * 10000, FirstIncomeAccount);
+        const int end = section == FirstIncomeAccount ? 100000 : section + 10000;
+        for (auto line = lines.lowerBound({section, 0}); line != lines.end() && line.key().first < end;
+             ++line)
+            if (line->Type == u"P" && (line.key().first < total->SubtotalFrom || line.key() > total.key()))
+                return false;
+        return true;
+    }
+
     int first, last;
-    QMap<std::pair<int, quint8>, Line> lines;
+    Lines lines;
 };
 
 QDate MonthAt(int monthsBack) {

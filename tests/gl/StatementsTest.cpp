@@ -150,6 +150,7 @@ ASSETS
       Accumulated depreciation                                         (400.00)
                                                                 ---------------  ---------------
    TOTAL ASSETS                                                                        4,655.00
+                                                                                 ===============
 
 
 LIABILITIES AND EQUITY

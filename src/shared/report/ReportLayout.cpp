@@ -22,18 +22,21 @@ bool IsZero(const QString& digits) {
                        [](QChar c) { return c == u'0' || c == u'.' || c == u','; });
 }
 
-// Broken between words; words longer than the width stay whole, the page narrows them.
+// Broken between words, as far in as the text begins; words longer than the width stay whole, the page
+// narrows them.
 QStringList Wrapped(const QString& text, int width) {
     if (text.size() <= width && !text.contains(u'\n')) return {text};
     QStringList lines;
     for (const QString& paragraph : text.split(u'\n')) {
+        qsizetype indent = 0;
+        while (indent < paragraph.size() && paragraph[indent] == u' ') ++indent;
         QString rest = paragraph;
         while (rest.size() > width) {
             qsizetype cut = rest.lastIndexOf(u' ', width);
-            if (cut <= 0 || rest.left(cut).trimmed().isEmpty()) cut = rest.indexOf(u' ', width);
+            if (cut <= indent) cut = rest.indexOf(u' ', width);
             if (cut < 0) break;
             lines << rest.left(cut);
-            rest = rest.mid(cut + 1);
+            rest = QString(indent, u' ') + rest.mid(cut + 1);
         }
         lines << rest;
     }
@@ -144,19 +147,16 @@ private:
         if (!lines.isEmpty() && !plan.Details.isEmpty()) y += 0.5F;
     }
 
+    Value Bound(const FormulaValue& value, int level) const {
+        if (value.Column < 0) return value.Constant;
+        if (!value.Summed) return current ? (*current)[value.Column] : Value();
+        const qsizetype sum = plan.Summed.indexOf(value.Column);
+        return running[sum].Since(starts[level][sum]);
+    }
     Value Evaluated(const ReportPlan::Figure& figure, int level) {
+        if (figure.Sql.Text == u"?") return Bound(figure.Sql.Bound[0], level);
         Values bound;
-        for (const FormulaValue& value : figure.Sql.Bound) {
-            if (value.Column < 0) {
-                bound.append(value.Constant);
-            } else if (value.Summed) {
-                const qsizetype sum = plan.Summed.indexOf(value.Column);
-                bound.append(running[sum].Since(starts[level][sum]));
-            } else {
-                bound.append(current ? (*current)[value.Column] : Value());
-            }
-        }
-        if (figure.Sql.Text == u"?") return bound[0];
+        for (const FormulaValue& value : figure.Sql.Bound) bound.append(Bound(value, level));
         return database.QueryValue(QStringLiteral("SELECT ") + figure.Sql.Text, bound);
     }
     bool IsTrue(const ReportPlan::Figure& figure, int level) {

@@ -95,6 +95,10 @@ void ShowStatus(const QString& text) {
     if (statusLine) statusLine(1, text);
 }
 
+QMdiArea* WorkArea() {
+    return workArea;
+}
+
 void SetWorkArea(QMdiArea* area) {
     workArea = area;
     if (!area) return;

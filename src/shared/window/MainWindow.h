@@ -65,4 +65,5 @@ void ShowStatus(const QString& text);
 
 // For the main window itself.
 void SetWorkArea(QMdiArea* area);
+QMdiArea* WorkArea(); // null without a main window
 void SetStatusLine(std::function<void(int panel, const QString& text)> show);

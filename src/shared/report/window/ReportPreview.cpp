@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include "shared/report/window/PagePainter.h"
+#include "shared/window/MainWindow.h"
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -56,17 +57,12 @@ public:
 
     double Zoom() const { return zoom; }
     void SetZoom(double factor) {
-        const double place = verticalScrollBar()->value() / Step();
         fitsWidth = false;
-        zoom = std::clamp(factor, 0.25, 4.0);
-        Arrange();
-        verticalScrollBar()->setValue(int(place * Step()));
+        Arrange(factor);
     }
     void FitWidth() {
-        const double place = verticalScrollBar()->value() / Step();
         fitsWidth = true;
-        Arrange();
-        verticalScrollBar()->setValue(int(place * Step()));
+        Arrange((viewport()->width() - 2 * PageGap) / (Paper().width() / zoom));
     }
     qsizetype Page() const {
         return std::min<qsizetype>(int((verticalScrollBar()->value() + viewport()->height() / 3) / Step()),
@@ -79,7 +75,12 @@ public:
     std::function<void()> PageChanged = [] {};
 
 protected:
-    void resizeEvent(QResizeEvent*) override { Arrange(); }
+    void resizeEvent(QResizeEvent*) override {
+        if (fitsWidth)
+            FitWidth();
+        else
+            Arrange(zoom);
+    }
     void wheelEvent(QWheelEvent* event) override {
         if (event->modifiers() & Qt::ControlModifier)
             SetZoom(zoom * (event->angleDelta().y() > 0 ? 1.1 : 1 / 1.1));
@@ -109,15 +110,17 @@ private:
         return (report->Landscape ? inches.transposed() : inches) * ScreenDots * zoom;
     }
     double Step() const { return Paper().height() + PageGap; }
-    void Arrange() {
-        if (fitsWidth)
-            zoom = std::clamp((viewport()->width() - 2 * PageGap) / (Paper().width() / zoom), 0.25, 4.0);
+    // The place in the report stays, whatever the size of its pages.
+    void Arrange(double factor) {
+        const double place = verticalScrollBar()->value() / Step();
+        zoom = std::clamp(factor, 0.25, 4.0);
         verticalScrollBar()->setPageStep(viewport()->height());
         verticalScrollBar()->setRange(
             0, std::max(0, int(double(report->Pages.size()) * Step()) + PageGap - viewport()->height()));
         horizontalScrollBar()->setPageStep(viewport()->width());
         horizontalScrollBar()->setRange(
             0, std::max(0, int(Paper().width()) + 2 * PageGap - viewport()->width()));
+        verticalScrollBar()->setValue(int(place * Step()));
         viewport()->update();
     }
 
@@ -239,23 +242,16 @@ private:
     QComboBox* zoom = nullptr;
 };
 
-QMdiArea* WorkArea() {
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (auto* area = window->findChild<QMdiArea*>()) return area;
-    return nullptr;
-}
-
 } // namespace
 
 void ReportDesk::Preview(const std::shared_ptr<const ReportPages>& report) {
     auto* window = new frmReport(report);
     QWidget* modal = QApplication::activeModalWidget();
-    QMdiArea* area = WorkArea();
     if (modal) { // the main window waits for it and could not be used
         window->setParent(modal, Qt::Window);
         window->show();
-    } else if (area) {
-        area->addSubWindow(window)->showMaximized();
+    } else if (WorkArea()) {
+        WorkArea()->addSubWindow(window)->showMaximized();
     } else {
         window->showMaximized();
     }
