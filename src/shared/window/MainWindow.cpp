@@ -60,6 +60,8 @@ void Open(Window* window) {
     QMdiSubWindow* frame = workArea ? workArea->addSubWindow(window) : nullptr;
     window->show();
     if (frame) { // in the middle; what needs more than the place there is can be scrolled to
+        // Else its fields have their first sizes.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         const QSize area = workArea->viewport()->size();
         const QSize whole = wanted.isEmpty() ? frame->sizeHint() : frame->size() - window->size() + wanted;
         frame->resize(whole.boundedTo(area).expandedTo(frame->minimumSizeHint()));

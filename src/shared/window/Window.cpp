@@ -35,6 +35,18 @@ private:
     int& number;
 };
 
+// Keeps the press of a key that has been dealt with from whatever has the focus.
+class KeySwallower : public QObject {
+public:
+    KeySwallower() : QObject(qApp) { qApp->installEventFilter(this); }
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress) return false;
+        qApp->removeEventFilter(this);
+        deleteLater();
+        return true;
+    }
+};
+
 } // namespace
 
 Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(new QWidget(this)) {
@@ -344,6 +356,33 @@ void Window::TurnPage(int step) {
         FocusFirstIn(tabs->currentWidget());
         return;
     }
+}
+
+// Alt and a letter that is underlined here means this window, not a menu of the main window.
+bool Window::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || !PressMnemonic(static_cast<QKeyEvent*>(event)))
+        return QWidget::event(event);
+    event->accept();
+    new KeySwallower;
+    return true;
+}
+
+bool Window::PressMnemonic(const QKeyEvent* event) {
+    if (event->modifiers() != Qt::AltModifier) return false;
+    const QKeySequence keys(event->keyCombination());
+    const auto isMeant = [&keys](const QWidget* widget, const QString& text) {
+        return widget && widget->isVisible() && widget->isEnabled() && QKeySequence::mnemonic(text) == keys;
+    };
+    QWidget* meant = nullptr;
+    for (QAbstractButton* button : findChildren<QAbstractButton*>())
+        if (isMeant(button, button->text())) meant = button;
+    for (const QLabel* label : findChildren<QLabel*>())
+        if (isMeant(label->buddy(), label->text())) meant = label->buddy();
+    if (!meant) return false;
+    if (meant->focusPolicy() != Qt::NoFocus && !qobject_cast<QPushButton*>(meant))
+        meant->setFocus(Qt::ShortcutFocusReason);
+    if (auto* button = qobject_cast<QAbstractButton*>(meant)) button->animateClick();
+    return true;
 }
 
 // What no field has taken for itself

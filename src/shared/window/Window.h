@@ -51,6 +51,7 @@ protected:
     virtual bool MayClose() { return true; } // asked by every way of closing
     virtual void UserChanged() {}            // the user changed a field or a grid
 
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
@@ -68,6 +69,7 @@ private:
     QWidget* NextInOrder(bool next) const;
     void TurnTo(QWidget* widget); // to the tab page on which it stands
     void TurnPage(int step);
+    bool PressMnemonic(const QKeyEvent* event);
 
     void FocusMoved(QWidget* now);
     bool Settle(); // finishes the field from which the mouse took the focus

@@ -19,7 +19,11 @@ namespace {
 
 class frmProbe : public Window {
 public:
-    frmProbe() : Window(QStringLiteral("Probe")) { Body().Text("fldProbe", QStringLiteral("Probe")); }
+    frmProbe() : Window(QStringLiteral("Probe")) {
+        Body().Text("fldProbe", QStringLiteral("Probe"));
+        Button("btnSave", QStringLiteral("&Save"), [this] { ++Saved; });
+    }
+    int Saved = 0;
 };
 
 // The main window at its first start.
@@ -137,6 +141,15 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     Settle();
     WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
     EXPECT_FALSE(OfferBackup());
+}
+
+TEST_F(ShellWindowsTest, TheKeysOfAWindowGoBeforeThoseOfTheMenus) {
+    Enter();
+    frmProbe& probe = OpenWindow<frmProbe>();
+    TypeIn(probe, "fldProbe", QStringLiteral("x"));
+    PressAlt(Qt::Key_S); // "System Supervisor" has it too
+    EXPECT_EQ(probe.Saved, 1);
+    EXPECT_EQ(Shown(probe, "fldProbe"), u"x");
 }
 
 TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
