@@ -4,6 +4,7 @@
 #include <QtWidgets>
 
 void Entry::SetText(const QString& text) {
+    known.reset();
     const QSignalBlocker quiet(editor);
     write(text);
     typed = false;

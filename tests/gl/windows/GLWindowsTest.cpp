@@ -189,6 +189,7 @@ TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
         Press(Qt::Key_Return);
     });
     Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(journal, "fldJobName") + Shown(journal, "fldCategoryName"), u"GarageFraming");
     User.Expect("please select a vendor.");
     PressAlt(Qt::Key_S);
     Type("9");
