@@ -55,11 +55,14 @@ frmTW::frmTW() : area(new QMdiArea) {
     for (QScrollBar* bar :
          {area->horizontalScrollBar(), area->verticalScrollBar()}) // moves all but the welcome
         connect(bar, &QScrollBar::valueChanged, welcome, [this] { welcome->move(0, 0); });
+    // A window may have changed the open month or the processing date.
+    connect(area, &QMdiArea::subWindowActivated, this, &frmTW::Refresh);
     RestorePlace();
     Refresh();
 }
 
 frmTW::~frmTW() {
+    disconnect(area, nullptr, this, nullptr);
     SetWorkArea(nullptr);
     SetStatusLine({});
 }

@@ -143,13 +143,17 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     EXPECT_FALSE(OfferBackup());
 }
 
-TEST_F(ShellWindowsTest, TheKeysOfAWindowGoBeforeThoseOfTheMenus) {
+TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
     Enter();
     frmProbe& probe = OpenWindow<frmProbe>();
     TypeIn(probe, "fldProbe", QStringLiteral("x"));
     PressAlt(Qt::Key_S); // "System Supervisor" has it too
     EXPECT_EQ(probe.Saved, 1);
     EXPECT_EQ(Shown(probe, "fldProbe"), u"x");
+    ControlInfo().Update([](clsControlInfo& information) { information.SysDate = QDate(2010, 10, 1); });
+    probe.Close();
+    Settle();
+    EXPECT_EQ(Shown(Main, "txtDate"), u"10/01/2010");
 }
 
 TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
