@@ -371,7 +371,7 @@ bool Window::PressMnemonic(const QKeyEvent* event) {
     if (event->modifiers() != Qt::AltModifier) return false;
     const QKeySequence keys(event->keyCombination());
     const auto isMeant = [&keys](const QWidget* widget, const QString& text) {
-        return widget && widget->isVisible() && widget->isEnabled() && QKeySequence::mnemonic(text) == keys;
+        return widget && widget->isVisible() && QKeySequence::mnemonic(text) == keys;
     };
     QWidget* meant = nullptr;
     for (QAbstractButton* button : findChildren<QAbstractButton*>())
@@ -379,6 +379,7 @@ bool Window::PressMnemonic(const QKeyEvent* event) {
     for (const QLabel* label : findChildren<QLabel*>())
         if (isMeant(label->buddy(), label->text())) meant = label->buddy();
     if (!meant) return false;
+    if (!meant->isEnabled()) return true;
     if (meant->focusPolicy() != Qt::NoFocus && !qobject_cast<QPushButton*>(meant))
         meant->setFocus(Qt::ShortcutFocusReason);
     if (auto* button = qobject_cast<QAbstractButton*>(meant)) button->animateClick();
