@@ -50,6 +50,8 @@ frmTW::frmTW() : area(new QMdiArea) {
     MakeStatusLine();
     welcome = new Welcome(area->viewport(), modules);
     area->viewport()->installEventFilter(this);
+    connect(area, &QMdiArea::subWindowActivated, this,
+            [this] { Refresh(); }); // a window may have closed the month
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     for (QScrollBar* bar :
