@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # Installs what the build needs on Debian 12; does nothing when all of it is there.
 set -euo pipefail
-packages=(g++ cmake ninja-build pkg-config ccache mold qt6-base-dev libgl-dev libsqlite3-dev libsodium-dev
+packages=(g++ cmake ninja-build pkg-config mold qt6-base-dev libgl-dev libsqlite3-dev libsodium-dev
           libquazip1-qt6-dev libgtest-dev fonts-dejavu-core)
 missing=()
 for package in "${packages[@]}"; do
