@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int FirstLiability = 20000, FirstIncomeAccount = 30000;
+constexpr int FirstLiability = 20000;
 
 // One printed line, in the reports' memory.
 class clsGLStatementLine : public Record {
@@ -156,10 +156,6 @@ private:
 
 QDate MonthAt(int monthsBack) {
     return ControlInfo().EarliestGLPostingDate().addMonths(-monthsBack);
-}
-
-QString MonthText(const QDate& month, const QString& between = QStringLiteral(" ")) {
-    return QString::fromLatin1(MonthNames[size_t(month.month())]) + between + QString::number(month.year());
 }
 
 Statement IncomeAccounts(int oldest, int newest) {

@@ -3,6 +3,9 @@
 #include "shared/values/Money.h"
 #include <QString>
 
+// Balance-sheet accounts lie below it, income and expense from it on.
+constexpr int FirstIncomeAccount = 30000;
+
 // The amount typed for an account of normal balance "D" or "C": a trailing D or C of the other side turns its
 // sign, so that the result is positive when it raises the balance.
 Money SignedAmount(const QString& typed, const QString& normalBalance);

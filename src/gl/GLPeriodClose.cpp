@@ -1,6 +1,7 @@
 #include "gl/GLPeriodClose.h"
 
 #include "gl/GLArchive.h"
+#include "gl/GLLibrary.h"
 #include "gl/GLProcess.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
@@ -13,7 +14,6 @@ namespace {
 const QString Title = QStringLiteral("General Ledger Close Period");
 const QString PeriodEnd = QStringLiteral("Process Period End");
 const QString CloseLock = QStringLiteral("M03S2F02");
-constexpr int FirstIncomeAccount = 30000;
 
 void Say(const QString& text, const QString& title = Title) {
     AppMsgBox(text, InformationIcon, title);
@@ -223,10 +223,8 @@ bool PeriodClose::ClosePeriod() {
     ControlInfo().Read();
     if (!closed) return false;
     const QDate month = ControlInfo().EarliestGLPostingDate();
-    Say(QStringLiteral("Currently open month has been changed to %1, %2\nand the Processing date to %3.")
-            .arg(QString::fromLatin1(MonthNames[size_t(month.month())]))
-            .arg(month.year())
-            .arg(DateText(ControlInfo().SysDate())));
+    Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
+            .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
     StartMonthArchive();
     return true;
 }

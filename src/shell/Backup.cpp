@@ -89,15 +89,11 @@ QDate MonthOfArchive(const QString& name) {
     return {};
 }
 
-bool IsSound(Database& database) {
-    return database.QueryValue(QStringLiteral("PRAGMA integrity_check(1)")).ToText() == u"ok";
-}
-
 void CopyDatabase(const QString& from, const QString& to, Percentage& progress, double start, double end) {
     Database copy(to, Database::Create);
     copy.ReplaceContent(from, [&](int percent) { progress.Show(start + (end - start) * percent / 100); });
     if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
-    if (!IsSound(copy))
+    if (!copy.IsSound())
         throw Failure{
             QStringLiteral("%1 is damaged.  Repair the company before you make a backup.").arg(Shown(from))};
 }
@@ -185,7 +181,7 @@ void Unpack(const QString& file, const QString& folder) {
 void Test(const QString& folder) {
     for (const QString& name : QDir(folder).entryList(QDir::Files)) {
         Database unpacked(folder + u'/' + name);
-        if (!IsSound(unpacked))
+        if (!unpacked.IsSound())
             throw Failure{
                 QStringLiteral("\"%1\" in the backup is damaged.  Nothing has been changed.").arg(name)};
     }

@@ -146,8 +146,7 @@ RepairResult Rebuild(const QString& path) {
 
 bool IsSound(const QString& path) {
     try {
-        Database company(path);
-        return company.QueryValue(QStringLiteral("PRAGMA integrity_check(1)")).ToText() == u"ok";
+        return Database(path).IsSound();
     } catch (const DatabaseError& problem) {
         if (problem.IsBusy()) throw;
         return false;

@@ -3,13 +3,11 @@
 #include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
-#include <QTime>
 
 namespace {
 
 bool Print(clsReport& report, const QString& title) {
     report.Formulas("ReportTitle", title);
-    report.Formulas("PrintTime", QTime::currentTime().toString(QStringLiteral("h:mmap")));
     report.Destination = clsReport::Printer;
     return report.Action();
 }
@@ -17,10 +15,7 @@ bool Print(clsReport& report, const QString& title) {
 } // namespace
 
 QString OpenMonthText() {
-    const QDate month = ControlInfo().EarliestGLPostingDate();
-    return QStringLiteral("%1, %2")
-        .arg(QString::fromLatin1(MonthNames[size_t(month.month())]))
-        .arg(month.year());
+    return MonthText(ControlInfo().EarliestGLPostingDate(), QStringLiteral(", "));
 }
 
 void PrintPostings(const QStringList& sources, const QString& title) {

@@ -11,9 +11,7 @@ MonthList::MonthList(const char* name, bool ofRanges) {
     setSelectionMode(ofRanges ? ContiguousSelection : SingleSelection);
     const QDate open = ControlInfo().EarliestGLPostingDate();
     for (int back = 0; back < MonthsShown; ++back) {
-        const QDate month = open.addMonths(-back);
-        addItem(
-            QStringLiteral("%1 %2").arg(QLatin1String(MonthNames[size_t(month.month())])).arg(month.year()));
+        addItem(MonthText(open.addMonths(-back)));
     }
     setMinimumWidth(sizeHintForColumn(0) + 4 * fontMetrics().averageCharWidth());
     Choose(0, 0);

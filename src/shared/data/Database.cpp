@@ -258,6 +258,10 @@ bool Database::HasTable(const QString& table, const QByteArray& schema) {
                 .IsNull();
 }
 
+bool Database::IsSound() {
+    return QueryValue(QStringLiteral("PRAGMA integrity_check(1)")).ToText() == u"ok";
+}
+
 void Database::Attach(const QString& path, const QByteArray& schema) {
     const QString found = path == InMemory() ? path : FindFile(path);
     if (path != InMemory() && !QFileInfo::exists(found)) // SQLite would make an empty file

@@ -70,6 +70,8 @@ public:
 
     bool HasTable(const QString& table, const QByteArray& schema = "main");
 
+    bool IsSound(); // reads the whole file
+
     // Attach before a transaction begins; everything attached commits together.
     void Attach(const QString& path, const QByteArray& schema);
     void Detach(const QByteArray& schema);

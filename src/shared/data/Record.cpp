@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int MostKeys = 9;
 const QList<QByteArray> SeekOperations{"=", ">", ">=", "<", "<="};
 
 QByteArray Quoted(const QByteArray& name) {

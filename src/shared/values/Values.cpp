@@ -118,6 +118,10 @@ QDate YearEnd(const QDate& date) {
     return QDate(date.year(), 12, 31);
 }
 
+QString MonthText(const QDate& month, const QString& between) {
+    return QString::fromLatin1(MonthNames[size_t(month.month())]) + between + QString::number(month.year());
+}
+
 QString FormatKey(const QString& code, int width) {
     QString key;
     for (QChar c : code.toUpper())

@@ -29,6 +29,7 @@ QDate QuarterStart(const QDate& date);
 QDate QuarterEnd(const QDate& date);
 QDate YearStart(const QDate& date);
 QDate YearEnd(const QDate& date);
+QString MonthText(const QDate& month, const QString& between = QStringLiteral(" ")); // "September 2010"
 
 // Code keys: upper case, 0-9 and A-Z only; numbers without leading zeros, right-justified in the width.
 QString FormatKey(const QString& code, int width);
