@@ -122,6 +122,12 @@ QString MonthText(const QDate& month, const QString& between) {
     return QString::fromLatin1(MonthNames[size_t(month.month())]) + between + QString::number(month.year());
 }
 
+QStringList TwelveMonths() {
+    QStringList months;
+    for (int month = 1; month <= 12; ++month) months << QString::fromLatin1(MonthNames[size_t(month)]);
+    return months;
+}
+
 QString FormatKey(const QString& code, int width) {
     QString key;
     for (QChar c : code.toUpper())

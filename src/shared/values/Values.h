@@ -76,6 +76,7 @@ AmountLines AmountInWords(Money amount);
 QString NumberInWords(int number); // 0 to 999
 
 extern const std::array<const char*, 13> MonthNames; // 1 to 12
+QStringList TwelveMonths();                          // "January" to "December", to choose from
 struct State {
     const char* Code;
     const char* Name;

@@ -9,12 +9,6 @@
 
 namespace {
 
-QStringList Months() {
-    QStringList months;
-    for (int month = 1; month <= 12; ++month) months << QString::fromLatin1(MonthNames[size_t(month)]);
-    return months;
-}
-
 int NextNumber() {
     int next = 1;
     for (const CompanyEntry& company : Security().Companies()) next = std::max(next, company.Company + 1);
@@ -31,8 +25,9 @@ QList<CompanyEntry> OtherCompanies() {
 
 frmNewCompany::frmNewCompany()
     : Window(QStringLiteral("New Company")),
-      Month(Body().Choice("fldMonth", QStringLiteral("First &month in the books"), Months())),
-      FiscalYearEnds(Body().Choice("fldFiscalYearEnds", QStringLiteral("Fiscal year &ends in"), Months())) {
+      Month(Body().Choice("fldMonth", QStringLiteral("First &month in the books"), TwelveMonths())),
+      FiscalYearEnds(
+          Body().Choice("fldFiscalYearEnds", QStringLiteral("Fiscal year &ends in"), TwelveMonths())) {
     Number.SetText(QString::number(NextNumber()));
     Month.SetIndex(Created.OpenMonth - 1);
     Year.SetText(QString::number(Created.OpenYear));

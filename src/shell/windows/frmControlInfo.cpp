@@ -7,12 +7,6 @@
 
 namespace {
 
-QStringList Months() {
-    QStringList months;
-    for (int month = 1; month <= 12; ++month) months << QString::fromLatin1(MonthNames[size_t(month)]);
-    return months;
-}
-
 // The first letter of the caption is what the field holds.
 void BindLetter(Entry& entry, Field<QString>& field, const QStringList& captions) {
     entry.Bind(
@@ -69,9 +63,9 @@ Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& fie
 }
 
 Entry& frmControlInfo::Month(Form& form, const char* name, const QString& label, Field<short>& field) {
-    return form.Choice(name, label, Months())
+    return form.Choice(name, label, TwelveMonths())
         .Bind([&field] { return QString::fromLatin1(MonthNames[size_t(field()) % 13]); },
-              [&field](const QString& text) { field = short(Months().indexOf(text) + 1); });
+              [&field](const QString& text) { field = short(TwelveMonths().indexOf(text) + 1); });
 }
 
 void frmControlInfo::Batch(Form& form, const QString& label, const Field<short>& number,
