@@ -3,6 +3,7 @@
 #include "jc/JobEdit.h"
 #include "shared/window/EntryGrid.h"
 #include "shared/window/Window.h"
+#include <QPushButton>
 
 // The costs of one category of the job that is open.
 class frmJCDetail : public Window {

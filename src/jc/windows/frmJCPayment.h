@@ -3,6 +3,7 @@
 #include "jc/JobEdit.h"
 #include "shared/window/EntryGrid.h"
 #include "shared/window/Window.h"
+#include <QPushButton>
 
 // The checks that paid one cost detail.
 class frmJCPayment : public Window {
