@@ -1,5 +1,9 @@
 #include "shared/data/Layouts.h"
 
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPLine.h"
+#include "ap/clsAPPayment.h"
 #include "ap/clsAPVendor.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLAccount.h"
@@ -135,6 +139,11 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsGLDepartment>();
         set.Add<clsBankAcct>();
         set.Add<clsAPVendor>();
+        set.Add<clsAPCheck>();
+        set.Add<clsAPInvoice>();
+        set.Add<clsAPPayment>();
+        set.Add<clsAPLine>();
+        set.Add<clsAPJCPayment>();
         AddJobCostTables(set);
         return set;
     }();

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// A row of "AP Invoices": an invoice or a credit memo of a vendor. The processed one has Type 1. What users
+// enter or change is a pending copy of Type 0, whole, with lines and payments of its own, which waits for the
+// invoice process. Lines and payments follow the key of their invoice and go with it.
+//
+// All amounts of a credit memo are stored negated, those of its lines and payments too; nothing else marks
+// it.
+class clsAPInvoice : public Record {
+public:
+    explicit clsAPInvoice(Database& database = CompanyDatabase())
+        : Record(database, "AP Invoices", "clsAPInvoice") {}
+
+    enum Types { Pending, Processed };
+
+    Field<QString> Vendor{this, "Vendor", 6, NormalizeVendorCode};
+    Field<QString> Invoice{this, "Invoice", 10, NormalizeInvoiceCode};
+    Field<quint8> InvType{this, "Type"};
+    Field<QString> PO{this, "PO", 10, Key<10>}; // the purchase order that it draws on
+    Field<QString> VendorReference{this, "Vendor reference", 10};
+    Field<bool> Paid{this, "Paid"}; // in full
+    Field<bool> Hold{this, "Hold"}; // do not pay
+    // What the process does with a pending copy: "0" add, "1" modify, "2" delete, "9" drop it unposted
+    Field<QString> Operation{this, "Operation", 1};
+    Field<QString> Description{this, "Description", 50};
+    Field<QDate> InvoiceDate{this, "Invoice date"};
+    Field<QDate> DiscountExpires{this, "Discount expires"}; // the last day for the discount
+    Field<QDate> PayDate{this, "Pay date"};                 // due date
+    Field<Money> Gross{this, "Gross"};
+    Field<Money> Adjustment{this, "Adjustment"};
+    Field<Money> WorkersComp{this, "Workers Comp"};           // withheld
+    Field<Money> GeneralLiability{this, "General Liability"}; // withheld
+    // Discount and retainage: the one that was entered, percentage or amount, gives the other
+    Field<double> DiscountRate{this, "Discount rate"};
+    Field<Money> DiscountAmount{this, "Discount amount"};
+    Field<bool> DiscountRateEntered{this, "Discount rate entered"};
+    Field<double> RetainageRate{this, "Retainage rate"};
+    Field<Money> RetainageAmount{this, "Retainage amount"};
+    Field<bool> RetainageRateEntered{this, "Retainage rate entered"};
+    Field<bool> ManualCheck{this, "Manual check"}; // entered with a quick check
+    Field<QString> EnteredBy{this, "Entered by", 50};
+    Field<QDateTime> EnteredAt{this, "Entered at"};
+    Field<QDate> DateProcessed{this, "Date Processed"};
+
+protected:
+    void Describe(TableLayout& layout) const override;
+};
