@@ -35,6 +35,35 @@ void PlaceRules(QStringList& lines, const ReportLine& line, quint8 rule, QChar s
     if (!ruled.isEmpty()) lines << ruled;
 }
 
+constexpr double TwipsACharacter = 120;
+
+// What stands beside each other becomes one line; a text that has no room at its place moves to the right.
+QStringList FixedLines(QList<FixedText> texts) {
+    std::stable_sort(texts.begin(), texts.end(),
+                     [](const FixedText& a, const FixedText& b) { return a.Top < b.Top; });
+    QStringList lines;
+    for (qsizetype first = 0, next; first < texts.size(); first = next) {
+        const double end = texts[first].Top + texts[first].Size * 0.6;
+        for (next = first + 1; next < texts.size() && texts[next].Top < end;) ++next;
+        std::stable_sort(texts.begin() + first, texts.begin() + next,
+                         [](const FixedText& a, const FixedText& b) { return a.Left < b.Left; });
+        QString line;
+        for (qsizetype i = first; i < next; ++i) {
+            const FixedText& text = texts[i];
+            const int width = int(std::lround(text.Width / TwipsACharacter));
+            const QString shown = text.Text.isEmpty() ? QString(width, u'-') : text.Text;
+            const int spare = width - int(shown.size());
+            const int at = int(std::lround(text.Left / TwipsACharacter)) +
+                           (text.Align == ReportCell::Right    ? spare
+                            : text.Align == ReportCell::Centre ? spare / 2
+                                                               : 0);
+            Place(line, shown, std::max(at, line.isEmpty() ? 0 : int(line.size()) + 1));
+        }
+        lines << Trimmed(line);
+    }
+    return lines;
+}
+
 } // namespace
 
 QString ReportPages::Footer(qsizetype page) const {
@@ -63,6 +92,7 @@ QString ReportPages::PlainText() const {
             PlaceRules(lines, line, ReportCell::DoubleBelow, u'=');
             bottom = std::max(bottom, line.Top + line.Size);
         }
+        lines << FixedLines(page.Fixed);
         if (!IsForm) lines << QString() << Footer(pages.size());
         pages << lines.join(u'\n') + u'\n';
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shared/report/Letters.h"
 #include <QDate>
 #include <QList>
 #include <QString>
@@ -7,7 +8,7 @@
 #include <memory>
 
 // A report laid out: the same pages go to the preview window, the printer, a PDF file and plain text. Places
-// are counted in characters from the left and in lines from the top.
+// are counted in characters from the left and in lines from the top, on pre-printed forms in twips.
 
 struct ReportCell {
     enum Alignment : quint8 { Left, Right, Centre };
@@ -27,8 +28,19 @@ struct ReportLine {
     float After = 0; // blank lines below it
 };
 
+// A text or a rule at its place on the sheet of a pre-printed form, in twips from the paper's corner
+// (Sheet.h).
+struct FixedText {
+    double Left = 0, Top = 0, Width = 0;
+    QString Text;    // none: a rule
+    double Size = 0; // of its letters
+    Letters Face = Letters::Serif;
+    ReportCell::Alignment Align = ReportCell::Left;
+};
+
 struct ReportPage {
     QList<ReportLine> Lines;
+    QList<FixedText> Fixed;
 };
 
 struct ReportPages {

@@ -4,7 +4,53 @@
 
 namespace {
 
-constexpr double Unit = 20; // of a character's width: fine enough for every device
+constexpr double Unit = 20;                      // of a character's width: fine enough for every device
+constexpr double Twips = 1440;                   // an inch
+constexpr double ShortSide = 8.5, LongSide = 11; // of the paper in inches
+constexpr double Margin = 0.5;                   // of reports
+
+QFont FontOf(Letters letters) {
+    QFont font;
+    font.setFamilies(letters == Letters::Serif
+                         ? QStringList{QStringLiteral("Times New Roman"), QStringLiteral("Liberation Serif"),
+                                       QStringLiteral("Nimbus Roman"), QStringLiteral("DejaVu Serif")}
+                         : QStringList{QStringLiteral("Liberation Sans"), QStringLiteral("Arial"),
+                                       QStringLiteral("Helvetica"), QStringLiteral("Nimbus Sans"),
+                                       QStringLiteral("DejaVu Sans")});
+    font.setBold(letters == Letters::SansBold);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    return font;
+}
+
+// Within its width, narrowed when the font at hand is wider than the page was laid out for. What may follow
+// the edge at the right is the tail.
+void DrawText(QPainter& painter, const QString& text, double left, double width, double base,
+              ReportCell::Alignment align, const QString& tail = {}) {
+    const double needed = QFontMetricsF(painter.font()).horizontalAdvance(text);
+    const double narrowing = needed > width ? width / needed : 1;
+    const double spare = width - needed * narrowing;
+    painter.save();
+    painter.translate(left + (align == ReportCell::Right    ? spare
+                              : align == ReportCell::Centre ? spare / 2
+                                                            : 0),
+                      base);
+    if (narrowing < 1) painter.scale(narrowing, 1);
+    painter.drawText(QPointF(0, 0), text);
+    if (!tail.isEmpty()) painter.drawText(QPointF(needed, 0), tail);
+    painter.restore();
+}
+
+void DrawFixed(QPainter& painter, const FixedText& text) {
+    if (text.Text.isEmpty()) {
+        painter.drawLine(QPointF(text.Left, text.Top), QPointF(text.Left + text.Width, text.Top));
+        return;
+    }
+    QFont font = FontOf(text.Face);
+    font.setPixelSize(int(text.Size));
+    painter.setFont(font);
+    DrawText(painter, text.Text, text.Left, text.Width, text.Top + LetterAscent(text.Face) * text.Size,
+             text.Align);
+}
 
 class PagePainter {
 public:
@@ -30,12 +76,7 @@ private:
         if (lines == size && bold == isBold) return;
         size = lines;
         isBold = bold;
-        QFont font;
-        font.setFamilies({QStringLiteral("Liberation Sans"), QStringLiteral("Arial"),
-                          QStringLiteral("Helvetica"), QStringLiteral("Nimbus Sans"),
-                          QStringLiteral("DejaVu Sans")});
-        font.setBold(bold);
-        font.setHintingPreference(QFont::PreferNoHinting);
+        QFont font = FontOf(bold ? Letters::SansBold : Letters::Sans);
         // A digit fills its place, and letters stay within their line.
         font.setPixelSize(100);
         const double digit = QFontMetricsF(font).horizontalAdvance(u'0');
@@ -54,19 +95,7 @@ private:
             text.chop(1);
             width -= Unit * 0.7;
         }
-        if (text.isEmpty()) return;
-        const double needed = metrics.horizontalAdvance(text);
-        const double narrowing = needed > width ? width / needed : 1;
-        const double spare = width - needed * narrowing;
-        const double at = left + (cell.Align == ReportCell::Right    ? spare
-                                  : cell.Align == ReportCell::Centre ? spare / 2
-                                                                     : 0);
-        painter.save();
-        painter.translate(at, base);
-        if (narrowing < 1) painter.scale(narrowing, 1);
-        painter.drawText(QPointF(0, 0), text);
-        if (!tail.isEmpty()) painter.drawText(QPointF(needed, 0), tail);
-        painter.restore();
+        if (!text.isEmpty()) DrawText(painter, text, left, width, base, cell.Align, tail);
     }
 
     QPainter& painter;
@@ -77,18 +106,13 @@ private:
     QFontMetricsF metrics{QFont()};
 };
 
-} // namespace
-
-void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype number,
-                     const QRectF& printable) {
-    const double scale = printable.width() / (report.Width * Unit);
-    const double lineHeight = printable.height() / scale / report.Height;
-    painter.save();
-    painter.translate(printable.topLeft());
+void PaintLines(QPainter& painter, const ReportPages& report, qsizetype number, double inch) {
+    const double width = report.Landscape ? LongSide : ShortSide,
+                 height = report.Landscape ? ShortSide : LongSide;
+    const double scale = (width - 2 * Margin) * inch / (report.Width * Unit);
+    painter.translate(Margin * inch, Margin * inch);
     painter.scale(scale, scale);
-    painter.setPen(QPen(Qt::black, 1.2));
-    painter.setBrush(Qt::NoBrush);
-    PagePainter page(painter, report, lineHeight);
+    PagePainter page(painter, report, (height - 2 * Margin) * inch / scale / report.Height);
     for (const ReportLine& line : report.Pages[number].Lines) page.Line(line);
     if (!report.IsForm)
         page.Line({report.Height - 1,
@@ -96,5 +120,23 @@ void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype num
                    false,
                    {{report.Printed, 0, report.Width / 2},
                     {report.Footer(number), report.Width / 2, report.Width / 2, ReportCell::Right}}});
+}
+
+} // namespace
+
+void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype number, const QRectF& sheet) {
+    const double inch = sheet.width() / (report.Landscape ? LongSide : ShortSide);
+    painter.save();
+    painter.translate(sheet.topLeft());
+    painter.setPen(QPen(Qt::black, 1.2));
+    painter.setBrush(Qt::NoBrush);
+    if (!report.Pages[number].Fixed.isEmpty()) {
+        painter.save();
+        painter.scale(inch / Twips, inch / Twips);
+        painter.setPen(QPen(Qt::black, 10));
+        for (const FixedText& text : report.Pages[number].Fixed) DrawFixed(painter, text);
+        painter.restore();
+    }
+    if (report.Width > 0) PaintLines(painter, report, number, inch);
     painter.restore();
 }

@@ -15,21 +15,23 @@ constexpr double ScreenDots = 96;                    // an inch at 100%
 constexpr int PageGap = 12;
 constexpr double Zooms[]{0.5, 0.75, 1, 1.25, 1.5, 2, 3};
 
+// The whole sheet: places are measured from its corner, whatever part of it a printer leaves white.
 QPageLayout PaperOf(const ReportPages& report) {
-    return {QPageSize(QPageSize::Letter), report.Landscape ? QPageLayout::Landscape : QPageLayout::Portrait,
-            QMarginsF(ReportMargin, ReportMargin, ReportMargin, ReportMargin), QPageLayout::Inch};
+    QPageLayout paper(QPageSize(QPageSize::Letter),
+                      report.Landscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF());
+    paper.setMode(QPageLayout::FullPageMode);
+    return paper;
 }
 
-// Draws pages on a printer or PDF writer, both of which begin inside the margins.
 template <class Device>
 bool DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
     QPainter painter;
     if (!painter.begin(&device)) return false;
     Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, true);
-    const QRectF printable(QPointF(0, 0), device.pageLayout().paintRectPixels(device.resolution()).size());
+    const QRectF sheet = device.pageLayout().fullRectPixels(device.resolution());
     for (qsizetype page = first; page <= last; ++page) {
         if (page > first && !device.newPage()) return false;
-        PaintReportPage(painter, report, page, printable);
+        PaintReportPage(painter, report, page, sheet);
         if (!progress.Advance()) break;
     }
     return painter.end();
@@ -99,8 +101,7 @@ protected:
             const QRectF sheet(QPointF(left, PageGap + double(page) * Step() - top), paper);
             if (sheet.top() > viewport()->height()) break;
             painter.fillRect(sheet, Qt::white);
-            const double margin = ReportMargin * ScreenDots * zoom;
-            PaintReportPage(painter, *report, page, sheet.adjusted(margin, margin, -margin, -margin));
+            PaintReportPage(painter, *report, page, sheet);
         }
     }
 
