@@ -1,6 +1,7 @@
 #include "gl/DemonstrateGL.h"
 
 #include "gl/GLArchive.h"
+#include "gl/GLBatch.h"
 #include "gl/GLChart.h"
 #include "gl/GLPeriodClose.h"
 #include "gl/GLProcess.h"
@@ -199,24 +200,19 @@ struct Amount {
     Money Debit; // a credit when negative
 };
 
+void Require(bool done) {
+    if (!done) throw std::runtime_error("The General Ledger's demonstration could not be made.");
+}
+
 void Post(const char* source, const QDate& date, const QString& description, const QList<Amount>& amounts) {
     Money proof;
-    for (const auto& [number, debit] : amounts) {
-        proof += debit;
-        if (debit.IsZero()) continue;
-        clsGLPosting posting;
-        posting.AddNew();
-        posting.Source = source;
-        posting.PostingDate = date;
-        posting.Account = number;
-        posting.Amount = SignedAmountOf('D', debit, QString(QLatin1Char(Line(number).Side)));
-        posting.Description = description;
-        posting.Reference = date.toString(QStringLiteral("yyyyMMdd")) + QStringLiteral(" 01");
-        posting.EnteredBy = "MANAGER";
-        posting.EnteredAt = date.startOfDay().addSecs(15 * 3600);
-        posting.Save();
-    }
+    for (const Amount& amount : amounts) proof += amount.Debit;
     if (!proof.IsZero()) throw std::logic_error("Debits and credits differ: " + description.toStdString());
+    Require(RunInTransaction(CompanyDatabase(), description, [&] {
+        GLBatch batch(source, date, date.toString(QStringLiteral("yyyyMMdd")) + QStringLiteral(" 01"));
+        batch.EnteredAt = date.startOfDay().addSecs(15 * 3600);
+        for (const auto& [number, debit] : amounts) batch.Post(number, 'D', debit, description);
+    }));
 }
 
 // A posting of the first account against the others: it takes what they leave.
@@ -411,10 +407,6 @@ void PostCollectionsAndPayments(const QDate& month, double share) {
         collect(RetainageReceivable, "Retainage released", Balance(RetainageReceivable));
     const Money paid = Balance(Payable).Times(share);
     Post("AP", date, QStringLiteral("Computer checks"), {{Payable, paid}, {OperatingCash, -paid}});
-}
-
-void Require(bool done) {
-    if (!done) throw std::runtime_error("The General Ledger's demonstration could not be made.");
 }
 
 void ProcessWaitingPostings() {

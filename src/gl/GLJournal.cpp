@@ -1,5 +1,6 @@
 #include "gl/GLJournal.h"
 
+#include "gl/GLBatch.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -52,7 +53,12 @@ bool GeneralJournal::Save(JournalField& wrong) {
     if (!IsLoaded()) Posting.Cleared = 0;
     Posting.EnteredBy = Session().User;
     Posting.EnteredAt = enteredAt;
-    if (!Posting.Save(IsLoaded() ? Posting.BookMark() : 0)) return false;
+    const bool saved = RunInTransaction(CompanyDatabase(), Title, [this] {
+        if (!CheckPostingDate(Posting.PostingDate(), Title) ||
+            !Posting.Save(IsLoaded() ? Posting.BookMark() : 0))
+            throw Abandoned{};
+    });
+    if (!saved) return false;
     Count(storedSide, storedAmount, -1);
     Count(account.NormalBalance(), Posting.Amount(), 1);
     BeginNext();

@@ -1,6 +1,7 @@
 #include "gl/GLPeriodClose.h"
 
 #include "gl/GLArchive.h"
+#include "gl/GLBatch.h"
 #include "gl/GLLibrary.h"
 #include "gl/GLProcess.h"
 #include "gl/clsGLAccount.h"
@@ -112,7 +113,34 @@ bool PeriodClose::IsStillClosable() {
     return state == State::InBalance || state == State::Unchanged || Check();
 }
 
+// Postings of months that are closed would wait for ever.
+void PeriodClose::OfferEarlierPostings() {
+    ControlInfo().Read();
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    const Rows earlier = CompanyDatabase().Query(
+        QStringLiteral("SELECT Source, \"Posting date\", Reference, count(*) FROM \"GL Postings\" WHERE "
+                       "\"Posting date\" < ? GROUP BY 1, 2, 3 ORDER BY 2, 1, 3"),
+        {open});
+    if (earlier.IsEmpty()) return;
+    QStringList batches;
+    for (const Values& row : earlier)
+        batches << QStringLiteral("%1 of %2 %3: %4")
+                       .arg(row[0].ToText(), DateText(row[1].ToDate()), row[2].ToText(), row[3].ToText());
+    if (const qsizetype most = 12; batches.size() > most)
+        batches = batches.first(most) << QStringLiteral("and %1 others").arg(batches.size() - most);
+    if (Ask(QStringLiteral("These postings are dated in a month that is closed and were never processed:\n\n"
+                           "%1\n\nDo you want to date them %2, so that they can be processed?")
+                .arg(batches.join(u'\n'), DateText(open))))
+        RunInTransaction(CompanyDatabase(), Title, [&] {
+            CompanyDatabase().Execute(
+                QStringLiteral(
+                    "UPDATE \"GL Postings\" SET \"Posting date\" = ?1 WHERE \"Posting date\" < ?1"),
+                {open});
+        });
+}
+
 bool PeriodClose::Check() {
+    OfferEarlierPostings();
     switch (Examine()) {
     case State::NoAccounts:
         Say(QStringLiteral("There are no accounts in the General Ledger."), PeriodEnd);
@@ -185,18 +213,10 @@ bool PeriodClose::PostResult() {
         return false;
     }
     const bool written = RunInTransaction(CompanyDatabase(), Title, [&] {
-        for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}}) {
-            clsGLPosting posting;
-            posting.AddNew();
-            posting.Account = account->Account;
-            posting.Sequence = account->Sequence();
-            posting.Amount = SignedAmountOf(side, proofs.BalanceSheet(), account->NormalBalance());
-            posting.Source = "GJ";
-            posting.PostingDate = information.EarliestGLPostingDate().addMonths(1).addDays(-1);
-            posting.Description = "Profit/Loss for the month";
-            posting.StampUser();
-            posting.Save();
-        }
+        GLBatch batch("GJ", information.EarliestGLPostingDate().addMonths(1).addDays(-1), {});
+        for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}})
+            batch.Post(account->Account(), side, proofs.BalanceSheet(),
+                       QStringLiteral("Profit/Loss for the month"));
     });
     if (!written) return false;
     PrintResultPosting();

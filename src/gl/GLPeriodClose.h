@@ -34,6 +34,7 @@ private:
     enum class State { NoAccounts, WaitingPostings, Differ, ResultNotPosted, InBalance, Unchanged };
     State Examine();
     bool IsStillClosable();
+    void OfferEarlierPostings();
     bool Check();
     bool SettleResult();
     bool PostResult();

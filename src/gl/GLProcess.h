@@ -18,7 +18,7 @@ bool IsGLOpenMonthValid(); // as Control Information has it
 // month's archive, and writes the job costs of journal postings. All of it or nothing; 0 leaves a source
 // alone. The caller holds a lock on the General Ledger and is in no transaction.
 //
-// A module that has written a batch calls this with clsGLPosting::PostingsToPrint for its own source.
+// A module that has written a batch calls EndGLBatch (GLBatch.h), which takes all that wait of its source.
 bool ProcessGLPostings(int ap, int ar, int pr, int gj);
 
 // Merges a batch's postings of equal account and description. The batch carries the processing date.

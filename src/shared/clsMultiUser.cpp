@@ -50,7 +50,7 @@ const Function Functions[] = {
     {"M03S1F01", "GL General Journal", "", "", "GL Posting", "GL"},
     {"M03S1F02", "GL Chart of Accounts", "", "", "GL Account", "GL"},
     {"M03S2F01", "GL Process Postings", "", "GL", "", ""},
-    {"M03S2F02", "GL Close Period", "", "GL", "", ""},
+    {"M03S2F02", "GL Close Period", "", "AP,AR,PR,GL", "", ""},
     {"M04S1F01", "JC Job Information", "", "", "JC Job", "JC"},
     {"M04S1F02", "JC Copy Job", "", "", "JC Job", "JC"},
     {"M04S1F03", "JC Project Names", "", "", "JC Projects", "JC"},

@@ -122,3 +122,12 @@ TEST_F(GLPeriodCloseTest, ABadResultAccountPostsNothing) {
     EXPECT_EQ(clsGLPosting().RecordCount(), 0);
     EXPECT_EQ(Balance(49000), 0_usd);
 }
+
+TEST_F(GLPeriodCloseTest, PostingsOfAClosedMonthAreBroughtIntoTheOpenOne) {
+    Post("AP", 40100, 5_usd, QDate(2010, 11, 30));
+    User.Expect(QStringLiteral("AP of 11/30/2010 20100915 01: 1\n\nDo you want to date them 12/01/2010"),
+                AnswerYes);
+    User.Expect(QStringLiteral("There are unprocessed postings for this month."));
+    EXPECT_FALSE(Close.Prepare());
+    EXPECT_EQ(clsGLPosting().PostingsToPrint(QStringLiteral("AP")), 1);
+}

@@ -31,6 +31,9 @@ TEST_F(MultiUserTest, LocksKeepOutWhomTheyConcern) {
              {"BOB", "M01S2F02", "", "ANN", "M02S2F01", "", true},
              {"ANN", "M01S1F02", "ACE", "ANN", "M01S2F02", "", true},
              {"BOB", "M03S1F01", "7", "ANN", "M01S2F01C", "", false},
+             {"BOB", "M01S2F02", "", "ANN", "M03S2F02", "", false}, // a month is closed while nobody posts
+             {"BOB", "M03S2F02", "", "ANN", "M02S1F01", "ACE", false},
+             {"BOB", "M01S2F02", "", "ANN", "M03S2F01", "", true},
              {"BOB", "T35P3Z4", "", "ANN", "T35P3Z4", "", false},
              {"BOB", "MSF", "", "ANN", "M01S2F02", "", true}, // being logged in is in nobody's way
              {"BOB", "MSF", "", "ANN", "MSF", "", true},

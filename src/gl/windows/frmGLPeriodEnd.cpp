@@ -1,6 +1,6 @@
 #include "gl/windows/frmGLPeriodEnd.h"
 
-#include "gl/windows/GLReports.h"
+#include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"

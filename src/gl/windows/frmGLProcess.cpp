@@ -2,7 +2,7 @@
 
 #include "gl/GLArchive.h"
 #include "gl/clsGLAccount.h"
-#include "gl/windows/GLReports.h"
+#include "gl/GLReports.h"
 #include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"

@@ -1,4 +1,4 @@
-#include "gl/windows/GLReports.h"
+#include "gl/GLReports.h"
 
 #include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"

@@ -1,0 +1,105 @@
+#include "gl/GLBatch.h"
+
+#include "gl/GLProcess.h"
+#include "gl/GLReports.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+const QString Title = QStringLiteral("General Ledger Postings");
+
+} // namespace
+
+bool CheckPostingDate(const QDate& date, const QString& title) {
+    clsControlInfo information;
+    information.Read();
+    const QDate open = information.EarliestGLPostingDate();
+    if (date.isValid() && date >= open) return true;
+    AppMsgBox(QStringLiteral("The currently open month in General Ledger is %1/%2.  You may not post to an "
+                             "earlier month.")
+                  .arg(open.month())
+                  .arg(open.year()),
+              InformationIcon, title);
+    return false;
+}
+
+GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference)
+    : source(QString::fromLatin1(source)), reference(reference), date(date) {
+    if (!CheckPostingDate(date, Title)) throw Abandoned{};
+}
+
+Money GLBatch::Post(int account, char side, Money amount, const QString& description) {
+    return Write(account, side, amount, description, false);
+}
+
+Money GLBatch::Gather(int account, char side, Money amount, const QString& description) {
+    if (!std::exchange(knowsWaiting, true))
+        for (const Values& row : CompanyDatabase().Query(
+                 QStringLiteral("SELECT Key, Account, Description FROM \"GL Postings\" WHERE Source = ? AND "
+                                "Reference = ? AND \"Posting date\" = ?"),
+                 {source, reference, date}))
+            waiting[{int(row[1].ToInt()), row[2].ToText().toLower()}] = row[0].ToInt();
+    return Write(account, side, amount, description, true);
+}
+
+Money GLBatch::Write(int account, char side, Money amount, const QString& description, bool gather) {
+    if (account == 0 || amount.IsZero()) return {};
+    clsGLAccount known;
+    if (!known.IsGLPostingAccount(account)) {
+        AppMsgBox(QStringLiteral("%1:\n%2 is not a valid GL posting account.  Nothing was posted.")
+                      .arg(description)
+                      .arg(account),
+                  ExclamationIcon, Title);
+        throw Abandoned{};
+    }
+    const Money posted = SignedAmountOf(side, amount, known.NormalBalance());
+    clsGLPosting posting;
+    posting.AddNew();
+    posting.Account = account;
+    posting.Description = description;
+    const Content content{account, posting.Description().toLower()};
+    if (gather && waiting.contains(content)) posting.GoTo(waiting[content]);
+    posting.Amount = posting.Amount() + posted;
+    posting.Sequence = known.Sequence();
+    posting.Source = source;
+    posting.PostingDate = date;
+    posting.Reference = reference;
+    posting.StampUser();
+    posting.EnteredAt = EnteredAt;
+    if (posting.Amount().IsZero()) {
+        posting.Delete();
+        waiting.remove(content);
+    } else {
+        if (!posting.Save()) throw Abandoned{};
+        if (gather) waiting[content] = posting.BookMark();
+    }
+    ++count;
+    return posted;
+}
+
+bool EndGLBatch(const GLBatchEnd& batch) {
+    ControlInfo().Read();
+    const QString source = QString::fromLatin1(batch.Source);
+    if (ControlInfo().IsInGLOpenMonth(batch.Date) != 1 || clsGLPosting().PostingsToPrint(source) == 0)
+        return true;
+    if (batch.Ask && AppMsgBox(QStringLiteral("Process General Ledger postings?"), YesNo | QuestionIcon,
+                               batch.Caption) != AnswerYes)
+        return true;
+    HeldLock lock;
+    QString reason;
+    const char* function = source == u"AP" ? "M01S2F01C" : source == u"AR" ? "M02S2F01A" : "M03S2F01";
+    if (!lock.Take(QString::fromLatin1(function), {}, {}, &reason)) {
+        AppMsgBox(QStringLiteral("GL Postings couldn't be processed.\n%1").arg(reason), InformationIcon,
+                  batch.Caption);
+        return false;
+    }
+    const int count = clsGLPosting().PostingsToPrint(source); // what comes later is printed by its own batch
+    if (count == 0) return true;
+    PrintPostings({source}, batch.ReportTitle);
+    const auto of = [&](const char* module) { return source == QLatin1String(module) ? count : 0; };
+    return ProcessGLPostings(of("AP"), of("AR"), of("PR"), of("GJ"));
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDateTime>
+#include <QHash>
+#include <QString>
+
+// How every module posts to the General Ledger.
+
+// Whether the date may be posted to: not before the open month, which is read afresh, since another user may
+// have closed it. Says so under the title. Windows ask it before they process; what posts asks it again
+// inside its transaction.
+bool CheckPostingDate(const QDate& date, const QString& title);
+
+// The postings that one run of a process writes. Make it inside RunInTransaction, with what it belongs to: it
+// ends the run, with the reason, when the month was closed meanwhile or an account takes no postings, so that
+// the books never get half an entry. Several runs of one batch make one each.
+class GLBatch {
+public:
+    GLBatch(const char* source, const QDate& date, const QString& reference);
+
+    // Posts a debit ('D') or credit ('C') and gives the amount as it was stored. Nothing is written, and zero
+    // given, for account 0 and for an amount of zero.
+    Money Post(int account, char side, Money amount, const QString& description);
+    // The same, but added to the waiting posting of this batch with that account and description.
+    Money Gather(int account, char side, Money amount, const QString& description);
+
+    int Count() const { return count; } // postings written
+    QDateTime EnteredAt = QDateTime::currentDateTime();
+
+private:
+    Money Write(int account, char side, Money amount, const QString& description, bool gather);
+
+    QString source, reference;
+    QDate date;
+    int count = 0;
+    using Content = std::pair<int, QString>; // account and description
+    QHash<Content, qint64> waiting;          // their postings, once something is gathered
+    bool knowsWaiting = false;
+};
+
+struct GLBatchEnd {
+    const char* Source;
+    QDate Date;          // of its postings
+    QString ReportTitle; // "AP Process Checks, Batch 3"
+    QString Caption;     // of the messages
+    bool Ask = false;    // "Process General Ledger postings?"
+};
+// After the batch is committed: when it lies in the open month, prints what waits of its source and processes
+// that into the balances. Otherwise it waits for the General Ledger's own process. False, with the reason,
+// when it could not be processed now.
+bool EndGLBatch(const GLBatchEnd& batch);

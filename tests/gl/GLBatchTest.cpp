@@ -1,0 +1,95 @@
+#include "gl/GLBatch.h"
+#include "GLBooks.h"
+#include "Reports.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+const QDate Day(2010, 9, 15);
+
+class GLBatchTest : public GLTest {
+protected:
+    GLBatchTest() {
+        AddAccount(10100, "D", 100_usd);
+        AddAccount(20100, "C", 0_usd);
+    }
+    static bool Run(const std::function<void(GLBatch&)>& work, const QDate& date = Day) {
+        return RunInTransaction(CompanyDatabase(), QStringLiteral("Checks"), [&] {
+            GLBatch batch("PR", date, QStringLiteral("PR 1"));
+            work(batch);
+        });
+    }
+    static bool PayCheck() {
+        return Run([](GLBatch& batch) {
+            EXPECT_EQ(batch.Post(10100, 'C', 30_usd, QStringLiteral("Wages")), Money(-30));
+            EXPECT_EQ(batch.Post(20100, 'D', 30_usd, QStringLiteral("Wages")), Money(-30));
+            EXPECT_EQ(batch.Post(0, 'D', 5_usd, {}), 0_usd);
+            EXPECT_EQ(batch.Post(10100, 'D', 0_usd, {}), 0_usd);
+            EXPECT_EQ(batch.Count(), 2);
+        });
+    }
+    static bool End(bool ask = false) {
+        return EndGLBatch({.Source = "PR",
+                           .Date = Day,
+                           .ReportTitle = QStringLiteral("Payroll, Batch 1"),
+                           .Caption = QStringLiteral("Checks"),
+                           .Ask = ask});
+    }
+    ReportTray Tray;
+};
+
+} // namespace
+
+TEST_F(GLBatchTest, ABatchIsPostedPrintedAndProcessed) {
+    Post("PR", 20100, 1_usd); // waits since the last batch
+    Post("AP", 20100, 1_usd);
+    ASSERT_TRUE(PayCheck());
+    User.Expect(QStringLiteral("Process General Ledger postings?"), AnswerNo);
+    EXPECT_TRUE(End(true));
+    EXPECT_EQ(Balance(10100), 100_usd);
+    Session().User = QStringLiteral("BOB");
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F01")));
+    Session().User = QStringLiteral("ANN");
+    User.Expect(QStringLiteral("GL Postings couldn't be processed.\nUser 'BOB' is working in 'GL Process"));
+    EXPECT_FALSE(End());
+    MultiUser().ReleaseAll(QStringLiteral("BOB"));
+    EXPECT_TRUE(End());
+    EXPECT_EQ(Balance(10100), 70_usd);
+    EXPECT_EQ(Balance(20100), Money(-29));
+    EXPECT_EQ(clsGLPosting().RecordCount(), 1);
+    ASSERT_EQ(Tray.Printed.size(), 1);
+    EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("Payroll, Batch 1")));
+}
+
+TEST_F(GLBatchTest, HalfAnEntryIsNeverPosted) {
+    User.Expect(QStringLiteral("Wages:\n49000 is not a valid GL posting account."));
+    EXPECT_FALSE(Run([](GLBatch& batch) {
+        batch.Post(10100, 'C', 30_usd, QStringLiteral("Wages"));
+        batch.Post(49000, 'D', 30_usd, QStringLiteral("Wages"));
+    }));
+    // Another computer has closed the month.
+    clsControlInfo elsewhere;
+    ASSERT_TRUE(elsewhere.Read());
+    elsewhere.CurrentlyOpenMonth = 10;
+    ASSERT_TRUE(elsewhere.Save());
+    User.Expect(QStringLiteral("is 10/2010.  You may not post to an earlier month."));
+    EXPECT_FALSE(PayCheck());
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+}
+
+TEST_F(GLBatchTest, GatheredAmountsShareAPostingUntilItIsZero) {
+    const auto gather = [](Money amount) {
+        return [amount](GLBatch& batch) {
+            batch.Gather(20100, 'C', amount, QStringLiteral("Payroll"));
+            batch.Gather(20100, 'C', amount, QStringLiteral("payroll"));
+        };
+    };
+    ASSERT_TRUE(Run(gather(4_usd)));
+    ASSERT_TRUE(Run(gather(1_usd)));
+    clsGLPosting posting;
+    ASSERT_TRUE(posting.MoveFirst());
+    EXPECT_EQ(posting.RecordCount(), 1);
+    EXPECT_EQ(posting.Amount(), 10_usd);
+    ASSERT_TRUE(Run(gather(Money(-5))));
+    EXPECT_EQ(posting.RecordCount(), 0);
+}
