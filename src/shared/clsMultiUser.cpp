@@ -119,6 +119,27 @@ QString Reason(const clsLock& held, const QString& record) {
     return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
 }
 
+// Locks that have ended. While the file is busy their rows stay, until the next lock is taken or given up.
+struct EndedLock {
+    QString Company, Condition;
+    Values Bound;
+};
+QList<EndedLock> ended;
+
+void RemoveEnded() {
+    for (; !ended.isEmpty(); ended.removeFirst()) {
+        const EndedLock& lock = ended.first();
+        if (lock.Company != CompanyDatabase().FileName()) continue;
+        try {
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE ") + lock.Condition,
+                                      lock.Bound);
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy()) throw;
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+}
+
 } // namespace
 
 int clsMultiUser::TakeLock(const QString& function, const QString& key1, const QString& key2, QString* reason,
@@ -127,6 +148,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
     try {
+        RemoveEnded();
         // Nobody else takes a lock between the check and the entry.
         Transaction transaction(CompanyDatabase());
         clsLock lock;
@@ -170,11 +192,11 @@ void clsMultiUser::ReleaseAll(const QString& user) {
     Remove(QStringLiteral("\"User\" = ?"), {UserOrMe(user)});
 }
 
-// A lock that cannot be removed now is removed at the user's next log-in.
 bool clsMultiUser::Remove(const QString& condition, const Values& bound) {
     if (!MultiUser || !CompanyDatabase().IsOpen()) return true;
+    ended.append({CompanyDatabase().FileName(), condition, bound});
     try {
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE ") + condition, bound);
+        RemoveEnded();
         return true;
     } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));

@@ -1,6 +1,7 @@
 #include "Company.h"
 #include "shared/clsLock.h"
 #include "shared/clsMultiUser.h"
+#include <QTemporaryDir>
 
 namespace {
 
@@ -72,4 +73,21 @@ TEST_F(MultiUserTest, AWindowReleasesOnlyItsOwnLock) {
     EXPECT_FALSE(Lock("BOB", "T35P3Z4"));
     second.Release();
     EXPECT_TRUE(Lock("BOB", "T35P3Z4"));
+}
+
+TEST_F(MultiUserTest, ALockThatEndsWhileTheFileIsBusyGoesWithTheNextOne) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("TW001.MDB"));
+    CompanyDatabase().Open(file, Database::Create);
+    CompanyLayout().CreateTables(CompanyDatabase());
+    ASSERT_TRUE(Lock("ANN", "M01S2F02"));
+    Database elsewhere(file);
+    const int tries = std::exchange(Database::LockedTries, 1);
+    {
+        const Transaction busy(elsewhere);
+        EXPECT_FALSE(MultiUser().UnlockMe(QStringLiteral("M01S2F02")));
+    }
+    Database::LockedTries = tries;
+    EXPECT_TRUE(Lock("ANN", "M03S2F01"));
+    EXPECT_TRUE(Lock("BOB", "M01S2F02"));
 }
