@@ -8,8 +8,9 @@ struct FormulaNode {
     QString Column;
     Value Literal;
     ValueKind Kind = ValueKind::Text;
-    QList<Formula> Parts;
+    QList<Formula> Parts; // of "and" and "or" any number
     qsizetype Position = -1;
+    int Depth = 0; // of what is nested in it
 };
 
 namespace {
@@ -122,7 +123,13 @@ private:
 
     Formula Node(FormulaNode node) const {
         if (node.Position < 0) node.Position = Peek().Position;
+        for (const Formula& part : std::as_const(node.Parts))
+            node.Depth = std::max(node.Depth, part->Depth + 1);
+        RequireFlat(node.Depth, node.Position);
         return std::make_shared<const FormulaNode>(std::move(node));
+    }
+    static void RequireFlat(int depth, qsizetype position) {
+        if (depth > 200) Mistake(QStringLiteral("the formula is nested too deeply"), position);
     }
     Formula Constant(const Value& value, ValueKind kind) const {
         return Node({.Type = FormulaNode::Constant, .Literal = value, .Kind = kind});
@@ -132,19 +139,22 @@ private:
             {.Type = FormulaNode::Binary, .Name = sign, .Parts = {left, right}, .Position = left->Position});
     }
 
-    Formula Expression() {
-        Formula left = Conjunction();
-        while (TakeWord("or")) left = Binary(QStringLiteral("OR"), left, Conjunction());
-        return left;
+    // Lists of accounts become long chains, which must not nest.
+    Formula Chain(const char* word, const QString& sign, Formula (Parser::*next)()) {
+        QList<Formula> parts{(this->*next)()};
+        while (TakeWord(word)) parts.append((this->*next)());
+        if (parts.size() == 1) return parts[0];
+        return Node(
+            {.Type = FormulaNode::Binary, .Name = sign, .Parts = parts, .Position = parts[0]->Position});
     }
-    Formula Conjunction() {
-        Formula left = Negation();
-        while (TakeWord("and")) left = Binary(QStringLiteral("AND"), left, Negation());
-        return left;
-    }
+    Formula Expression() { return Chain("or", QStringLiteral("OR"), &Parser::Conjunction); }
+    Formula Conjunction() { return Chain("and", QStringLiteral("AND"), &Parser::Negation); }
     Formula Negation() {
-        if (TakeWord("not")) return Node({.Type = FormulaNode::Not, .Parts = {Negation()}});
-        return Comparison();
+        if (!TakeWord("not")) return Comparison();
+        RequireFlat(++depth, Peek().Position);
+        const Formula negated = Negation();
+        --depth;
+        return Node({.Type = FormulaNode::Not, .Parts = {negated}});
     }
     Formula Comparison() {
         Formula left = Addition();
@@ -197,7 +207,7 @@ private:
         }
     }
     Formula Factor() {
-        if (++depth > 200) Mistake(QStringLiteral("the formula is nested too deeply"), Peek().Position);
+        RequireFlat(++depth, Peek().Position);
         const Formula factor = Nested();
         --depth;
         return factor;
@@ -295,7 +305,7 @@ const QList<Routine>& Routines() {
         {"UpperCase", {1}, "upper(%1)", Text},
         {"Trim", {1}, "trim(%1)", Text},
         {"Left", {2}, "substr(%1, 1, %2)", Text},
-        {"Right", {2}, "substr(%1, -%2)", Text},
+        {"Right", {2}, "substr(%1, -max(%2, 0), max(%2, 0))", Text},
         {"Mid", {2, 3}, "substr(%1, %2, %3)", Text},
         {"Length", {1}, "length(%1)", Number},
         {"Abs", {1}, "abs(%1)", Number, true},
@@ -381,13 +391,18 @@ private:
         if (a.Kind == ValueKind::Date && b.Kind == ValueKind::Time) Match(b, a);
     }
 
+    // As a balanced tree: the database takes no deep ones.
+    SqlFormula Chain(const FormulaNode& node, qsizetype first, qsizetype count) {
+        if (count == 1) return Compile(node.Parts[first]);
+        const qsizetype half = count / 2;
+        return Joined(QStringLiteral("(%1) ") + node.Name + QStringLiteral(" (%2)"),
+                      {Chain(node, first, half), Chain(node, first + half, count - half)}, ValueKind::YesNo);
+    }
     SqlFormula Binary(const FormulaNode& node) {
+        if (node.Name == u"AND" || node.Name == u"OR") return Chain(node, 0, node.Parts.size());
         SqlFormula left = Compile(node.Parts[0]), right = Compile(node.Parts[1]);
         const QString& sign = node.Name;
         const bool leftMoney = left.Kind == ValueKind::Money, rightMoney = right.Kind == ValueKind::Money;
-        if (sign == u"AND" || sign == u"OR")
-            return Joined(QStringLiteral("(%1) ") + sign + QStringLiteral(" (%2)"), {left, right},
-                          ValueKind::YesNo);
         if (sign == u"*") {
             if (leftMoney && rightMoney)
                 Mistake(QStringLiteral("two amounts cannot be multiplied"), node.Position);

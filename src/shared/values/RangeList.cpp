@@ -75,19 +75,22 @@ QString RangeListToFormula(const QString& field, const QString& list, int width)
 SqlCondition RangeListToSQL(const QString& column, const QString& list, int width) {
     SqlCondition condition;
     QStringList tests;
-    const auto bind = [&](const QString& value) {
-        condition.Bound.append(width > 0 ? Value(value) : Value(value.toLongLong()));
+    Values singles;
+    const auto key = [width](const QString& value) {
+        return width > 0 ? Value(value) : Value(value.toLongLong());
     };
     for (const CodeRange& range : Items(list, width)) {
         if (range.From == range.To) {
-            tests << column + QStringLiteral(" = ?");
-            bind(range.From);
-        } else {
-            tests << QStringLiteral("%1 BETWEEN ? AND ?").arg(column);
-            bind(range.From);
-            bind(range.To);
+            singles.append(key(range.From));
+            continue;
         }
+        tests << column + QStringLiteral(" BETWEEN ? AND ?");
+        condition.Bound << key(range.From) << key(range.To);
     }
+    if (!singles.isEmpty())
+        tests << QStringLiteral("%1 IN (%2)")
+                     .arg(column, QStringList(singles.size(), QStringLiteral("?")).join(u','));
+    condition.Bound += singles;
     if (!tests.isEmpty()) condition.Text = u'(' + tests.join(QStringLiteral(" OR ")) + u')';
     return condition;
 }

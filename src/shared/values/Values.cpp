@@ -13,9 +13,9 @@ QString NumberCharacters(const QString& text) {
     return kept;
 }
 
-// The number that the text begins with.
+// The number that the text begins with. No number needs as many characters as a paste can bring.
 double LeadingNumber(const QString& text) {
-    for (qsizetype length = text.size(); length > 0; --length) {
+    for (qsizetype length = std::min<qsizetype>(text.size(), 350); length > 0; --length) {
         bool isNumber = false;
         const double number = text.left(length).toDouble(&isNumber);
         if (isNumber && std::isfinite(number)) return number;
@@ -36,10 +36,10 @@ QString PlainNumber(const QString& code) {
         return code.mid(zeros);
     }
     for (QChar c : code)
-        if (!(c >= u'0' && c <= u'9') && !QStringLiteral("+-.eE").contains(c)) return {};
+        if (!(c >= u'0' && c <= u'9') && !QStringLiteral("+-.").contains(c)) return {};
     bool isNumber = false;
-    const double number = code.toDouble(&isNumber);
-    return isNumber && std::isfinite(number) ? QString::number(number, 'g', 15).toUpper() : QString();
+    const QString number = QString::number(code.toDouble(&isNumber), 'g', 15);
+    return isNumber && !number.contains(u'e') ? number : QString();
 }
 
 const char* const Units[] = {"No",       "One",     "Two",     "Three",     "Four",     "Five",    "Six",

@@ -130,6 +130,7 @@ TEST_F(ReportTest, UnderstandsTheFormulaLanguage) {
              {"{GL Postings.Amount} / 4 = 500", "20100"},
              {"LowerCase({GL Accounts.Name}) = \"o'neil\"\" or 1=1\"", "40100"},
              {"{@ Chosen }", "10100 20100"},
+             {"Right({GL Postings.Source}, 1) = 'J' and Right('x', -1) + Right('x', 0) = ''", "20100"},
              {"", "10100 20100 40100"},
          }) {
         Report.Formulas(
@@ -165,6 +166,15 @@ TEST_F(ReportTest, TellsTheFileThePlaceAndTheMistake) {
     Report.SelectionFormula = QStringLiteral("{GL Postings.Account} in 1 2");
     fails(sound,
           "test.rpt, selection formula: \"2\" is out of place where \"to\" was expected at character 28");
+    for (const char* nested : {"not ", "(", "1+", "-"}) {
+        Report.SelectionFormula = QString::fromLatin1(nested).repeated(50000) + u'1';
+        fails(sound, "the formula is nested too deeply");
+    }
+    QStringList tests; // many accounts are no nesting
+    for (int account = 0; account < 5000; ++account)
+        tests << QStringLiteral("{GL Postings.Account} = %1").arg(account);
+    Report.SelectionFormula = tests.join(QStringLiteral(" or "));
+    EXPECT_TRUE(Report.LayOut());
     Report.SelectionFormula.clear();
     Report.Formulas("Unknown", 1);
     fails(sound, "Can't assign value to formula Unknown in clsReport.");

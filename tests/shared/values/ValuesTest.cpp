@@ -25,6 +25,7 @@ TEST(Values, AmountsAreReadAndShown) {
                           Case{"9999999999", "$999,999,999.99"}, Case{"-999999999", "-$99,999,999.99"},
                           Case{"1.2.3", "$1.20"}, Case{"--5", "$0.00"}, Case{"-0.001", "$0.00"}})
         EXPECT_EQ(AtoC(QString::fromLatin1(c.Typed)).ToText(), QString::fromLatin1(c.Shown)) << c.Typed;
+    EXPECT_EQ(AtoC(QString(100000, u'9')).ToText(), u"$999,999,999.99") << "and at once";
     EXPECT_EQ(AtoC(QStringLiteral("1.23456"), 4).ToText({}, 4), u"1.2346");
 }
 
@@ -56,11 +57,12 @@ TEST(Values, CodesHaveOneStoredForm) {
     struct Case {
         const char *Typed, *Key, *Job;
     };
-    for (const Case& c : {Case{" 007 ", "     7", "     7"}, Case{"ab-12345", "AB1234", "ab-123"},
-                          Case{"1234567", "234567", "234567"}, Case{"-5", "     5", "    -5"},
-                          Case{"12E3", " 12000", " 12000"}, Case{"1.50", "   150", "   1.5"},
-                          Case{"Smith & Co", "SMITHC", "Smith "}, Case{" - ", "", "-"},
-                          Case{"0", "     0", "     0"}, Case{"e", "E", "e"}, Case{"", "", ""}}) {
+    for (const Case& c :
+         {Case{" 007 ", "     7", "     7"}, Case{"ab-12345", "AB1234", "ab-123"},
+          Case{"1234567", "234567", "234567"}, Case{"-5", "     5", "    -5"}, Case{"12E3", "12E3", "12E3"},
+          Case{"0.00001", "     1", "0.0000"}, Case{"1.50", "   150", "   1.5"},
+          Case{"Smith & Co", "SMITHC", "Smith "}, Case{" - ", "", "-"}, Case{"0", "     0", "     0"},
+          Case{"e", "E", "e"}, Case{"", "", ""}}) {
         const QString typed = QString::fromLatin1(c.Typed), key = FormatKey(typed, 6);
         EXPECT_EQ(key, QString::fromLatin1(c.Key)) << c.Typed;
         EXPECT_EQ(FormatKey(key, 6), key) << c.Typed;
@@ -119,8 +121,8 @@ TEST(Values, RangeListsBecomeFormulasAndSql) {
               u"({GL Accounts.Account} in 10100 to 29999)");
     const SqlCondition condition =
         RangeListToSQL(QStringLiteral("Job"), QStringLiteral("1, 5-9, x' or 1=1"), 6);
-    EXPECT_EQ(condition.Text, u"(Job = ? OR Job BETWEEN ? AND ? OR Job = ?)");
-    EXPECT_EQ(condition.Bound, (Values{"     1", "     5", "     9", "XOR11"}));
+    EXPECT_EQ(condition.Text, u"(Job BETWEEN ? AND ? OR Job IN (?,?))");
+    EXPECT_EQ(condition.Bound, (Values{"     5", "     9", "     1", "XOR11"}));
     EXPECT_TRUE(RangeListToSQL(QStringLiteral("Job"), QString(), 6).Text.isEmpty());
     EXPECT_EQ(RangeListLowestFrom(list, 6), u"     1");
     EXPECT_EQ(RangeListHighestTo(list, 6), u"ZZZ");
