@@ -497,6 +497,10 @@ void DemonstrateGL() {
     AddBankAccount("Payroll Account", "0471-229-3", PayrollCash, true);
 
     PostTaxDeposits(OpenMonth);
+    Post("GJ", OpenMonth.addDays(9), QStringLiteral("Service calls paid on the spot"),
+         {{OperatingCash, 8460_usd}, {TimeAndMaterialIncome, Money(-8460)}});
+    Post("GJ", OpenMonth.addDays(9), QStringLiteral("Materials for service calls"),
+         {{Materials, 2315_usd}, {OperatingCash, Money(-2315)}});
     ProcessWaitingPostings();
     PostMonthEndEntries(OpenMonth.addMonths(1).addDays(-1));
     Require(RecalculateChart());

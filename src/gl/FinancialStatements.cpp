@@ -46,20 +46,28 @@ public:
 
     // The months' balances and budgets of a company's accounts.
     void Add(Database& company, int oldest, int newest) {
-        clsGLAccount account(company);
-        for (bool found = account.Read(">=", first, 0); found && account.Account() <= last;
-             found = account.MoveNext()) {
-            const bool isNew = !lines.contains({account.Account(), account.Sequence()});
-            Line& line = lines[{account.Account(), account.Sequence()}];
-            if (isNew)
-                line = {account.Name(),          account.AccountType(),     account.NormalBalance(),
-                        account.ContraAccount(), account.SubtotalRanking(), account.BlankLines(),
-                        account.SubtotalFrom()};
-            for (int month = newest; month <= oldest; ++month) {
-                const bool sameSide = account.NormalBalance() == line.NormalBalance;
-                line.Amount += sameSide ? account.Balance(month)() : -account.Balance(month)();
-                line.Budget += sameSide ? account.Budget(month)() : -account.Budget(month)();
-            }
+        QStringList balances, budgets;
+        for (int month = newest; month <= oldest; ++month) {
+            balances << Quoted(clsGLAccount::BalanceNames()[month]);
+            budgets << Quoted(clsGLAccount::BudgetNames()[clsGLAccount::MonthsKept + month]);
+        }
+        for (const Values& row : company.Query(
+                 QStringLiteral(
+                     "SELECT Account, Sequence, Name, Type, \"Normal Balance\", \"Contra account\", "
+                     "\"Subtotal Ranking\", \"Blank Lines\", \"Subtotal from\", %1, %2 FROM \"GL "
+                     "Accounts\" WHERE Account BETWEEN ? AND ?")
+                     .arg(balances.join(u'+'), budgets.join(u'+')),
+                 {first, last})) {
+            const std::pair key{int(row[0].ToInt()), quint8(row[1].ToInt())};
+            const QString side = row[4].ToText();
+            if (!lines.contains(key))
+                lines[key] = {row[2].ToText(),    row[3].ToText(),        side,
+                              row[5].ToBool(),    quint8(row[6].ToInt()), quint8(row[7].ToInt()),
+                              int(row[8].ToInt())};
+            Line& line = lines[key];
+            const bool sameSide = side == line.NormalBalance;
+            line.Amount += sameSide ? row[9].ToMoney() : -row[9].ToMoney();
+            line.Budget += sameSide ? row[10].ToMoney() : -row[10].ToMoney();
         }
     }
 
@@ -138,6 +146,8 @@ public:
     }
 
 private:
+    static QString Quoted(const QByteArray& name) { return u'"' + QString::fromLatin1(name) + u'"'; }
+
     using Lines = QMap<std::pair<int, quint8>, Line>;
     // The assets, the liabilities with equity, or all income and expenses.
     bool IsOfWholeSection(Lines::const_iterator total) const {
@@ -195,21 +205,29 @@ void ShowNetIncome(clsReport& report, bool trial, Statement& lines) {
         lines.EndWith(name, result);
 }
 
-// Until the month's result is posted, the balance sheet balances only with it.
-void ShowUnposted(clsReport& report, bool trial, Statement& lines) {
-    Line profit = lines.Credits();
-    profit.Amount = -profit.Amount;
-    if (profit.Amount.IsZero()) return;
-    const QString name = QStringLiteral("Profit (loss) not yet posted");
+// Until the month's result is posted, the balance sheet balances only with it. What is missing then is a
+// fault of the books.
+void ShowUnposted(clsReport& report, bool trial, Statement& lines, Money unposted) {
+    const Money rest = -lines.Credits().Amount - unposted;
+    const QString profit = QStringLiteral("Profit (loss) not yet posted");
     if (trial) {
-        TellResult(report, name, profit.Amount);
+        if (!unposted.IsZero()) TellResult(report, profit, unposted);
+        if (!rest.IsZero()) report.Formulas(QStringLiteral("Out of balance"), rest);
         return;
     }
-    Line total = lines.Credits(FirstLiability);
-    total.Amount += profit.Amount;
-    profit.Type = QStringLiteral("P");
-    lines.Append(name, profit);
-    lines.EndWith(QStringLiteral("Liabilities, equity and profit"), total);
+    Line line = lines.Credits();
+    if (!unposted.IsZero()) {
+        Line total = lines.Credits(FirstLiability);
+        total.Amount += unposted;
+        line.Amount = unposted;
+        line.Type = QStringLiteral("P");
+        lines.Append(profit, line);
+        lines.EndWith(QStringLiteral("Liabilities, equity and profit"), total);
+    }
+    if (rest.IsZero()) return;
+    line.Amount = rest;
+    line.Type = QStringLiteral("T");
+    lines.Append(QStringLiteral("Out of balance"), line);
 }
 
 } // namespace
@@ -253,7 +271,8 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
     if (!Describe(report, statement, title)) return false;
     const int month = statement.NewestMonth;
     Statement lines(10000, FirstIncomeAccount - 1);
-    lines.Add(CompanyDatabase(), month, month);
+    Statement income(FirstIncomeAccount, 99999); // with the accounts by which the result is carried
+    for (Statement* part : {&lines, &income}) part->Add(CompanyDatabase(), month, month);
     QStringList added;
     for (const GLOtherCompany& other : others) {
         try {
@@ -269,7 +288,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                           InformationIcon, title);
                 return false;
             }
-            lines.Add(books, back, back);
+            for (Statement* part : {&lines, &income}) part->Add(books, back, back);
         } catch (const DatabaseError& problem) {
             AppMsgBox(problem.Text(), InformationIcon, title);
             return false;
@@ -281,7 +300,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                         QStringLiteral("This company and these other companies: ") +
                             added.join(QStringLiteral(", ")));
     lines.Total();
-    if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines);
+    if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, income.Credits().Amount);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);
     return true;

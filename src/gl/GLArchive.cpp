@@ -71,9 +71,10 @@ bool CheckArchivePath() {
     return false;
 }
 
-OpenMonthArchive::OpenMonthArchive() {
+OpenMonthArchive::OpenMonthArchive(const QDate& wanted) {
     ControlInfo().Read();
-    month = ControlInfo().EarliestGLPostingDate();
+    month =
+        wanted.isValid() ? QDate(wanted.year(), wanted.month(), 1) : ControlInfo().EarliestGLPostingDate();
     const QString path = GLArchiveFileName(month, true);
     try {
         PrepareArchive(path);

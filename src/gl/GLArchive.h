@@ -12,11 +12,12 @@ QString GLArchiveFileName(const QDate& month, bool withFolder);
 // Says why not. For the commands that need archives, before their window opens.
 bool CheckArchivePath();
 
-// The open month's archive as schema "archive" of the company database, so that a transaction covers both.
-// It is made when missing and stays attached while the object lives; begin transactions after it.
+// The archive of a month, the open one unless another is named, as schema "archive" of the company database,
+// so that a transaction covers both. It is made when missing and stays attached while the object lives; begin
+// transactions after it.
 class OpenMonthArchive {
 public:
-    OpenMonthArchive(); // says why when it cannot be opened
+    explicit OpenMonthArchive(const QDate& wanted = {}); // says why when it cannot be opened
     ~OpenMonthArchive();
     OpenMonthArchive(const OpenMonthArchive&) = delete;
     OpenMonthArchive& operator=(const OpenMonthArchive&) = delete;

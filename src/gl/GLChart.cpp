@@ -47,6 +47,21 @@ void SaveDepartment(int division, int number, const QString& name) {
     department.Save();
 }
 
+bool HasWaitingPostings(const clsGLAccount& account) {
+    return !account.DataFile()
+                .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Account = ? LIMIT 1"),
+                            {account.Account()})
+                .IsNull();
+}
+
+// Its amounts are kept on the normal side, so that another one would turn them round.
+bool IsInUse(const clsGLAccount& account) {
+    if (account.AccountType() != u"P") return false;
+    for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
+        if (account.Balance(month)()) return true;
+    return HasWaitingPostings(account);
+}
+
 } // namespace
 
 int FiscalMonthsBeforeOpen() {
@@ -59,12 +74,7 @@ QDate FiscalYearMonth(int number) {
 }
 
 bool IsGLAccountDeletable(const clsGLAccount& account) {
-    if (account.AccountType() != u"P") return true;
-    return account.Balance(0)().IsZero() &&
-           account.DataFile()
-               .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Account = ? LIMIT 1"),
-                           {account.Account()})
-               .IsNull();
+    return account.AccountType() != u"P" || (account.Balance(0)().IsZero() && !HasWaitingPostings(account));
 }
 
 bool HadActivityThisFiscalYear(const clsGLAccount& account) {
@@ -74,8 +84,16 @@ bool HadActivityThisFiscalYear(const clsGLAccount& account) {
 }
 
 bool SaveGLAccount(clsGLAccount& account) {
-    account.ContraAccount = account.IsContra();
-    return account.Save();
+    return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
+        if (clsGLAccount stored; stored.Read("=", account.Account(), account.Sequence()) &&
+                                 stored.NormalBalance() != account.NormalBalance() && IsInUse(stored))
+            Refuse(
+                QStringLiteral("Account %1 has balances or postings.  Its normal balance cannot be changed.")
+                    .arg(account.Account()),
+                AccountTitle);
+        account.ContraAccount = account.IsContra();
+        if (!account.Save()) throw Abandoned{};
+    });
 }
 
 bool DeleteGLAccount(clsGLAccount& account) {

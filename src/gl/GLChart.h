@@ -15,7 +15,8 @@ bool IsGLAccountDeletable(const clsGLAccount& account);
 bool HadActivityThisFiscalYear(const clsGLAccount& account);
 
 // Stores an account that was read or is new, with the fields that the user changed. Do not assign the open
-// month's balance of an existing account: batches may be processed meanwhile.
+// month's balance of an existing account: batches may be processed meanwhile. Refuses, with a message,
+// another normal balance for a posting account with amounts.
 bool SaveGLAccount(clsGLAccount& account);
 // Refuses, with a message, when the account is in use by now.
 bool DeleteGLAccount(clsGLAccount& account);

@@ -197,6 +197,24 @@ TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
     EXPECT_EQ(Wrong, JournalField::Date);
 }
 
+TEST_F(GLProcessTest, AnAccountWithAmountsKeepsItsSide) {
+    AddAccount(10100, "D", 0_usd);
+    clsGLAccount account;
+    const auto turn = [&](const char* side) {
+        EXPECT_TRUE(account.Read("=", 10100, 0));
+        account.NormalBalance = side;
+        return SaveGLAccount(account);
+    };
+    EXPECT_TRUE(turn("C"));
+    Post("AP", 10100, 1_usd);
+    User.Expect(QStringLiteral("Its normal balance cannot be changed."));
+    EXPECT_FALSE(turn("D"));
+    ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));
+    User.Expect(QStringLiteral("Its normal balance cannot be changed."));
+    EXPECT_FALSE(turn("D"));
+    EXPECT_TRUE(turn("C"));
+}
+
 TEST_F(GLProcessTest, ANewDivisionNumberTakesItsDepartmentsAndAccountsAlong) {
     ASSERT_TRUE(AddGLDivision(3, QStringLiteral("East")));
     ASSERT_TRUE(AddGLDepartment(3, 2, QStringLiteral("Roofs")));

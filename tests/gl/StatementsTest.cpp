@@ -3,6 +3,7 @@
 #include "gl/FinancialStatements.h"
 #include "gl/clsGLAccount.h"
 #include "shared/data/Layouts.h"
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace {
@@ -171,6 +172,16 @@ Page 1 of 1
     account.Save();
     ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
     EXPECT_EQ(Report.LayOut()->Pages.size(), 2);
+    ASSERT_TRUE(account.Read("=", 10100, 0)); // a fault of the books is no profit
+    account.Balance(0).Add(7_usd);
+    account.Save();
+    for (const bool trial : {false, true}) {
+        ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = trial}));
+        const QString text = QString::fromStdString(Text());
+        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("not yet posted:? +1,000.00\n"))))
+            << qPrintable(text);
+        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("Out of balance:? +7.00\n")))) << qPrintable(text);
+    }
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
 }
