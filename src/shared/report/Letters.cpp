@@ -23,10 +23,12 @@ constexpr short Widths[3][95] = {
 
 // Accents add nothing; what is no Latin letter counts as a wide one.
 int CharacterWidth(QChar character, const short* widths) {
-    if (character.unicode() > u'~' && !character.decomposition().isEmpty())
-        character = character.decomposition()[0];
-    if (character.isMark() || character.unicode() < u' ') return 0;
-    return widths[(character.unicode() <= u'~' ? character.unicode() : u'm') - u' '];
+    if (character > u'~') {
+        if (!character.decomposition().isEmpty()) character = character.decomposition()[0];
+        if (character.isMark()) return 0;
+        if (character > u'~') character = u'm';
+    }
+    return character < u' ' ? 0 : widths[character.unicode() - u' '];
 }
 
 } // namespace

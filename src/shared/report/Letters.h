@@ -8,6 +8,11 @@
 enum class Letters : quint8 { Sans, SansBold, Serif };
 
 double TextWidth(const QString& text, Letters letters); // as a multiple of the letters' size
+
+// The size of a report's letters in widths of a character. They stay within their line, and a digit within
+// its place.
+constexpr double ReportLetters = 1.72;
+
 // From the highest letter's top to the base, and to the lowest letter's end.
 constexpr double LetterAscent(Letters letters) {
     return letters == Letters::Serif ? 0.891 : 0.905;

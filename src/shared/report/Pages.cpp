@@ -15,8 +15,10 @@ class StandardOutput : public ReportDevice {
     }
 };
 
+// A text that takes more characters than its place has pushes what follows it.
 void Place(QString& line, const QString& text, int at) {
     if (at < 0) at = 0;
+    if (!QStringView(line).mid(at, text.size()).trimmed().isEmpty()) at = int(line.size()) + 1;
     if (line.size() < at + text.size()) line.resize(at + text.size(), u' ');
     line.replace(at, text.size(), text);
 }
@@ -37,7 +39,7 @@ void PlaceRules(QStringList& lines, const ReportLine& line, quint8 rule, QChar s
 
 constexpr double TwipsACharacter = 120;
 
-// What stands beside each other becomes one line; a text that has no room at its place moves to the right.
+// What stands beside each other becomes one line.
 QStringList FixedLines(QList<FixedText> texts) {
     std::stable_sort(texts.begin(), texts.end(),
                      [](const FixedText& a, const FixedText& b) { return a.Top < b.Top; });
@@ -57,7 +59,7 @@ QStringList FixedLines(QList<FixedText> texts) {
                            (text.Align == ReportCell::Right    ? spare
                             : text.Align == ReportCell::Centre ? spare / 2
                                                                : 0);
-            Place(line, shown, std::max(at, line.isEmpty() ? 0 : int(line.size()) + 1));
+            Place(line, shown, at);
         }
         lines << Trimmed(line);
     }

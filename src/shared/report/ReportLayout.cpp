@@ -22,18 +22,28 @@ bool IsZero(const QString& digits) {
                        [](QChar c) { return c == u'0' || c == u'.' || c == u','; });
 }
 
+// Whether a text has room in so many characters, in letters so many lines high.
+bool Fits(const QString& text, float width, float size, bool bold) {
+    constexpr float WidestLetter = 1.8F;
+    return float(text.size()) * size * WidestLetter <= width ||
+           TextWidth(text, bold ? Letters::SansBold : Letters::Sans) * ReportLetters * double(size) <=
+               double(width);
+}
+
 // Broken between words, as far in as the text begins; words longer than the width stay whole, the page
 // narrows them.
-QStringList Wrapped(const QString& text, int width) {
-    if (text.size() <= width && !text.contains(u'\n')) return {text};
+QStringList Wrapped(const QString& text, float width, float size, bool bold) {
+    if (!text.contains(u'\n') && Fits(text, width, size, bold)) return {text};
     QStringList lines;
     for (const QString& paragraph : text.split(u'\n')) {
         qsizetype indent = 0;
         while (indent < paragraph.size() && paragraph[indent] == u' ') ++indent;
         QString rest = paragraph;
-        while (rest.size() > width) {
-            qsizetype cut = rest.lastIndexOf(u' ', width);
-            if (cut <= indent) cut = rest.indexOf(u' ', width);
+        while (!Fits(rest, width, size, bold)) {
+            qsizetype cut = rest.indexOf(u' ', indent + 1);
+            for (qsizetype next = cut; next >= 0 && Fits(rest.left(next), width, size, bold);
+                 next = rest.indexOf(u' ', next + 1))
+                cut = next;
             if (cut < 0) break;
             lines << rest.left(cut);
             rest = QString(indent, u' ') + rest.mid(cut + 1);
@@ -105,15 +115,27 @@ private:
 
     void PrintRow(int row) {
         current = &rows[row];
-        for (int level = FirstChange(row); level < plan.Groups.size(); ++level) BeginGroup(level, row == 0);
         const int ending = FirstChange(row + 1);
-        for (const ReportPlan::Line& line : plan.Details) PrintDetail(line, ending);
+        const float following = Ending(ending, int(plan.Groups.size()), row);
+        for (int level = FirstChange(row); level < plan.Groups.size(); ++level)
+            BeginGroup(level, row == 0, following);
+        for (const ReportPlan::Line& line : plan.Details) PrintDetail(line, following);
         for (int i = 0; i < plan.Summed.size(); ++i) running[i].Add((*current)[plan.Summed[i]]);
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
-            PrintTotals(plan.Groups[level].Totals, level + 1, false);
+            PrintTotals(plan.Groups[level].Totals, level + 1, false, Ending(ending, level, row));
+    }
+    // The height of the totals that follow a row, from the groups within this level outwards.
+    float Ending(int outermost, int level, int row) const {
+        float height = 0;
+        const auto add = [&](const QList<ReportPlan::Line>& totals) {
+            if (!totals.isEmpty() && totals[0].FromBottom == 0) height += float(totals.size()) + 0.5F;
+        };
+        while (--level >= outermost) add(plan.Groups[level].Totals);
+        if (row + 1 == rows.Count()) add(plan.Totals);
+        return height;
     }
 
-    void BeginGroup(int level, bool first) {
+    void BeginGroup(int level, bool first, float following) {
         const ReportPlan::Group& group = plan.Groups[level];
         starts[level + 1] = running;
         standing = level;
@@ -122,27 +144,28 @@ private:
         for (const ReportPlan::Line& line : group.Heading) heading += Lines(line, level + 1);
         if (heading.isEmpty()) return;
         if (y > top) heading.first().Top += 0.5F; // room above it
-        Put(heading, 1);
+        following += 1;                           // the row itself
+        for (qsizetype inner = level + 1; inner < plan.Groups.size(); ++inner)
+            following += float(plan.Groups[inner].Heading.size());
+        Put(heading, following);
         standing = level + 1;
     }
 
-    void PrintDetail(const ReportPlan::Line& line, int ending) {
+    // A total never stands alone on a page.
+    void PrintDetail(const ReportPlan::Line& line, float following) {
         if (line.When.IsSet() && !IsTrue(line.When, 0)) return;
-        float following = 0; // a total never stands alone on a page
-        for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
-            following += float(plan.Groups[level].Totals.size());
         Put(Lines(line, 0), following);
         if (IsTrue(line.NewPage, 0)) pageIsDue = true;
     }
 
-    void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast) {
+    void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast, float following = 0) {
         for (const ReportPlan::Line& line : lines) {
             if (line.When.IsSet() && !IsTrue(line.When, level)) continue;
             if (line.FromBottom > 0) {
                 if (pageIsDue || y > plan.Height - line.FromBottom) NewPage();
                 y = plan.Height - line.FromBottom;
             }
-            Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level));
+            Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level), following);
         }
         if (!lines.isEmpty() && !plan.Details.isEmpty()) y += 0.5F;
     }
@@ -221,9 +244,9 @@ private:
         QList<ReportLine> lines{MadeLine(cells, size, bold)};
         for (qsizetype i = 0; i < cells.size(); ++i) {
             if (cells[i].Align == ReportCell::Right ||
-                (cells[i].Text.size() <= cells[i].Width / size && !cells[i].Text.contains(u'\n')))
+                (!cells[i].Text.contains(u'\n') && Fits(cells[i].Text, cells[i].Width, size, bold)))
                 continue;
-            const QStringList parts = Wrapped(cells[i].Text, std::max(1, int(cells[i].Width / size)));
+            const QStringList parts = Wrapped(cells[i].Text, cells[i].Width, size, bold);
             lines[0].Cells[i].Text = parts[0];
             for (qsizetype part = 1; part < parts.size(); ++part) {
                 if (lines.size() <= part) lines.append(MadeLine({}, size, bold));
@@ -293,7 +316,7 @@ private:
         y = top = 0;
         const auto centred = [this](const QString& text, float size, bool bold) {
             if (text.isEmpty()) return;
-            for (const QString& part : Wrapped(text, int(plan.Width / size)))
+            for (const QString& part : Wrapped(text, plan.Width, size, bold))
                 Append({MadeLine({Cell(part, 0, plan.Width, ReportCell::Centre)}, size, bold)});
         };
         if (plan.IsForm) {
@@ -323,7 +346,7 @@ private:
         QList<QStringList> parts;
         qsizetype height = 0;
         for (const ReportCell& title : titles) {
-            parts.append(Wrapped(title.Text, int(title.Width)));
+            parts.append(Wrapped(title.Text, title.Width, 1, true));
             height = std::max(height, parts.last().size());
         }
         QList<ReportLine> lines;

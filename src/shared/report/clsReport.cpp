@@ -5,6 +5,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
 #include "shared/report/ReportPlan.h"
+#include <QDir>
 #include <QSet>
 
 namespace {
@@ -41,6 +42,10 @@ public:
 private:
     QList<QByteArray> schemas;
 };
+
+QStringList TemplateFolders() {
+    return {ResolveDataPath(QStringLiteral("Reports")), ProgramFolder() + QStringLiteral("/Reports")};
+}
 
 } // namespace
 
@@ -111,5 +116,16 @@ bool clsReport::Action(bool usePrinterSetup) {
 
 void InitReport(clsReport& report, const QString& fileName) {
     report.Clear();
-    report.ReportFileName = ProgramFolder() + QStringLiteral("/Reports/") + fileName;
+    for (const QString& folder : TemplateFolders()) {
+        report.ReportFileName = FindFile(folder + u'/' + fileName);
+        if (QFileInfo::exists(report.ReportFileName)) return;
+    }
+}
+
+QStringList ReportTemplates(const QString& pattern) {
+    QMap<QString, QString> names;
+    for (const QString& folder : TemplateFolders())
+        for (const QString& name : QDir(folder).entryList({pattern}, QDir::Files))
+            if (!names.contains(name.toLower())) names.insert(name.toLower(), name);
+    return names.values();
 }

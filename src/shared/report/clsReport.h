@@ -51,7 +51,8 @@ public:
     }
 
     // Runs the report to its destination; for the printer the printer dialog comes first when both the
-    // argument and the control information want it. Mistakes are reported here; false when nothing came out.
+    // argument and the control information want it. Mistakes are reported here; false when nothing came out,
+    // also when it was only shown because there is no printer.
     bool Action(bool usePrinterSetup = false);
     std::shared_ptr<const ReportPages> LayOut(); // null after a mistake or Cancel
 
@@ -71,5 +72,8 @@ private:
     QByteArray workSchema;
 };
 
-// Prepares a report on a template of the program's "Reports" folder.
+// Prepares a report on a template, "glproc.rpt". Firms keep forms of their own in a folder "Reports" beside
+// the company's data; these go before the program's.
 void InitReport(clsReport& report, const QString& fileName);
+// The templates in both folders to choose from, "Poz*.rpt", sorted and each once.
+QStringList ReportTemplates(const QString& pattern);

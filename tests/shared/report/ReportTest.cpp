@@ -94,8 +94,7 @@ TEST_F(ReportTest, GroupsTotalsAndPrintsWhatTheSelectionLeaves) {
                          09/01/2010  AP             (250.00)  (125.00%)
                          09/30/2010  AP              100.25     50.00%
                                              ---------------  ---------
-                         Total O'Neil" or           (149.75)   (75.00%)
-                         1=1
+                         Total O'Neil" or 1=1       (149.75)   (75.00%)
                                              ---------------  ---------
                          All accounts              1,084.75    542.00%
                                              ===============  =========
@@ -242,6 +241,47 @@ TEST_F(ReportTest, PagesRepeatHeadingsAndATotalNeverStandsAlone) {
     const QString totals = QString::fromStdString(Text());
     EXPECT_TRUE(totals.contains(u"Total Cash                  150.00") && !totals.contains(u"09/01"))
         << totals.toStdString();
+}
+
+// Letters of 20 places: what fits by its measure stays on one line, however many letters it has.
+TEST_F(ReportTest, TextsBreakByTheirMeasure) {
+    Post(10100, 1, "AP", QDate(2010, 9, 1));
+    Template(R"(<report><table name="GL Postings"/><detail>
+        <line><text width="20">illicit little frill tiff</text></line>
+        <line><text width="20">WOMAN MANAGES WIDGETS</text></line></detail></report>)");
+    const QStringList lines = QString::fromStdString(Text()).split(u'\n');
+    EXPECT_TRUE(lines.contains(u"illicit little frill tiff"));
+    EXPECT_TRUE(lines.contains(u"WOMAN MANAGES") && lines.contains(u"WIDGETS"));
+}
+
+TEST_F(ReportTest, TotalsStayWithTheLineBeforeThem) {
+    Template(Postings);
+    Transaction transaction(CompanyDatabase());
+    for (int i = 0; i < 60; ++i) {
+        Post(10100, 1, "AP", QDate(2010, 9, 1));
+        const auto pages = Report.LayOut();
+        ASSERT_TRUE(pages);
+        int rows = 0;
+        for (const ReportLine& line : pages->Pages.last().Lines)
+            rows += line.Cells.size() > 1 && line.Cells[0].Text == u"09/01/2010";
+        EXPECT_GT(rows, 0) << i;
+    }
+}
+
+TEST_F(ReportTest, AFirmsOwnFormsGoBeforeTheProgramsAndAreListedWithThem) {
+    Session().DataPath = Folder.path();
+    ASSERT_TRUE(QDir(Folder.path()).mkdir(QStringLiteral("reports")));
+    for (const char* name : {"GLPROC.RPT", "glown.rpt", "poown.rpt"})
+        ASSERT_TRUE(QFile(Folder.filePath(QStringLiteral("reports/") + QLatin1String(name)))
+                        .open(QIODevice::WriteOnly));
+    InitReport(Report, QStringLiteral("glproc.rpt"));
+    EXPECT_EQ(Report.ReportFileName, Folder.filePath(QStringLiteral("reports/GLPROC.RPT")));
+    InitReport(Report, QStringLiteral("glchart.rpt"));
+    EXPECT_TRUE(QFile::exists(Report.ReportFileName));
+    const QStringList forms = ReportTemplates(QStringLiteral("Gl*.rpt"));
+    EXPECT_TRUE(forms.contains(u"glown.rpt") && forms.contains(u"glchart.rpt") &&
+                forms.contains(u"GLPROC.RPT"));
+    EXPECT_FALSE(forms.contains(u"glproc.rpt") || forms.contains(u"poown.rpt"));
 }
 
 TEST_F(ReportTest, AFormHasItsOwnTopOnEachPageAndItsTotalAtTheBottom) {

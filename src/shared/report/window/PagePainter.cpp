@@ -54,8 +54,7 @@ void DrawFixed(QPainter& painter, const FixedText& text) {
 
 class PagePainter {
 public:
-    PagePainter(QPainter& painter, const ReportPages& report, double lineHeight)
-        : painter(painter), report(report), lineHeight(lineHeight) {}
+    PagePainter(QPainter& painter, double lineHeight) : painter(painter), lineHeight(lineHeight) {}
 
     void Line(const ReportLine& line) {
         SetFont(line.Size, line.Bold);
@@ -77,10 +76,10 @@ private:
         size = lines;
         isBold = bold;
         QFont font = FontOf(bold ? Letters::SansBold : Letters::Sans);
-        // A digit fills its place, and letters stay within their line.
+        // Letters of a wider font are smaller, so that digits stay within their places.
         font.setPixelSize(100);
         const double digit = QFontMetricsF(font).horizontalAdvance(u'0');
-        font.setPixelSize(int(std::min(Unit * lines * 100 / digit, lineHeight * lines * 0.82)));
+        font.setPixelSize(int(Unit * lines * std::min(100 / digit, ReportLetters)));
         metrics = QFontMetricsF(font);
         painter.setFont(font);
     }
@@ -99,7 +98,6 @@ private:
     }
 
     QPainter& painter;
-    const ReportPages& report;
     double lineHeight;
     float size = 0;
     bool isBold = false;
@@ -112,7 +110,7 @@ void PaintLines(QPainter& painter, const ReportPages& report, qsizetype number, 
     const double scale = (width - 2 * Margin) * inch / (report.Width * Unit);
     painter.translate(Margin * inch, Margin * inch);
     painter.scale(scale, scale);
-    PagePainter page(painter, report, (height - 2 * Margin) * inch / scale / report.Height);
+    PagePainter page(painter, (height - 2 * Margin) * inch / scale / report.Height);
     for (const ReportLine& line : report.Pages[number].Lines) page.Line(line);
     if (!report.IsForm)
         page.Line({report.Height - 1,

@@ -23,28 +23,33 @@ QPageLayout PaperOf(const ReportPages& report) {
     return paper;
 }
 
+enum class Drawn { Whole, Cancelled, Failed };
+
 template <class Device>
-bool DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
+Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
     QPainter painter;
-    if (!painter.begin(&device)) return false;
+    if (!painter.begin(&device)) return Drawn::Failed;
     Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, true);
     const QRectF sheet = device.pageLayout().fullRectPixels(device.resolution());
     for (qsizetype page = first; page <= last; ++page) {
-        if (page > first && !device.newPage()) return false;
+        if (page > first && !device.newPage()) return Drawn::Failed;
         PaintReportPage(painter, report, page, sheet);
-        if (!progress.Advance()) break;
+        if (progress.Advance()) continue;
+        if constexpr (requires { device.abort(); }) device.abort();
+        return Drawn::Cancelled;
     }
-    return painter.end();
+    return painter.end() ? Drawn::Whole : Drawn::Failed;
 }
 
 bool PrintOn(QPrinter& printer, const ReportPages& report) {
     const int from = printer.fromPage(), to = printer.toPage();
-    if (DrawPages(printer, report, from > 0 ? from - 1 : 0,
-                  to > 0 ? std::min<qsizetype>(to, report.Pages.size()) - 1 : report.Pages.size() - 1))
-        return true;
-    AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."), ExclamationIcon,
-              report.Title);
-    return false;
+    const Drawn drawn =
+        DrawPages(printer, report, from > 0 ? from - 1 : 0,
+                  to > 0 ? std::min<qsizetype>(to, report.Pages.size()) - 1 : report.Pages.size() - 1);
+    if (drawn == Drawn::Failed)
+        AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."),
+                  ExclamationIcon, report.Title);
+    return drawn == Drawn::Whole;
 }
 
 // The pages one below the other. Only those in sight are drawn.
@@ -62,9 +67,10 @@ public:
         fitsWidth = false;
         Arrange(factor);
     }
-    void FitWidth() {
+    void FitWidth(double atMost = 4) {
+        widest = atMost;
         fitsWidth = true;
-        Arrange((viewport()->width() - 2 * PageGap) / (Paper().width() / zoom));
+        Arrange(std::min(widest, (viewport()->width() - 2 * PageGap) / (Paper().width() / zoom)));
     }
     qsizetype Page() const {
         return std::min<qsizetype>(int((verticalScrollBar()->value() + viewport()->height() / 3) / Step()),
@@ -79,7 +85,7 @@ public:
 protected:
     void resizeEvent(QResizeEvent*) override {
         if (fitsWidth)
-            FitWidth();
+            FitWidth(widest);
         else
             Arrange(zoom);
     }
@@ -128,6 +134,7 @@ private:
     std::shared_ptr<const ReportPages> report;
     double zoom = 1;
     bool fitsWidth = true;
+    double widest = 1.25; // until the user asks for the page's width
 };
 
 class frmReport : public QWidget {
@@ -260,6 +267,11 @@ void ReportDesk::Preview(const std::shared_ptr<const ReportPages>& report) {
 
 bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) {
     QPrinter printer(QPrinter::HighResolution);
+    if (printer.outputFormat() == QPrinter::PdfFormat) { // this computer has no printer
+        Preview(report);
+        ShowStatus(QStringLiteral("There is no printer: %1 is shown instead.").arg(report->Title));
+        return false;
+    }
     printer.setPageLayout(PaperOf(*report));
     if (askForPrinter) {
         QPrintDialog dialog(&printer, QApplication::activeWindow());
@@ -274,5 +286,7 @@ bool SaveReportAsPdf(const ReportPages& report, const QString& path) {
     writer.setCreator(ProgramTitle);
     writer.setPageLayout(PaperOf(report));
     writer.setResolution(600);
-    return DrawPages(writer, report, 0, report.Pages.size() - 1);
+    const Drawn drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
+    if (drawn == Drawn::Cancelled) QFile::remove(path);
+    return drawn != Drawn::Failed;
 }

@@ -1,5 +1,13 @@
 #include "Windows.h"
+#include "shared/report/Sheet.h"
 #include "shared/report/window/ReportPreview.h"
+#include <QPrinterInfo>
+
+static QWidget* OpenPreview() {
+    for (QWidget* open : QApplication::topLevelWidgets())
+        if (open->objectName() == u"frmReport" && open->isVisible()) return open;
+    return nullptr;
+}
 
 TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     const auto report = std::make_shared<ReportPages>();
@@ -15,9 +23,7 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
 
     ReportDesk desk;
     desk.Preview(report);
-    QWidget* window = nullptr;
-    for (QWidget* open : QApplication::topLevelWidgets())
-        if (open->objectName() == u"frmReport" && open->isVisible()) window = open;
+    QWidget* window = OpenPreview();
     ASSERT_TRUE(window);
     window->resize(900, 700);
     const auto act = [&](const char* name) { Find<QAction>(*window, name).trigger(); };
@@ -40,4 +46,17 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     EXPECT_FALSE(SaveReportAsPdf(*report, folder.filePath(QStringLiteral("none/cash.pdf"))));
     act("btnClose");
     Settle();
+}
+
+TEST(ReportPreview, WithoutAPrinterWhatWouldBePrintedIsShownAndCountsAsNotPrinted) {
+    if (!QPrinterInfo::availablePrinterNames().isEmpty()) GTEST_SKIP() << "This computer has a printer";
+    Sheet check(QStringLiteral("Check 12"));
+    check.Y = 1440;
+    check.Text(1440, QStringLiteral("One Dollar"));
+    const ReportDesk desk;
+    EXPECT_FALSE(check.Print());
+    QWidget* shown = OpenPreview();
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->windowTitle(), u"Check 12");
+    delete shown;
 }
