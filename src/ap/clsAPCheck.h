@@ -17,6 +17,8 @@ public:
     Field<bool> Cleared{this, "Cleared"}; // the bank, as its reconciliation found
     Field<QString> Note{this, "Note", 50};
 
+    QList<int> ListUnprinted();
+
 protected:
     void Describe(TableLayout& layout) const override;
 };

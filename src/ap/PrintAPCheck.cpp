@@ -1,0 +1,176 @@
+#include "ap/PrintAPCheck.h"
+
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPPayment.h"
+#include "ap/clsAPVendor.h"
+#include "shared/Messages.h"
+#include "shared/report/Sheet.h"
+#include "shell/Settings.h"
+#include <QRegularExpression>
+#include <QSettings>
+#include <cmath>
+
+namespace {
+
+const QString PositionKey = QStringLiteral("Printer/CheckPos");
+
+// From the left edge: the stub's columns end here, the first begins.
+constexpr double Left = 720, DateMiddle = 2592, Description = 3168, Gross = 7056, Retainage = 8208,
+                 Discount = 9360, Right = 10800;
+constexpr double SheetMiddle = 6120;
+constexpr double FirstStub = 5400, SecondStub = 10440, StubHeight = 3600;
+
+class CheckPrinter {
+public:
+    CheckPrinter(const clsAPCheck& check, const clsAPVendor& vendor, const CheckPosition& position)
+        : check(check), vendor(vendor),
+          sheet(QStringLiteral("Check %1").arg(check.Check()), position.Right, position.Down) {}
+
+    bool Print(bool& overflow) {
+        Face();
+        Stub(FirstStub);
+        Stub(SecondStub);
+        overflow = hasMore;
+        return sheet.Print();
+    }
+
+private:
+    void Face() {
+        constexpr double At = 1080;
+        const auto lineUnder = [this](const QString& text) {
+            if (text.isEmpty()) return;
+            sheet.Text(At, text);
+            sheet.NextLine();
+        };
+        sheet.Size(14);
+        const AmountLines words = AmountInWords(check.Amount());
+        sheet.Y = 1620 - sheet.LineHeight();
+        sheet.Text(At, words.First);
+        sheet.Y = 1620;
+        sheet.Text(At, words.Second);
+        sheet.Y = 1980;
+        sheet.Text(7560, DateText(check.CheckDate()), ReportCell::Centre);
+        sheet.Text(Right, QStringLiteral("**") + check.Amount().ToText(), ReportCell::Right);
+        sheet.Y = 2520;
+        sheet.Text(At, vendor.Name());
+        sheet.NextLine();
+        sheet.Size(12);
+        lineUnder(vendor.Address1());
+        lineUnder(vendor.Address2());
+        if (!(vendor.City() + vendor.State() + vendor.Zip()).isEmpty())
+            lineUnder(QStringLiteral("%1, %2 %3").arg(vendor.City(), vendor.State(), vendor.Zip()));
+        sheet.Y = 3600;
+        sheet.Text(At, check.Note());
+    }
+
+    void Stub(double top) {
+        sheet.Size(12);
+        sheet.Y = top;
+        sheet.Text(SheetMiddle,
+                   QStringLiteral("%1    %2    %3    Control #%4")
+                       .arg(vendor.Name(), DateText(check.CheckDate()), check.Amount().ToText())
+                       .arg(check.Check()),
+                   ReportCell::Centre);
+        sheet.NextLine();
+        Span(QStringLiteral(" Invoice "), Gross - 1080, Retainage);
+        Span(QStringLiteral(" Payment "), Discount - 1080, Right);
+        sheet.NextLine();
+        sheet.Text(Left, QStringLiteral("Invoice"));
+        sheet.Text(DateMiddle, QStringLiteral("Date"), ReportCell::Centre);
+        sheet.Text(Description, QStringLiteral("Description"));
+        sheet.Text(Gross, QStringLiteral("Gross"), ReportCell::Right);
+        sheet.Text(Retainage, QStringLiteral("Retainage"), ReportCell::Right);
+        sheet.Text(Discount, QStringLiteral("Discount"), ReportCell::Right);
+        sheet.Text(Right, QStringLiteral("Amount"), ReportCell::Right);
+        sheet.NextLine();
+        sheet.Rule(Left, Right);
+        sheet.Y += 160;
+        sheet.Size(10);
+        Payments(top + StubHeight);
+    }
+    // A title over several columns, with a rule on both sides.
+    void Span(const QString& title, double from, double to) {
+        const double middle = (from + to) / 2, half = sheet.Width(title) / 2, top = sheet.Y;
+        sheet.Text(middle, title, ReportCell::Centre);
+        sheet.Y += sheet.LineHeight() / 2;
+        sheet.Rule(from, middle - half);
+        sheet.Rule(middle + half, to);
+        sheet.Y = top;
+    }
+
+    void Payments(double bottom) {
+        clsAPPayment payment;
+        for (bool found = payment.ReadByCheck(">=", check.Check(), check.Vendor());
+             found && payment.Check() == check.Check() && payment.Vendor() == check.Vendor();
+             found = payment.MoveNext()) {
+            if (payment.Processed() != clsAPInvoice::Processed || payment.Amount().IsZero()) continue;
+            if (sheet.Y > bottom) {
+                sheet.Text(SheetMiddle,
+                           QStringLiteral("Other invoices paid on this check are not shown.  See attached."),
+                           ReportCell::Centre);
+                hasMore = true;
+                return;
+            }
+            Payment(payment);
+        }
+    }
+    void Payment(const clsAPPayment& payment) {
+        const auto amount = [this](double right, Money shown) {
+            if (shown) sheet.Text(right, shown.ToText(), ReportCell::Right);
+        };
+        clsAPInvoice invoice;
+        invoice.Read("=", payment.Vendor(), payment.Invoice(), payment.Processed());
+        sheet.Text(Left, payment.Invoice().trimmed());
+        sheet.Text(DateMiddle, DateText(invoice.InvoiceDate()), ReportCell::Centre);
+        const QString gross = invoice.Gross().ToText(), gap = QStringLiteral("  ");
+        QString description = invoice.Description();
+        while (sheet.Width(description) > Gross - Description - sheet.Width(gap + gross)) description.chop(1);
+        sheet.Text(Description, description);
+        sheet.Text(Gross, gross, ReportCell::Right);
+        amount(Retainage, invoice.RetainageAmount());
+        amount(Discount, payment.Discount());
+        amount(Right, payment.Amount());
+        sheet.NextLine();
+    }
+
+    const clsAPCheck& check;
+    const clsAPVendor& vendor;
+    Sheet sheet;
+    bool hasMore = false;
+};
+
+} // namespace
+
+CheckPosition ReadCheckPosition() {
+    const QString text = ProgramSettings().value(PositionKey).toString();
+    const auto offset = [&text](const char* name) {
+        const QRegularExpression pattern(QLatin1String(name) + QStringLiteral("=\\s*(-?[0-9.]+)"));
+        return int(std::lround(pattern.match(text).captured(1).toDouble()));
+    };
+    return {offset("OffsetX"), offset("OffsetY")};
+}
+
+bool SaveCheckPosition(const CheckPosition& position) {
+    QSettings settings(ProgramSettings().fileName(), QSettings::IniFormat); // knows of no earlier failure
+    settings.setValue(PositionKey,
+                      QStringLiteral("OffsetX=%1 OffsetY=%2").arg(position.Right).arg(position.Down));
+    settings.sync();
+    return settings.status() == QSettings::NoError;
+}
+
+bool PrintAPCheck(int number, bool& overflow) {
+    overflow = false;
+    clsAPCheck check;
+    if (!check.Read("=", number) || check.Vendor().isEmpty()) return false; // deleted or voided meanwhile
+    if (check.Printed() &&
+        AppMsgBox(
+            QStringLiteral("Check %1 has already been printed.  Do you want to print it again?").arg(number),
+            YesNo | QuestionIcon | SecondButtonDefault, QStringLiteral("Duplicate check")) != AnswerYes)
+        return false;
+    clsAPVendor vendor;
+    vendor.Read("=", check.Vendor());
+    if (!CheckPrinter(check, vendor, ReadCheckPosition()).Print(overflow)) return false;
+    check.Printed = true;
+    return check.Save();
+}

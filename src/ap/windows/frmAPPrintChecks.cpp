@@ -1,0 +1,153 @@
+#include "ap/windows/frmAPPrintChecks.h"
+
+#include "ap/PrintAPCheck.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPVendor.h"
+#include "ap/windows/frmCheckSetup.h"
+#include "shared/report/clsReport.h"
+#include "shared/window/MainWindow.h"
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace {
+
+// Waits until the user has seen to the printer; closed without its button, it ends the printing.
+class frmWaitCheck : public Window {
+public:
+    frmWaitCheck(const QString& caption, const QString& heading, const QString& question,
+                 const QString& ready)
+        : Window(caption) {
+        QLabel* title = Body().Note(heading);
+        QFont large = title->font();
+        large.setBold(true);
+        large.setPointSizeF(large.pointSizeF() * 1.5);
+        title->setFont(large);
+        Body().Note(question);
+        Body().Note(QStringLiteral("When all your reports have finished printing, you'll need to load check "
+                                   "forms in your printer before printing checks."));
+        SetDefault(Button("btnReady", ready, [this] { Done(); }));
+    }
+};
+
+} // namespace
+
+frmAPPrintChecks::frmAPPrintChecks(bool afterRun)
+    : Window(QStringLiteral("Select Checks to Print")), afterRun(afterRun), list(new QTreeWidget(&Body())) {
+    Body().Note(QStringLiteral(
+        "To select more than one check, select the first check, then hold the Ctrl key down and click in the "
+        "box to the left of the check number(s) you want to print.  You may select as many as you like."));
+    list->setObjectName(QStringLiteral("lstChecks"));
+    list->setHeaderLabels({QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Vendor"),
+                           QStringLiteral("Name"), QStringLiteral("Amount")});
+    list->headerItem()->setTextAlignment(4, Qt::AlignRight | Qt::AlignVCenter);
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setAllColumnsShowFocus(true);
+    list->setAlternatingRowColors(true);
+    clsAPCheck check;
+    for (int number : check.ListUnprinted()) {
+        if (!check.Read("=", number)) continue;
+        clsAPVendor vendor;
+        vendor.Read("=", check.Vendor());
+        auto* row =
+            new QTreeWidgetItem(list, {QString::number(number), DateText(check.CheckDate()),
+                                       check.Vendor().trimmed(), vendor.Name(), check.Amount().ToText()});
+        row->setTextAlignment(4, Qt::AlignRight | Qt::AlignVCenter);
+    }
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->header()->setStretchLastSection(false);
+    list->header()->setSectionResizeMode(3, QHeaderView::Stretch);
+    list->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
+    list->setCurrentItem(list->topLevelItem(0));
+    Body().AddGrowing(list);
+
+    btnOK = Button("btnOK", QStringLiteral("OK"), [this] { PrintSelectedChecks(); });
+    Button("btnSetup", QStringLiteral("&Setup"), [] { frmCheckSetup().Run(); });
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    SetDefault(btnOK);
+    btnOK->setEnabled(list->topLevelItemCount() > 0);
+    connect(list, &QTreeWidget::itemDoubleClicked, btnOK, &QPushButton::click);
+}
+
+QList<int> frmAPPrintChecks::Selected() const {
+    QList<int> checks;
+    for (const QTreeWidgetItem* row : list->selectedItems()) checks.append(row->text(0).toInt());
+    if (checks.isEmpty() && list->currentItem()) checks.append(list->currentItem()->text(0).toInt());
+    std::sort(checks.begin(), checks.end());
+    return checks;
+}
+
+void frmAPPrintChecks::PrintSelectedChecks() {
+    QString reason;
+    HeldLock lock;
+    if (!lock.Take(QStringLiteral("M01S3F01"), {}, {}, &reason)) {
+        Message(QStringLiteral("The check information is currently unavailable. \n%1\nTry again in a moment "
+                               "or press Cancel.")
+                    .arg(reason));
+        return;
+    }
+    btnOK->setEnabled(false);
+    btnCancel->setEnabled(false);
+    const bool ready = FormsAreLoaded();
+    if (ready) PrintChecks(Selected());
+    btnOK->setEnabled(true);
+    btnCancel->setEnabled(true);
+    lock.Release();
+    if (ready) Close();
+}
+
+bool frmAPPrintChecks::FormsAreLoaded() {
+    if (!afterRun) {
+        Message(QStringLiteral("Load check forms into your printer."), OKOnly);
+        return true;
+    }
+    return frmWaitCheck(QStringLiteral("Wait for Reports"), QStringLiteral("WAIT!"),
+                        QStringLiteral("Are your reports finished?"),
+                        QStringLiteral("My reports are finished."))
+               .Run() &&
+           frmWaitCheck(QStringLiteral("Load Check Forms"), QStringLiteral("Load Check Forms"),
+                        QStringLiteral("Did you load checks in the printer?"),
+                        QStringLiteral("Check forms are loaded."))
+               .Run();
+}
+
+void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
+    const WaitPointer wait;
+    clsAPCheck check;
+    for (int number : checks)
+        if (check.Read("=", number) && check.Printed()) {
+            Message(
+                QStringLiteral("Check %1 has already been printed.\nPrint Checks will now end.").arg(number));
+            return;
+        }
+    QStringList overflowing;
+    for (int number : checks) {
+        bool overflow = false;
+        if (!PrintAPCheck(number, overflow)) {
+            Message(QStringLiteral("Could not print check %1.\nWill not attempt to print more checks.")
+                        .arg(number));
+            return;
+        }
+        if (overflow) overflowing << QString::number(number);
+    }
+    if (overflowing.isEmpty()) return;
+    Message(QStringLiteral("Load regular paper into your printer for additional check information."), OKOnly);
+    clsReport report;
+    InitReport(report, QStringLiteral("apcheck.rpt"));
+    report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(overflowing.join(u','));
+    report.Destination = clsReport::Printer;
+    report.Action();
+}
+
+static const Command checks(
+    "mnuAPPrintChecks",
+    [] {
+        if (!clsAPCheck().ListUnprinted().isEmpty()) return true;
+        AppMsgBox(QStringLiteral("There are no unprinted checks in Accounts Payable."), InformationIcon,
+                  QStringLiteral("Print Checks"));
+        return false;
+    },
+    [] { OpenWindow<frmAPPrintChecks>(); });

@@ -1,0 +1,121 @@
+#include "ap/PrintAPCheck.h"
+#include "Payables.h"
+#include "Reports.h"
+#include <QTemporaryDir>
+
+namespace {
+
+// Takes the sheets themselves, and may have no paper.
+class Printer : public ReportDevice {
+public:
+    Printer() { SetReportDevice(this); }
+    ~Printer() override { SetReportDevice(nullptr); }
+    void Preview(const std::shared_ptr<const ReportPages>&) override {}
+    bool Print(const std::shared_ptr<const ReportPages>& report, bool) override {
+        if (HasPaper) Sheets.append(report);
+        return HasPaper;
+    }
+    bool HasPaper = true;
+    QList<std::shared_ptr<const ReportPages>> Sheets;
+};
+
+class PrintAPCheckTest : public PayablesTest {
+protected:
+    PrintAPCheckTest() {
+        qputenv("XDG_CONFIG_HOME", Settings.path().toUtf8());
+        clsAPVendor vendor;
+        vendor.Read("=", "ACE");
+        vendor.Name = "Ace Lumber";
+        vendor.City = "Dayton";
+        vendor.State = "OH";
+        vendor.Zip = "45402";
+        vendor.Save();
+        AddCheck(1001, "ACE", 5432.10_usd);
+    }
+    void Pay(const QString& number, Money amount, int type = clsAPInvoice::Processed) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.InvType = quint8(type);
+        invoice.InvoiceDate = QDate(2010, 8, 31);
+        invoice.Description = "Framing lumber, studs and joists for both houses on";
+        invoice.Gross = 6000_usd;
+        EXPECT_TRUE(invoice.Save());
+        AddPayment("ACE", number.toLatin1().constData(), 1001, amount, type);
+    }
+    bool Printed() const {
+        clsAPCheck check;
+        return check.Read("=", 1001) && check.Printed();
+    }
+
+    QTemporaryDir Settings;
+    Printer Paper;
+    bool Overflow = false;
+};
+
+} // namespace
+
+TEST_F(PrintAPCheckTest, AStubShowsWhatTheCheckPays) {
+    Pay(QStringLiteral("77"), 5432.10_usd);
+    Pay(QStringLiteral("78"), 0_usd);
+    Pay(QStringLiteral("79"), 1_usd, clsAPInvoice::Pending);
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    EXPECT_FALSE(Overflow);
+    EXPECT_TRUE(Printed());
+
+    const QString text = Paper.Sheets[0]->PlainText();
+    QStringList lines;
+    for (const QString& line : text.split(u'\n')) lines << line.simplified();
+    EXPECT_EQ(lines.mid(0, 5).join(u'\n').toStdString(),
+              "** Five Thousand **\n"
+              "** Four Hundred Thirty-Two Dollars And 10 Cents **\n"
+              "09/15/2010 **$5,432.10\n"
+              "Ace Lumber\n"
+              "Dayton, OH 45402");
+    EXPECT_EQ(lines.count(u"Ace Lumber 09/15/2010 $5,432.10 Control #1001"), 2);
+    EXPECT_EQ(lines.filter(QStringLiteral("08/31/2010")).size(), 2) << text.toStdString();
+
+    const QList<FixedText>& fixed = Paper.Sheets[0]->Pages[0].Fixed;
+    const auto gross = std::find_if(fixed.begin(), fixed.end(),
+                                    [](const FixedText& shown) { return shown.Text == u"$6,000.00"; });
+    const FixedText& description = *(gross - 1);
+    EXPECT_TRUE(description.Text.startsWith(u"Framing lumber, studs"));
+    EXPECT_LE(description.Left + description.Width, gross->Left);
+
+    User.Expect("Check 1001 has already been printed.  Do you want to print it again?", AnswerNo);
+    EXPECT_FALSE(PrintAPCheck(1001, Overflow));
+    EXPECT_EQ(Paper.Sheets.size(), 1);
+}
+
+TEST_F(PrintAPCheckTest, TooManyInvoicesAreAnnouncedOnBothStubs) {
+    for (int i = 10; i < 30; ++i) Pay(QString::number(i), 1_usd);
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    EXPECT_TRUE(Overflow);
+    EXPECT_EQ(Paper.Sheets[0]->PlainText().count(
+                  u"Other invoices paid on this check are not shown.  See attached."),
+              2);
+}
+
+TEST_F(PrintAPCheckTest, TheOffsetMovesEveryItem) {
+    Pay(QStringLiteral("77"), 5432.10_usd);
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    ASSERT_TRUE(SaveCheckPosition({-144, 72}));
+    User.Expect("already been printed", AnswerYes);
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    const QList<FixedText>&before = Paper.Sheets[0]->Pages[0].Fixed, &after = Paper.Sheets[1]->Pages[0].Fixed;
+    for (qsizetype i = 0; i < before.size(); ++i) {
+        EXPECT_EQ(after[i].Left - before[i].Left, -144);
+        EXPECT_EQ(after[i].Top - before[i].Top, 72);
+    }
+}
+
+TEST_F(PrintAPCheckTest, WhatDidNotGoOutIsNotPrinted) {
+    Paper.HasPaper = false;
+    EXPECT_FALSE(PrintAPCheck(1001, Overflow));
+    EXPECT_FALSE(Printed());
+    Paper.HasPaper = true;
+    AddCheck(1002, "", 0_usd); // voided since the list was read
+    EXPECT_FALSE(PrintAPCheck(1002, Overflow) || PrintAPCheck(1003, Overflow));
+    EXPECT_TRUE(Paper.Sheets.isEmpty());
+}

@@ -1,0 +1,91 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/Payables.h"
+#include "ap/PrintAPCheck.h"
+#include "ap/windows/frmAPPrintChecks.h"
+#include "ap/windows/frmCheckSetup.h"
+#include "shared/report/window/ReportPreview.h"
+#include <QPrinterInfo>
+
+class PrintChecksTest : public PayablesBooks<WindowTest> {
+protected:
+    PrintChecksTest() { qputenv("XDG_CONFIG_HOME", Settings.path().toUtf8()); }
+    void AddPaidInvoices(int count) {
+        for (int i = 0; i < count; ++i) {
+            const QByteArray number = QByteArray::number(4711 + i);
+            AddInvoice("ACE", number.constData(), clsAPInvoice::Processed, 1250.50_usd);
+            clsAPInvoice invoice;
+            invoice.Read("=", "ACE", QString::fromLatin1(number), 1);
+            invoice.InvoiceDate = QDate(2010, 8, 31);
+            invoice.Description = "Framing lumber, house 12, second delivery and nails";
+            invoice.RetainageAmount = 125.05_usd;
+            invoice.Save();
+            AddPayment("ACE", number.constData(), 1000, 1100.45_usd);
+        }
+        clsAPVendor vendor;
+        vendor.Read("=", "ACE");
+        vendor.Name = "Ace Lumber & Supply Company";
+        vendor.Address1 = "1200 Mill Road";
+        vendor.Address2 = "Suite 4";
+        vendor.City = "Dayton";
+        vendor.State = "OH";
+        vendor.Zip = "45402";
+        vendor.Save();
+    }
+    QTemporaryDir Settings;
+};
+
+TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) {
+    for (int check : {1000, 999, 1001}) AddCheck(check, check == 1000 ? "ACE" : "BOB", 15406.30_usd);
+    AddPaidInvoices(14);
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPPrintChecks>();
+    auto& list = Find<QTreeWidget>(window, "lstChecks");
+    ASSERT_EQ(list.topLevelItemCount(), 3);
+    Picture(window, QStringLiteral("frmAPPrintChecks"));
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                      list.visualItemRect(list.topLevelItem(1)).center());
+    User.Expect("Load check forms into your printer.");
+    User.Expect("Load regular paper into your printer for additional check information.");
+    const QPointer<QWidget> open(&window);
+    Click(window, "btnOK");
+    EXPECT_FALSE(open);
+    ASSERT_EQ(tray.Printed.size(), 3);
+    EXPECT_TRUE(tray.Printed[0].contains(u"Control #999"));
+    EXPECT_TRUE(tray.Printed[1].contains(u"Control #1000"));
+    EXPECT_TRUE(tray.Printed[2].contains(u"Total check 1000") && tray.Printed[2].contains(u"15,406.30"))
+        << tray.Printed[2].toStdString();
+    EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{1001});
+}
+
+TEST_F(PrintChecksTest, WithoutAPrinterTheCheckIsShownAndStaysUnprinted) {
+    if (!QPrinterInfo::availablePrinterNames().isEmpty()) GTEST_SKIP() << "This computer has a printer";
+    AddCheck(1000, "ACE", 15406.30_usd);
+    AddPaidInvoices(14);
+    const ReportDesk desk;
+    bool overflow = false;
+    EXPECT_FALSE(PrintAPCheck(1000, overflow));
+    EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{1000});
+    for (QWidget* shown : QApplication::topLevelWidgets()) {
+        if (shown->objectName() != u"frmReport") continue;
+        shown->resize(1060, 1450);
+        Picture(*shown, QStringLiteral("APCheck"));
+        delete shown;
+    }
+}
+
+TEST_F(PrintChecksTest, TheSetupConvertsBetweenUnitsAndStoresTwips) {
+    WhenOpens<frmCheckSetup>([](frmCheckSetup& window) {
+        EXPECT_EQ(Shown(window, "fldHorizontal"), u"0");
+        Click(window, "optUnits0");
+        TypeIn(window, "fldHorizontal", QStringLiteral("0.1"));
+        TypeIn(window, "fldVertical", QStringLiteral("-0.05"));
+        Click(window, "optUnits1");
+        EXPECT_EQ(Shown(window, "fldHorizontal"), u"7.2");
+        Picture(window, QStringLiteral("frmCheckSetup"));
+        Click(window, "btnOK");
+    });
+    frmCheckSetup().Run();
+    EXPECT_EQ(ReadCheckPosition().Right, 144);
+    EXPECT_EQ(ReadCheckPosition().Down, -72);
+}
