@@ -80,7 +80,7 @@ frmGLAccount::frmGLAccount() : EntryWindow(QStringLiteral("General Ledger Accoun
 }
 
 // A letter, and options that begin with the letters, for the same field.
-Entry& frmGLAccount::LetterField(Form& frame, const char* name, FieldBase& field, Entry& options,
+Entry& frmGLAccount::LetterField(Form& frame, const char* name, Field<QString>& field, Entry& options,
                                  const QStringList& captions) {
     QString letters;
     for (const QString& caption : captions) letters += caption[0];

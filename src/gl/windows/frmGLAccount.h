@@ -16,7 +16,7 @@ private:
     void EnableEntry(bool isOpen) override;
     bool MayClose() override;
 
-    Entry& LetterField(Form& frame, const char* name, FieldBase& field, Entry& options,
+    Entry& LetterField(Form& frame, const char* name, Field<QString>& field, Entry& options,
                        const QStringList& captions);
     void MakeMonth(Form& half, int month);
     QString PickAccount(Entry* sequence);
@@ -46,9 +46,9 @@ private:
     Form& SideFrame = Setup.Beside().Frame("Normal balance");
     Entry& SideOptions = SideFrame.Options("rbnNormalBalance", sides);
     Entry& Side = LetterField(SideFrame, "fldAccount3", Account.NormalBalance, SideOptions, sides);
-    Entry& BlankLines = Setup.Text("fldAccount5", "Blank lines to follow", &Account.BlankLines);
+    Entry& BlankLines = Setup.Number("fldAccount5", "Blank lines to follow", &Account.BlankLines);
     Entry& NewPage = Setup.Beside().CheckBox("chkAccount", "New page to follow");
-    Entry& PrintColumn = Setup.Text("fldAccount6", "Print in column", &Account.SubtotalRanking);
+    Entry& PrintColumn = Setup.Number("fldAccount6", "Print in column", &Account.SubtotalRanking);
     Entry& SubtotalFrom = Setup.Number("fldAccount7", "Subtotal from account number", &Account.SubtotalFrom);
 
     Form& Actual = Body().Page("Balances and Budgets").Frame("This Year's Actual");

@@ -15,7 +15,7 @@ QByteArray FieldName(int number) {
     return "fldJob" + QByteArray::number(number);
 }
 
-void MakeCity(Form& form, int number, FieldBase& city, FieldBase& state, FieldBase& zip) {
+void MakeCity(Form& form, int number, Field<QString>& city, Field<QString>& state, Field<QString>& zip) {
     form.Text(FieldName(number).constData(), QStringLiteral("City"), &city).Characters(18);
     form.Beside()
         .Text(FieldName(number + 1).constData(), QStringLiteral("St"), &state)
@@ -23,7 +23,7 @@ void MakeCity(Form& form, int number, FieldBase& city, FieldBase& state, FieldBa
     form.Beside().Text(FieldName(number + 2).constData(), QStringLiteral("Zip"), &zip).Characters(10);
 }
 
-void MakeContact(Form& form, int number, FieldBase& contact, FieldBase& phone) {
+void MakeContact(Form& form, int number, Field<QString>& contact, Field<QString>& phone) {
     form.Text(FieldName(number).constData(), QStringLiteral("Contact"), &contact);
     form.Text(FieldName(number + 1).constData(), QStringLiteral("Phone"), &phone).Keys(KeyFilter::Digits);
 }

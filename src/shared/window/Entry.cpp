@@ -7,7 +7,7 @@ void Entry::SetText(const QString& text) {
     known.reset();
     const QSignalBlocker quiet(editor);
     write(text);
-    typed = false;
+    typed = touched = false;
     if (set) set(text);
     ShowNameNow();
 }
@@ -44,6 +44,11 @@ Entry& Entry::ShowName(std::function<QString(const QString&)> newName) {
 
 Entry& Entry::Key() {
     isKey = true;
+    return *this;
+}
+
+Entry& Entry::BeforeKey() {
+    isBeforeKey = true;
     return *this;
 }
 
@@ -84,7 +89,7 @@ void Entry::Focus() {
 void Entry::Clear() {
     const QSignalBlocker quiet(editor);
     write({});
-    typed = false;
+    typed = touched = false;
     ShowNameNow();
 }
 
@@ -93,12 +98,22 @@ void Entry::Refresh() {
     known.reset();
     const QSignalBlocker quiet(editor);
     write(rules.Formed(get()));
-    typed = false;
+    typed = touched = false;
     ShowNameNow();
 }
 
 bool Entry::Finish() {
+    if (rules.IfBlank && IsBlank()) {
+        const QSignalBlocker quiet(editor);
+        write(rules.IfBlank());
+        typed = true;
+    }
     if (typed) {
+        if (const QString problem = rules.Problem(read()); !problem.isEmpty()) {
+            window->Message(problem);
+            static_cast<TypingEdit*>(editor)->selectAll();
+            return false;
+        }
         const QSignalBlocker quiet(editor);
         const QString text = rules.Formed(read());
         if (set) set(text);
@@ -130,7 +145,7 @@ void Entry::RulesChanged() {
 }
 
 void Entry::UserChanged() {
-    typed = true;
+    typed = touched = true;
     ShowNameNow();
     // There is nothing to leave half typed in a box that is ticked or a list that is chosen from.
     if (!qobject_cast<QLineEdit*>(editor) && !qobject_cast<QPlainTextEdit*>(editor) && set) {

@@ -48,6 +48,10 @@ public:
     // Part of the key of an entry window: typed first, it opens the entry (EntryWindow.h).
     Entry& Key();
     bool IsKey() const { return isKey; }
+    // Can be typed before the entry is open, as what its key depends on.
+    Entry& BeforeKey();
+    bool IsBeforeKey() const { return isBeforeKey; }
+    bool IsTouched() const { return touched; } // the user has changed it since the program filled it
 
     Entry& Enable(bool enabled = true);
     Entry& Show(bool shown = true); // with its label
@@ -84,6 +88,7 @@ private:
     std::function<QString(const QString&)> name;
     std::optional<CodeList> known; // its list, as long as the user types
     QStringList items;
-    bool isKey = false;
+    bool isKey = false, isBeforeKey = false;
+    bool touched = false;
     bool typed = false; // by the user, since it was last taken over
 };

@@ -224,7 +224,7 @@ void EntryGrid::changeEvent(QEvent* event) {
     if (event->type() == QEvent::FontChange) FitFont();
 }
 
-GridColumn& EntryGrid::Text(const QString& caption, const FieldBase* field) {
+GridColumn& EntryGrid::Text(const QString& caption, TextField field) {
     const int size = field ? field->Size() : 0;
     GridColumn& column = AddColumn(caption, field, size ? std::min(size, 30) : 24, false);
     column.stretch =
@@ -232,7 +232,7 @@ GridColumn& EntryGrid::Text(const QString& caption, const FieldBase* field) {
     return size ? column.Size(size) : column;
 }
 
-GridColumn& EntryGrid::Code(const QString& caption, const FieldBase* field, int width) {
+GridColumn& EntryGrid::Code(const QString& caption, TextField field, int width) {
     if (field && field->Size()) width = field->Size();
     return AddColumn(caption, field, width, false)
         .Keys(KeyFilter::UpperCode)
@@ -240,31 +240,31 @@ GridColumn& EntryGrid::Code(const QString& caption, const FieldBase* field, int 
         .As([width](const QString& text) { return FormatKey(text, width); });
 }
 
-GridColumn& EntryGrid::Amount(const QString& caption, const FieldBase* field, int decimals) {
+GridColumn& EntryGrid::Amount(const QString& caption, AmountField field, int decimals) {
     return AddColumn(caption, field, 13, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString()
                                         : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
     });
 }
 
-GridColumn& EntryGrid::Percent(const QString& caption, const FieldBase* field, double minimum, double maximum,
+GridColumn& EntryGrid::Percent(const QString& caption, DecimalField field, double minimum, double maximum,
                                int decimals) {
     return AddColumn(caption, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
         return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
     });
 }
 
-GridColumn& EntryGrid::Number(const QString& caption, const FieldBase* field) {
+GridColumn& EntryGrid::Number(const QString& caption, NumberField field) {
     return AddColumn(caption, field, 7, false).Keys(KeyFilter::Digits);
 }
 
-GridColumn& EntryGrid::Decimal(const QString& caption, const FieldBase* field, int decimals) {
+GridColumn& EntryGrid::Decimal(const QString& caption, DecimalField field, int decimals) {
     return AddColumn(caption, field, 8, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
     });
 }
 
-GridColumn& EntryGrid::Date(const QString& caption, const FieldBase* field) {
+GridColumn& EntryGrid::Date(const QString& caption, DateField field) {
     GridColumn& column = AddColumn(caption, field, 10, false);
     column.rules.Calendar = true;
     return column.Keys(KeyFilter::Date).As([](const QString& text) {
@@ -272,21 +272,21 @@ GridColumn& EntryGrid::Date(const QString& caption, const FieldBase* field) {
     });
 }
 
-GridColumn& EntryGrid::Account(const QString& caption, const FieldBase* field) {
+GridColumn& EntryGrid::Account(const QString& caption, NumberField field) {
     return Number(caption, field)
         .Size(5)
         .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
         .List([] { return ListOf(Codes::Accounts); });
 }
 
-GridColumn& EntryGrid::YesOrNo(const QString& caption, const FieldBase* field) {
+GridColumn& EntryGrid::YesOrNo(const QString& caption, YesNoField field) {
     return AddColumn(caption, field, 4, false).Keys(KeyFilter::YesNo).As([](const QString& text) {
         if (text.isEmpty()) return text;
         return TextToBoolean(text) ? QStringLiteral("Yes") : QStringLiteral("No");
     });
 }
 
-GridColumn& EntryGrid::Choice(const QString& caption, const QStringList& items, const FieldBase* field) {
+GridColumn& EntryGrid::Choice(const QString& caption, const QStringList& items, TextField field) {
     int characters = 0;
     for (const QString& item : items) characters = std::max(characters, int(item.size()));
     return AddColumn(caption, field, characters, false)
@@ -529,6 +529,7 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
     editor->setFocus(Qt::OtherFocusReason);
     if (replace) {
         BeginChange();
+        editor->Complete();
         if (cell.rules.Changed) cell.rules.Changed();
     } else {
         editor->selectAll();
@@ -549,7 +550,15 @@ bool EntryGrid::FinishCell() {
     if (column < 0 || (!editing && !unchecked)) return true;
     const GridColumn& cell = *columns[size_t(column)];
     if (editing) {
-        const QString text = cell.rules.Formed(editor->text());
+        if (const QString problem = cell.rules.Problem(editor->text()); !problem.isEmpty()) {
+            window->Message(problem);
+            editor->setFocus(Qt::OtherFocusReason);
+            editor->selectAll();
+            return false;
+        }
+        const bool isBlank = editor->text().trimmed().isEmpty();
+        const QString text =
+            cell.rules.Formed(isBlank && cell.rules.IfBlank ? cell.rules.IfBlank() : editor->text());
         const bool changed = pending && (text != cellBefore || editor->isModified());
         if (!changed) {
             EndEdit();
@@ -716,8 +725,9 @@ void EntryGrid::EnterCell() {
     if (cell.rules.Entering) cell.rules.Entering();
     cellBefore = CellText(column);
     // An untouched last row stays empty.
-    if (!cell.defaultText || !cellBefore.isEmpty() || IsEmptyRow(CurrentRow())) return;
-    const QString text = cell.defaultText();
+    const auto& fill = cell.defaultText ? cell.defaultText : cell.rules.IfBlank;
+    if (!fill || !cellBefore.isEmpty() || IsEmptyRow(CurrentRow())) return;
+    const QString text = fill();
     if (text.isEmpty()) return;
     SetCellText(column, text);
     unchecked = true;

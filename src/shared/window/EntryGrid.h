@@ -90,20 +90,20 @@ public:
     EntryGrid(Window* window, QWidget* parent);
     ~EntryGrid() override;
 
-    GridColumn& Text(const QString& caption, const FieldBase* field = nullptr);
-    GridColumn& Code(const QString& caption, const FieldBase* field = nullptr, int width = 6);
-    GridColumn& Amount(const QString& caption, const FieldBase* field = nullptr, int decimals = 2);
-    GridColumn& Percent(const QString& caption, const FieldBase* field = nullptr, double minimum = -999.99,
+    GridColumn& Text(const QString& caption, TextField field = {});
+    GridColumn& Code(const QString& caption, TextField field = {}, int width = 6);
+    GridColumn& Amount(const QString& caption, AmountField field = {}, int decimals = 2);
+    GridColumn& Percent(const QString& caption, DecimalField field = {}, double minimum = -999.99,
                         double maximum = 999.99, int decimals = 2);
-    GridColumn& Number(const QString& caption, const FieldBase* field = nullptr);
-    GridColumn& Decimal(const QString& caption, const FieldBase* field = nullptr, int decimals = 2);
-    GridColumn& Date(const QString& caption, const FieldBase* field = nullptr);
-    GridColumn& YesOrNo(const QString& caption, const FieldBase* field = nullptr);
+    GridColumn& Number(const QString& caption, NumberField field = {});
+    GridColumn& Decimal(const QString& caption, DecimalField field = {}, int decimals = 2);
+    GridColumn& Date(const QString& caption, DateField field = {});
+    GridColumn& YesOrNo(const QString& caption, YesNoField field = {});
     // A posting account, with the list of them.
-    GridColumn& Account(const QString& caption, const FieldBase* field = nullptr);
+    GridColumn& Account(const QString& caption, NumberField field = {});
 
     // One of fixed texts, told by its first letters.
-    GridColumn& Choice(const QString& caption, const QStringList& items, const FieldBase* field = nullptr);
+    GridColumn& Choice(const QString& caption, const QStringList& items, TextField field = {});
 
     // The rows: of records, or texts that only the grid holds. The record holds the row in which the user
     // stands, as it is stored; the columns tell what is typed.

@@ -21,12 +21,15 @@ void EntryWindow::Edits(Record& edited, const QString& function) {
 }
 
 void EntryWindow::showEvent(QShowEvent* event) {
-    if (!event->spontaneous() && !begun) {
-        begun = true;
-        open = !FirstKey();
-        EnableEntry(open);
-    }
+    if (!event->spontaneous()) Begin();
     Window::showEvent(event);
+}
+
+void EntryWindow::Begin() {
+    if (begun) return;
+    begun = true;
+    open = !FirstKey();
+    EnableEntry(open);
 }
 
 Entry* EntryWindow::FirstKey() const {
@@ -42,16 +45,17 @@ void EntryWindow::SetFound(bool isFound) {
 
 void EntryWindow::SetChanged(bool isChanged) {
     changed = isChanged;
+    if (opening) filledIn = isChanged;
     btnSave->setEnabled(changed);
 }
 
 void EntryWindow::UserChanged() {
-    if (open) SetChanged();
+    if (open && !opening) SetChanged();
 }
 
 void EntryWindow::EnableEntry(bool isOpen) {
     for (const auto& entry : Entries())
-        if (!entry->IsKey()) entry->Enable(isOpen);
+        if (!entry->IsKey()) entry->Enable(isOpen || entry->IsBeforeKey());
     for (EntryGrid* grid : Grids()) grid->setEnabled(isOpen);
 }
 
@@ -79,7 +83,7 @@ QStringList EntryWindow::TypedKey() const {
 bool EntryWindow::ChangeKey() {
     const QStringList newKey = TypedKey();
     if (newKey == openKey) return true;
-    if (newKey.contains(QString()) || !OpenEntry()) {
+    if (newKey.contains(QString()) || !RunOpenEntry()) {
         QStringList old = openKey;
         for (const auto& entry : Entries())
             if (entry->IsKey()) entry->SetText(old.takeFirst());
@@ -87,9 +91,32 @@ bool EntryWindow::ChangeKey() {
     }
     openKey = newKey;
     if (!found) return true;
-    SetChanged(false);
+    SetChanged(filledIn);
     EnableKey(false);
     return true;
+}
+
+bool EntryWindow::RunOpenEntry() {
+    const QScopedValueRollback now(opening, true);
+    filledIn = false;
+    return OpenEntry();
+}
+
+bool EntryWindow::OpenKey(const QStringList& key) {
+    Begin();
+    if (open) {
+        if (!EntryWindow::MayClose()) return false;
+        NextEntry();
+    }
+    QList<Entry*> fields;
+    for (const auto& entry : Entries())
+        if (entry->IsKey()) fields.append(entry.get());
+    for (Entry* field : fields) field->Clear();
+    for (qsizetype i = 0; i < std::min(fields.size(), key.size()); ++i) {
+        fields[i]->SetText(fields[i]->Rules().Formed(key[i]));
+        if (!Finish(fields[i])) return false;
+    }
+    return open;
 }
 
 bool EntryWindow::KeyFinished() {
@@ -98,29 +125,31 @@ bool EntryWindow::KeyFinished() {
         if (entry->IsKey() && entry->IsBlank()) return true;
     open = true;
     EnableEntry(true);
-    if (!OpenEntry()) {
+    if (!RunOpenEntry()) {
         NextEntry();
         return false;
     }
     openKey = TypedKey();
-    SetChanged(false);
+    SetChanged(filledIn);
     if (found || !NewKeyMayChange) EnableKey(false); // passes the focus on to the field after it
     return true;
 }
 
 bool EntryWindow::OpenEntry() {
     if (!record) return true;
-    QStringList keys = TypedKey();
+    const QStringList keys = TypedKey();
     QString reason;
-    if (!lockFunction.isEmpty() && !Lock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
+    if (!lockFunction.isEmpty() && !entryLock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
         Message(reason);
         return false;
     }
     SetFound(record->Read("="));
     if (!found) {
-        record->AddNew();
+        QList<std::pair<Entry*, QString>> typed;
         for (const auto& entry : Entries())
-            if (entry->IsKey()) entry->SetText(keys.takeFirst());
+            if (entry->IsKey() || entry->IsBeforeKey()) typed.append({entry.get(), entry->Text()});
+        record->AddNew();
+        for (const auto& [entry, text] : typed) entry->SetText(text);
     }
     ShowFields();
     return true;
@@ -141,16 +170,14 @@ void EntryWindow::ClearEntry() {
 }
 
 void EntryWindow::NextEntry() {
-    Lock.Release();
+    entryLock.Release();
     ClearEntry();
     SetFound(false);
     SetChanged(false);
-    Entry* key = FirstKey();
-    open = !key;
+    open = !FirstKey();
     EnableKey(true);
-    if (!key) key = StartsAt;
-    if (key)
-        key->Focus();
+    if (Entry* start = StartsAt ? StartsAt : FirstKey())
+        start->Focus();
     else if (!Entries().empty())
         Entries().front()->Focus();
     EnableEntry(open);
@@ -173,8 +200,10 @@ bool EntryWindow::Save() {
 }
 
 void EntryWindow::Cancel() {
-    const Entry* key = FirstKey();
-    if (!changed && (key ? key->IsBlank() : !found)) return Close();
+    const bool begunKey = std::any_of(Entries().begin(), Entries().end(), [](const auto& entry) {
+        return entry->IsKey() && entry->IsTouched() && !entry->IsBlank();
+    });
+    if (!changed && (FirstKey() ? !open && !begunKey : !found)) return Close();
     const QString title = CancelTitle.isEmpty() ? windowTitle() : CancelTitle;
     if (changed && (AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes || !MayCancel()))
         return;

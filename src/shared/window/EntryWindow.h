@@ -16,12 +16,17 @@ class EntryWindow : public Window {
 public:
     explicit EntryWindow(const QString& caption);
 
+    // Opens an entry as if its key had been typed, for other windows too; one that is open is saved or given
+    // up first, as the user answers. False: it was not opened.
+    bool OpenKey(const QStringList& key);
+
 protected:
     // The record whose fields the window shows, and the function code of the lock on its key ("M03S1F02").
     void Edits(Record& edited, const QString& lockFunction = {});
 
     // The key is complete: lock, read, show. False, said with a message, begins anew with an empty key. The
-    // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete.
+    // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete. What it
+    // fills in can be saved at once after SetChanged().
     virtual bool OpenEntry();
     // Checks everything and writes it. False keeps the entry as it is. The field in which the user stood is
     // finished and the grids' rows are stored before.
@@ -55,8 +60,7 @@ protected:
     QString CancelTitle; // blank: the window's caption
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
-    Entry* StartsAt =
-        nullptr; // where the next entry begins in a window without key fields; else its first field
+    Entry* StartsAt = nullptr; // where the next entry begins, if not at its key or first field
     // The key of an entry that was not found can be typed again; OpenEntry then runs anew, and false keeps
     // the key.
     bool NewKeyMayChange = false;
@@ -70,9 +74,11 @@ protected:
 
 private:
     friend class Window;
+    void Begin();
     Entry* FirstKey() const;
     void EnableKey(bool enabled);
     QStringList TypedKey() const;
+    bool RunOpenEntry();
     bool KeyFinished(); // opens the entry once the whole key is there
     bool ChangeKey();
     void Cancel();
@@ -81,6 +87,8 @@ private:
 
     Record* record = nullptr;
     QString lockFunction;
+    HeldLock entryLock; // the window's own lasts until it closes
     QStringList openKey;
     bool begun = false, open = false, found = false, changed = false;
+    bool opening = false, filledIn = false; // by OpenEntry
 };

@@ -83,13 +83,13 @@ Entry& Form::AddLine(const char* name, const QString& label, FieldBase* field, i
     return entry;
 }
 
-Entry& Form::Text(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Text(const char* name, const QString& label, TextField field) {
     const int size = field ? field->Size() : 0;
     Entry& entry = AddLine(name, label, field, size ? std::min(size, 40) : 30, false);
     return size ? entry.Size(size) : entry;
 }
 
-Entry& Form::Path(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Path(const char* name, const QString& label, TextField field) {
     Entry& entry = AddLine(name, label, field, 55, false).Size(255);
     return entry.Pick([this, &entry] {
         return QDir::toNativeSeparators(QFileDialog::getExistingDirectory(window, QStringLiteral("Folder"),
@@ -97,7 +97,7 @@ Entry& Form::Path(const char* name, const QString& label, FieldBase* field) {
     });
 }
 
-Entry& Form::Code(const char* name, const QString& label, FieldBase* field, int width) {
+Entry& Form::Code(const char* name, const QString& label, TextField field, int width) {
     if (field && field->Size()) width = field->Size();
     return AddLine(name, label, field, width + 2, false)
         .Keys(KeyFilter::UpperCode)
@@ -105,31 +105,31 @@ Entry& Form::Code(const char* name, const QString& label, FieldBase* field, int 
         .As([width](const QString& text) { return FormatKey(text, width); });
 }
 
-Entry& Form::Amount(const char* name, const QString& label, FieldBase* field, int decimals) {
+Entry& Form::Amount(const char* name, const QString& label, AmountField field, int decimals) {
     return AddLine(name, label, field, 14, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString()
                                         : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
     });
 }
 
-Entry& Form::Percent(const char* name, const QString& label, FieldBase* field, double minimum, double maximum,
+Entry& Form::Percent(const char* name, const QString& label, DecimalField field, double minimum, double maximum,
                      int decimals) {
     return AddLine(name, label, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
         return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
     });
 }
 
-Entry& Form::Number(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Number(const char* name, const QString& label, NumberField field) {
     return AddLine(name, label, field, 8, false).Keys(KeyFilter::Digits);
 }
 
-Entry& Form::Decimal(const char* name, const QString& label, FieldBase* field, int decimals) {
+Entry& Form::Decimal(const char* name, const QString& label, DecimalField field, int decimals) {
     return AddLine(name, label, field, 10, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
     });
 }
 
-Entry& Form::Date(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Date(const char* name, const QString& label, DateField field) {
     Entry& entry = AddLine(name, label, field, 10, false);
     entry.rules.Calendar = true;
     return entry.Keys(KeyFilter::Date).As([](const QString& text) { return DateText(ParseDateEntry(text)); });
@@ -141,7 +141,7 @@ Entry& Form::Password(const char* name, const QString& label) {
     return entry;
 }
 
-Entry& Form::Account(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Account(const char* name, const QString& label, NumberField field) {
     return Number(name, label, field)
         .Size(5)
         .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
@@ -149,17 +149,17 @@ Entry& Form::Account(const char* name, const QString& label, FieldBase* field) {
         .ShowName();
 }
 
-Entry& Form::UserDefined(const char* name, const QString& label, int kind, FieldBase* field) {
+Entry& Form::UserDefined(const char* name, const QString& label, int kind, TextField field) {
     const QString caption = label.trimmed().replace(u'&', QStringLiteral("&&"));
-    if (kind == 2) return Amount(name, caption, field);
-    Entry& entry = Text(name, caption, field);
+    Entry& entry = kind == 2 ? Amount(name, caption) : Text(name, caption, field);
+    if (kind == 2 && field) entry.Bind(*field);
     if (kind != 1) return entry;
     return entry.Keys(KeyFilter::Number).As([](const QString& text) {
         return text.trimmed().isEmpty() ? QString() : QString::number(TextToDouble(text), 'g', 15);
     });
 }
 
-Entry& Form::Memo(const char* name, const QString& label, FieldBase* field, int lines) {
+Entry& Form::Memo(const char* name, const QString& label, TextField field, int lines) {
     auto* edit = new QPlainTextEdit(this);
     edit->setTabChangesFocus(true);
     edit->setMinimumHeight(edit->fontMetrics().lineSpacing() * (lines + 1));
@@ -182,7 +182,7 @@ void Tickable(Button* button, std::function<QString()>& read, std::function<void
 
 } // namespace
 
-Entry& Form::CheckBox(const char* name, const QString& caption, FieldBase* field) {
+Entry& Form::CheckBox(const char* name, const QString& caption, YesNoField field) {
     auto* box = new QCheckBox(caption, this);
     Entry& entry = AddEntry(name, {}, box, field);
     Tickable(box, entry.read, entry.write);
@@ -228,7 +228,7 @@ Entry& Form::Options(const char* name, const QStringList& captions) {
     return entry;
 }
 
-Entry& Form::Choice(const char* name, const QString& label, const QStringList& items, FieldBase* field) {
+Entry& Form::Choice(const char* name, const QString& label, const QStringList& items, TextField field) {
     auto* box = new QComboBox(this);
     box->addItems(items);
     Entry& entry = AddEntry(name, label, box, field);
@@ -256,7 +256,7 @@ Entry& Form::Display(const char* name, const QString& label, FieldBase* field) {
     return AddLabel(name, label, field, false);
 }
 
-Entry& Form::Total(const char* name, const QString& label, FieldBase* field) {
+Entry& Form::Total(const char* name, const QString& label, AmountField field) {
     return AddLabel(name, label, field, true);
 }
 

@@ -23,34 +23,34 @@ class Form : public QWidget {
 public:
     Form(Window* window, QWidget* parent);
 
-    Entry& Text(const char* name, const QString& label, FieldBase* field = nullptr);
-    Entry& Code(const char* name, const QString& label, FieldBase* field = nullptr, int width = 6);
-    Entry& Amount(const char* name, const QString& label, FieldBase* field = nullptr, int decimals = 2);
-    Entry& Percent(const char* name, const QString& label, FieldBase* field = nullptr,
+    Entry& Text(const char* name, const QString& label, TextField field = {});
+    Entry& Code(const char* name, const QString& label, TextField field = {}, int width = 6);
+    Entry& Amount(const char* name, const QString& label, AmountField field = {}, int decimals = 2);
+    Entry& Percent(const char* name, const QString& label, DecimalField field = {},
                    double minimum = -999.99, double maximum = 999.99, int decimals = 2);
-    Entry& Number(const char* name, const QString& label, FieldBase* field = nullptr); // whole
-    Entry& Decimal(const char* name, const QString& label, FieldBase* field = nullptr, int decimals = 2);
-    Entry& Date(const char* name, const QString& label, FieldBase* field = nullptr); // with a calendar
+    Entry& Number(const char* name, const QString& label, NumberField field = {}); // whole
+    Entry& Decimal(const char* name, const QString& label, DecimalField field = {}, int decimals = 2);
+    Entry& Date(const char* name, const QString& label, DateField field = {}); // with a calendar
     Entry& Password(const char* name, const QString& label);
-    Entry& Path(const char* name, const QString& label, FieldBase* field = nullptr); // a folder
-    Entry& Memo(const char* name, const QString& label, FieldBase* field = nullptr, int lines = 3);
+    Entry& Path(const char* name, const QString& label, TextField field = {}); // a folder
+    Entry& Memo(const char* name, const QString& label, TextField field = {}, int lines = 3);
     // A posting account of the General Ledger with its list and its name beside.
-    Entry& Account(const char* name, const QString& label, FieldBase* field = nullptr);
+    Entry& Account(const char* name, const QString& label, NumberField field = {});
     // One that the company names and of which it sets the kind: 0 text, 1 number, 2 currency.
-    Entry& UserDefined(const char* name, const QString& label, int kind, FieldBase* field = nullptr);
+    Entry& UserDefined(const char* name, const QString& label, int kind, TextField field = {});
 
-    Entry& CheckBox(const char* name, const QString& caption, FieldBase* field = nullptr);
+    Entry& CheckBox(const char* name, const QString& caption, YesNoField field = {});
     // One option; all options of a form exclude each other.
     Entry& Option(const char* name, const QString& caption);
     // A group of options under one another as one field: Index(), Text().
     Entry& Options(const char* name, const QStringList& captions);
     // A drop-down of fixed texts.
     Entry& Choice(const char* name, const QString& label, const QStringList& items,
-                  FieldBase* field = nullptr);
+                  TextField field = {});
 
     // Shown only.
     Entry& Display(const char* name, const QString& label, FieldBase* field = nullptr);
-    Entry& Total(const char* name, const QString& label, FieldBase* field = nullptr); // an amount
+    Entry& Total(const char* name, const QString& label, AmountField field = {}); // an amount
     QLabel* Note(const QString& text, const char* name = "");                         // a paragraph
 
     // Chooses codes and ranges of codes for a report (ReportWindow.h). The context narrows the list.

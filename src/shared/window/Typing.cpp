@@ -1,5 +1,6 @@
 #include "shared/window/Typing.h"
 
+#include "shared/clsControlInfo.h"
 #include <QtWidgets>
 
 QString TypingRules::Accepted(const QString& keys) const {
@@ -17,6 +18,15 @@ QString TypingRules::Accepted(const QString& keys) const {
     return accepted;
 }
 
+QString TypingRules::Problem(const QString& typed) const {
+    const bool isNoDate = Calendar && !typed.trimmed().isEmpty() && Formed(typed).isEmpty();
+    return isNoDate ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed()) : QString();
+}
+
+QString ProcessingDate() {
+    return DateText(ControlInfo().SysDate());
+}
+
 QString DecimalText(double value, int decimals) {
     return QLocale(QLocale::English, QLocale::UnitedStates).toString(FNR(value, decimals), 'f', decimals);
 }
@@ -27,6 +37,7 @@ TypingEdit::TypingEdit(QWidget* parent, const TypingRules* rules) : QLineEdit(pa
 
 void TypingEdit::Use(const TypingRules* newRules) {
     rules = newRules;
+    codes.reset();
     ShowButton();
 }
 
@@ -95,6 +106,25 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     if (!rules->Letters.isEmpty()) selectAll();
     QKeyEvent taken(QEvent::KeyPress, event->key(), event->modifiers(), accepted);
     QLineEdit::keyPressEvent(&taken);
+    Complete();
+}
+
+// What is added is selected, so that typing on replaces it. Codes that are numbers begin with blanks and are
+// never completed: 1 would become 10.
+void TypingEdit::Complete() {
+    const QString typed = text();
+    if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
+    if (!codes) codes = rules->List();
+    const CodeAndName* found = nullptr;
+    for (const CodeAndName& row : *codes) {
+        if (!row.Code.startsWith(typed, Qt::CaseInsensitive)) continue;
+        if (row.Code.size() == typed.size()) return;
+        if (!found) found = &row;
+    }
+    if (!found) return;
+    setText(found->Code);
+    setSelection(int(text().size()), int(typed.size() - text().size())); // the cursor stays where it was
+    Q_EMIT textEdited(text());
 }
 
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -104,6 +134,7 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 
 // The click that enters a field selects its text, unless it has selected a part.
 void TypingEdit::focusInEvent(QFocusEvent* event) {
+    codes.reset();
     clickedInto = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
 }

@@ -6,12 +6,34 @@
 #include <functional>
 #include <optional>
 
+// A record's field of one of these types, as a form's field or a grid's column takes it; any other is an error
+// of the compiler.
+template <class... Types> class FieldOf {
+public:
+    FieldOf(std::nullptr_t = nullptr) {}
+    template <class Kind>
+        requires(std::derived_from<Kind, Field<Types>> || ...)
+    FieldOf(Kind* field) : field(field) {}
+    operator FieldBase*() const { return field; }
+    FieldBase* operator->() const { return field; }
+
+private:
+    FieldBase* field = nullptr;
+};
+using TextField = FieldOf<QString>;
+using NumberField = FieldOf<quint8, short, int>;
+using DecimalField = FieldOf<double>;
+using AmountField = FieldOf<Money>;
+using DateField = FieldOf<QDate>;
+using YesNoField = FieldOf<bool>;
+
 // How one field of a form, or one column of a grid, takes what a user types.
 struct TypingRules {
     std::optional<KeyFilter> Filter;
     QString Letters; // takes one of these only
     int Size = 0;    // 0: any length
     std::function<QString(const QString&)> Form;
+    std::function<QString()> IfBlank;
     std::function<bool()> Check;
     std::function<void()> Entering;
     std::function<void()> Changed;
@@ -23,6 +45,8 @@ struct TypingRules {
 
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     QString Accepted(const QString& keys) const; // without the characters that it refuses
+    // What is wrong with a text that no value can be made of; empty: nothing.
+    QString Problem(const QString& typed) const;
     QString Describe() const { return Hint ? Hint() : QString(); }
     bool Offers() const { return List || Pick || Calendar; }
 };
@@ -47,6 +71,10 @@ public:
     // What the typed text becomes when the field is left, such as FormatPhone.
     Self& As(std::function<QString(const QString&)> form) {
         return Set([&] { rules.Form = std::move(form); });
+    }
+    // What the field becomes when it is left blank, such as ProcessingDate.
+    Self& IfBlank(std::function<QString()> text) {
+        return Set([&] { rules.IfBlank = std::move(text); });
     }
     // Runs when the field is left, after its text was put in form and stored. False, said with a message of
     // its own, keeps the user there. It never runs on the way to Cancel or Exit or to another window.
@@ -94,6 +122,7 @@ private:
     }
 };
 
+QString ProcessingDate(); // of the company, as a date field shows it
 QString DecimalText(double value, int decimals); // "1,234.500"
 
 // The line in which fields and cells are typed.
@@ -103,6 +132,7 @@ public:
     void Use(const TypingRules* newRules);
     void SetCharacters(int count); // its width
     int Characters() const { return characters; }
+    void Complete(); // the typed beginning to the first code in the list that begins so
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key
     std::function<bool(QKeyEvent*)> Key; // true: the key has been dealt with
@@ -120,6 +150,7 @@ protected:
 private:
     void ShowButton();
     const TypingRules* rules;
+    std::optional<CodeList> codes; // the list, while the focus stays
     QAction* button = nullptr;
     int characters = 0;
     bool clickedInto = false;

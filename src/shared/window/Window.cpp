@@ -35,16 +35,24 @@ private:
     int& number;
 };
 
-// Keeps the press of a key that has been dealt with from whatever has the focus.
-class KeySwallower : public QObject {
+// Keeps Alt and a letter from the field that has the focus, which would take the letter as text, and the
+// release of Alt from the menu bar, which would take the keys from then on.
+class AltSwallower : public QObject {
 public:
-    KeySwallower() : QObject(qApp) { qApp->installEventFilter(this); }
+    explicit AltSwallower(int key) : QObject(qApp), key(key) { qApp->installEventFilter(this); }
     bool eventFilter(QObject*, QEvent* event) override {
-        if (event->type() != QEvent::KeyPress) return false;
+        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+        const auto* pressed = static_cast<QKeyEvent*>(event);
+        const bool isPress = event->type() == QEvent::KeyPress;
+        if (isPress && pressed->key() == key && pressed->modifiers() == Qt::AltModifier) return true;
+        if (!isPress && pressed->key() != Qt::Key_Alt) return false;
         qApp->removeEventFilter(this);
         deleteLater();
-        return true;
+        return !isPress;
     }
+
+private:
+    int key;
 };
 
 } // namespace
@@ -313,6 +321,13 @@ QWidget* Window::NextInOrder(bool next) const {
     for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
          widget = widget->parentWidget())
         at = order.indexOf(widget);
+    // One that has just been disabled is no longer among them.
+    if (QWidget* from = focusWidget(); at < 0 && from && from != this && body->isAncestorOf(from))
+        for (QWidget* other = from; at < 0;) {
+            other = next ? other->nextInFocusChain() : other->previousInFocusChain();
+            if (other == from) break;
+            if (order.contains(other)) return other;
+        }
     if (at < 0) return next ? order.first() : order.last();
     return order[(at + (next ? 1 : order.size() - 1)) % order.size()];
 }
@@ -360,15 +375,18 @@ void Window::TurnPage(int step) {
 
 // Alt and a letter that is underlined here means this window, not a menu of the main window.
 bool Window::event(QEvent* event) {
-    if (event->type() != QEvent::ShortcutOverride || !PressMnemonic(static_cast<QKeyEvent*>(event)))
+    if (event->type() != QEvent::ShortcutOverride) return QWidget::event(event);
+    const auto* pressed = static_cast<QKeyEvent*>(event);
+    if (pressed->modifiers() != Qt::AltModifier || pressed->key() <= Qt::Key_Space ||
+        pressed->key() > Qt::Key_ydiaeresis)
         return QWidget::event(event);
+    new AltSwallower(pressed->key());
+    if (!PressMnemonic(pressed)) return QWidget::event(event);
     event->accept();
-    new KeySwallower;
     return true;
 }
 
 bool Window::PressMnemonic(const QKeyEvent* event) {
-    if (event->modifiers() != Qt::AltModifier) return false;
     const QKeySequence keys(event->keyCombination());
     const auto isMeant = [&keys](const QWidget* widget, const QString& text) {
         return widget && widget->isVisible() && QKeySequence::mnemonic(text) == keys;
@@ -399,6 +417,8 @@ void Window::keyPressEvent(QKeyEvent* event) {
             focusNextPrevChild(true);
         else if (defaultButton && defaultButton->isEnabled())
             defaultButton->click();
+        else if (defaultButton)
+            focusNextPrevChild(true);
         return;
     case Qt::Key_Escape:
         if (exitButton) exitButton->click();

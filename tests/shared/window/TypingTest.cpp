@@ -1,0 +1,156 @@
+#include "Windows.h"
+#include "shared/clsLock.h"
+
+namespace {
+
+class clsOrder : public Record {
+public:
+    explicit clsOrder(Database& database = CompanyDatabase()) : Record(database, "Orders", "clsOrder") {}
+    Field<QString> Number{this, "Number", 10, Key<10>};
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Vendor{this, "Vendor", 6, Key<6>};
+    Field<int> Account{this, "Account"};
+    Field<QDate> Date{this, "Date"};
+    Field<QString> Note{this, "Note", 30};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Number"}); }
+};
+
+// An order is numbered after its job, and a new one begins with a note.
+class frmOrder : public EntryWindow {
+public:
+    frmOrder() : EntryWindow(QStringLiteral("Orders")) { Edits(Order, QStringLiteral("M01S1F02")); }
+
+    clsOrder Order;
+    Entry& Job = Body().Code("fldJob", "Job", &Order.Job).BeforeKey();
+    Entry& Number = Body().Code("fldNumber", "Number", &Order.Number).Key();
+    Entry& Vendor = Body().Code("fldVendor", "Vendor", &Order.Vendor).List([] {
+        return CodeList{{"     1", "Ace Lumber"}, {"    10", "Best Concrete"}, {"ACME", "Acme Paint"}};
+    });
+    Entry& Account = Body().Number("fldAccount", "Account", &Order.Account).List([] {
+        return CodeList{{"1000", "Cash"}, {"1010", "Savings"}, {"2000", "Payables"}};
+    });
+    Entry& Date = Body().Date("fldDate", "Date", &Order.Date).IfBlank(ProcessingDate);
+    Entry& Note = Body().Text("fldNote", "Note", &Order.Note);
+    EntryGrid& Lines = Body().Grid("lstLines", 3);
+    GridColumn& Text = Lines.Text("Text");
+    GridColumn& Due = Lines.Date("Due").IfBlank(ProcessingDate);
+
+private:
+    bool OpenEntry() override {
+        if (!EntryWindow::OpenEntry()) return false;
+        Lines.SetRows({});
+        if (IsFound()) return true;
+        Note.SetText(QStringLiteral("As quoted"));
+        SetChanged();
+        return true;
+    }
+};
+
+class TypingTest : public WindowTest {
+protected:
+    TypingTest() {
+        LayoutSet set;
+        set.Add<clsOrder>();
+        set.CreateTables(CompanyDatabase());
+        auto* area = new QMdiArea;
+        main.setCentralWidget(area);
+        main.menuBar()->addMenu(QStringLiteral("&File"))->addAction(QStringLiteral("Nothing"));
+        main.resize(900, 700);
+        main.show();
+        main.activateWindow();
+        SetWorkArea(area);
+        window = &OpenWindow<frmOrder>();
+        Settle();
+    }
+    ~TypingTest() override {
+        delete window;
+        SetWorkArea(nullptr);
+    }
+    QMainWindow main;
+    QPointer<frmOrder> window;
+    clsOrder Stored;
+};
+
+} // namespace
+
+TEST_F(TypingTest, AnEntryIsOpenedByItsWindowAndSavedAsItWasFilledIn) {
+    ASSERT_TRUE(window->Lock.Take(QStringLiteral("T35P3Z4"))); // of the window, not of an entry
+    Type("12");
+    Press(Qt::Key_Return); // nothing can be saved yet: moves on
+    Type("5");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Shown(*window, "fldJob"), u"    12");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Stored.Read("=", "5"));
+    EXPECT_EQ(Stored.Job(), u"    12");
+    EXPECT_EQ(Stored.Note(), u"As quoted");
+    EXPECT_EQ(clsLock().RecordCount(), 1);
+
+    EXPECT_TRUE(window->OpenKey({QStringLiteral("5")}));
+    EXPECT_EQ(Focus(), window->Vendor.Widget());
+    EXPECT_FALSE(Find(*window, "btnSave").isEnabled());
+    TypeIn(*window, "fldNote", "Changed");
+    User.Expect("Save this entry?", AnswerCancel);
+    EXPECT_FALSE(window->OpenKey({QStringLiteral("6")}));
+    User.Expect("Save this entry?", AnswerYes);
+    EXPECT_TRUE(window->OpenKey({QStringLiteral("6")}));
+    EXPECT_EQ(Shown(*window, "fldNumber").trimmed(), u"6");
+    ASSERT_TRUE(Stored.Read("=", "5"));
+    EXPECT_EQ(Stored.Note(), u"Changed");
+}
+
+TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
+    window->OpenKey({QStringLiteral("5")});
+    TypeIn(*window, "fldDate", "8/1/10");
+    Press(Qt::Key_Tab);
+    TypeIn(*window, "fldDate", "13/45");
+    User.Expect("\"13/45\" is not a date.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus(), window->Date.Widget());
+    EXPECT_EQ(window->Order.Date(), QDate(2010, 8, 1));
+    Press(Qt::Key_Delete);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(window->Order.Date(), QDate(2010, 9, 15));
+
+    window->Lines.FocusHere();
+    Type("Beams");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010");
+    Type("99");
+    User.Expect("\"99\" is not a date.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(window->Lines.CurrentRow(), 0);
+    Press(Qt::Key_Delete);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010");
+}
+
+TEST_F(TypingTest, AltAndALetterMeanAButtonOrNothing) {
+    window->OpenKey({QStringLiteral("5")});
+    TypeIn(*window, "fldNote", "Keep");
+    window->Note.Focus();
+    QTest::keyClick(Focus(), Qt::Key_Q, Qt::AltModifier);
+    EXPECT_EQ(Shown(*window, "fldNote"), u"Keep");
+    Type("x"); // still there, not in the menu bar
+    EXPECT_TRUE(Shown(*window, "fldNote").endsWith(u'x'));
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Stored.RecordCount(), 1);
+    Type("6");
+    EXPECT_EQ(Shown(*window, "fldNumber"), u"6");
+}
+
+TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
+    struct Case {
+        const char *Field, *Typed, *Taken;
+    };
+    window->OpenKey({QStringLiteral("5")});
+    for (const Case& c : {Case{"fldVendor", "ac", "ACME"}, Case{"fldVendor", "1", "     1"},
+                          Case{"fldVendor", "ab", "AB"}, Case{"fldAccount", "2", "2000"},
+                          Case{"fldAccount", "101", "1010"}}) {
+        TypeIn(*window, c.Field, QString::fromLatin1(c.Typed));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(*window, c.Field), QString::fromLatin1(c.Taken)) << c.Typed;
+    }
+}
