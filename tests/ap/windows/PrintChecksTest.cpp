@@ -71,6 +71,7 @@ TEST_F(PrintChecksTest, WithoutAPrinterTheCheckIsShownAndStaysUnprinted) {
         shown->resize(1060, 1450);
         Picture(*shown, QStringLiteral("APCheck"));
         delete shown;
+        return; // the list holds its pop-ups too
     }
 }
 
