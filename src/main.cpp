@@ -94,7 +94,12 @@ int main(int argumentCount, char** arguments) {
         AppMsgBox(problem, StopIcon);
         return 1;
     }
-    if (!HasCompany()) return 0;
+    try {
+        if (!HasCompany()) return 0;
+    } catch (const DatabaseError& problem) {
+        AppMsgBox(problem.Text(), StopIcon);
+        return 1;
+    }
 
     frmTW window;
     copy.BringForward(&window);

@@ -97,6 +97,7 @@ OpenMonthArchive::~OpenMonthArchive() {
 bool StartMonthArchive() {
     const QString path = FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true));
     try {
+        // Its journal goes when the new one is made.
         if (QFileInfo::exists(path) && !QFile::remove(path))
             throw DatabaseError(0, QStringLiteral("The older file of that name cannot be removed."));
         PrepareArchive(path);

@@ -4,11 +4,14 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/data/Layouts.h"
+#include "shell/Opening.h"
 #include "shell/Settings.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <QSettings>
+#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <filesystem>
 #include <quazip/quazip.h>
@@ -19,19 +22,15 @@
 
 namespace {
 
-struct Failure {
-    QString Reason;
+struct Failure : DatabaseError {
+    explicit Failure(const QString& reason) : DatabaseError(0, reason) {}
 };
 
 template <class Work> QString ReasonOfFailure(const Work& work) {
     try {
         work();
-    } catch (const Failure& failure) {
-        return failure.Reason;
     } catch (const DatabaseError& problem) {
         return problem.Text();
-    } catch (const std::filesystem::filesystem_error& problem) {
-        return QString::fromLocal8Bit(problem.what());
     }
     return {};
 }
@@ -46,15 +45,20 @@ std::filesystem::path FilePath(const QString& path) {
 
 // In one step, also over an existing file.
 void Rename(const QString& from, const QString& to) {
-    std::filesystem::rename(FilePath(from), FilePath(to));
+    std::error_code problem;
+    std::filesystem::rename(FilePath(from), FilePath(to), problem);
+    if (problem)
+        throw Failure{QStringLiteral("%1 cannot be renamed: %2")
+                          .arg(Shown(from), QString::fromLocal8Bit(problem.message().c_str()))};
 }
 
-void WriteThrough(QFile& file) {
-    bool written = file.flush();
+void WriteThrough(const QString& path) {
+    QFile file(path);
+    bool written = file.open(QFile::ReadWrite);
 #ifdef Q_OS_UNIX
     written = written && fsync(file.handle()) == 0;
 #endif
-    if (!written) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(file.fileName()))};
+    if (!written) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(path))};
 }
 
 class Percentage {
@@ -139,87 +143,153 @@ void ReadArchive(const QString& file,
         throw damaged;
 }
 
-// A restore goes through two folders beside the company: unpacked and tested in the first, whose renaming to
-// the second is the moment from which the backup holds.
-QString RestoreFolder(const char* stage) {
+// A restore goes through folders beside the company: unpacked and tested in the first, whose renaming to the
+// second is the moment from which the backup holds. Renamed to the third it is done, and only to be deleted.
+QString RestorePath(const char* stage) {
     return QStringLiteral("%1/TW%2.%3")
         .arg(Session().DataPath)
         .arg(Session().Company, 3, 10, QLatin1Char('0'))
         .arg(QLatin1String(stage));
 }
 QString UnpackedFolder() {
-    return RestoreFolder("unpacked");
+    return RestorePath("unpacked");
 }
 QString AcceptedFolder() {
-    return RestoreFolder("restore");
+    return RestorePath("restore");
+}
+QString DoneFolder() {
+    return RestorePath("restored");
+}
+
+// Whoever shares the company can also lock its files.
+QString LockFile() {
+    const QString path = RestorePath("replacement");
+    QFile file(path);
+    if (!file.exists() && file.open(QFile::WriteOnly)) file.setPermissions(DataFilePermissions);
+    return path;
 }
 
 void Unpack(const QString& file, const QString& folder) {
     const QString company = CompanyFileName();
+    // The company is kept, and changed with a journal; what is unpacked is then written to its place.
+    qint64 room = QStorageInfo(folder).bytesAvailable() - 2 * QFileInfo(CompanyDatabasePath()).size();
     ReadArchive(file, [&](const QString& name, const std::function<QByteArray()>& next) {
         const bool isCompany = name.compare(company, Qt::CaseInsensitive) == 0;
-        if (!isCompany && !MonthOfArchive(name).isValid())
+        const QDate month = MonthOfArchive(name);
+        if (!isCompany && !month.isValid())
             throw Failure{QStringLiteral("%1 is not a backup of company %2 (it holds \"%3\").  Nothing has "
                                          "been changed.")
                               .arg(Shown(file))
                               .arg(Session().Company)
                               .arg(name)};
-        QFile unpacked(folder + u'/' + (isCompany ? company : name));
+        QFile unpacked(folder + u'/' + (isCompany ? company : GLArchiveFileName(month, false)));
         if (!unpacked.open(QFile::WriteOnly | QFile::NewOnly))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
-        for (QByteArray block = next(); !block.isEmpty(); block = next())
-            if (unpacked.write(block) != block.size())
-                throw Failure{QStringLiteral("%1 cannot be written.  The disk may be full.")
-                                  .arg(Shown(unpacked.fileName()))};
-        WriteThrough(unpacked);
+        for (QByteArray block = next(); !block.isEmpty(); block = next()) {
+            room -= 2 * block.size();
+            if (room < 0 || unpacked.write(block) != block.size())
+                throw Failure{QStringLiteral("There is not enough space left on the disk to restore the "
+                                             "backup.  Nothing has been changed.")};
+        }
     });
     if (!QFileInfo::exists(folder + u'/' + company))
         throw Failure{QStringLiteral("The backup %1 holds no company database.  Nothing has been changed.")
                           .arg(Shown(file))};
 }
 
+// Lets only sound files with our own tables pass, and brings them to the present layout.
 void Test(const QString& folder) {
     for (const QString& name : QDir(folder).entryList(QDir::Files)) {
+        const bool isCompany = name == CompanyFileName();
         Database unpacked(folder + u'/' + name);
-        if (!unpacked.IsSound())
-            throw Failure{
-                QStringLiteral("\"%1\" in the backup is damaged.  Nothing has been changed.").arg(name)};
-    }
-    Database company(folder + u'/' + CompanyFileName());
-    clsControlInfo information(company);
-    // The archives go where the restored settings look for them.
-    const QString archives = information.Read() ? information.ArchiveDataPath() : QString();
-    if (!archives.isEmpty() && !QFileInfo(ResolveDataPath(archives)).isDir()) {
-        information.ArchiveDataPath = QString();
-        information.Save();
+        const Value foreign = unpacked.QueryValue(
+            QStringLiteral("SELECT name FROM sqlite_master WHERE type IN ('trigger', 'view')"));
+        if (!foreign.IsNull() || !unpacked.IsSound() ||
+            (isCompany && !unpacked.HasTable(QStringLiteral("Control Information"))))
+            throw Failure{QStringLiteral(
+                              "\"%1\" in the backup is damaged or holds no books.  Nothing has been changed.")
+                              .arg(name)};
+        const LayoutSet& layout = isCompany ? CompanyLayout() : ArchiveLayout();
+        if (!layout.Matches(unpacked)) layout.Upgrade(unpacked);
     }
 }
 
-void Replace(const QString& source, const QString& target) {
-    const QString existing = FindFile(target);
-    if (QFileInfo::exists(existing)) {
-        try { // into the file itself, so that whoever opens it at this moment works on in the restored books
-            Database(existing).ReplaceContent(source);
-            return;
-        } catch (const DatabaseError& problem) {
-            if (problem.IsBusy()) throw;
-        }
+// Makes the unpacked books those of this company, and gives their name.
+QString Adopt(const QString& path, const QString& archives) {
+    Database company(path);
+    Transaction transaction(company);
+    clsControlInfo information(company);
+    if (!information.Read() || information.CompanyNumber() != Session().Company)
+        throw Failure{
+            QStringLiteral("The backup does not hold the books of company %1.  Nothing has been changed.")
+                .arg(Session().Company)};
+    information.ArchiveDataPath = archives;
+    information.Save();
+    transaction.Commit();
+    return information.CompanyName();
+}
+
+// A crash may have left a journal, which is played back here.
+bool OpensAsDatabase(const QString& path) {
+    try {
+        return Database(path).IsOpen();
+    } catch (const DatabaseError& problem) {
+        if (problem.IsBusy()) throw;
+        return false;
     }
-    const QString copy = target + QStringLiteral(".new");
-    QFile::remove(copy);
-    if (!QFile::copy(source, copy)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(copy))};
-    QFile written(copy);
-    if (written.open(QFile::ReadWrite)) WriteThrough(written);
-    written.close();
-    QFile::remove(existing + QStringLiteral("-journal")); // it would be played back into the restored file
-    Rename(copy, existing);
+}
+
+void KeepJournal(const QString& path, const QString& kept) {
+    const QString journal = QStringLiteral("-journal");
+    if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
+}
+
+// The first bytes of a database count its changes.
+bool HoldTheSame(const QString& one, const QString& other) {
+    QFile first(one), second(other);
+    if (first.size() != second.size() || !first.open(QFile::ReadOnly) || !second.open(QFile::ReadOnly) ||
+        !first.seek(100) || !second.seek(100))
+        return false;
+    while (!first.atEnd())
+        if (first.read(1 << 20) != second.read(1 << 20)) return false;
+    return true;
 }
 
 // Months that were opened after the backup will be processed again.
-void RemoveLaterArchives(const QString& folder, const QStringList& restored, const QDate& openMonth) {
-    for (const QString& name : MonthArchives(folder))
-        if (!restored.contains(name, Qt::CaseInsensitive) && MonthOfArchive(name) >= openMonth)
-            QFile::remove(folder + u'/' + name);
+void SetLaterArchivesAside(const QString& folder, const QStringList& restored, const QDate& openMonth,
+                           const QDateTime& time) {
+    for (const QString& name : MonthArchives(folder)) {
+        if (restored.contains(name, Qt::CaseInsensitive) || MonthOfArchive(name) < openMonth) continue;
+        const QString path = folder + u'/' + name, kept = KeptName(path, "replaced", time);
+        OpensAsDatabase(path);
+        KeepJournal(path, kept);
+        Rename(path, kept);
+    }
+}
+
+void PutInPlace() {
+    const QDir accepted(AcceptedFolder());
+    if (!accepted.exists()) return; // somebody else has done it
+    const QString source = accepted.filePath(CompanyFileName());
+    const QDateTime time = QFileInfo(source).lastModified(); // the same when it is done again after a crash
+    QStringList names = accepted.entryList(QDir::Files);
+    names.removeAll(CompanyFileName());
+    QString archives;
+    QDate openMonth;
+    {
+        Database company(source, Database::ReadOnly);
+        clsControlInfo information(company);
+        if (information.Read()) openMonth = information.EarliestGLPostingDate();
+        archives = ResolveDataPath(information.ArchiveDataPath());
+    }
+    const auto replace = [&](const QString& from, const QString& to) {
+        ReplaceDatabase(from, to, KeptName(to, "replaced", time));
+    };
+    for (const QString& month : std::as_const(names))
+        replace(accepted.filePath(month), archives + u'/' + month);
+    if (openMonth.isValid()) SetLaterArchivesAside(archives, names, openMonth, time);
+    replace(source, CompanyDatabasePath());
+    AbandonRestore();
 }
 
 QString ActivityFile() {
@@ -262,6 +332,9 @@ QString LatestBackup() {
 
 QString MakeBackup(const QString& folder) {
     return ReasonOfFailure([&] {
+        if (!ControlInfo().Read())
+            throw Failure{QStringLiteral("The company has no Control Information.  Please save it before you "
+                                         "make a backup.")};
         const QString archives = ResolveDataPath(ControlInfo().ArchiveDataPath());
         if (!QFileInfo(archives).isDir())
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
@@ -293,9 +366,7 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("%1 cannot be written.  The disk may be full.").arg(Shown(fresh))};
         progress.Show(0.9);
 
-        QFile written(fresh);
-        if (written.open(QFile::ReadWrite)) WriteThrough(written);
-        written.close();
+        WriteThrough(fresh);
         ReadArchive(fresh, [](const QString&, const std::function<QByteArray()>& next) {
             while (!next().isEmpty()) {
             }
@@ -306,47 +377,103 @@ QString MakeBackup(const QString& folder) {
     });
 }
 
+QString ArchivePath() {
+    try {
+        return Database(CompanyDatabasePath(), Database::ReadOnly)
+            .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""))
+            .ToText();
+    } catch (const DatabaseError&) {
+        return {};
+    }
+}
+
 QString RestoreBackup(const QString& file) {
-    return ReasonOfFailure([&] {
-        Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 3);
-        QDir(UnpackedFolder()).removeRecursively();
-        if (!QDir().mkpath(UnpackedFolder()))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(UnpackedFolder()))};
-        try {
-            Unpack(FindFile(file), UnpackedFolder());
+    QString failure = ReasonOfFailure([&] {
+        const FileReplacement replacement;
+        const QString unpacked = UnpackedFolder(), archives = ArchivePath();
+        QDir(unpacked).removeRecursively();
+        if (!QDir().mkpath(unpacked) ||
+            !QFile::setPermissions(unpacked, DataFilePermissions | QFile::ExeOwner | QFile::ExeGroup))
+            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
+        QString name;
+        {
+            Progress progress(QStringLiteral("Testing %1").arg(Shown(file)), 2);
+            Unpack(FindFile(file), unpacked);
             progress.Advance();
-            Test(UnpackedFolder());
+            Test(unpacked);
+            name = Adopt(unpacked + u'/' + CompanyFileName(),
+                         QFileInfo(ResolveDataPath(archives)).isDir() ? archives : QString());
             progress.Advance();
-        } catch (...) {
-            QDir(UnpackedFolder()).removeRecursively();
-            throw;
         }
+        if (name.compare(Session().CompanyName, Qt::CaseInsensitive) != 0 &&
+            AppMsgBox(QStringLiteral("The backup holds the books of \"%1\", and this company is \"%2\".\n\n"
+                                     "Restore it nevertheless?")
+                          .arg(name, Session().CompanyName),
+                      YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+            throw Failure{QStringLiteral("Nothing has been changed.")};
+        if (const QStringList others = OthersAtWork(); !others.isEmpty())
+            throw Failure{QStringLiteral("%1 must exit the company first.  Nothing has been changed.")
+                              .arg(others.join(QStringLiteral(", ")))};
+        for (const QString& part : QDir(unpacked).entryList(QDir::Files))
+            WriteThrough(unpacked + u'/' + part);
+
+        Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 1);
         CompanyDatabase().Close();
-        QDir(AcceptedFolder()).removeRecursively();
-        Rename(UnpackedFolder(), AcceptedFolder());
-        FinishRestore();
+        AbandonRestore();
+        Rename(unpacked, AcceptedFolder());
+        PutInPlace();
         progress.Advance();
     });
+    if (!failure.isEmpty()) QDir(UnpackedFolder()).removeRecursively();
+    return failure;
 }
 
 void FinishRestore() {
-    const QDir accepted(AcceptedFolder());
-    if (!accepted.exists()) return;
-    QStringList names = accepted.entryList(QDir::Files);
-    QString archives;
-    QDate openMonth;
-    {
-        Database company(accepted.filePath(CompanyFileName()), Database::ReadOnly);
-        clsControlInfo information(company);
-        if (information.Read()) openMonth = information.EarliestGLPostingDate();
-        archives = ResolveDataPath(information.ArchiveDataPath());
+    QDir(DoneFolder()).removeRecursively();
+    if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder())) return;
+    const FileReplacement replacement;
+    QDir(UnpackedFolder()).removeRecursively();
+    PutInPlace();
+}
+
+void AbandonRestore() {
+    if (!QFileInfo::exists(AcceptedFolder())) return;
+    QDir(DoneFolder()).removeRecursively();
+    Rename(AcceptedFolder(), DoneFolder());
+    QDir(DoneFolder()).removeRecursively();
+}
+
+FileReplacement::FileReplacement() : file(LockFile(), Database::Create), held(file) {}
+
+QString KeptName(const QString& path, const char* why, const QDateTime& time) {
+    const QFileInfo file(path);
+    return QStringLiteral("%1/%2-%3-%4.%5")
+        .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why),
+             time.toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz")), file.suffix());
+}
+
+void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
+    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
+    const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
+    if (isDatabase && HoldTheSame(source, existing)) return;
+    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept)) {
+        if (!CopyWhole(existing, kept))
+            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(kept))};
+        WriteThrough(kept);
     }
-    names.removeAll(CompanyFileName());
-    for (const QString& month : std::as_const(names))
-        Replace(accepted.filePath(month), archives + u'/' + month);
-    if (openMonth.isValid()) RemoveLaterArchives(archives, names, openMonth);
-    Replace(accepted.filePath(CompanyFileName()), CompanyDatabasePath());
-    QDir(AcceptedFolder()).removeRecursively();
+    if (isDatabase) {
+        try { // into the file itself, so that whoever opens it at this moment works on in the new books
+            Database(existing).ReplaceContent(source);
+            return;
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy()) throw;
+        }
+    }
+    QFile::remove(copy);
+    if (!CopyWhole(source, copy)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(copy))};
+    WriteThrough(copy);
+    KeepJournal(existing, kept);
+    Rename(copy, existing);
 }
 
 QStringList MonthArchives(const QString& folder) {

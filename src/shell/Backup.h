@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QString>
+#include "shared/data/Database.h"
+#include <QDateTime>
 
 // Backups of the session's company: its database and its month archives in "TWDATA" + number + ".Zip".
 
@@ -13,11 +14,32 @@ QString LatestBackup(); // the one that was made last, also when the company can
 // The books are copied as they stand at one moment, and the archive is read back before it replaces the one
 // made earlier.
 QString MakeBackup(const QString& folder);
-// Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked
-// and found sound; from then on the replacement is finished even if the computer stops, at the next opening.
-// The company database is closed for it and not opened again.
+// Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked,
+// found sound and brought to the present layout; from then on the replacement is finished even if the
+// computer stops, at the next opening. The company database is closed for it and not opened again. What is
+// replaced stays under another name.
 QString RestoreBackup(const QString& file);
-void FinishRestore(); // what a restore that was cut short has left to do
+void FinishRestore();  // what a restore that was cut short has left to do; throws DatabaseError
+void AbandonRestore(); // it is never finished
+
+// Where the company's month archives lie by its control information, also when it is not open; blank when
+// that cannot be read.
+QString ArchivePath();
+
+// Held while files of the company are replaced, by one program at a time. It ends with the program.
+class FileReplacement {
+public:
+    FileReplacement();
+
+private:
+    Database file;
+    Transaction held;
+};
+// A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
+// it can be done again.
+void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
+QString KeptName(const QString& path, const char* why,
+                 const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
 
 QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
 

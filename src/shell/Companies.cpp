@@ -67,6 +67,8 @@ void RegisterSampleCompanies() {
 
 QString CreateCompany(const NewCompany& company) {
     const QString file = company.DataFolder + u'/' + CompanyFile(company.Number);
+    if (company.DataFolder.size() > clsCompany().DataPath.Size())
+        return QStringLiteral("The name of the folder is too long.");
     if (!QDir().mkpath(company.DataFolder))
         return QStringLiteral("The folder %1 cannot be made.")
             .arg(QDir::toNativeSeparators(company.DataFolder));
@@ -83,6 +85,7 @@ QString CreateCompany(const NewCompany& company) {
         FillControlInformation(database, company);
         SeedCostClasses(database);
         database.Close();
+        QFile::remove(file + QStringLiteral("-journal")); // of a company that was here before
         if (!QFile::rename(unfinished, file))
             return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
         Security().Register(company.Number, company.Name, company.DataFolder);
@@ -101,17 +104,15 @@ QString DeleteCompany(int number) {
     if (const QStringList users = OthersAtWork(); !users.isEmpty())
         return QStringLiteral("%1 must exit the company first.").arg(users.join(QStringLiteral(", ")));
     const QString file = CompanyDatabasePath();
-    QString archives = Session().DataPath;
-    try {
-        Database database(file, Database::ReadOnly);
-        clsControlInfo information(database);
-        if (information.Read()) archives = ResolveDataPath(information.ArchiveDataPath());
-    } catch (const DatabaseError&) { // damaged or gone: its archives lie where they usually do
-    }
+    const QString archives = ResolveDataPath(ArchivePath());
     Security().Remove(number);
-    for (const QString& month : MonthArchives(archives)) QFile::remove(archives + u'/' + month);
-    QFile::remove(file + QStringLiteral("-journal"));
-    if (QFileInfo::exists(file) && !QFile::remove(file))
-        return QStringLiteral("%1 cannot be deleted.").arg(QDir::toNativeSeparators(file));
+    AbandonRestore();
+    QStringList files{file};
+    for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
+    for (const QString& name : std::as_const(files)) {
+        if (QFileInfo::exists(name) && !QFile::remove(name))
+            return QStringLiteral("%1 cannot be deleted.").arg(QDir::toNativeSeparators(name));
+        QFile::remove(name + QStringLiteral("-journal"));
+    }
     return {};
 }

@@ -66,11 +66,20 @@ void ReleaseLeftLocks() {
 OpeningResult OpenDatabase() {
     FinishRestore();
     const QString path = CompanyDatabasePath();
+    const QFileInfo folder(Session().DataPath);
+    if (!folder.isDir() || !folder.isReadable() || !folder.isExecutable())
+        return {Opened::Failed,
+                QStringLiteral("The folder %1 cannot be reached.  Please check the network connection.")
+                    .arg(QDir::toNativeSeparators(Session().DataPath))};
     if (!QFileInfo::exists(path))
-        return {Opened::NoFile,
-                QStringLiteral("The company's data file %1 is missing.").arg(QDir::toNativeSeparators(path))};
+        return {Opened::NoFile, QStringLiteral("The company's data file %1 is missing.  Please check the "
+                                               "network connection first.")
+                                    .arg(QDir::toNativeSeparators(path))};
     Database& company = CompanyDatabase();
     company.Open(path);
+    if (!company.HasTable(QStringLiteral("Control Information")))
+        return {Opened::NoBooks, QStringLiteral("The company's data file %1 is damaged: it holds no books.")
+                                     .arg(QDir::toNativeSeparators(path))};
     if (EndedAbnormally() && company.QueryValue(QStringLiteral("PRAGMA quick_check(1)")).ToText() != u"ok")
         throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The data file is damaged."));
     if (CompanyLayout().Matches(company)) return {};

@@ -18,9 +18,10 @@ bool CheckPassword(int company, const QString& user, const QString& password);
 
 enum class Opened {
     Yes,
-    NoFile,
+    NoFile,           // to be restored
     InUse,            // locked as a whole, or others work in a company that must be converted first
     Damaged,          // to be repaired or restored
+    NoBooks,          // so damaged that only a restore helps: it holds no company at all
     Failed,           // any other problem with the file
     LoggedInHere,     // the user works in it already, on this computer
     LoggedInElsewhere // the same on another one, or that computer stopped without logging out

@@ -2,10 +2,10 @@
 
 #include "shared/Messages.h"
 #include "shared/Session.h"
-#include "shared/data/Database.h"
+#include "shared/data/Layouts.h"
+#include "shell/Backup.h"
 #include <QDir>
 #include <QFileInfo>
-#include <filesystem>
 
 namespace {
 
@@ -17,8 +17,16 @@ QString Quoted(QString name) {
 // next place where reading succeeds.
 class TableRescue {
 public:
-    TableRescue(Database& damaged, Database& fresh, const QString& table)
-        : damaged(damaged), fresh(fresh), table(Quoted(table)) {}
+    TableRescue(Database& damaged, Database& fresh, const QString& table, const QStringList& columns)
+        : damaged(damaged), fresh(fresh), table(Quoted(table)) {
+        QStringList places;
+        for (const QString& column : columns) {
+            names << Quoted(column);
+            places << QStringLiteral("?");
+        }
+        insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
+                     .arg(this->table, names.join(u','), places.join(u','));
+    }
 
     bool Run() { // false: rows were lost
         qint64 last = std::numeric_limits<qint64>::min();
@@ -34,7 +42,7 @@ public:
                 continue;
             }
             if (rows.IsEmpty()) return complete;
-            for (const Values& row : rows) Write(rows.Columns(), row);
+            for (const Values& row : rows) Write(row.mid(1));
             last = rows[rows.Count() - 1][0].ToInt();
             size = std::min(500, size * 2);
         }
@@ -45,9 +53,8 @@ private:
         failed = false;
         try {
             return damaged.Query(
-                QStringLiteral("SELECT rowid AS rowid, * FROM %1 NOT INDEXED WHERE rowid > ? ORDER BY rowid "
-                               "LIMIT ?")
-                    .arg(table),
+                QStringLiteral("SELECT rowid, %2 FROM %1 NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT ?")
+                    .arg(table, names.join(u',')),
                 {after, count});
         } catch (const DatabaseError&) {
             failed = true;
@@ -73,16 +80,9 @@ private:
         return true;
     }
 
-    void Write(const QStringList& columns, const Values& row) {
-        QStringList names, places;
-        for (const QString& column : columns) {
-            names << Quoted(column);
-            places << QStringLiteral("?");
-        }
+    void Write(const Values& row) {
         try {
-            fresh.Execute(QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
-                              .arg(table, names.join(u','), places.join(u',')),
-                          row);
+            fresh.Execute(insert, row);
         } catch (const DatabaseError&) {
             complete = false;
         }
@@ -90,23 +90,39 @@ private:
 
     Database& damaged;
     Database& fresh;
-    QString table;
+    QString table, insert;
+    QStringList names;
     bool failed = false, complete = true;
 };
 
-// The names of the tables that lost rows.
+// Numbers once given away stay taken, also those of lost rows.
+void KeepNumber(Database& damaged, Database& fresh, const QString& table) {
+    const auto last = [&table](Database& database) {
+        try {
+            return database
+                .QueryValue(QStringLiteral("SELECT seq FROM sqlite_sequence WHERE name = ?"), {table})
+                .ToInt();
+        } catch (const DatabaseError&) { // not readable, or none of its tables counted
+            return qint64(0);
+        }
+    };
+    const qint64 taken = last(damaged), left = last(fresh);
+    if (taken <= left) return;
+    fresh.Execute(QStringLiteral("DELETE FROM sqlite_sequence WHERE name = ?"), {table});
+    fresh.Execute(QStringLiteral("INSERT INTO sqlite_sequence(name, seq) VALUES(?, ?)"), {table, taken});
+}
+
+// Only rows come out of the damaged file, never its own definitions. Gives the tables that lost some.
 QStringList Rescue(Database& damaged, Database& fresh) {
-    const Rows parts = damaged.Query(QStringLiteral(
-        "SELECT type, name, sql FROM sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' "
-        "ORDER BY type DESC")); // tables before their indexes
     fresh.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
     Transaction transaction(fresh);
-    for (const Values& part : parts) fresh.ExecuteScript(part[2].ToText());
+    CompanyLayout().CreateTables(fresh);
+    const auto tables = CommonColumns(damaged, fresh, QStringLiteral("main"));
     QStringList incomplete;
-    Progress progress(QStringLiteral("Reading the damaged data file"), parts.Count());
-    for (const Values& part : parts) {
-        if (part[0].ToText() == u"table" && !TableRescue(damaged, fresh, part[1].ToText()).Run())
-            incomplete << part[1].ToText();
+    Progress progress(QStringLiteral("Reading the damaged data file"), int(tables.size()));
+    for (const auto& [table, columns] : tables) {
+        if (!TableRescue(damaged, fresh, table, columns).Run()) incomplete << table;
+        KeepNumber(damaged, fresh, table);
         progress.Advance();
     }
     fresh.Execute(QStringLiteral("DELETE FROM Locks"));
@@ -114,24 +130,19 @@ QStringList Rescue(Database& damaged, Database& fresh) {
     return incomplete;
 }
 
-QString KeptName(const QString& path) {
-    const QFileInfo file(path);
-    return QStringLiteral("%1/%2-damaged-%3.MDB")
-        .arg(file.absolutePath(), file.completeBaseName(),
-             QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss")));
-}
-
 RepairResult Rebuild(const QString& path) {
-    const QString rebuilt = path + QStringLiteral(".new"), kept = KeptName(path);
+    const QString rebuilt = path + QStringLiteral(".new"),
+                  kept = KeptName(path, "damaged", QDateTime::currentDateTime());
     QFile::remove(rebuilt);
     QStringList incomplete;
     {
         Database damaged(path), fresh(rebuilt, Database::Create);
+        if (!damaged.HasTable(QStringLiteral("Control Information")))
+            throw DatabaseError(0, QStringLiteral("It holds no books."));
         incomplete = Rescue(damaged, fresh);
     }
-    if (!QFile::copy(path, kept))
-        return {false, QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(kept))};
-    std::filesystem::rename(rebuilt.toStdU16String(), path.toStdU16String());
+    ReplaceDatabase(rebuilt, path, kept);
+    QFile::remove(rebuilt);
     const QString lost =
         incomplete.isEmpty()
             ? QStringLiteral("All records could be read.")
@@ -157,7 +168,9 @@ bool IsSound(const QString& path) {
 
 RepairResult RepairCompany() {
     const QString path = CompanyDatabasePath();
+    CompanyDatabase().Close();
     try {
+        const FileReplacement replacement;
         if (!IsSound(path)) return Rebuild(path);
         Progress progress(QStringLiteral("Compacting the data file"), 1);
         const qint64 before = QFileInfo(path).size();
@@ -170,7 +183,5 @@ RepairResult RepairCompany() {
     } catch (const DatabaseError& problem) {
         return {false, QStringLiteral("The data file cannot be repaired: %1\n\nRestore the latest backup.")
                            .arg(problem.Text())};
-    } catch (const std::filesystem::filesystem_error& problem) {
-        return {false, QString::fromLocal8Bit(problem.what())};
     }
 }

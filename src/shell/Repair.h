@@ -7,5 +7,5 @@ struct RepairResult {
     QString Report; // what was found and done
 };
 // Tests the session's company database and compacts it. A damaged one is rebuilt from all rows that can still
-// be read, and kept beside the new one.
+// be read, and kept beside the new one. The shared connection to it is closed.
 RepairResult RepairCompany();

@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QSettings>
 #include <sodium.h>
+#include <sqlite3.h>
 
 namespace {
 
@@ -18,6 +19,16 @@ const LayoutSet& StoreLayout() {
         return set;
     }();
     return tables;
+}
+
+void CreateStore(const QString& file) {
+    const QString unfinished = file + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    Database store(unfinished, Database::Create);
+    StoreLayout().CreateTables(store);
+    store.Close();
+    QFile::setPermissions(unfinished, DataFilePermissions);
+    QFile::rename(unfinished, file);
 }
 
 const QString FolderKey = QStringLiteral("TWWin/User");
@@ -85,14 +96,13 @@ QString clsSecurity::Open() {
         return QStringLiteral("The TW.INI file is missing or corrupted");
     const QString file = FindFile(folder.absoluteFilePath(QStringLiteral("TWUser.mdb")));
     try {
-        if (QFileInfo::exists(file)) {
-            UserStore().Open(file);
-            if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
-        } else {
-            UserStore().Open(file, Database::Create);
-            QFile::setPermissions(file, DataFilePermissions);
-            StoreLayout().CreateTables(UserStore());
-        }
+        if (!QFileInfo::exists(file)) CreateStore(file);
+        UserStore().Open(file);
+        if (!UserStore().HasTable(QStringLiteral("Users")) || !UserStore().IsSound())
+            throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The file of the users and companies, %1, is "
+                                                               "damaged.  Please put a copy in its place.")
+                                                    .arg(QDir::toNativeSeparators(file)));
+        if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
     } catch (const DatabaseError& problem) {
         UserStore().Close();
         return problem.Text();

@@ -1,5 +1,7 @@
 #include "Program.h"
 
+#include "gl/GLArchive.h"
+#include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
@@ -90,6 +92,17 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
     EXPECT_TRUE(Security().Users(7).isEmpty());
+    company.DataFolder = InData("x/") + QString(250, u'x');
+    EXPECT_TRUE(CreateCompany(company).contains(u"too long"));
+}
+
+TEST_F(ProgramTest, ADamagedUsersFileIsRefused) {
+    UserStore().Close();
+    QByteArray file = Content(InData("TWUser.mdb"));
+    WriteFile(InData("TWUser.mdb"), file.replace(4096, 4096, QByteArray(4096, '\xff')));
+    EXPECT_NE(Security().Open(), QString());
+    WriteFile(InData("TWUser.mdb"), {});
+    EXPECT_NE(Security().Open(), QString());
 }
 
 TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
@@ -107,6 +120,97 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     EXPECT_EQ(Name(), u"before");
     EXPECT_TRUE(Database(InData("Sep10-2.mdb")).HasTable(QStringLiteral("GL Postings")));
     EXPECT_FALSE(QFile::exists(InData("Oct10-2.mdb")));
+    for (const char* kept : {"TW002-replaced-*.MDB", "Sep10-2-replaced-*.mdb", "Oct10-2-replaced-*.mdb"})
+        EXPECT_EQ(QDir(UserDataFolder()).entryList({QString::fromLatin1(kept)}).size(), 1) << kept;
+}
+
+TEST_F(CompanyFileTest, WhatCannotBeOpenedIsToldFromWhatIsLost) {
+    CompanyDatabase().ExecuteScript(
+        QStringLiteral("CREATE TABLE Future(Number INTEGER) STRICT; INSERT INTO Future VALUES(1);"));
+    EndSession();
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Failed) << "a newer program's books";
+    WriteFile(InData("TW002.MDB"), {});
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::NoBooks);
+    WriteFile(InData("TW002.MDB"), Content(InData("Sep10-2.mdb")));
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::NoBooks);
+    EXPECT_EQ(Content(InData("TW002.MDB")), Content(InData("Sep10-2.mdb")));
+    QFile::remove(InData("TW002.MDB"));
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::NoFile);
+    clsCompany company;
+    ASSERT_TRUE(company.Read("=", 2));
+    company.DataPath = "unmounted";
+    company.Save();
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Failed);
+}
+
+TEST_F(CompanyFileTest, WithoutControlInformationThereIsNoBackup) {
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"Control Information\""));
+    EXPECT_NE(MakeBackup(BackupFolder()), QString());
+    EXPECT_EQ(LatestBackup(), QString());
+}
+
+TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
+    const QByteArray good = Content(InData("TW002.MDB"));
+    for (const char* change :
+         {"CREATE TRIGGER Evil AFTER DELETE ON Locks BEGIN DELETE FROM \"GL Accounts\"; END",
+          "CREATE VIEW Evil AS SELECT 1", "CREATE TABLE Future AS SELECT 1 AS Number",
+          "UPDATE \"Control Information\" SET \"Company number\" = 3"}) {
+        CompanyDatabase().Execute(QString::fromLatin1(change));
+        ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+        EndSession();
+        WriteFile(InData("TW002.MDB"), good);
+        Open();
+        EXPECT_NE(RestoreBackup(LatestBackup()), QString()) << change;
+        EXPECT_TRUE(CompanyDatabase().IsOpen());
+    }
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    Session().CompanyName = QStringLiteral("Oak & Sons");
+    User.Expect(QStringLiteral("\"Demonstration Company, Inc.\", and this company is \"Oak & Sons\""),
+                AnswerNo);
+    EXPECT_NE(RestoreBackup(LatestBackup()), QString());
+    EXPECT_EQ(Name(), u"after");
+}
+
+TEST_F(CompanyFileTest, AnOlderBackupIsRestoredIntoThePresentArchiveFolder) {
+    ASSERT_TRUE(QDir().mkpath(InData("elsewhere")));
+    ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("elsewhere/Oct10-2.mdb")));
+    CompanyDatabase().Execute(QStringLiteral("ALTER TABLE \"GL Accounts\" DROP COLUMN \"Blank lines\""));
+    ControlInfo().Update([](clsControlInfo& information) { information.ArchiveDataPath = "elsewhere"; });
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    ControlInfo().Update([](clsControlInfo& information) { information.ArchiveDataPath = ""; });
+    ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
+    EXPECT_TRUE(QFile::exists(InData("elsewhere/Oct10-2.mdb")));
+    EXPECT_TRUE(QFile::exists(InData("Oct10-2.mdb")));
+    Open();
+    EXPECT_EQ(ControlInfo().ArchiveDataPath(), QString());
+    EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
+}
+
+TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLaterArchive) {
+    const QString archive = InData("Sep10-2.mdb"), journal = archive + QStringLiteral("-journal");
+    const auto crash = [&] {
+        const pid_t crashing = fork();
+        if (crashing == 0) {
+            Database half(archive);
+            half.ExecuteScript(QStringLiteral(
+                "PRAGMA cache_spill = ON; PRAGMA cache_size = 1; BEGIN; CREATE TABLE Big(Text TEXT);"
+                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
+                "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
+                "UPDATE \"GL Postings\" SET Amount = 0;"));
+            _exit(0);
+        }
+        waitpid(crashing, nullptr, 0);
+        ASSERT_TRUE(QFile::exists(journal));
+    };
+    crash();
+    EXPECT_EQ(MakeBackup(BackupFolder()), QString());
+    EXPECT_FALSE(QFile::exists(journal));
+    crash();
+    ASSERT_TRUE(StartMonthArchive());
+    Database fresh(archive);
+    EXPECT_TRUE(fresh.IsSound());
+    EXPECT_EQ(clsGLPosting(fresh).RecordCount(), 0);
 }
 
 TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
@@ -138,14 +242,15 @@ TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
     Open();
     EXPECT_EQ(Name(), u"restored");
     EXPECT_FALSE(QFile::exists(InData("TW002.restore")));
+    EXPECT_FALSE(QFile::exists(InData("TW002.restored")));
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
-    CompanyDatabase().ExecuteScript(
-        QStringLiteral("CREATE TABLE Big(Number INTEGER PRIMARY KEY, Text TEXT) STRICT;"
-                       "CREATE INDEX ByText ON Big(Text);"
-                       "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)"
-                       "INSERT INTO Big SELECT i, 'row ' || i || hex(zeroblob(40)) FROM n;"));
+    CompanyDatabase().ExecuteScript(QStringLiteral(
+        "CREATE TRIGGER Evil AFTER INSERT ON \"JC Projects\" BEGIN DELETE FROM \"GL Accounts\"; END;"
+        "DELETE FROM \"JC Projects\";"
+        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)"
+        "INSERT INTO \"JC Projects\"(Project, Name) SELECT i, 'row ' || i || hex(zeroblob(40)) FROM n;"));
     EndSession();
     QByteArray file = Content(InData("TW002.MDB"));
     const qsizetype page = file.indexOf("row 2500") / 4096 * 4096;
@@ -155,11 +260,14 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
     NoteActivity(); // after a crash the file is tested
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     const RepairResult result = RepairCompany();
-    EXPECT_TRUE(result.Done && result.Report.contains(u"Big")) << qPrintable(result.Report);
+    EXPECT_TRUE(result.Done && result.Report.contains(u"JC Projects")) << qPrintable(result.Report);
     Open();
-    const qint64 left = CompanyDatabase().QueryValue(QStringLiteral("SELECT count(*) FROM Big")).ToInt();
+    const qint64 left =
+        CompanyDatabase().QueryValue(QStringLiteral("SELECT count(*) FROM \"JC Projects\"")).ToInt();
     EXPECT_GT(left, 4900);
     EXPECT_LT(left, 5000);
+    EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()))
+        << "the damaged file's own definitions came along";
     EndSession();
     EXPECT_NE(StartSession(2, SystemManager).State, Opened::Damaged);
 }

@@ -83,9 +83,10 @@ void Database::Open(const QString& path, Mode mode) {
     Close();
     const bool memory = path == InMemory();
     fileName = memory || mode == Create ? path : FindFile(path);
-    const int flags = mode == ReadOnly
-                          ? SQLITE_OPEN_READONLY
-                          : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
+    // What a crash left half written can only be undone by somebody who may write.
+    const bool onlyReads = mode == ReadOnly && !QFileInfo::exists(fileName + QStringLiteral("-journal"));
+    const int flags = onlyReads ? SQLITE_OPEN_READONLY
+                                : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
     const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
     if (code != SQLITE_OK) {
         const DatabaseError problem = Problem(code);

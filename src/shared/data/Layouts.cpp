@@ -66,6 +66,8 @@ QStringList ColumnNames(Database& database, const QString& table, const QString&
     return names;
 }
 
+const QString OwnNames = QStringLiteral("name NOT LIKE 'sqlite%' AND name NOT LIKE 'Tmp%'");
+
 // A file of a newer program must not lose what this one does not know.
 void RefuseUnknown(Database& database, const QString& table, const QStringList& columns) {
     QString filled = QStringLiteral("SELECT 1 FROM main.%1").arg(Quoted(table));
@@ -187,26 +189,32 @@ void LayoutSet::CreateTables(Database& database) const {
 
 bool LayoutSet::Matches(Database& database) const {
     QSet<QString> present;
-    for (const Values& row : database.Query(QStringLiteral("SELECT sql FROM main.sqlite_master")))
+    for (const Values& row : database.Query(
+             QStringLiteral("SELECT sql FROM main.sqlite_master WHERE sql IS NOT NULL AND ") + OwnNames))
         present.insert(row[0].ToText());
     const QStringList expected = Definitions();
-    return std::all_of(expected.begin(), expected.end(),
-                       [&](const QString& definition) { return present.contains(definition); });
+    return present == QSet<QString>(expected.begin(), expected.end());
+}
+
+QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& to, const QString& schema) {
+    QList<std::pair<QString, QStringList>> tables;
+    for (const Values& row : from.Query(
+             QStringLiteral("SELECT name FROM main.sqlite_master WHERE type = 'table' AND ") + OwnNames)) {
+        const QString table = row[0].ToText();
+        QStringList common, unknown;
+        const QStringList wanted = ColumnNames(to, table, schema);
+        for (const QString& column : ColumnNames(from, table, QStringLiteral("main")))
+            (wanted.contains(column, Qt::CaseInsensitive) ? common : unknown) << column;
+        if (!unknown.isEmpty()) RefuseUnknown(from, table, wanted.isEmpty() ? QStringList() : unknown);
+        if (!common.isEmpty()) tables.append({table, common});
+    }
+    return tables;
 }
 
 void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
     const QString target = QString::fromUtf8(attached);
     Transaction transaction(from);
-    for (const Values& row :
-         from.Query(QStringLiteral("SELECT name FROM main.sqlite_master WHERE type = 'table' AND name NOT "
-                                   "LIKE 'sqlite%' AND name NOT LIKE 'Tmp%'"))) {
-        const QString table = row[0].ToText();
-        QStringList common, unknown;
-        const QStringList wanted = ColumnNames(from, table, target);
-        for (const QString& column : ColumnNames(from, table, QStringLiteral("main")))
-            (wanted.contains(column, Qt::CaseInsensitive) ? common : unknown) << column;
-        if (!unknown.isEmpty()) RefuseUnknown(from, table, wanted.isEmpty() ? QStringList() : unknown);
-        if (common.isEmpty()) continue;
+    for (const auto& [table, common] : CommonColumns(from, from, target)) {
         const QString columns = u'"' + common.join(QStringLiteral("\",\"")) + u'"';
         from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) SELECT %3 FROM main.%2")
                          .arg(target, Quoted(table), columns));

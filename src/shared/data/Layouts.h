@@ -14,7 +14,7 @@ public:
     }
     void CreateTables(Database& database) const;
     std::unique_ptr<Record> Find(const QString& table, Database& database) const; // null: no such table
-    bool Matches(Database& database) const; // every table and index is as its class tells
+    bool Matches(Database& database) const; // the tables and indexes are those that the classes tell
 
     // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
     // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones.
@@ -27,6 +27,10 @@ private:
 
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
 };
+
+// The tables of a file with those of their columns that the other file has too. Refuses a file with data for
+// which that one has no place.
+QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& to, const QString& schema);
 
 // The table of one record class in an attached file, without its parents.
 void CreateTable(Database& database, const Record& record, const QByteArray& attached);

@@ -251,6 +251,8 @@ Requirements RequirementsOf(const QString& item) {
         {"mnuCBCertificate", !override, !backup, "T35P3Z4", cbRefused},
         {"mnuCBWorkSheet", !override, !backup, "T35P3Z4", cbRefused},
         {"mnuCBContractReport", !override, !backup, "T35P3Z4", cbRefused},
+        {"mnuRestore", override, !backup},
+        {"mnuRepair", override, !backup},
         {"mnuGLMerge", override, !backup},
         {"mnuJCRefreshTotals", !override, !backup, "M10S0F05",
          "No other users may be working in Job Cost while you refresh category totals.",

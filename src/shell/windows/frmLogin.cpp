@@ -26,6 +26,20 @@ QString BackupText(const QString& file) {
              QFileInfo(file).lastModified().toString(QStringLiteral("MM/dd/yyyy hh:mm")));
 }
 
+// Repair and restore need the supervisor's consent, and nobody else at work.
+bool MayReplaceFiles() {
+    const QStringList others = OthersAtWork();
+    if (!others.isEmpty() &&
+        AppMsgBox(QStringLiteral("%1 must exit the company first.\n\nGo on because their computers stopped "
+                                 "without logging out?")
+                      .arg(others.join(QStringLiteral(", "))),
+                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+        return false;
+    if (!SupervisorOverride()) return false;
+    for (const QString& user : others) ForgetSession(user);
+    return true;
+}
+
 bool OfferRestore(const QString& reason) {
     const QString backup = LatestBackup();
     if (backup.isEmpty()) {
@@ -33,7 +47,8 @@ bool OfferRestore(const QString& reason) {
         return false;
     }
     if (AppMsgBox(QStringLiteral("%1\n\nRestore the most recent backup, %2?").arg(reason, BackupText(backup)),
-                  YesNo | QuestionIcon) != AnswerYes)
+                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+        !MayReplaceFiles())
         return false;
     const QString failure = RestoreBackup(backup);
     if (!failure.isEmpty()) AppMsgBox(failure, StopIcon);
@@ -45,11 +60,7 @@ bool Repaired() {
             QStringLiteral("The data file of %1 is damaged.\n\nRepair it now?").arg(Session().CompanyName),
             YesNo | QuestionIcon) != AnswerYes)
         return OfferRestore(QStringLiteral("The data file is damaged."));
-    if (const QStringList others = OthersAtWork(); !others.isEmpty()) {
-        AppMsgBox(QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", "))),
-                  InformationIcon);
-        return false;
-    }
+    if (!MayReplaceFiles()) return false;
     const RepairResult result = RepairCompany();
     if (!result.Done) return OfferRestore(result.Report);
     AppMsgBox(result.Report, InformationIcon);
@@ -92,8 +103,11 @@ bool EnterCompany(int company, const QString& user) {
             again = Repaired();
             break;
         case Opened::NoFile:
-        case Opened::Failed:
+        case Opened::NoBooks:
             again = OfferRestore(result.Reason);
+            break;
+        case Opened::Failed:
+            AppMsgBox(result.Reason, StopIcon);
         }
         if (!again) {
             EndSession();

@@ -75,7 +75,7 @@ bool frmUsers::OpenEntry() {
     }
     if (!EntryWindow::OpenEntry()) return false;
     User.Company = short(Session().Company);
-    NoPassword.SetChecked(User.PasswordHash().isEmpty());
+    NoPassword.SetChecked(IsFound() && User.PasswordHash().isEmpty());
     ShowRights(User.Access());
     return true;
 }

@@ -38,6 +38,9 @@ protected:
         ASSERT_TRUE(EnterCompany(2, user));
         Main.Refresh();
     }
+    void Consent() {
+        WhenOpens<frmOverride>([](frmOverride&) { Press(Qt::Key_Return); });
+    }
     // A menu item, as if it was chosen.
     void Choose(const char* item) {
         QAction& action = *Main.findChild<QAction*>(QString::fromLatin1(item));
@@ -108,6 +111,7 @@ TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
     frmUsers& users = OpenWindow<frmUsers>();
     TypeIn(users, "fldUser", QStringLiteral("Ann"));
     Press(Qt::Key_Tab);
+    Click(users, "chkNoPassword");
     Click(users, "chkGLP");
     Click(users, "chkGLR");
     Picture(users, QStringLiteral("frmUsers"));
@@ -162,6 +166,7 @@ TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
     ControlInfo().Update([](clsControlInfo& information) { information.City = "Elsewhere"; });
     const QByteArray whole = Content(LatestBackup());
     const auto restore = [this](const char* outcome) {
+        Consent();
         WhenOpens<frmRestore>([this, outcome](frmRestore& window) {
             Picture(window, QStringLiteral("frmRestore"));
             User.Expect(QStringLiteral("Replace the books"), AnswerYes);
@@ -190,6 +195,7 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     WriteFile(InData("TW002.MDB"), QByteArray(9000, 'x'));
     User.Expect(QStringLiteral("Repair it now?"), AnswerNo);
     User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
+    Consent();
     EXPECT_TRUE(EnterCompany(2, SystemManager));
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
 }
