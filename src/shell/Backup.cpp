@@ -187,7 +187,7 @@ void Unpack(const QString& file, const QString& folder) {
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
         for (QByteArray block = next(); !block.isEmpty(); block = next()) {
             room -= 2 * block.size();
-            if (room < 0 || unpacked.write(block) != block.size())
+            if (room < 0 || unpacked.write(block) != block.size() || !unpacked.flush())
                 throw Failure{QStringLiteral("There is not enough space left on the disk to restore the "
                                              "backup.  Nothing has been changed.")};
         }
