@@ -1,3 +1,4 @@
+#include "gl/FinancialStatements.h"
 #include "gl/GLProcess.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
@@ -10,7 +11,7 @@
 #include <cstdio>
 #include <sqlite3.h>
 
-// The record layer and General Ledger processing beside the same statements run on SQLite directly.
+// The record layer, General Ledger processing and reports beside the same statements run on SQLite directly.
 
 namespace {
 
@@ -38,11 +39,11 @@ int Scattered(int i) {
     return int(qint64(i) * 7919 % RowCount);
 }
 
-double PerSecond(const std::function<void()>& work) {
+double PerSecond(const std::function<void()>& work, int rows = RowCount) {
     QElapsedTimer timer;
     timer.start();
     work();
-    return RowCount / (double(timer.nsecsElapsed()) / 1e9);
+    return rows / (double(timer.nsecsElapsed()) / 1e9);
 }
 
 class Plain {
@@ -50,7 +51,8 @@ public:
     explicit Plain(const QString& path) {
         Demand(sqlite3_open(path.toUtf8().constData(), &handle));
         Run("PRAGMA cache_size = -64000"); // as Database sets it
-        Run("CREATE TABLE Costs(Job TEXT NOT NULL COLLATE NOCASE, Line INTEGER NOT NULL, Amount INTEGER NOT "
+        Run("CREATE TABLE IF NOT EXISTS Costs(Job TEXT NOT NULL COLLATE NOCASE, Line INTEGER NOT NULL, "
+            "Amount INTEGER NOT "
             "NULL, Date TEXT, Name TEXT NOT NULL COLLATE NOCASE, PRIMARY KEY(Job, Line)) STRICT");
     }
     ~Plain() { sqlite3_close(handle); }
@@ -70,6 +72,20 @@ public:
             sqlite3_reset(statement);
         }
         if (reads && sum == 0) qFatal("nothing read");
+        sqlite3_finalize(statement);
+    }
+
+    // Fetches everything that the query gives.
+    void Fetch(const char* sql) {
+        sqlite3_stmt* statement = nullptr;
+        Demand(sqlite3_prepare_v2(handle, sql, -1, &statement, nullptr));
+        qint64 sum = 0;
+        while (sqlite3_step(statement) == SQLITE_ROW)
+            for (int column = 0; column < sqlite3_column_count(statement); ++column)
+                sum +=
+                    QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, column)))
+                        .size();
+        if (sum == 0) qFatal("nothing read");
         sqlite3_finalize(statement);
     }
 
@@ -159,9 +175,39 @@ void CompareRecords(const QString& folder) {
     Print("updates", updates, plainUpdates);
 }
 
+constexpr int PostingCount = 100000, AccountCount = 250;
+
+// The posting report with a line for each of them, and the income statement of a year.
+void CompareReports(const QString& folder, const QString& path) {
+    QFile::link(QStringLiteral(SOURCE_FOLDER "/reports"), folder + QStringLiteral("/Reports"));
+    qputenv("TW_PROGRAM_FOLDER", folder.toUtf8());
+    clsReport report;
+    const double lines = PerSecond(
+        [&] {
+            InitReport(report, QStringLiteral("glproc.rpt"));
+            if (!report.LayOut()) qFatal("not printed");
+        },
+        PostingCount);
+    Plain plain(path);
+    const double fetched = PerSecond(
+        [&] {
+            plain.Fetch(
+                "SELECT \"Posting date\", Source, Reference, Description, Job, Amount, a.Account, a.Name "
+                "FROM \"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND a.Sequence "
+                "= p.Sequence ORDER BY p.Account, \"Posting date\", Key");
+        },
+        PostingCount);
+    Print("report", lines, fetched);
+
+    const double accounts = PerSecond(
+        [&] { PrepareIncomeStatement(report, {.OldestMonth = 11, .NewestMonth = 0}); }, AccountCount);
+    const double read =
+        PerSecond([&] { plain.Fetch("SELECT * FROM \"GL Accounts\" WHERE Account >= 30000"); }, AccountCount);
+    Print("accounts", accounts, read);
+}
+
 // 100,000 payables postings over 250 accounts, processed by the General Ledger and by its statements alone.
 void CompareProcessing(const QString& folder) {
-    constexpr int PostingCount = 100000, AccountCount = 250;
     Session().Company = 1;
     Session().DataPath = folder;
     MakeTemplates(folder);
@@ -179,14 +225,14 @@ void CompareProcessing(const QString& folder) {
         clsGLAccount account;
         for (int i = 0; i < AccountCount; ++i) {
             account.AddNew();
-            account.Account = 10000 + i;
+            account.Account = 30000 + i;
             account.AccountType = "P";
             account.Save();
         }
         clsGLPosting posting;
         for (int i = 0; i < PostingCount; ++i) {
             posting.AddNew();
-            posting.Account = 10000 + i % AccountCount;
+            posting.Account = 30000 + i % AccountCount;
             posting.Sequence = 0;
             posting.Amount = Money::FromCents(i);
             posting.Source = "AP";
@@ -199,6 +245,7 @@ void CompareProcessing(const QString& folder) {
     }
     QFile::copy(path, copy);
     QFile::copy(folder + QStringLiteral("/TWArch.MDB"), folder + QStringLiteral("/direct.archive"));
+    CompareReports(folder, copy);
     QElapsedTimer timer;
     timer.start();
     if (!ProcessGLPostings(PostingCount, 0, 0, 0)) qFatal("not processed");
