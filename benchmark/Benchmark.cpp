@@ -182,12 +182,12 @@ void CompareReports(const QString& folder, const QString& path) {
     QFile::link(QStringLiteral(SOURCE_FOLDER "/reports"), folder + QStringLiteral("/Reports"));
     qputenv("TW_PROGRAM_FOLDER", folder.toUtf8());
     clsReport report;
-    const double lines = PerSecond(
-        [&] {
-            InitReport(report, QStringLiteral("glproc.rpt"));
-            if (!report.LayOut()) qFatal("not printed");
-        },
-        PostingCount);
+    const auto layOut = [&] {
+        InitReport(report, QStringLiteral("glproc.rpt"));
+        if (!report.LayOut()) qFatal("not printed");
+    };
+    layOut(); // the first run also takes its memory from the system
+    const double lines = PerSecond(layOut, PostingCount);
     Plain plain(path);
     const double fetched = PerSecond(
         [&] {

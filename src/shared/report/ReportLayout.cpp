@@ -208,12 +208,14 @@ private:
         QList<ReportCell> cells;
         bool asked = false;
         if (line.IsRow) {
+            cells.reserve(plan.Columns.size());
             for (const ReportPlan::Column& column : plan.Columns) {
-                cells.append(Cell(Shown(column.Value, level), column.At, column.Width, column.Align));
-                const bool isAmount = column.Value.Format.IsFigure() && !cells.last().Text.isEmpty();
+                ReportCell cell = Cell(Shown(column.Value, level), column.At, column.Width, column.Align);
+                const bool isAmount = column.Value.Format.IsFigure() && !cell.Text.isEmpty();
                 if ((isAmount && IsTrue(line.Rule, level)) || IsTrue(column.Rule, level))
-                    cells.last().Rules = ReportCell::Above;
-                if (isAmount && IsTrue(line.DoubleRule, level)) cells.last().Rules |= ReportCell::DoubleBelow;
+                    cell.Rules = ReportCell::Above;
+                if (isAmount && IsTrue(line.DoubleRule, level)) cell.Rules |= ReportCell::DoubleBelow;
+                if (!cell.Text.isEmpty() || cell.Rules) cells.append(std::move(cell));
             }
         } else {
             for (const ReportPlan::Cell& cell : line.Cells) {
