@@ -13,8 +13,7 @@ QDate clsAPVendor::DefaultDate(const QDate& invoiceDate, Term term) const {
     const int day = term == DiscountTerm ? DiscountExpires() : PaymentDue();
     if (!from.isValid() || (days == 0 && day == 0)) return from;
     if (days > 0) return from.addDays(days);
-    const QDate firstOfMonth = QDate(from.year(), from.month(), 1).addMonths(day < from.day() ? 1 : 0);
-    return firstOfMonth.addDays(std::min(day, firstOfMonth.daysInMonth()) - 1);
+    return NextDayOfMonth(from, day);
 }
 
 Money clsAPVendor::GLI(Money netAmount, const QDate& invoiceDate) const {

@@ -5,6 +5,12 @@
 #include "ap/clsAPLine.h"
 #include "ap/clsAPPayment.h"
 #include "ap/clsAPVendor.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARLine.h"
+#include "ar/clsARPayment.h"
+#include "ar/clsARReceipt.h"
+#include "ar/clsARRecurringInvoice.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLDivision.h"
@@ -15,6 +21,7 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
+#include "po/clsPOCatalog.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include <QDir>
@@ -146,6 +153,18 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsAPPayment>();
         set.Add<clsAPLine>();
         set.Add<clsAPJCPayment>();
+        set.Add<clsARCustomer>();
+        set.Add<clsARInvoice>();
+        set.Add<clsARLine>();
+        set.Add<clsARPayment>();
+        set.Add<clsARReceipt>();
+        set.Add<clsARGroup>();
+        set.Add<clsARRecurringInvoice>();
+        set.Add<clsARRecurringLine>();
+        set.Add<clsPOCatalogDivisions>();
+        set.Add<clsPOMasterCatalog>();
+        set.Add<clsPOVendorPrices>();
+        set.Add<clsPOPricingRegions>();
         AddJobCostTables(set);
         return set;
     }();

@@ -125,6 +125,10 @@ QDate YearStart(const QDate& date) {
 QDate YearEnd(const QDate& date) {
     return QDate(date.year(), 12, 31);
 }
+QDate NextDayOfMonth(const QDate& date, int day) {
+    const QDate month = QDate(date.year(), date.month(), 1).addMonths(day < date.day() ? 1 : 0);
+    return month.addDays(std::min(day, month.daysInMonth()) - 1);
+}
 
 QString MonthText(const QDate& month, const QString& between) {
     return QString::fromLatin1(MonthNames[size_t(month.month())]) + between + QString::number(month.year());

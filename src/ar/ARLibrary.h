@@ -1,0 +1,52 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// What the receivables windows and processes, and the billing modules, share.
+
+// "20100315 07": the processing date and the receivables batch number.
+QString ARBatchReference();
+
+// By the customer's terms; invalid when the customer is not on file.
+QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate);
+
+// An invoice, a receipt or its reversal was posted. The amount is what the customer has been invoiced by it,
+// 0 for money received.
+void UpdateCustomerActivity(const QString& customer, const QDate& date, Money amount);
+// Whether the date lies beyond the sales year that the customers' totals are kept for. The customer year end
+// then comes first.
+bool IsNewSalesYear(const QDate& date);
+
+// What must be there before a window opens.
+bool NoPendingARInvoices();
+bool UnpaidARInvoicesExist();
+bool ReceiptsExist();
+
+// A row of "AR Detail", a work table from which reports take lines and payments together: a line or a payment
+// of an invoice copy, or neither for the copy itself.
+class clsARDetail : public Record {
+public:
+    explicit clsARDetail(Database& database) : Record(database, "AR Detail", "clsARDetail") {}
+
+    Field<QString> Customer{this, "CustomerID", 6, Key<6>};
+    Field<QString> Invoice{this, "InvoiceNumber", 10, Key<10>};
+    Field<quint8> Processed{this, "Processed"};
+    Field<int> Receipt{this, "ReceiptID"};
+    Field<int> Line{this, "Line"};
+    Field<QString> Description{this, "Description", 50};
+    Field<double> Quantity{this, "Quantity"};
+    Field<QString> Unit{this, "Unit", 6};
+    Field<Money> Per{this, "Per"};
+    Field<Money> Total{this, "Total"};
+    Field<Money> Amount{this, "Amount"}; // of the payment
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed", "ReceiptID", "Line"});
+    }
+};
+// Fills the work table of a report with the invoice copies that fit a condition over "AR Invoices", all when
+// it is empty:
+//
+//     FillARReportDetail(report.WorkTable<clsARDetail>(), "Processed = 1");
+void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {});

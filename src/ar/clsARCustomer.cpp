@@ -1,0 +1,65 @@
+#include "ar/clsARCustomer.h"
+
+#include "shared/clsControlInfo.h"
+
+void clsARCustomer::Describe(TableLayout& layout) const {
+    layout.PrimaryKey({"CustomerID"});
+    layout.Index("ByName", {"Name"});
+}
+
+const QList<QByteArray>& clsARCustomer::NoteNames() {
+    static const QList<QByteArray> names{"Note1", "Note2", "Note3", "Note4", "Note5", "Note6"};
+    return names;
+}
+
+QDate clsARCustomer::DueDate(const QDate& invoiceDate) const {
+    if (DueIn() > 0) return invoiceDate.addDays(DueIn());
+    if (DueOn() > 0) return NextDayOfMonth(invoiceDate, DueOn());
+    return invoiceDate.addMonths(1);
+}
+
+QString clsARCustomer::Autonumber() const {
+    ControlInfo().Read();
+    const int sequence = ControlInfo().ARAutonumber();
+    const QString last = sequence == 1   ? ControlInfo().ARLastInvoiceNumber()
+                         : sequence == 2 ? LastInvoiceNumber()
+                                         : QString();
+    bool isNumber = false;
+    const qint64 number = last.trimmed().toLongLong(&isNumber);
+    return isNumber ? QString::number(number + 1) : QString();
+}
+
+void clsARCustomer::NumberUsed(const QString& invoice) {
+    bool isNumber = false;
+    invoice.trimmed().toLongLong(&isNumber);
+    LastInvoiceNumber = isNumber ? invoice.trimmed() : QString();
+    ControlInfo().ARLastInvoiceNumber = LastInvoiceNumber;
+}
+
+QList<Bookmark> clsARCustomer::PayableInvoices() {
+    QList<Bookmark> invoices;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT rowid FROM %1 i WHERE CustomerID = ? AND Processed = 1 AND Paid = 0 AND "
+                            "NOT EXISTS (SELECT 1 FROM %1 p WHERE p.CustomerID = i.CustomerID AND "
+                            "p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0) ORDER BY InvoiceNumber")
+                 .arg(TableName("AR Invoices")),
+             {Customer()}))
+        invoices << row[0].ToInt();
+    return invoices;
+}
+
+bool clsARCustomer::Has(const char* table, const char* condition) {
+    return !DataFile()
+                .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE CustomerID = ? AND %2 LIMIT 1")
+                                .arg(TableName(table), QLatin1String(condition)),
+                            {Customer()})
+                .IsNull();
+}
+
+bool clsARCustomer::UnpaidInvoices() {
+    return Has("AR Invoices", "Paid = 0");
+}
+
+bool clsARCustomer::UnappliedReceipts() {
+    return Has("AR Receipts", "Applied = 0");
+}

@@ -1,0 +1,67 @@
+#include "ar/clsARInvoice.h"
+
+#include "shared/Session.h"
+
+void clsARInvoice::Describe(TableLayout& layout) const {
+    layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed"});
+    layout.Index("ByProcessed", {"Processed", "CustomerID", "InvoiceNumber"});
+}
+
+bool clsARInvoice::Save(Bookmark at) {
+    if (SalesTaxAmount() != SalesTax()) SalesTaxAmount = SalesTax();
+    if (RetainageAmount() != Retainage()) RetainageAmount = Retainage();
+    return Record::Save(at);
+}
+
+Money clsARInvoice::TotalPayments() {
+    return DataFile()
+        .QueryValue(
+            QStringLiteral("SELECT sum(Amount) FROM %1 WHERE CustomerID = ? AND InvoiceNumber = ? AND "
+                           "Processed = ?")
+                .arg(TableName("AR Payments")),
+            {Customer(), Invoice(), Processed()})
+        .ToMoney();
+}
+
+void clsARInvoice::FollowRates() {
+    const auto follow = [this](Field<double>& rate, Field<Money>& amount, bool rateEntered, double highest,
+                               int decimals) {
+        const Money gross = AdjustedGross();
+        if (rateEntered) {
+            amount = gross.Times(rate() / 100);
+        } else if (amount().IsZero() || gross.IsZero()) {
+            rate = 0;
+            amount = Money();
+        } else {
+            rate = std::clamp(FNR(100 * amount().ToDouble() / gross.ToDouble(), decimals), 0.0, highest);
+        }
+    };
+    follow(SalesTaxRate, SalesTaxAmount, SalesTaxRateEntered(), 99.9999, 4);
+    follow(RetainageRate, RetainageAmount, RetainageRateEntered(), 99.99, 2);
+}
+
+void clsARInvoice::SetEntered() {
+    EnteredBy = Session().User;
+    EnteredAt = QDateTime::currentDateTime();
+}
+
+QList<Bookmark> clsARInvoice::TransactionList() {
+    QList<Bookmark> pending;
+    if (!Init()) return pending;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT rowid FROM %1 WHERE Processed = 0 ORDER BY CustomerID, InvoiceNumber")
+                 .arg(TableName())))
+        pending << row[0].ToInt();
+    return pending;
+}
+
+int clsARInvoice::FirstReceipt() {
+    return int(
+        DataFile()
+            .QueryValue(QStringLiteral("SELECT min(r.ReceiptID) FROM %1 p JOIN %2 r ON r.ReceiptID = "
+                                       "p.ReceiptID WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND "
+                                       "p.Processed = ? AND r.FirstRecord = 1")
+                            .arg(TableName("AR Payments"), TableName("AR Receipts")),
+                        {Customer(), Invoice(), Processed()})
+            .ToInt());
+}

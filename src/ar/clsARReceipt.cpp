@@ -1,0 +1,52 @@
+#include "ar/clsARReceipt.h"
+
+#include "shared/Session.h"
+
+void clsARReceipt::Describe(TableLayout& layout) const {
+    layout.Index("ByCustomer", {"CustomerID"});
+}
+
+void clsARReceipt::SetEntered() {
+    EnteredBy = Session().User;
+    EnteredAt = QDateTime::currentDateTime();
+}
+
+bool clsARReceipt::Save(Bookmark at) {
+    if (PmtType() == CreditCards) {
+        QString digits;
+        for (QChar c : Check())
+            if (c.isDigit()) digits += c;
+        if (Check() != digits.right(4)) Check = digits.right(4);
+    }
+    return Record::Save(at);
+}
+
+QList<int> clsARReceipt::Numbers(const QString& condition) {
+    QList<int> numbers;
+    if (!Init()) return numbers;
+    for (const Values& row :
+         DataFile().Query(QStringLiteral("SELECT ReceiptID FROM %1 WHERE %2 ORDER BY ReceiptID")
+                              .arg(TableName(), condition)))
+        numbers << int(row[0].ToInt());
+    return numbers;
+}
+
+QList<int> clsARReceipt::List() {
+    return Numbers(QStringLiteral("1"));
+}
+
+QList<int> clsARReceipt::Uncleared() {
+    return Numbers(QStringLiteral("Cleared = 0"));
+}
+
+QList<Bookmark> clsARReceipt::Invoices() {
+    QList<Bookmark> invoices;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT i.rowid FROM %1 p JOIN %2 i ON i.CustomerID = p.CustomerID AND "
+                            "i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
+                            "p.ReceiptID = ? AND p.Processed = 1 ORDER BY i.CustomerID, i.InvoiceNumber")
+                 .arg(TableName("AR Payments"), TableName("AR Invoices")),
+             {Receipt()}))
+        invoices << row[0].ToInt();
+    return invoices;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// A row of "AR Receipts": money received from a customer. Its payments say which invoices it pays.
+//
+// A new receipt gets its number when it is saved. Of a credit card only the last four digits are kept.
+class clsARReceipt : public Record {
+public:
+    explicit clsARReceipt(Database& database = CompanyDatabase())
+        : Record(database, "AR Receipts", "clsARReceipt") {}
+
+    enum Types { Checks, Cash, CreditCards };
+
+    AutoNumber Receipt{this, "ReceiptID"};
+    Field<QString> Customer{this, "CustomerID", 6, Key<6>};
+    Field<QString> Check{this, "CheckNumber", 24}; // or the end of the card's number
+    Field<QDate> DepositDate{this, "DepositDate"};
+    Field<quint8> PmtType{this, "Type"};
+    Field<QDate> CheckDate{this, "CheckDate"};
+    Field<QString> ExpDate{this, "ExpDate", 10}; // of the card, as typed
+    Field<Money> Amount{this, "Amount"};
+    Field<bool> Applied{this, "Applied"}; // in the ledger
+    Field<bool> Voided{this, "Voided"};
+    Field<bool> FirstRecord{this, "FirstRecord"}; // made the first payment on one of its invoices
+    Field<short> BatchNumber{this, "BatchNumber"};
+    Field<bool> Cleared{this, "Cleared"}; // in the bank reconciliation
+    Field<QString> EnteredBy{this, "Entered by", 50};
+    Field<QDateTime> EnteredAt{this, "Entered at"};
+
+    void SetEntered(); // by the session's user, now
+    bool Save(Bookmark at = 0) override;
+
+    QList<int> List(); // all receipt numbers
+    QList<int> Uncleared();
+    // The processed invoices that it pays, for clsARInvoice::GoTo.
+    QList<Bookmark> Invoices();
+
+protected:
+    void Describe(TableLayout& layout) const override;
+
+private:
+    QList<int> Numbers(const QString& condition);
+};
