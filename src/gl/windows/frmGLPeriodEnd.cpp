@@ -15,7 +15,7 @@ frmGLPeriodEnd::frmGLPeriodEnd() : Window(QStringLiteral("General Ledger Close P
     btnOK->setEnabled(false);
     SetDefault(btnOK);
     ExitButton("btnCancel", QStringLiteral("Cancel"));
-    Period.OfferBackup = OfferBackup;
+    Period.OfferBackup = [this] { return OfferBackup(windowTitle()); };
     Period.MakeBackup = [] { return frmBackup().Run(); };
     Period.PrintResultPosting = [] {
         PrintPostings({QStringLiteral("GJ")},

@@ -1,5 +1,6 @@
 #include "shared/window/Dialogs.h"
 
+#include "shared/window/LineIcon.h"
 #include "shared/window/MainWindow.h"
 #include <QtWidgets>
 
@@ -10,6 +11,40 @@ constexpr int WorkThatLasts = 400, Redraw = 50; // milliseconds
 QWidget* Parent() {
     QWidget* modal = QApplication::activeModalWidget();
     return modal ? modal : QApplication::activeWindow();
+}
+
+// Drawn as the start page's icons. The box keeps its own icon for the sound and for screen readers.
+void DrawIcon(QMessageBox& box) {
+    const char* drawing = "O 12 12 9 M 12 11 L 12 16.5 M 12 7.5 L 12 7.6";
+    QColor color = box.palette().color(QPalette::Highlight);
+    switch (box.icon()) {
+    case QMessageBox::NoIcon:
+        return;
+    case QMessageBox::Information:
+        break;
+    case QMessageBox::Question:
+        drawing =
+            "O 12 12 9 M 9.3 9.5 C 9.3 5.9 14.7 5.9 14.7 9.5 C 14.7 11.6 12 11.7 12 13.8 M 12 16.9 L 12 17";
+        break;
+    case QMessageBox::Warning:
+        drawing = "M 12 3.5 L 21.5 20 L 2.5 20 Z M 12 9.5 L 12 14.5 M 12 17.2 L 12 17.3";
+        color = QColor(0xc7, 0x7c, 0x02);
+        break;
+    case QMessageBox::Critical:
+        drawing = "O 12 12 9 M 9 9 L 15 15 M 15 9 L 9 15";
+        color = QColor(0xb9, 0x2d, 0x2d);
+        break;
+    }
+    const int size = box.fontMetrics().height() * 5 / 2;
+    box.setIconPixmap(LineIcon(drawing, color, size).pixmap(size));
+}
+
+// Room for the whole title beside the buttons of the frame.
+void FitTitle(QMessageBox& box) {
+    const int letter = box.fontMetrics().averageCharWidth();
+    const int width = box.fontMetrics().horizontalAdvance(box.windowTitle()) * 5 / 4 + letter * 14;
+    if (auto* grid = qobject_cast<QGridLayout*>(box.layout()))
+        grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
 }
 
 } // namespace
@@ -133,6 +168,8 @@ int Dialogs::Message(const QString& text, int flags, const QString& title) {
         add("Cancel", QMessageBox::RejectRole, AnswerCancel);
     box.setDefaultButton(buttons[flags & SecondButtonDefault && buttons.size() > 1 ? 1 : 0].first);
     box.setEscapeButton(buttons.last().first);
+    DrawIcon(box);
+    FitTitle(box);
     box.exec();
     for (const auto& [button, answer] : buttons)
         if (box.clickedButton() == button) return answer;

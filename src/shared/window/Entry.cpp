@@ -3,6 +3,25 @@
 #include "shared/window/MainWindow.h"
 #include <QtWidgets>
 
+namespace {
+
+// A name that is cut short ends in "…" and stands whole in its tip.
+class NameLabel : public QLabel {
+public:
+    using QLabel::QLabel;
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, width());
+        setToolTip(shown == text() ? QString() : text());
+        QPainter painter(this);
+        style()->drawItemText(&painter, rect(), int(Qt::AlignLeft | Qt::AlignVCenter), palette(), isEnabled(),
+                              shown, foregroundRole());
+    }
+};
+
+} // namespace
+
 void Entry::SetText(const QString& text) {
     known.reset();
     const QSignalBlocker quiet(editor);
@@ -52,9 +71,16 @@ Entry& Entry::BeforeKey() {
     return *this;
 }
 
+// The key of the open entry cannot be typed, but is read all the time.
 Entry& Entry::Enable(bool enabled) {
     editor->setEnabled(enabled);
-    if (label) label->setEnabled(enabled);
+    if (label) label->setEnabled(enabled || isKey);
+    if (isKey) {
+        QPalette colors = editor->palette();
+        for (QPalette::ColorRole role : {QPalette::Text, QPalette::ButtonText})
+            colors.setColor(QPalette::Disabled, role, colors.color(QPalette::Active, role));
+        editor->setPalette(colors);
+    }
     return *this;
 }
 
@@ -185,11 +211,16 @@ void Entry::Choose(const QString& code) {
     window->focusNextPrevChild(true);
 }
 
+void Entry::FillLine() {
+    static_cast<TypingEdit*>(editor)->FillLine();
+    line->setStretchFactor(editor, 1000);
+}
+
 void Entry::ShowNameNow() {
     if (!name) return;
     if (!nameLabel) {
         if (!line) return;
-        nameLabel = new QLabel(editor->parentWidget());
+        nameLabel = new NameLabel(editor->parentWidget());
         nameLabel->setTextFormat(Qt::PlainText);
         nameLabel->setObjectName(editor->objectName() + QStringLiteral("Name"));
         nameLabel->setMinimumWidth(nameLabel->fontMetrics().averageCharWidth() * 24);

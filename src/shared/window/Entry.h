@@ -75,6 +75,7 @@ private:
     void Offer();
     void Choose(const QString& code);
     void ShowNameNow();
+    void FillLine();
 
     Window* window;
     QWidget* editor;

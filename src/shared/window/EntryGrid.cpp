@@ -192,7 +192,7 @@ GridColumn& EntryGrid::AddColumn(const QString& caption, const FieldBase* field,
 void EntryGrid::FitFont() {
     const int height = fontMetrics().height();
     verticalHeader()->setFixedWidth(height);
-    verticalHeader()->setDefaultSectionSize(height + 8);
+    verticalHeader()->setDefaultSectionSize(RowHeight(this));
     for (const auto& column : columns) setColumnWidth(column->index, WidthFor(*column));
     Stretch();
     updateGeometry();

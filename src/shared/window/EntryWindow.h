@@ -25,8 +25,8 @@ protected:
     void Edits(Record& edited, const QString& lockFunction = {});
 
     // The key is complete: lock, read, show. False, said with a message, begins anew with an empty key. The
-    // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete. What it
-    // fills in can be saved at once after SetChanged().
+    // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete.
+    // What it fills in can be saved at once after SetChanged().
     virtual bool OpenEntry();
     // Checks everything and writes it. False keeps the entry as it is. The field in which the user stood is
     // finished and the grids' rows are stored before.

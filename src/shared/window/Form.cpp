@@ -54,7 +54,61 @@ Form* Form::Inner(QWidget* parent) {
     auto* inner = new Form(window, parent);
     inner->outer = this;
     inner->rowInOuter = grid->rowCount() - 1;
+    inner->box = parent == this ? inner : parent;
     return inner;
+}
+
+// The fields of a form and of the frames at its left begin at one place, and so do frames that stand under
+// one another in lines of as many.
+void Form::Align() {
+    for (Form* page : std::as_const(pages)) page->Align();
+    for (const QList<Form*>& line : std::as_const(frames))
+        for (Form* frame : line) frame->Align();
+    SetLabelWidth(LabelWidth());
+    for (qsizetype first = 0, end; first < frames.size(); first = end) {
+        const qsizetype across = frames[first].size();
+        for (end = first + 1; end < frames.size() && frames[end].size() == across; ++end) {
+        }
+        for (qsizetype column = 0; column < across && end - first > 1; ++column) {
+            const QList<QList<Form*>> lines = frames.mid(first, end - first);
+            int labels = 0, width = 0;
+            for (const QList<Form*>& line : lines) labels = std::max(labels, line[column]->LabelWidth());
+            for (const QList<Form*>& line : lines) {
+                if (column > 0) line[column]->SetLabelWidth(labels);
+                width = std::max(width, line[column]->box->sizeHint().width());
+            }
+            for (const QList<Form*>& line : lines) line[column]->box->setMinimumWidth(width);
+        }
+    }
+}
+
+// 0: there are no labels.
+int Form::LabelWidth() const {
+    int width = 0;
+    for (int row = 0; row < grid->rowCount(); ++row) {
+        const QLayoutItem* item = grid->itemAtPosition(row, 0);
+        const auto* label = item ? qobject_cast<const QLabel*>(item->widget()) : nullptr;
+        if (label && !label->isHidden()) width = std::max(width, label->sizeHint().width());
+    }
+    for (const QList<Form*>& line : frames)
+        if (const int inner = line.first()->LabelWidth())
+            width = std::max(width, inner + line.first()->Indent());
+    return width;
+}
+
+void Form::SetLabelWidth(int width) {
+    const int own = LabelWidth() > 0 ? width : 0;
+    if (grid->columnMinimumWidth(0) != own) {
+        grid->setColumnMinimumWidth(0, own);
+        for (QWidget* widget = this; widget && widget != window; widget = widget->parentWidget())
+            widget->updateGeometry();
+    }
+    for (const QList<Form*>& line : std::as_const(frames))
+        line.first()->SetLabelWidth(std::max(0, width - line.first()->Indent()));
+}
+
+int Form::Indent() const {
+    return box == this ? 0 : box->contentsMargins().left() + box->layout()->contentsMargins().left();
 }
 
 Entry& Form::AddEntry(const char* name, const QString& label, QWidget* editor, FieldBase* field) {
@@ -86,11 +140,13 @@ Entry& Form::AddLine(const char* name, const QString& label, FieldBase* field, i
 Entry& Form::Text(const char* name, const QString& label, TextField field) {
     const int size = field ? field->Size() : 0;
     Entry& entry = AddLine(name, label, field, size ? std::min(size, 40) : 30, false);
+    entry.FillLine();
     return size ? entry.Size(size) : entry;
 }
 
 Entry& Form::Path(const char* name, const QString& label, TextField field) {
     Entry& entry = AddLine(name, label, field, 55, false).Size(255);
+    entry.FillLine();
     return entry.Pick([this, &entry] {
         return QDir::toNativeSeparators(QFileDialog::getExistingDirectory(window, QStringLiteral("Folder"),
                                                                           ResolveDataPath(entry.Text())));
@@ -112,8 +168,8 @@ Entry& Form::Amount(const char* name, const QString& label, AmountField field, i
     });
 }
 
-Entry& Form::Percent(const char* name, const QString& label, DecimalField field, double minimum, double maximum,
-                     int decimals) {
+Entry& Form::Percent(const char* name, const QString& label, DecimalField field, double minimum,
+                     double maximum, int decimals) {
     return AddLine(name, label, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
         return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
     });
@@ -231,6 +287,7 @@ Entry& Form::Options(const char* name, const QStringList& captions) {
 Entry& Form::Choice(const char* name, const QString& label, const QStringList& items, TextField field) {
     auto* box = new QComboBox(this);
     box->addItems(items);
+    UseRowHeight(box);
     Entry& entry = AddEntry(name, label, box, field);
     entry.items = items;
     entry.read = [box] { return box->currentText(); };
@@ -281,11 +338,18 @@ QPushButton* Form::Button(const char* name, const QString& caption, std::functio
     return button;
 }
 
+void Form::AddFrame(Form* frame) {
+    if (frames.isEmpty() || frames.last().first()->rowInOuter != frame->rowInOuter)
+        frames.append(QList<Form*>());
+    frames.last().append(frame);
+}
+
 Form& Form::Frame(const QString& title) {
     auto* box = new QGroupBox(title, this);
     Line(true)->addWidget(box, 1);
     Form* inner = Inner(box);
     (new QVBoxLayout(box))->addWidget(inner);
+    AddFrame(inner);
     return *inner;
 }
 
@@ -293,6 +357,7 @@ Form& Form::Column() {
     QBoxLayout* place = Line(true);
     Form* inner = Inner(this);
     place->addWidget(inner, 1);
+    AddFrame(inner);
     return *inner;
 }
 
@@ -308,6 +373,7 @@ Form& Form::Page(const QString& caption) {
     Form* inner = Inner(page);
     (new QVBoxLayout(page))->addWidget(inner);
     tabs->addTab(page, caption);
+    pages.append(inner);
     return *inner;
 }
 
@@ -320,6 +386,7 @@ EntryGrid& Form::Grid(const char* name, int rows) {
 }
 
 void Form::AddGrowing(QWidget* widget) {
+    if (!dynamic_cast<EntryGrid*>(widget)) UseRowHeight(widget);
     Add(widget);
     grid->setRowStretch(grid->rowCount() - 1, 1);
     Grow();

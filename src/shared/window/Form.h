@@ -26,8 +26,8 @@ public:
     Entry& Text(const char* name, const QString& label, TextField field = {});
     Entry& Code(const char* name, const QString& label, TextField field = {}, int width = 6);
     Entry& Amount(const char* name, const QString& label, AmountField field = {}, int decimals = 2);
-    Entry& Percent(const char* name, const QString& label, DecimalField field = {},
-                   double minimum = -999.99, double maximum = 999.99, int decimals = 2);
+    Entry& Percent(const char* name, const QString& label, DecimalField field = {}, double minimum = -999.99,
+                   double maximum = 999.99, int decimals = 2);
     Entry& Number(const char* name, const QString& label, NumberField field = {}); // whole
     Entry& Decimal(const char* name, const QString& label, DecimalField field = {}, int decimals = 2);
     Entry& Date(const char* name, const QString& label, DateField field = {}); // with a calendar
@@ -45,13 +45,12 @@ public:
     // A group of options under one another as one field: Index(), Text().
     Entry& Options(const char* name, const QStringList& captions);
     // A drop-down of fixed texts.
-    Entry& Choice(const char* name, const QString& label, const QStringList& items,
-                  TextField field = {});
+    Entry& Choice(const char* name, const QString& label, const QStringList& items, TextField field = {});
 
     // Shown only.
     Entry& Display(const char* name, const QString& label, FieldBase* field = nullptr);
     Entry& Total(const char* name, const QString& label, AmountField field = {}); // an amount
-    QLabel* Note(const QString& text, const char* name = "");                         // a paragraph
+    QLabel* Note(const QString& text, const char* name = "");                     // a paragraph
 
     // Chooses codes and ranges of codes for a report (ReportWindow.h). The context narrows the list.
     RangeButton& Range(const char* name, const QString& all, Codes kind,
@@ -69,6 +68,7 @@ public:
     EntryGrid& Grid(const char* name, int rows = 8); // takes the room that is left
     void Add(QWidget* widget, const QString& label = {});
     void AddGrowing(QWidget* widget); // takes the room that is left
+    void Align();                     // fields and frames under one another; the window does it
     QTabWidget* Tabs() const { return tabs; }
 
 private:
@@ -78,7 +78,11 @@ private:
     // A line of fields, or one that takes the whole width.
     QBoxLayout* Line(bool whole, const QString& label = {}, QWidget* buddy = nullptr);
     Form* Inner(QWidget* parent);
-    void Grow(); // takes the height that is left
+    void AddFrame(Form* frame);
+    int LabelWidth() const;
+    void SetLabelWidth(int width);
+    int Indent() const; // of what stands in the frame
+    void Grow();        // takes the height that is left
 
     Window* window;
     QGridLayout* grid;
@@ -86,6 +90,9 @@ private:
     QTabWidget* tabs = nullptr;
     QLabel* lastLabel = nullptr;
     Form* outer = nullptr;
+    QWidget* box = this;        // what takes its room in the outer form
+    QList<QList<Form*>> frames; // and columns, line by line
+    QList<Form*> pages;
     int rowInOuter = 0;
     bool beside = false;
 };

@@ -104,6 +104,8 @@ QMdiArea* WorkArea() {
 void SetWorkArea(QMdiArea* area) {
     workArea = area;
     if (!area) return;
+    // Else all windows would be maximized after a report that was.
+    area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }

@@ -108,27 +108,37 @@ void PickList::SortBy(int column, bool descending) {
     find->SetLabel(QStringLiteral("Find ") + headings.value(column));
 }
 
-// Codes of one length, as account numbers, are found by their first digits, other numbers by their value.
+// The column that sorts goes first, then the others; without a match nothing can be chosen. Numbers there are
+// found by their value, but those of one length, as account numbers, by their first digits.
 void PickList::Find() {
     const QString sought = find->Text().trimmed();
-    if (sought.isEmpty()) return;
-    const int column = list->sortColumn();
-    const bool descending = list->header()->sortIndicatorOrder() == Qt::DescendingOrder;
-    const qsizetype length = list->topLevelItem(0)->text(column).trimmed().size();
+    const int sorted = list->sortColumn();
+    const qsizetype length = list->topLevelItem(0)->text(sorted).trimmed().size();
     bool sameLength = length > 1;
     for (int row = 0; row < list->topLevelItemCount() && sameLength; ++row)
-        sameLength = list->topLevelItem(row)->text(column).trimmed().size() == length;
-    for (int row = 0; row < list->topLevelItemCount(); ++row) {
-        const QString cell = list->topLevelItem(row)->text(column).trimmed();
-        const bool whole = IsNumber(cell) && !sameLength;
-        const int order = Compare(whole ? cell : cell.left(sought.size()), sought);
-        if (descending ? order <= 0 : order >= 0) return list->setCurrentItem(list->topLevelItem(row));
-    }
+        sameLength = list->topLevelItem(row)->text(sorted).trimmed().size() == length;
+    // A cell or a word in it: "9/15" finds 09/15/2010, and "1250" $1,250.00.
+    const QRegularExpression start(QStringLiteral("(?:^|\\s)0?") + QRegularExpression::escape(sought),
+                                   QRegularExpression::CaseInsensitiveOption);
+    const auto matches = [&](const QTreeWidgetItem& item, int column) {
+        QString cell = item.text(column).trimmed();
+        if (IsNumber(cell) && !(sameLength && column == sorted)) return cell == sought;
+        if (cell.contains(u'$')) cell.remove(u',').remove(u'$');
+        return cell.contains(start);
+    };
+    QTreeWidgetItem* found = sought.isEmpty() ? list->topLevelItem(0) : nullptr;
+    for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
+        if (matches(*list->topLevelItem(row), sorted)) found = list->topLevelItem(row);
+    for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
+        for (int column = 0; column < headings.size() && !found; ++column)
+            if (column != sorted && matches(*list->topLevelItem(row), column))
+                found = list->topLevelItem(row);
+    list->setCurrentItem(found);
 }
 
 void PickList::Choose() {
     const QTreeWidgetItem* item = list->currentItem();
-    if (!item) return;
+    if (!item) return QApplication::beep();
     QStringList row;
     for (int column = 0; column < headings.size(); ++column) row << item->text(column);
     if (Chosen) Chosen(row);

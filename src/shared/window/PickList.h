@@ -6,7 +6,7 @@
 class QTreeWidget;
 
 // A list to choose one row from. A click on a heading sorts by it, another one the other way round; typing
-// finds the first row from there on in the column that sorts.
+// finds the row that begins so in that column, else in any other.
 class PickList : public Window {
 public:
     PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);

@@ -54,8 +54,14 @@ void TypingEdit::ShowButton() {
 
 void TypingEdit::SetCharacters(int count) {
     characters = count;
-    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    setSizePolicy(fills && characters >= 18 ? QSizePolicy::Expanding : QSizePolicy::Maximum,
+                  QSizePolicy::Fixed);
     updateGeometry();
+}
+
+void TypingEdit::FillLine() {
+    fills = true;
+    SetCharacters(characters);
 }
 
 QSize TypingEdit::sizeHint() const {
@@ -145,6 +151,28 @@ void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     clickedInto = false;
 }
 
+namespace {
+
+class RowDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        return {size.width(), std::max(size.height(), RowHeight(option.widget))};
+    }
+};
+
+} // namespace
+
+int RowHeight(const QWidget* widget) {
+    return widget->fontMetrics().height() + 8;
+}
+
+void UseRowHeight(QWidget* list) {
+    if (auto* box = qobject_cast<QComboBox*>(list)) box->setItemDelegate(new RowDelegate(box));
+    if (auto* view = qobject_cast<QAbstractItemView*>(list)) view->setItemDelegate(new RowDelegate(view));
+}
+
 QIcon OfferIcon(const TypingRules& rules, const QColor& color) {
     QPixmap picture(64, 64);
     picture.fill(Qt::transparent);
@@ -190,6 +218,7 @@ public:
         setUniformRowHeights(true);
         setAllColumnsShowFocus(true);
         setMouseTracking(true);
+        UseRowHeight(this);
         connect(this, &QTreeWidget::itemClicked, this, [this] { Take(); });
     }
 

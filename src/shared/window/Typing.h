@@ -6,14 +6,13 @@
 #include <functional>
 #include <optional>
 
-// A record's field of one of these types, as a form's field or a grid's column takes it; any other is an error
-// of the compiler.
+// A record's field of one of these types, as a form's field or a grid's column takes it; any other is an
+// error of the compiler.
 template <class... Types> class FieldOf {
 public:
     FieldOf(std::nullptr_t = nullptr) {}
     template <class Kind>
-        requires(std::derived_from<Kind, Field<Types>> || ...)
-    FieldOf(Kind* field) : field(field) {}
+    requires(std::derived_from<Kind, Field<Types>> || ...) FieldOf(Kind* field) : field(field) {}
     operator FieldBase*() const { return field; }
     FieldBase* operator->() const { return field; }
 
@@ -122,7 +121,7 @@ private:
     }
 };
 
-QString ProcessingDate(); // of the company, as a date field shows it
+QString ProcessingDate();                        // of the company, as a date field shows it
 QString DecimalText(double value, int decimals); // "1,234.500"
 
 // The line in which fields and cells are typed.
@@ -131,8 +130,9 @@ public:
     explicit TypingEdit(QWidget* parent, const TypingRules* rules = nullptr);
     void Use(const TypingRules* newRules);
     void SetCharacters(int count); // its width
+    void FillLine();               // takes the room left beside it, unless it is short
     int Characters() const { return characters; }
-    void Complete(); // the typed beginning to the first code in the list that begins so
+    void Complete();                     // the typed beginning to the first code in the list that begins so
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key
     std::function<bool(QKeyEvent*)> Key; // true: the key has been dealt with
@@ -153,8 +153,13 @@ private:
     std::optional<CodeList> codes; // the list, while the focus stays
     QAction* button = nullptr;
     int characters = 0;
+    bool fills = false;
     bool clickedInto = false;
 };
+
+// One height for the rows of grids, lists and drop-downs.
+int RowHeight(const QWidget* widget);
+void UseRowHeight(QWidget* list); // a list, or a box that drops one down
 
 // The glyph of the small button that offers what the rules have: a list, a calendar or a window.
 QIcon OfferIcon(const TypingRules& rules, const QColor& color);

@@ -373,8 +373,14 @@ void Window::TurnPage(int step) {
     }
 }
 
+QSize Window::sizeHint() const {
+    body->Align();
+    return QWidget::sizeHint();
+}
+
 // Alt and a letter that is underlined here means this window, not a menu of the main window.
 bool Window::event(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest) body->Align();
     if (event->type() != QEvent::ShortcutOverride) return QWidget::event(event);
     const auto* pressed = static_cast<QKeyEvent*>(event);
     if (pressed->modifiers() != Qt::AltModifier || pressed->key() <= Qt::Key_Space ||

@@ -47,6 +47,8 @@ public:
 
     HeldLock Lock; // ends with the window
 
+    QSize sizeHint() const override;
+
 protected:
     virtual bool MayClose() { return true; } // asked by every way of closing
     virtual void UserChanged() {}            // the user changed a field or a grid

@@ -1,11 +1,10 @@
 #include "shell/windows/ModuleIcon.h"
 
-#include <QtWidgets>
+#include "shared/window/LineIcon.h"
+#include <QHash>
 
 namespace {
 
-// Lines on a field of 24 by 24: M move to, L line to, C curve through two points, O circle with its radius, Z
-// close.
 const QHash<QString, const char*> Drawings = {
     {QStringLiteral("mnuAP"),
      "M 6 3 L 14 3 L 18 7 L 18 21 L 6 21 Z M 9 11 L 15 11 M 9 14 L 15 14 M 9 17 L 12 17"},
@@ -21,32 +20,8 @@ const QHash<QString, const char*> Drawings = {
     {QStringLiteral("mnuCB"), "M 5 3 L 19 3 L 19 21 L 5 21 Z M 8.5 8 L 15.5 8 M 8.5 14.5 L 11 17 L 15.5 12"},
     {QStringLiteral("mnuTM"), "O 12 12 9 M 12 7 L 12 12 L 15.5 14"}};
 
-QPainterPath Path(const QString& drawing) {
-    QPainterPath path;
-    const QStringList words = drawing.split(u' ');
-    const auto point = [&words](int at) { return QPointF(words[at].toDouble(), words[at + 1].toDouble()); };
-    for (int i = 0; i < words.size(); ++i) {
-        if (words[i] == u"M") path.moveTo(point(i + 1));
-        if (words[i] == u"L") path.lineTo(point(i + 1));
-        if (words[i] == u"C") path.cubicTo(point(i + 1), point(i + 3), point(i + 5));
-        if (words[i] == u"O") path.addEllipse(point(i + 1), words[i + 3].toDouble(), words[i + 3].toDouble());
-        if (words[i] == u"Z") path.closeSubpath();
-    }
-    return path;
-}
-
 } // namespace
 
 QIcon ModuleIcon(const QString& menu, const QColor& color, int size) {
-    const qreal sharpness = qApp->devicePixelRatio();
-    QPixmap picture(QSize(size, size) * sharpness);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.scale(picture.width() / 24.0, picture.height() / 24.0);
-    painter.setPen(QPen(color, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter.drawPath(Path(QString::fromLatin1(Drawings.value(menu, ""))));
-    painter.end();
-    picture.setDevicePixelRatio(sharpness);
-    return QIcon(picture);
+    return LineIcon(Drawings.value(menu, ""), color, size);
 }

@@ -6,8 +6,9 @@
 // item requires (Menus.cpp) before its command runs; these are for windows that need more on the way.
 
 // The backup that processes require: true once it is made, or at once with BACKUP=NO on the command line.
-// Refused, with the reason, while anybody works in a window that holds a lock.
-bool OfferBackup();
+// Refused, with the reason, while anybody works in a window that holds a lock. The user is told which process
+// waits for it, and that it was not run.
+bool OfferBackup(const QString& process);
 
 // Asks for the system manager's password.
 bool SupervisorOverride();

@@ -26,10 +26,10 @@ bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title
     return false;
 }
 
-bool AskForBackup() {
+bool AskForBackup(const QString& process = {}) {
     HeldLock lock;
     QString reason;
-    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup().Run();
+    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
     AppMsgBox(
         QStringLiteral("All users must exit %1 now for you to make a backup.\n%2").arg(ProgramTitle, reason),
         InformationIcon);
@@ -76,11 +76,15 @@ const Command repair("mnuRepair", Repair);
 
 } // namespace
 
-bool OfferBackup() {
-    return Session().SkipBackup || AskForBackup();
+bool OfferBackup(const QString& process) {
+    if (Session().SkipBackup || AskForBackup(process)) return true;
+    ShowStatus(QStringLiteral("\"%1\" was not run.").arg(process));
+    return false;
 }
 
-frmBackup::frmBackup() : Window(QStringLiteral("Backup")) {
+frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) {
+    if (!process.isEmpty())
+        Body().Note(QStringLiteral("\"%1\" begins when the backup is made.").arg(process), "txtProcess");
     Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
     const QString last = LatestBackup();
     Body().Note(last.isEmpty()

@@ -5,7 +5,7 @@
 // Makes a backup of the company; Run() tells whether one was made.
 class frmBackup : public Window {
 public:
-    frmBackup();
+    explicit frmBackup(const QString& process = {}); // that waits for it
 
 private:
     bool Make();

@@ -36,6 +36,11 @@ frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information"))
     PurchaseOrderPage(Body().Page(QStringLiteral("Purchase Orders")));
     BillingPage(Body().Page(QStringLiteral("Billing")));
     FilesPage(Body().Page(QStringLiteral("Files")));
+    if (ListOf(Codes::Accounts).isEmpty())
+        Body().Note(
+            QStringLiteral("There are no accounts to choose yet.  They are entered in the menu General "
+                           "Ledger under \"Ledger Accounts\"."),
+            "txtNoAccounts");
     OKAndCancel([this] { return Save(); });
     // Wide enough for all tabs, where the screen is.
     const int width = Body().Tabs()->tabBar()->sizeHint().width() + 4 * fontMetrics().height();

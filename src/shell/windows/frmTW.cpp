@@ -135,7 +135,7 @@ void frmTW::Run(const MenuItem& item) {
     if (!MayUse(item) || !ConditionOf(name)) return;
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
-    if (needs.Backup && !OfferBackup()) return;
+    if (needs.Backup && !OfferBackup(PlainCaption(item.Caption))) return;
     HeldLock lock;
     QString reason;
     if (*needs.Lock && !lock.Take(QString::fromLatin1(needs.Lock), {}, {}, &reason)) {
@@ -247,6 +247,7 @@ void frmTW::closeEvent(QCloseEvent* event) {
 
 void frmTW::RestorePlace() {
     const QRect screen = QGuiApplication::primaryScreen()->availableVirtualGeometry();
+    const QSize first = QGuiApplication::primaryScreen()->availableSize();
     QList<int> place;
     for (const QString& number :
          ProgramSettings().value(PositionKey).toString().split(u',', Qt::SkipEmptyParts))
@@ -254,9 +255,12 @@ void frmTW::RestorePlace() {
     const QSize usual(fontMetrics().averageCharWidth() * 190, fontMetrics().height() * 48);
     const bool kept =
         place.size() == 4 && screen.contains(QRect(place[0], place[1], place[2], place[3]).center());
-    resize((kept ? QSize(place[2], place[3]) : usual).boundedTo(screen.size() * 0.95));
-    move(kept ? QPoint(place[0], place[1]) : screen.center() - rect().center());
-    if (ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
+    resize(kept ? QSize(place[2], place[3]).boundedTo(screen.size()) : usual.boundedTo(first));
+    move(kept ? QPoint(place[0], place[1])
+              : QGuiApplication::primaryScreen()->availableGeometry().center() - rect().center());
+    const bool needsAll =
+        !kept && (usual.width() > first.width() * 0.9 || usual.height() > first.height() * 0.9);
+    if (needsAll || ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
 }
 
 void frmTW::KeepPlace() {

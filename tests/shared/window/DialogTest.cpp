@@ -24,8 +24,9 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
         const char* Typed;
         const char* Picked;
     };
-    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "6", "    12"}, Case{0, 0, "a", "ABC"},
-                          Case{1, 1, "b", "    12"}, Case{1, 2, "az", "ABC"}, Case{0, 0, "", "     1"}}) {
+    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "lum", "     5"}, Case{0, 0, "a", "ABC"},
+                          Case{1, 1, "b", "    12"}, Case{1, 2, "ac", "ABC"}, Case{1, 1, "5", "     5"},
+                          Case{0, 0, "", "     1"}}) {
         WhenOpens<PickList>([&](PickList& list) {
             auto* header = Find<QTreeWidget>(list, "gridPick").header();
             for (int i = 0; i < c.Times; ++i)
@@ -37,7 +38,12 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
         });
         EXPECT_EQ(PickCode(Codes::Vendors), QString::fromLatin1(c.Picked)) << c.Typed;
     }
-    WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Escape); });
+    WhenOpens<PickList>([](PickList& list) {
+        Type("6"); // no such row
+        Press(Qt::Key_Return);
+        EXPECT_TRUE(list.isVisible());
+        Press(Qt::Key_Escape);
+    });
     EXPECT_EQ(PickCode(Codes::Vendors), QString());
     User.Expect("The list is empty.");
     EXPECT_EQ(PickCode(Codes::Employees), QString());

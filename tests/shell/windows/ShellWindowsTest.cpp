@@ -128,9 +128,13 @@ TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
 
 TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     Enter();
-    WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
+    WhenOpens<frmBackup>([](frmBackup& backup) {
+        EXPECT_TRUE(Shown(backup, "txtProcess").startsWith(u"\"Postings\""));
+        Click(backup, "btnCancel");
+    });
     Choose("mnuGLProcess");
     EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Shown(Main, "txtStatus1"), u"\"Postings\" was not run.");
 
     WhenOpens<frmBackup>([](frmBackup& backup) {
         Picture(backup, QStringLiteral("frmBackup"));
@@ -140,11 +144,11 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     ASSERT_EQ(OpenWindows().size(), 1);
     EXPECT_FALSE(LatestBackup().isEmpty());
     User.Expect(QStringLiteral("All users must exit Trestlewood now for you to make a backup."));
-    EXPECT_FALSE(OfferBackup());
+    EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
     OpenWindows().first()->Close();
     Settle();
     WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
-    EXPECT_FALSE(OfferBackup());
+    EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
 }
 
 TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
