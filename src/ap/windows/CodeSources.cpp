@@ -3,11 +3,17 @@
 
 // The vendors that other windows let a user choose from.
 
-static const CodeSource vendors(Codes::Vendors, [](const CodeContext& context) {
-    if (!context.Unpaid) return clsAPVendor().List();
-    CodeList unpaid;
-    clsAPVendor vendor;
-    for (bool found = vendor.MoveFirst(); found; found = vendor.MoveNext())
-        if (vendor.UnpaidInvoices()) unpaid.append({vendor.Vendor(), vendor.Name()});
-    return unpaid;
-});
+static const CodeSource vendors(
+    Codes::Vendors,
+    [](const CodeContext& context) {
+        if (!context.Unpaid) return clsAPVendor().List();
+        CodeList unpaid;
+        clsAPVendor vendor;
+        for (bool found = vendor.MoveFirst(); found; found = vendor.MoveNext())
+            if (vendor.UnpaidInvoices()) unpaid.append({vendor.Vendor(), vendor.Name()});
+        return unpaid;
+    },
+    [](const QString& code, const CodeContext&) {
+        clsAPVendor vendor;
+        return vendor.Read("=", code) ? vendor.Name() : QString();
+    });

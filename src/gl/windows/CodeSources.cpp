@@ -13,7 +13,13 @@ CodeList Accounts(int from, int to) {
     return accounts;
 }
 
-const CodeSource posting(Codes::Accounts, [](const CodeContext&) { return Accounts(0, 99999); });
+QString AccountName(const QString& code, const CodeContext&) {
+    clsGLAccount account;
+    return account.IsGLPostingAccount(code) ? account.Name() : QString();
+}
+
+const CodeSource posting(
+    Codes::Accounts, [](const CodeContext&) { return Accounts(0, 99999); }, AccountName);
 const CodeSource balanceSheet(Codes::BalanceSheetAccounts,
                               [](const CodeContext&) { return Accounts(0, 29999); });
 const CodeSource income(Codes::IncomeStatementAccounts,

@@ -66,22 +66,22 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
 }
 
 void frmGLJournal::SetUpJobFields() {
-    Job.List([] { return ListOf(Codes::Jobs); })
-        .ShowName()
-        .Changed([this] { Category.Enable(!Job.IsBlank()); })
-        .Check([this] { return CheckJob(); });
+    Job.List(Codes::Jobs).ShowName().Changed([this] { Category.Enable(!Job.IsBlank()); }).Check([this] {
+        return CheckJob();
+    });
     Category
-        .List([this] {
-            CodeContext ofJob;
-            ofJob.Job = Job.Text();
-            return ListOf(Codes::Categories, ofJob);
-        })
+        .List(Codes::Categories,
+              [this] {
+                  CodeContext ofJob;
+                  ofJob.Job = Job.Text();
+                  return ofJob;
+              })
         .ShowName()
         .Check([this] { return CheckCategory(); });
     Class.Bind([this] { return CostClassName(Posting.Class()); },
                [this](const QString& name) { Posting.Class = name.left(1); });
     Class.Clear();
-    Vendor.List([] { return ListOf(Codes::Vendors); }).ShowName();
+    Vendor.List(Codes::Vendors).ShowName();
 }
 
 void frmGLJournal::EnableEntry(bool isOpen) {

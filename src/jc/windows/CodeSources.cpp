@@ -8,10 +8,13 @@
 
 namespace {
 
+bool IsJobList(const QString& job) {
+    return job.isEmpty() || job.contains(u',') || job.contains(u'-');
+}
+
 // Of one job, or of all jobs that a range list takes: each code once.
 CodeList Categories(const CodeContext& context) {
-    const bool isList = context.Job.isEmpty() || context.Job.contains(u',') || context.Job.contains(u'-');
-    if (!isList) return clsJCCategory().List(context.Job);
+    if (!IsJobList(context.Job)) return clsJCCategory().List(context.Job);
     QMap<QString, QString> names;
     clsJCCategory category;
     for (bool found = category.MoveFirst(); found; found = category.MoveNext())
@@ -22,8 +25,25 @@ CodeList Categories(const CodeContext& context) {
     return codes;
 }
 
-const CodeSource jobs(Codes::Jobs, [](const CodeContext&) { return clsJCJob().List(); });
-const CodeSource categories(Codes::Categories, Categories);
+QString JobName(const QString& code, const CodeContext&) {
+    clsJCJob job;
+    return job.Read("=", code) ? job.Name() : QString();
+}
+
+// Without a job, as the first one that has the category calls it.
+QString CategoryName(const QString& code, const CodeContext& context) {
+    if (IsJobList(context.Job)) {
+        for (const CodeAndName& category : Categories(context))
+            if (category.Code == FormatJobNumber(code)) return category.Name;
+        return {};
+    }
+    clsJCCategory category;
+    return category.Read("=", context.Job, code) ? category.Name() : QString();
+}
+
+const CodeSource jobs(
+    Codes::Jobs, [](const CodeContext&) { return clsJCJob().List(); }, JobName);
+const CodeSource categories(Codes::Categories, Categories, CategoryName);
 const CodeSource classes(Codes::Classes, [](const CodeContext&) { return LoadCostClasses(); });
 const CodeSource projects(Codes::Projects, [](const CodeContext&) { return clsJCProject().List(); });
 

@@ -25,10 +25,8 @@ frmJCDetail::frmJCDetail(JobEdit& job, const QString& category) : Window({}), Ed
 void frmJCDetail::SetUpColumns() {
     const auto mayChange = [this] { return Edit.MayChangeKey(Details.CurrentId()); };
     const auto today = [] { return DateText(ControlInfo().SysDate()); };
-    Class.Letters(CostClassLetters).List([] { return ListOf(Codes::Classes); }).MayEdit(mayChange);
-    Vendor
-        .List([] { return ListOf(Codes::Vendors); },
-              QStringLiteral("There are no vendors in Accounts Payable."))
+    Class.Letters(CostClassLetters).List(Codes::Classes).MayEdit(mayChange);
+    Vendor.List(Codes::Vendors, {}, QStringLiteral("There are no vendors in Accounts Payable."))
         .MayEdit(mayChange)
         .Check([this] {
             clsAPVendor vendor;

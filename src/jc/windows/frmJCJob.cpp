@@ -60,7 +60,7 @@ void frmJCJob::SetUpCategories() {
     });
     Complete.Bind([this] { return QString::number(Row.PercentComplete() * 100); },
                   [this](const QString& text) { Row.PercentComplete = TextToDouble(text) / 100; });
-    Vendor.List([] { return ListOf(Codes::Vendors); });
+    Vendor.List(Codes::Vendors);
     Actual.Skip();
     Categories.CheckRow = [this] { return CheckCategory(); };
     Categories.Deleting = [this](const QList<int>& rows) { return MayDeleteCategories(rows); };

@@ -37,7 +37,7 @@ frmJobInfo::frmJobInfo(JobEdit& edited) : Window({}), Edit(edited), Job(edited.J
     const QStringList methods{QStringLiteral("Percent Complete"), QStringLiteral("Completed contract")};
     Method.Bind([this, methods] { return methods[Job.PercentComplete() ? 0 : 1]; },
                 [this, methods](const QString& chosen) { Job.PercentComplete = chosen == methods[0]; });
-    Project.List([] { return ListOf(Codes::Projects); })
+    Project.List(Codes::Projects)
         .ShowName()
         .Entering([this] { projectBefore = Project.Text(); })
         .Check([this] { return CheckProject(); });

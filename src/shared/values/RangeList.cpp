@@ -5,11 +5,12 @@
 namespace {
 
 QString Formed(const QString& code, int width) {
+    if (width == AsStored) return code.trimmed();
     return width > 0 ? FormatKey(code, width) : QString::number(DigitsToNumber(code));
 }
 
 QString InFormula(const QString& value, int width) {
-    return width > 0 ? u'"' + value + u'"' : value;
+    return width != 0 ? u'"' + QString(value).replace(u'"', QStringLiteral("\"\"")) + u'"' : value;
 }
 
 // The items of a list that names any.
@@ -17,7 +18,7 @@ QList<CodeRange> Items(const QString& list, int width) {
     QList<CodeRange> items;
     for (const QString& item : list.split(u',', Qt::SkipEmptyParts)) {
         if (item.trimmed().isEmpty()) continue;
-        const qsizetype hyphen = item.indexOf(u'-');
+        const qsizetype hyphen = width == AsStored ? -1 : item.indexOf(u'-');
         items.append({Formed(item.left(hyphen < 0 ? item.size() : hyphen), width),
                       Formed(hyphen < 0 ? item : item.mid(hyphen + 1), width)});
     }
@@ -28,7 +29,7 @@ QList<CodeRange> Items(const QString& list, int width) {
 
 QList<CodeRange> ParseRangeList(const QString& list, int width) {
     const QList<CodeRange> items = Items(list, width);
-    return items.isEmpty() ? QList<CodeRange>{{QString(), QString(width, u'Z')}} : items;
+    return items.isEmpty() ? QList<CodeRange>{{QString(), QString(std::abs(width), u'Z')}} : items;
 }
 
 bool KeyInRangeList(const QString& list, const QString& key, int width) {
@@ -40,7 +41,8 @@ bool KeyInRangeList(const QString& list, const QString& key, int width) {
         if (width == 0)
             return sought.toLongLong() >= range.From.toLongLong() &&
                    sought.toLongLong() <= range.To.toLongLong();
-        return range.From <= sought && sought <= range.To;
+        return range.From.compare(sought, Qt::CaseInsensitive) <= 0 &&
+               sought.compare(range.To, Qt::CaseInsensitive) <= 0;
     });
 }
 
@@ -77,7 +79,7 @@ SqlCondition RangeListToSQL(const QString& column, const QString& list, int widt
     QStringList tests;
     Values singles;
     const auto key = [width](const QString& value) {
-        return width > 0 ? Value(value) : Value(value.toLongLong());
+        return width != 0 ? Value(value) : Value(value.toLongLong());
     };
     for (const CodeRange& range : Items(list, width)) {
         if (range.From == range.To) {

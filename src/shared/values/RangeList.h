@@ -5,7 +5,9 @@
 #include <QString>
 
 // "1, 5-9, 12, AAA-ZZZ": codes and ranges of codes as a user picks or types them. An empty list takes
-// everything. Keys are put in key form of the width; width 0 stands for numbers.
+// everything. Keys are put in key form of the width; width 0 stands for numbers, AsStored for names such as
+// "Mary-Ann", which are compared as they are and have no ranges.
+constexpr int AsStored = -1;
 struct CodeRange {
     QString From, To;
     bool operator==(const CodeRange&) const = default;

@@ -51,6 +51,7 @@ Entry& Entry::Bind(std::function<QString()> getter, std::function<void(const QSt
 
 Entry& Entry::ShowName(std::function<QString(const QString&)> newName) {
     name = newName ? std::move(newName) : [this](const QString& code) {
+        if (rules.Name) return rules.Name(code);
         if (rules.List && !code.trimmed().isEmpty() && !known) known = rules.List();
         if (known)
             for (const CodeAndName& row : *known)

@@ -276,7 +276,7 @@ GridColumn& EntryGrid::Account(const QString& caption, NumberField field) {
     return Number(caption, field)
         .Size(5)
         .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
-        .List([] { return ListOf(Codes::Accounts); });
+        .List(Codes::Accounts);
 }
 
 GridColumn& EntryGrid::YesOrNo(const QString& caption, YesNoField field) {

@@ -201,7 +201,7 @@ Entry& Form::Account(const char* name, const QString& label, NumberField field) 
     return Number(name, label, field)
         .Size(5)
         .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
-        .List([] { return ListOf(Codes::Accounts); })
+        .List(Codes::Accounts)
         .ShowName();
 }
 

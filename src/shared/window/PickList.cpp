@@ -158,7 +158,7 @@ QStringList PickRow(const QString& caption, const QStringList& headings, const Q
 }
 
 QString PickCode(Codes kind, const CodeContext& context) {
-    if (const auto own = PickerOf(kind)) return own(context);
+    if (const auto own = PickerOf(kind, context)) return own(context);
     QList<QStringList> rows;
     for (const CodeAndName& row : ListOf(kind, context)) rows.append({row.Code, row.Name});
     return PickRow(CaptionOf(kind), {HeadingOf(kind), QStringLiteral("Name")}, rows).value(0);

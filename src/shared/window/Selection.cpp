@@ -29,10 +29,10 @@ const Kind Kinds[] = {
     {Codes::Companies, "Companies", "Company", 0},
     {Codes::Divisions, "Catalog Divisions", "Division", 6},
     {Codes::Items, "Catalog Items", "Item", 16},
-    {Codes::Regions, "Pricing Regions", "Region", 8},
+    {Codes::Regions, "Pricing Regions", "Region", 15},
     {Codes::PurchaseOrders, "Purchase Orders", "PO", 10},
-    {Codes::Buyers, "Buyers", "Buyer", 6},
-    {Codes::UserTags, "User Tags", "User Tag", 6},
+    {Codes::Buyers, "Buyers", "Buyer", AsStored},
+    {Codes::UserTags, "User Tags", "User Tag", 10},
     {Codes::Remarks, "Remarks", "Remark", 6},
     {Codes::Reasons, "Variance Reasons", "Reason", 6},
     {Codes::Resolutions, "Variance Resolutions", "Resolution", 6},
@@ -43,12 +43,31 @@ const Kind& Of(Codes code) {
                          [code](const Kind& kind) { return kind.Code == code; });
 }
 
-template <class Function> QMap<Codes, Function>& Registered() {
-    static QMap<Codes, Function> functions;
-    return functions;
+constexpr int AnyModule = -1;
+
+// How a kind of codes is listed, named and picked, by all modules or by one.
+struct Source {
+    CodeSource::Lister List;
+    CodeSource::Namer Name;
+    CodePicker::Picker Pick;
+};
+QMap<std::pair<Codes, int>, Source>& Sources() {
+    static QMap<std::pair<Codes, int>, Source> sources;
+    return sources;
 }
-using Lister = std::function<CodeList(const CodeContext&)>;
-using Picker = std::function<QString(const CodeContext&)>;
+
+template <class Function> void Register(Codes kind, int module, Function Source::*part, Function function) {
+    Function& place = Sources()[{kind, module}].*part;
+    if (place) qFatal("%s are registered twice", Of(kind).Caption);
+    place = std::move(function);
+}
+
+Source SourceOf(Codes kind, const CodeContext& context) {
+    const Source own = context.Database == 1 ? Source() : Sources().value({kind, context.Module});
+    const Source general = Sources().value({kind, AnyModule});
+    if (own.List) return own;
+    return {general.List, general.Name, own.Pick ? own.Pick : general.Pick};
+}
 
 // One list of codes with the range list that tells what is chosen of it. Either follows the other.
 class RangePart {
@@ -115,7 +134,7 @@ private:
             int last = row;
             while (last + 1 < count && list->topLevelItem(last + 1)->isSelected()) ++last;
             if (row == 0 && last == count - 1 && count > 1) return {};
-            if (last - row >= 2)
+            if (last - row >= 2 && WidthOf(choice.Kind) != AsStored)
                 parts << code(row) + u'-' + code(last);
             else
                 for (int at = row; at <= last; ++at) parts << code(at);
@@ -152,24 +171,42 @@ public:
 
 } // namespace
 
-CodeSource::CodeSource(Codes kind, Lister list) {
-    Registered<Lister>().insert(kind, std::move(list));
+CodeSource::CodeSource(Codes kind, Lister list, Namer name) {
+    Register(kind, AnyModule, &Source::List, std::move(list));
+    Register(kind, AnyModule, &Source::Name, std::move(name));
+}
+
+CodeSource::CodeSource(Codes kind, CodeContext::Modules module, Lister list, Namer name) {
+    Register(kind, module, &Source::List, std::move(list));
+    Register(kind, module, &Source::Name, std::move(name));
 }
 
 CodePicker::CodePicker(Codes kind, Picker pick) {
-    Registered<Picker>().insert(kind, std::move(pick));
+    Register(kind, AnyModule, &Source::Pick, std::move(pick));
 }
 
-Picker PickerOf(Codes kind) {
-    return Registered<Picker>().value(kind);
+CodePicker::CodePicker(Codes kind, CodeContext::Modules module, Picker pick) {
+    Register(kind, module, &Source::Pick, std::move(pick));
+}
+
+void ListCodes(TypingRules& rules, Codes kind, std::function<CodeContext()> context) {
+    const auto now = [context = std::move(context)] { return context ? context() : CodeContext(); };
+    rules.List = [kind, now] { return ListOf(kind, now()); };
+    rules.Name = [kind, now](const QString& code) { return NameOf(kind, code, now()); };
+}
+
+CodePicker::Picker PickerOf(Codes kind, const CodeContext& context) {
+    return SourceOf(kind, context).Pick;
 }
 
 CodeList ListOf(Codes kind, const CodeContext& context) {
-    const Lister list = Registered<Lister>().value(kind);
-    return list ? list(context) : CodeList();
+    const Source source = SourceOf(kind, context);
+    return source.List ? source.List(context) : CodeList();
 }
 
 QString NameOf(Codes kind, const QString& code, const CodeContext& context) {
+    if (code.trimmed().isEmpty()) return {};
+    if (const Source source = SourceOf(kind, context); source.Name) return source.Name(code, context);
     for (const CodeAndName& row : ListOf(kind, context))
         if (row.Code.trimmed().compare(code.trimmed(), Qt::CaseInsensitive) == 0) return row.Name;
     return {};
@@ -232,5 +269,8 @@ bool clsParses::Parse(Codes kind, QString& list) {
 }
 
 QString clsPick::Pick(Codes kind) const {
-    return PickCode(kind, *this);
+    CodeContext context = *this;
+    const bool ofModule = kind == Codes::Items || kind == Codes::Invoices || kind == Codes::PurchaseOrders;
+    context.Database = ofModule ? 0 : 1;
+    return PickCode(kind, context);
 }

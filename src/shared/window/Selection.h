@@ -32,34 +32,51 @@ enum class Codes {
 
 // What narrows a list; each list uses what it knows.
 struct CodeContext {
-    int Module = 0; // 0 AP, 1 AR, 2 CB, 3 GL, 4 JC, 5 PR, 6 TM, 7 PO
-    int Database = 0;
+    enum Modules { AP, AR, CB, GL, JC, PR, TM, PO };
+    Modules Module = AP; // that asks
+    int Database = 0;    // 0: the codes as the module knows them; 1: all of the company
     int WhatPO = 0;
     bool Unpaid = false;          // only vendors with unpaid invoices
     bool IncludeInactive = false; // employees
     QString Job, Category, Vendor, Customer, Contract, Division, Region, Item;
 };
 
-// A module tells a list once, in the .cpp file of its record class's windows:
+// A module tells a list once, in the .cpp file of its record class's windows, and how to look up the name of
+// one code where the list may be long:
 //
-//     static const CodeSource vendors(Codes::Vendors, [](const CodeContext& context) { … return names; });
+//     static const CodeSource vendors(
+//         Codes::Vendors, [](const CodeContext& context) { … return names; },
+//         [](const QString& code, const CodeContext&) {
+//             clsAPVendor vendor;
+//             return vendor.Read("=", code) ? vendor.Name() : QString();
+//         });
+//
+// A module that has a list of its own, or only uses some of the codes, tells that beside the general one:
+//
+//     static const CodeSource billed(Codes::Customers, CodeContext::TM, [](const CodeContext&) { … });
 class CodeSource {
 public:
-    CodeSource(Codes kind, std::function<CodeList(const CodeContext&)> list);
+    using Lister = std::function<CodeList(const CodeContext&)>;
+    using Namer = std::function<QString(const QString& code, const CodeContext&)>;
+    CodeSource(Codes kind, Lister list, Namer name = {});
+    CodeSource(Codes kind, CodeContext::Modules module, Lister list, Namer name = {});
 };
 CodeList ListOf(Codes kind, const CodeContext& context = {});
 QString NameOf(Codes kind, const QString& code, const CodeContext& context = {});
 
 QString CaptionOf(Codes kind); // "Vendors"
 QString HeadingOf(Codes kind); // "Vendor"
-int WidthOf(Codes kind);       // of the keys in its range lists; 0 for numbers
+int WidthOf(Codes kind);       // of the keys in its range lists (RangeList.h)
 
-// A window of a module's own that picks a code in place of the general list; "" when cancelled.
+// A window of a module's own that picks a code in place of the list; "" when cancelled. One for a module is
+// shown when that module asks.
 class CodePicker {
 public:
-    CodePicker(Codes kind, std::function<QString(const CodeContext&)> pick);
+    using Picker = std::function<QString(const CodeContext&)>;
+    CodePicker(Codes kind, Picker pick);
+    CodePicker(Codes kind, CodeContext::Modules module, Picker pick);
 };
-std::function<QString(const CodeContext&)> PickerOf(Codes kind);
+CodePicker::Picker PickerOf(Codes kind, const CodeContext& context = {}); // empty: the list does
 
 // Lets the user choose codes and ranges of them from lists, side by side, or type "1, 5-9, AAA-ZZZ". An empty
 // list takes all. False when cancelled, and the lists stay as they were. Categories follow the jobs chosen
@@ -111,7 +128,8 @@ private:
     bool Parse(Codes kind, QString& list);
 };
 
-// Picks one code; "" when cancelled. What it inherits narrows the lists.
+// Picks one code; "" when cancelled. What it inherits narrows the lists. Items, invoices and purchase orders
+// are those of the module, all other codes those of the company.
 class clsPick : public CodeContext {
 public:
     QString PickVendor() const { return Pick(Codes::Vendors); }

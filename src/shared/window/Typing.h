@@ -26,6 +26,9 @@ using AmountField = FieldOf<Money>;
 using DateField = FieldOf<QDate>;
 using YesNoField = FieldOf<bool>;
 
+enum class Codes; // Selection.h
+struct CodeContext;
+
 // How one field of a form, or one column of a grid, takes what a user types.
 struct TypingRules {
     std::optional<KeyFilter> Filter;
@@ -39,6 +42,7 @@ struct TypingRules {
     std::function<QString()> Hint;
     std::function<CodeList()> List;
     QString EmptyList;
+    std::function<QString(const QString& code)> Name; // of a code in the list
     std::function<QString()> Pick;
     bool Calendar = false;
 
@@ -49,6 +53,8 @@ struct TypingRules {
     QString Describe() const { return Hint ? Hint() : QString(); }
     bool Offers() const { return List || Pick || Calendar; }
 };
+
+void ListCodes(TypingRules& rules, Codes kind, std::function<CodeContext()> context);
 
 // What fields (Entry) and columns (GridColumn) are told alike; every call gives the field or column back.
 template <class Self> class Typing {
@@ -99,6 +105,14 @@ public:
     Self& List(std::function<CodeList()> list, const QString& whenEmpty = QStringLiteral("List is empty.")) {
         return Set([&] {
             rules.List = std::move(list);
+            rules.EmptyList = whenEmpty;
+        });
+    }
+    // A registered list; the context narrows it (Selection.h).
+    Self& List(Codes kind, std::function<CodeContext()> context = {},
+               const QString& whenEmpty = QStringLiteral("List is empty.")) {
+        return Set([&] {
+            ListCodes(rules, kind, std::move(context));
             rules.EmptyList = whenEmpty;
         });
     }

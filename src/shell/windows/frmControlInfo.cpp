@@ -52,9 +52,8 @@ frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information"))
 // A posting account, or blank for none.
 Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& field, bool named) {
     const QByteArray name = QByteArray("fld") + QByteArray(field.Name()).replace(' ', "");
-    Entry& entry =
-        named ? form.Account(name.constData(), label)
-              : form.Number(name.constData(), label).Size(5).List([] { return ListOf(Codes::Accounts); });
+    Entry& entry = named ? form.Account(name.constData(), label)
+                         : form.Number(name.constData(), label).Size(5).List(Codes::Accounts);
     entry.Bind([&field] { return field() ? field.Text() : QString(); },
                [&field](const QString& text) { field.SetText(text); });
     entry.Check([this, &entry] {

@@ -124,6 +124,11 @@ TEST(Values, RangeListsBecomeFormulasAndSql) {
     EXPECT_EQ(condition.Text, u"(Job BETWEEN ? AND ? OR Job IN (?,?))");
     EXPECT_EQ(condition.Bound, (Values{"     5", "     9", "     1", "XOR11"}));
     EXPECT_TRUE(RangeListToSQL(QStringLiteral("Job"), QString(), 6).Text.isEmpty());
+    EXPECT_TRUE(KeyInRangeList(QStringLiteral("Ann, Mary-Jo"), QStringLiteral("mary-jo"), AsStored));
+    EXPECT_FALSE(KeyInRangeList(QStringLiteral("Ann, Mary-Jo"), QStringLiteral("Bob"), AsStored));
+    EXPECT_EQ(
+        RangeListToFormula(QStringLiteral("PO Pending.Buyer"), QStringLiteral("J. \"Jo\" Day"), AsStored),
+        u"({PO Pending.Buyer} in [\"J. \"\"Jo\"\" Day\"])");
     EXPECT_EQ(RangeListLowestFrom(list, 6), u"     1");
     EXPECT_EQ(RangeListHighestTo(list, 6), u"ZZZ");
 }

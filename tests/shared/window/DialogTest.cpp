@@ -1,4 +1,5 @@
 #include "Windows.h"
+#include "ap/clsAPVendor.h"
 #include "jc/clsJCCategory.h"
 #include "shared/window/Dialogs.h"
 #include "shared/window/PickList.h"
@@ -7,13 +8,23 @@
 
 namespace {
 
-const CodeSource vendors(Codes::Vendors, [](const CodeContext& context) {
-    CodeList names{{"     1", "Zenith Roofing"}, {"     5", "Ace Lumber"}, {"    12", "best concrete"}};
-    if (!context.Unpaid) names.append(CodeAndName{"ABC", "Acme Paint"});
-    return names;
+const CodeSource ledgerVendors(Codes::Vendors, CodeContext::GL, [](const CodeContext&) {
+    return CodeList{{"     5", "Ace Lumber"}};
 });
 
-class DialogTest : public WindowTest {};
+class DialogTest : public WindowTest {
+protected:
+    DialogTest() {
+        for (const auto& [code, name] : {std::pair("1", "Zenith Roofing"), std::pair("5", "Ace Lumber"),
+                                         std::pair("12", "best concrete"), std::pair("ABC", "Acme Paint")}) {
+            clsAPVendor vendor;
+            vendor.AddNew();
+            vendor.Vendor = code;
+            vendor.Name = name;
+            vendor.Save();
+        }
+    }
+};
 
 } // namespace
 
@@ -47,6 +58,17 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
     EXPECT_EQ(PickCode(Codes::Vendors), QString());
     User.Expect("The list is empty.");
     EXPECT_EQ(PickCode(Codes::Employees), QString());
+}
+
+TEST_F(DialogTest, AModuleMayHaveItsOwnListOfCodes) {
+    CodeContext context;
+    EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 4);
+    EXPECT_EQ(NameOf(Codes::Vendors, "12", context), u"best concrete");
+    context.Module = CodeContext::GL;
+    EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 1);
+    EXPECT_EQ(NameOf(Codes::Vendors, "12", context), u"");
+    context.Database = 1;
+    EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 4);
 }
 
 TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
