@@ -172,6 +172,13 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
         const GridColumn& column = *columns[size_t(CurrentColumn())];
         if (column.rules.Changed) column.rules.Changed();
     });
+    // Later, as the cursor may be on its way.
+    connect(
+        verticalScrollBar(), &QScrollBar::valueChanged, this,
+        [this](int firstShown) {
+            if (firstShown < FetchedAtOnce / 10 && !Progress::IsRunning()) FetchEarlier(FetchedAtOnce);
+        },
+        Qt::QueuedConnection);
     window->AddPart(this);
     FitFont();
 }
@@ -319,7 +326,12 @@ QSize EntryGrid::sizeHint() const {
 
 // Rows
 
-GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs) {
+GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs,
+                    std::function<bool()> last) {
+    if (!belongs) {
+        belongs = [] { return true; };
+        if (!last) last = [&record] { return record.MoveLast(); };
+    }
     GridRows rows;
     rows.Next = [&record, first, belongs](qint64 after, int count) {
         QList<qint64> ids;
@@ -330,6 +342,16 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
         }
         return ids;
     };
+    if (last)
+        rows.Before = [&record, last, belongs](qint64 before, int count) {
+            QList<qint64> ids;
+            for (bool found = before ? record.GoTo(before) && record.MovePrevious() : last();
+                 found && belongs(); found = record.MovePrevious()) {
+                ids.prepend(record.BookMark());
+                if (ids.size() == count) break;
+            }
+            return ids;
+        };
     rows.At = [&record](qint64 id) { return record.GoTo(id) ? &record : nullptr; };
     rows.New = [&record] {
         record.AddNew();
@@ -346,7 +368,7 @@ void EntryGrid::Show(GridRows newRows) {
         source = std::move(newRows);
         rows.clear();
         active = true;
-        pending = unchecked = false;
+        pending = unchecked = hasEarlier = false;
         hasMore = true;
     });
     FetchRows(FetchedAtOnce);
@@ -363,7 +385,7 @@ void EntryGrid::SetRows(const QList<QStringList>& texts) {
             while (rows.last().Cells.size() < qsizetype(columns.size())) rows.last().Cells.append(QString());
         }
         active = true;
-        hasMore = pending = unchecked = false;
+        hasMore = hasEarlier = pending = unchecked = false;
     });
     if (RowRead)
         for (int row = 0; row < rows.size(); ++row) WithRow(row, RowRead);
@@ -371,7 +393,7 @@ void EntryGrid::SetRows(const QList<QStringList>& texts) {
 }
 
 QList<QStringList> EntryGrid::Rows() {
-    while (hasMore) FetchRows(FetchedAtOnce);
+    FetchAll();
     QList<QStringList> texts;
     for (const Row& row : rows) texts.append(row.Cells);
     return texts;
@@ -382,26 +404,52 @@ void EntryGrid::Clear() {
     table->Reset([&] {
         source = {};
         rows.clear();
-        active = hasMore = pending = unchecked = false;
+        active = hasMore = hasEarlier = pending = unchecked = false;
     });
 }
 
-void EntryGrid::Reload() {
-    if (!source.Next) return;
+bool EntryGrid::Reload() {
+    if (!CommitRow()) return false;
+    if (!source.Next) return true;
     int row = CurrentRow();
     const int column = CurrentColumn();
     const qint64 id = CurrentId();
-    EndEdit();
-    const qsizetype shown = rows.size();
-    table->Reset([&] {
-        rows.clear();
-        hasMore = true;
-        pending = unchecked = false;
-    });
-    FetchRows(std::max(FetchedAtOnce, int(shown) + 1));
+    ReadAnew(std::max(FetchedAtOnce, int(rows.size()) + 1), hasEarlier);
     for (int at = 0; id && at < rows.size(); ++at)
         if (rows[at].Id == id) row = at;
     if (row >= 0) Move(std::min(row, table->rowCount() - 1), column, 0);
+    return true;
+}
+
+void EntryGrid::ReadAnew(int count, bool fromEnd) {
+    table->Reset([&] {
+        rows.clear();
+        hasMore = !fromEnd;
+        hasEarlier = fromEnd;
+    });
+    fromEnd ? FetchEarlier(count) : FetchRows(count);
+}
+
+void EntryGrid::FetchEarlier(int count) {
+    if (!hasEarlier) return;
+    const QList<qint64> ids = source.Before(rows.isEmpty() ? 0 : rows.first().Id, count);
+    hasEarlier = ids.size() == count;
+    if (ids.isEmpty()) return;
+    QList<Row> fetched;
+    for (qint64 id : ids) {
+        fetched.append(Row{id, QStringList()});
+        ReadCells(fetched.last(), source.At(id));
+    }
+    const int shownFrom = verticalScrollBar()->value(), added = int(fetched.size());
+    table->Insert(0, added - 1, [&] { rows = fetched + rows; });
+    updateGeometries();
+    verticalScrollBar()->setValue(shownFrom + added);
+    HoldRecord();
+}
+
+void EntryGrid::FetchAll() {
+    FetchRows(std::numeric_limits<int>::max());
+    FetchEarlier(std::numeric_limits<int>::max());
 }
 
 void EntryGrid::FetchRows(int count) {
@@ -450,7 +498,7 @@ int EntryGrid::CurrentRow() const {
 }
 
 int EntryGrid::RowCount() {
-    while (hasMore) FetchRows(FetchedAtOnce);
+    FetchAll();
     return int(rows.size()) - (pending && before.Id == 0 && !rows.isEmpty());
 }
 
@@ -649,13 +697,14 @@ bool EntryGrid::StoreRow() {
 
 void EntryGrid::DeleteRows() {
     if (!MayDelete || !active) return;
+    const bool wasStored = !pending || before.Id != 0;
+    UndoRow();
+    if (!wasStored) return;
     QList<int> chosen;
     for (const QModelIndex& index : selectionModel()->selectedRows())
         if (index.row() < rows.size()) chosen.append(index.row());
     if (chosen.isEmpty() && CurrentRow() >= 0 && CurrentRow() < rows.size()) chosen = {CurrentRow()};
     if (chosen.isEmpty()) return;
-    if (pending && before.Id == 0) return UndoRow(); // it was never stored
-    UndoRow();
     std::sort(chosen.begin(), chosen.end());
     const QString question =
         chosen.size() == 1 ? QStringLiteral("Delete this row?") : QStringLiteral("Delete the selected rows?");
@@ -714,6 +763,7 @@ bool EntryGrid::Move(int row, int column, int direction) {
     if (stop != CurrentColumn()) setCurrentIndex(table->index(row, stop));
     updateEditorGeometries();
     EnterCell();
+    if (CurrentRow() < FetchedAtOnce / 2) FetchEarlier(FetchedAtOnce);
     return true;
 }
 
@@ -744,8 +794,8 @@ void EntryGrid::Step(int direction) {
         if (!CommitRow()) return;
         if (isNew)
             GoToNewRow();
-        else if (row + 1 < table->rowCount())
-            Move(row + 1, -1, 0);
+        else if (CurrentRow() + 1 < table->rowCount())
+            Move(CurrentRow() + 1, -1, 0);
         else
             Leave(true);
     } else {
@@ -769,8 +819,18 @@ void EntryGrid::GoTo(const GridColumn& column, int row) {
 }
 
 void EntryGrid::GoToNewRow() {
-    while (hasMore) FetchRows(FetchedAtOnce);
+    if (!CommitRow()) return;
+    if (hasMore && source.Before)
+        ReadAnew(FetchedAtOnce, true);
+    else
+        FetchRows(std::numeric_limits<int>::max());
     Move(table->rowCount() - 1, -1, 0);
+}
+
+void EntryGrid::GoToFirstRow() {
+    if (!CommitRow()) return;
+    if (hasEarlier) ReadAnew(FetchedAtOnce, false);
+    Move(0, -1, 0);
 }
 
 void EntryGrid::Entered() {
@@ -840,7 +900,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         if (control && event->key() == Qt::Key_End)
             GoToNewRow();
         else if (control)
-            Move(0, -1, 0);
+            GoToFirstRow();
         else
             Move(row, event->key() == Qt::Key_Home ? Stop(-1, 1) : Stop(int(columns.size()), -1), 0);
         return true;

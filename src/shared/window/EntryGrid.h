@@ -65,14 +65,18 @@ private:
 // Where a grid's rows come from and go to. An id is never 0.
 struct GridRows {
     std::function<QList<qint64>(qint64 after, int count)> Next; // the rows after one, or from the first (0)
-    std::function<Record*(qint64 id)> At;                       // the record object that holds the row
-    std::function<Record*()> New;                               // an empty one
+    // Those before one, or up to the last (0), in the same order; empty: the end is reached from the start.
+    std::function<QList<qint64>(qint64 before, int count)> Before;
+    std::function<Record*(qint64 id)> At;                  // the record object that holds the row
+    std::function<Record*()> New;                          // an empty one
     std::function<qint64(Record& record, qint64 id)> Save; // id 0: a new row; gives its id, 0 when refused
     std::function<bool(qint64 id)> Remove;
 };
-// Rows of a table: first() reads the first one, belongs() tells whether the one read is still of this set.
-GridRows RecordRows(
-    Record& record, std::function<bool()> first, std::function<bool()> belongs = [] { return true; });
+// Rows of a table: first() and last() read the first and the last one, belongs() tells whether the one read
+// is still of this set. Without belongs() they go on to the table's end; without last() as well, a grid reads
+// all rows to reach the last one.
+GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs = {},
+                    std::function<bool()> last = {});
 
 // An editable table. Typing in a cell replaces its text; Tab, Enter and the arrow keys finish it and go on, a
 // refused cell keeps the cursor. Leaving a row checks and stores it. The empty last row takes new ones; Tab
@@ -109,8 +113,10 @@ public:
     // stands, as it is stored; the columns tell what is typed.
     void Show(GridRows rows);
     void SetRows(const QList<QStringList>& rows);
-    QList<QStringList> Rows();            // without the empty last one
-    void Reload();                        // reads all rows anew and keeps the cursor on its row
+    QList<QStringList> Rows(); // without the empty last one
+    // Stores the row in which the user stands, reads all rows anew and keeps the cursor on its row. False:
+    // the row was refused, and nothing has changed.
+    bool Reload();
     void Clear();                         // no rows, and none can be typed until the next Show or SetRows
     bool MayAdd = true, MayDelete = true; // set before the rows
 
@@ -188,6 +194,10 @@ private:
     bool StoreRow();
     void ReadCells(Row& row, Record* record);
     void FetchRows(int count);
+    void FetchEarlier(int count);
+    void FetchAll();
+    void ReadAnew(int count, bool fromEnd);
+    void GoToFirstRow();
     void DeleteRows();
 
     Window* window;
@@ -195,9 +205,10 @@ private:
     std::vector<std::unique_ptr<GridColumn>> columns;
     GridRows source;
     QList<Row> rows;
-    bool active = false;  // rows can be typed
-    bool hasMore = false; // not all have been fetched
-    qint64 lastId = 0;    // of rows that only the grid holds
+    bool active = false;     // rows can be typed
+    bool hasMore = false;    // not all have been fetched: some follow,
+    bool hasEarlier = false; // or some stand before, after a leap to the end
+    qint64 lastId = 0;       // of rows that only the grid holds
 
     TypingEdit* editor;
     QToolButton* cellButton; // of the current cell, when it has a list or a window to choose from

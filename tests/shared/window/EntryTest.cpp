@@ -79,7 +79,7 @@ public:
     GridRows LineRows() {
         return RecordRows(
             Line, [this] { return Line.Read(">=", Part.Code()); },
-            [this] { return Line.Code() == Part.Code(); });
+            [this] { return Line.Code() == Part.Code(); }, [this] { return Line.Read("<=", Part.Code()); });
     }
 
 private:
@@ -271,7 +271,7 @@ TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
 
 TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
     clsPartLine line;
-    for (int i = 1; i <= 250; ++i) {
+    for (int i = 1; i <= 450; ++i) {
         line.AddNew();
         line.Code = "7";
         line.Vendor = QString::number(i);
@@ -282,7 +282,7 @@ TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
     Press(Qt::Key_Tab);
     window->Lines.Show(window->LineRows());
     window->Lines.FocusHere();
-    EXPECT_LT(window->Lines.model()->rowCount(), 250);
+    EXPECT_LT(window->Lines.model()->rowCount(), 150);
     Press(Qt::Key_PageDown);
     Press(Qt::Key_End);
     Type("5"); // its column only shows
@@ -291,8 +291,17 @@ TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
     const int row = window->Lines.CurrentRow();
     EXPECT_EQ(window->Shown.simplified(), QStringLiteral("Line %1 %1").arg(row + 1));
     Press(Qt::Key_End, Qt::ControlModifier);
-    EXPECT_EQ(window->Lines.CurrentRow(), 250);
-    Type("251");
+    EXPECT_LT(window->Lines.model()->rowCount(), 150);
+    for (int page = 0; page < 30; ++page) Press(Qt::Key_PageUp);
+    const qint64 reached = window->Vendor.Number();
+    EXPECT_LT(reached, 350);
     Press(Qt::Key_Up);
-    EXPECT_EQ(window->Lines.RowCount(), 251);
+    EXPECT_EQ(window->Vendor.Number(), reached - 1);
+    Press(Qt::Key_Home, Qt::ControlModifier);
+    EXPECT_EQ(window->Vendor.Number(), 1);
+    Press(Qt::Key_End, Qt::ControlModifier);
+    Type("451");
+    EXPECT_TRUE(window->Lines.Reload()); // stores it first
+    EXPECT_EQ(window->Vendor.Number(), 451);
+    EXPECT_EQ(window->Lines.RowCount(), 451);
 }
