@@ -106,6 +106,11 @@ GridColumn& GridColumn::Tip(std::function<QString()> text) {
     return *this;
 }
 
+GridColumn& GridColumn::Shows(std::function<QString()> text) {
+    shown = std::move(text);
+    return ReadOnly().Skip();
+}
+
 GridColumn& GridColumn::Skip(std::function<bool()> when) {
     skip = std::move(when);
     return *this;
@@ -387,8 +392,10 @@ void EntryGrid::SetRows(const QList<QStringList>& texts) {
         active = true;
         hasMore = hasEarlier = pending = unchecked = false;
     });
-    if (RowRead)
-        for (int row = 0; row < rows.size(); ++row) WithRow(row, RowRead);
+    for (int row = 0; row < rows.size(); ++row) {
+        ShowCells(rows[row]);
+        if (RowRead) WithRow(row, RowRead);
+    }
     Move(0, -1, 0);
 }
 
@@ -486,11 +493,18 @@ void EntryGrid::ReadCells(Row& row, Record* record) {
                                              : row.Cells.value(column->index));
     }
     row.Cells = cells;
+    ShowCells(row);
     if (!RowRead) return;
     Row* const outer = readingRow;
     readingRow = &row;
     RowRead();
     readingRow = outer;
+}
+
+void EntryGrid::ShowCells(Row& row) {
+    const QScopedValueRollback only(readingRow, &row);
+    for (const auto& column : columns)
+        if (column->shown) row.Cells[column->index] = column->rules.Formed(column->shown());
 }
 
 int EntryGrid::CurrentRow() const {
@@ -514,6 +528,7 @@ qint64 EntryGrid::CurrentId() const {
 void EntryGrid::WithRow(int row, const std::function<void()>& about) {
     const QScopedValueRollback only(readingRow, &rows[row]);
     about();
+    ShowCells(rows[row]);
     table->Changed(row);
 }
 
@@ -533,6 +548,7 @@ void EntryGrid::SetCellText(int column, const QString& text) {
     if (columns[size_t(column)]->IsStored() || CurrentRow() >= rows.size()) BeginChange();
     rows[CurrentRow()].Cells[column] = formed;
     changedCells[column] = true;
+    ShowCells(rows[CurrentRow()]);
     if (editing && column == CurrentColumn()) editor->setText(formed);
     table->Changed(CurrentRow());
 }
@@ -614,6 +630,7 @@ bool EntryGrid::FinishCell() {
         }
         rows[CurrentRow()].Cells[column] = text;
         changedCells[column] = true;
+        ShowCells(rows[CurrentRow()]);
         table->Changed(CurrentRow());
     }
     unchecked = false;

@@ -26,6 +26,8 @@ public:
 
     // Converts between a row's record and the cell, as a fraction to "57.00%", instead of showing a field.
     GridColumn& Bind(std::function<QString()> get, std::function<void(const QString&)> set);
+    // Shows what follows from the row's other cells, as the name of a code; the cursor passes over it.
+    GridColumn& Shows(std::function<QString()> text);
     // The cursor passes over it: always, or while the function says so.
     GridColumn& Skip(std::function<bool()> skip = [] { return true; });
     // Asked when the user begins to change a cell; says itself why not.
@@ -58,7 +60,7 @@ private:
     bool IsStored() const { return field || set; }
     int characters = 0;
     std::function<bool()> skip, mayEdit;
-    std::function<QString()> defaultText, tip, get;
+    std::function<QString()> defaultText, tip, get, shown;
     std::function<void(const QString&)> set;
 };
 
@@ -193,6 +195,7 @@ private:
     void UndoRow();
     bool StoreRow();
     void ReadCells(Row& row, Record* record);
+    void ShowCells(Row& row); // those that follow from others
     void FetchRows(int count);
     void FetchEarlier(int count);
     void FetchAll();

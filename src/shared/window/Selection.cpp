@@ -231,6 +231,29 @@ bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices) {
     return true;
 }
 
+static QString ChooseFile(const QString& caption, const QString& filter, const QString& start, bool writes) {
+    QFileDialog dialog(QApplication::activeWindow(), caption, {}, filter);
+    dialog.setAcceptMode(writes ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(writes ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+    static const QRegularExpression ending(QStringLiteral("\\*\\.(\\w+)"));
+    dialog.setDefaultSuffix(ending.match(filter).captured(1));
+    if (const QFileInfo place(start); place.isDir()) {
+        dialog.setDirectory(start);
+    } else if (!start.isEmpty()) {
+        if (place.dir().exists()) dialog.setDirectory(place.dir());
+        dialog.selectFile(place.fileName());
+    }
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+QString ChooseFile(const QString& caption, const QString& filter, const QString& start) {
+    return ChooseFile(caption, filter, start, false);
+}
+
+QString ChooseFileToWrite(const QString& caption, const QString& filter, const QString& start) {
+    return ChooseFile(caption, filter, start, true);
+}
+
 QString ChooseFolder(const QString& caption, const QString& current) {
     const QString chosen = QFileDialog::getExistingDirectory(QApplication::activeWindow(), caption, current);
     return chosen.isEmpty() ? current : chosen;

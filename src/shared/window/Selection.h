@@ -88,6 +88,11 @@ struct RangeChoice {
 };
 bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices);
 
+// A file to open or to write, "" when the user cancels. The filter reads "XML (*.xml);;All files (*.*)"; its
+// first ending is added to a name typed without one. The start is a folder, or the file proposed.
+QString ChooseFile(const QString& caption, const QString& filter, const QString& start = {});
+QString ChooseFileToWrite(const QString& caption, const QString& filter, const QString& start = {});
+
 // The folder chosen, or the current one when the user cancels.
 QString ChooseFolder(const QString& caption, const QString& current);
 

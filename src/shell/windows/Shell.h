@@ -14,3 +14,6 @@ bool OfferBackup(const QString& process);
 bool SupervisorOverride();
 
 void ShowCalculator();
+
+// Runs a menu item's command as if the user had chosen it: with access, condition, override, backup and lock.
+void RunMenuItem(const char* name);

@@ -150,6 +150,10 @@ void frmTW::Run(const MenuItem& item) {
         if (lock.IsHeld() && !before.contains(window)) window->Lock = std::move(lock);
 }
 
+void RunMenuItem(const char* name) {
+    if (auto* item = WorkArea()->window()->findChild<QAction*>(QString::fromLatin1(name))) item->trigger();
+}
+
 // The status line
 
 void frmTW::MakeStatusLine() {

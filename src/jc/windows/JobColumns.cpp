@@ -1,0 +1,80 @@
+#include "jc/windows/JobColumns.h"
+
+#include "gl/clsGLAccount.h"
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "jc/windows/QuickAdd.h"
+#include "shared/window/Selection.h"
+
+namespace {
+
+bool HasCategory(const JobColumns& columns) {
+    return clsJCCategory().Read("=", columns.Job.Text(), columns.Category.Text());
+}
+
+void EmptyFrom(const JobColumns& columns, GridColumn& first) {
+    if (&first == &columns.Category) columns.Category.SetText({});
+    if (columns.Class) columns.Class->SetText({});
+}
+
+bool CheckJob(const JobColumns& columns) {
+    const QString job = columns.Job.Text();
+    const bool isKnown =
+        job.isEmpty() || clsJCJob().Read("=", job) || (frmAddJob(job).Run() && clsJCJob().Read("=", job));
+    const bool isOther = columns.NewJobEmptiesCategory && job != columns.Job.OldText();
+    if (!columns.Category.IsBlank() && (!isKnown || isOther || !HasCategory(columns)))
+        EmptyFrom(columns, columns.Category);
+    return isKnown;
+}
+
+bool CheckCategory(const JobColumns& columns) {
+    const bool isKnown =
+        !columns.Category.IsBlank() &&
+        (HasCategory(columns) ||
+         (frmAddCat(columns.Job.Text(), columns.Category.Text()).Run() && HasCategory(columns)));
+    if (!isKnown && columns.Class) columns.Class->SetText({});
+    return isKnown || columns.Category.IsBlank();
+}
+
+bool CheckAccount(const JobColumns& columns) {
+    if (columns.Account.IsBlank() || clsGLAccount().IsGLPostingAccount(columns.Account.Text())) return true;
+    AppMsgBox(columns.NotPosting.contains(u"%1") ? columns.NotPosting.arg(columns.Account.Text())
+                                                 : columns.NotPosting,
+              InformationIcon, columns.Title);
+    return false;
+}
+
+QString AccountOfJob(const QString& number) {
+    clsJCJob job;
+    return !number.isEmpty() && job.Read("=", number) && job.Account() ? job.Account.Text() : QString();
+}
+
+} // namespace
+
+void SetUpJobColumns(const JobColumns& columns) {
+    const auto ofJob = [columns] {
+        CodeContext context;
+        context.Job = columns.Job.Text();
+        return context;
+    };
+    columns.Job.As(FormatJobNumber)
+        .List(Codes::Jobs)
+        .Tip([columns] { return NameOf(Codes::Jobs, columns.Job.Text()); })
+        .Check([columns] { return CheckJob(columns); });
+    columns.Category.As(FormatJobNumber)
+        .List(Codes::Categories, ofJob)
+        .Tip([columns, ofJob] { return NameOf(Codes::Categories, columns.Category.Text(), ofJob()); })
+        .Skip([columns] { return columns.Job.IsBlank(); })
+        .Check([columns] { return CheckCategory(columns); });
+    if (columns.Class)
+        columns.Class->Letters(CostClassLetters)
+            .List(Codes::Classes)
+            .Skip([columns] { return columns.Category.IsBlank(); })
+            .Default(columns.NewClass);
+    columns.Account.Default([columns] { return AccountOfJob(columns.Job.Text()); }).Check([columns] {
+        return CheckAccount(columns);
+    });
+    if (columns.Description)
+        columns.Description->Shows([columns] { return NameOf(Codes::Accounts, columns.Account.Text()); });
+}

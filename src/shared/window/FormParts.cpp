@@ -1,0 +1,190 @@
+#include "shared/window/FormParts.h"
+
+#include "shared/clsControlInfo.h"
+#include "shared/window/Window.h"
+#include <QtWidgets>
+
+// A rate and its amount
+
+RateAndAmount::RateAndAmount(Form& form, const QString& label, const QByteArray& name, Field<double>* rate,
+                             Field<Money>* amount, Field<bool>* byRate, double maximum, int decimals)
+    : Rate(form.Percent((name + "Rate").constData(), label + QStringLiteral(" (%)"), rate, 0, maximum,
+                        decimals)),
+      Amount(form.Beside().Amount((name + "Amount").constData(), {}, amount)), label(label), kept(byRate),
+      maximum(maximum), decimals(decimals) {
+    Rate.Changed([this] { SetByRate(true); }).Check([this] { return Left(); });
+    Amount.Changed([this] { SetByRate(false); }).Check([this] { return Left(); });
+}
+
+void RateAndAmount::SetByRate(bool rateStays) {
+    byRate = rateStays;
+    if (kept) *kept = byRate;
+    Rate.SetLabel(label + (byRate ? QStringLiteral(" (%)") : QStringLiteral(" ($)")));
+}
+
+bool RateAndAmount::Left() {
+    Recalculate();
+    if (Changed) Changed();
+    return true;
+}
+
+void RateAndAmount::Recalculate() {
+    if (kept && (*kept)() != byRate) SetByRate((*kept)());
+    const Money base = Base ? Base() : Money();
+    if (byRate) {
+        Amount.SetAmount(base.Times(Rate.Decimal() / 100));
+        return;
+    }
+    const double rate = base.IsZero() ? 0 : Amount.Amount().ToDouble() * 100 / base.ToDouble();
+    Rate.SetText(PercentageText(std::clamp(rate, -999.99, 999.99), decimals));
+}
+
+// A range of dates
+
+DateRange::DateRange(Form& outer, const QByteArray& name, const QString& all, const QString& from)
+    : form(outer.Column()), All(form.Option((name + "All").constData(), all)),
+      These(form.Option((name + "These").constData(), from)),
+      First(form.Beside().Date((name + "From").constData(), {})),
+      Last(form.Beside().Date((name + "To").constData(), QStringLiteral("to"))) {
+    const QDate today = ControlInfo().SysDate();
+    All.SetChecked(true);
+    First.SetDate(QDate(today.year(), today.month(), 1));
+    Last.SetDate(today);
+    for (Entry* date : {&First, &Last})
+        date->Changed([this] { These.SetChecked(true); }).As([](const QString& typed) {
+            return DateText(typed.trimmed().isEmpty() ? ControlInfo().SysDate() : ParseDateEntry(typed));
+        });
+}
+
+bool DateRange::Accepts(const QString& problem) {
+    if (IsAll() || From() <= To()) return true;
+    QString text = problem;
+    AppMsgBox(text.replace(QStringLiteral("%1"), First.Text()).replace(QStringLiteral("%2"), Last.Text()),
+              InformationIcon, form.window()->windowTitle());
+    First.Focus();
+    return false;
+}
+
+void DateRange::Enable(bool enabled) {
+    for (Entry* entry : {&All, &These, &First, &Last}) entry->Enable(enabled);
+}
+
+// An address
+
+void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& fields) {
+    const auto text = [&](const char* name, const char* label, Field<QString>* field) {
+        return field ? &form.Text((prefix + name).constData(), QString::fromLatin1(label), field) : nullptr;
+    };
+    const auto phone = [&](const char* name, const char* label, Field<QString>* field) {
+        if (Entry* entry = text(name, label, field)) entry->As(FormatPhone);
+    };
+    text("Address1", "Address", fields.Address1);
+    text("Address2", " ", fields.Address2);
+    text("Address3", " ", fields.Address3);
+    text("City", "City", fields.City);
+    if (fields.State) {
+        form.Beside();
+        text("State", "St", fields.State)->Keys(KeyFilter::UpperCode);
+    }
+    if (fields.Zip) {
+        form.Beside();
+        text("Zip", "Zip", fields.Zip)->As(FormatZipCode);
+    }
+    text("Contact", "Contact", fields.Contact);
+    text("Email", "Email", fields.Email);
+    phone("Phone", "Phone", fields.Phone);
+    if (fields.Phone && fields.Fax) form.Beside();
+    phone("Fax", "Fax", fields.Fax);
+    phone("Mobile", "Mobile", fields.Mobile);
+    if (fields.Mobile && fields.Pager) form.Beside();
+    phone("Pager", "Pager", fields.Pager);
+    text("WebPage", "Web page", fields.WebPage);
+}
+
+// Two lists
+
+TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool ordered) {
+    left = AddList(form.Column(), "lstAll", all);
+    Form& buttons = form.Beside().Column();
+    buttons.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
+    buttons.layout()->setAlignment(Qt::AlignVCenter);
+    buttons.Button("btnAdd", QStringLiteral("&Add -->"), [this] { Move(left, right); });
+    buttons.Button("btnRemove", QStringLiteral("<-- &Remove"), [this] { Move(right, left); });
+    if (ordered) {
+        buttons.Button("btnUp", QStringLiteral("Move &Up"), [this] { Shift(-1); });
+        buttons.Button("btnDown", QStringLiteral("Move Do&wn"), [this] { Shift(1); });
+    }
+    right = AddList(form.Beside().Column(), "lstSelected", chosen);
+    QObject::connect(left, &QTreeWidget::itemDoubleClicked, left, [this] { Move(left, right); });
+    QObject::connect(right, &QTreeWidget::itemDoubleClicked, right, [this] { Move(right, left); });
+}
+
+QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& caption) {
+    auto* list = new QTreeWidget(&form);
+    list->setObjectName(QString::fromLatin1(name));
+    list->setColumnCount(2);
+    list->setHeaderLabels({caption, {}});
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setAllColumnsShowFocus(true);
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setMinimumSize(form.fontMetrics().averageCharWidth() * 40, form.fontMetrics().height() * 14);
+    list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
+    form.AddGrowing(list);
+    return list;
+}
+
+void TwoLists::Show(const CodeList& all, const QStringList& chosen) {
+    left->clear();
+    right->clear();
+    QMap<QString, QTreeWidgetItem*> rows;
+    QList<QTreeWidgetItem*> others;
+    for (const CodeAndName& code : all) {
+        auto* row = new QTreeWidgetItem(QStringList{code.Code.trimmed(), code.Name});
+        row->setData(0, Qt::UserRole, code.Code);
+        if (chosen.contains(code.Code))
+            rows.insert(code.Code, row);
+        else
+            others.append(row);
+    }
+    left->addTopLevelItems(others);
+    for (const QString& code : chosen)
+        if (QTreeWidgetItem* row = rows.take(code)) right->addTopLevelItem(row);
+}
+
+QStringList TwoLists::Chosen() const {
+    QStringList codes;
+    for (int row = 0; row < right->topLevelItemCount(); ++row)
+        codes << right->topLevelItem(row)->data(0, Qt::UserRole).toString();
+    return codes;
+}
+
+void TwoLists::Move(QTreeWidget* from, QTreeWidget* to) {
+    QList<QTreeWidgetItem*> moved;
+    for (int row = 0; row < from->topLevelItemCount();)
+        if (from->topLevelItem(row)->isSelected())
+            moved.append(from->takeTopLevelItem(row));
+        else
+            ++row;
+    if (moved.isEmpty()) return;
+    to->clearSelection();
+    to->addTopLevelItems(moved);
+    to->scrollToItem(moved.last());
+    if (Changed) Changed();
+}
+
+void TwoLists::Shift(int step) {
+    const int count = right->topLevelItemCount();
+    const int edge = step < 0 ? 0 : count - 1;
+    if (count == 0 || right->topLevelItem(edge)->isSelected()) return;
+    QList<QTreeWidgetItem*> moved;
+    for (int row = edge; row >= 0 && row < count; row -= step) {
+        if (!right->topLevelItem(row)->isSelected()) continue;
+        QTreeWidgetItem* item = right->takeTopLevelItem(row);
+        right->insertTopLevelItem(row + step, item);
+        moved.append(item);
+    }
+    for (QTreeWidgetItem* item : moved) item->setSelected(true);
+    if (!moved.isEmpty() && Changed) Changed();
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "shared/window/Form.h"
+
+class QTreeWidget;
+
+// Fields that belong together, as many windows have them. Each is a member of its window:
+//
+//     RateAndAmount Retainage{Body(), "Retainage", "fldRetainage", &Invoice.RetainageRate,
+//                             &Invoice.RetainageAmount, &Invoice.RetainageRateEntered};
+
+// A rate and its amount: whichever the user typed last stays, and gives the other. The label tells which:
+// "Sales Tax (%)" or "Sales Tax ($)".
+class RateAndAmount {
+public:
+    // The fields are named name + "Rate" and name + "Amount".
+    RateAndAmount(Form& form, const QString& label, const QByteArray& name, Field<double>* rate = nullptr,
+                  Field<Money>* amount = nullptr, Field<bool>* byRate = nullptr, double maximum = 100,
+                  int decimals = 2);
+    RateAndAmount(const RateAndAmount&) = delete;
+    RateAndAmount& operator=(const RateAndAmount&) = delete;
+
+    std::function<Money()> Base;   // of which the rate is taken
+    std::function<void()> Changed; // the user left one of the two: show totals
+    void Recalculate();            // the base has changed, or an entry was opened
+    bool IsByRate() const { return byRate; }
+    void SetByRate(bool rateStays);
+
+    Entry &Rate, &Amount;
+
+private:
+    bool Left();
+    QString label;
+    Field<bool>* kept;
+    double maximum;
+    int decimals;
+    bool byRate = true;
+};
+
+// "All invoice dates" or "Invoice dates from … to …", at first the processing date's month up to that date.
+class DateRange {
+public:
+    // The options are named name + "All" and name + "These", the dates name + "From" and name + "To".
+    DateRange(Form& form, const QByteArray& name, const QString& all, const QString& from);
+
+    bool IsAll() const { return All.IsChecked(); }
+    QDate From() const { return First.Date(); }
+    QDate To() const { return Last.Date(); }
+    bool Includes(const QDate& date) const { return IsAll() || (date >= From() && date <= To()); }
+    // False, said with the problem, when the range ends before it begins; %1 and %2 stand for its dates.
+    bool Accepts(const QString& problem = QStringLiteral(
+                     "%1 is after %2.  Please enter a reasonable date range or click 'All "
+                     "dates'."));
+    void Enable(bool enabled = true);
+
+private:
+    Form& form;
+
+public:
+    Entry &All, &These, &First, &Last;
+};
+
+// The lines of an address; those without a field are left out. The fields are named prefix + "City" and so
+// on.
+struct AddressFields {
+    Field<QString>*Address1 = nullptr, *Address2 = nullptr, *Address3 = nullptr, *City = nullptr,
+    *State = nullptr, *Zip = nullptr, *Contact = nullptr, *Email = nullptr, *Phone = nullptr, *Fax = nullptr,
+    *Mobile = nullptr, *Pager = nullptr, *WebPage = nullptr;
+};
+void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& fields);
+
+// What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. Rows
+// come last in the list that they move to.
+class TwoLists {
+public:
+    // The lists are named "lstAll" and "lstSelected". With an order the chosen ones can be moved up and down.
+    TwoLists(Form& form, const QString& all, const QString& chosen, bool ordered = false);
+
+    void Show(const CodeList& all, const QStringList& chosen = {});
+    QStringList Chosen() const; // the codes, as they stand
+    std::function<void()> Changed;
+
+private:
+    QTreeWidget* AddList(Form& form, const char* name, const QString& caption);
+    void Move(QTreeWidget* from, QTreeWidget* to);
+    void Shift(int step);
+    QTreeWidget *left, *right;
+};
