@@ -69,8 +69,7 @@ public:
         running.start();
     }
 
-    void Begin(const QString& task, int total, bool mayCancel) { tasks.append({task, total, mayCancel, {}}); }
-    void Reached(const QString& item) { tasks.last().Item = item; }
+    void Begin(const QString& task, int total, bool mayCancel) { tasks.append({task, total, mayCancel}); }
     bool End() { // true: that was the last
         tasks.removeLast();
         return tasks.isEmpty();
@@ -106,9 +105,8 @@ private:
     void Describe(int done) {
         const Task& task = tasks.last();
         name->setText(tasks.first().Text);
-        const QString now = !task.Item.isEmpty() ? task.Item : tasks.size() > 1 ? task.Text : QString();
-        inner->setText(now);
-        inner->setVisible(!now.isEmpty());
+        inner->setText(tasks.size() > 1 ? task.Text : QString());
+        inner->setVisible(tasks.size() > 1);
         bar->setRange(0, task.Total);
         bar->setValue(std::min(done, task.Total));
         cancel->setVisible(task.MayCancel);
@@ -118,7 +116,6 @@ private:
         QString Text;
         int Total;
         bool MayCancel;
-        QString Item;
     };
     QList<Task> tasks; // those within another last
     QLabel* name = new QLabel(this);
@@ -186,10 +183,6 @@ void Dialogs::ProgressBegan(const QString& task, int total, bool mayCancel) {
 
 bool Dialogs::ProgressMade(int done) {
     return progress->Made(done);
-}
-
-void Dialogs::ProgressReached(const QString& item) {
-    progress->Reached(item);
 }
 
 void Dialogs::ProgressEnded() {

@@ -79,8 +79,8 @@ void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& field
         if (Entry* entry = text(name, label, field)) entry->As(FormatPhone);
     };
     text("Address1", "Address", fields.Address1);
-    text("Address2", " ", fields.Address2);
-    text("Address3", " ", fields.Address3);
+    text("Address2", "", fields.Address2);
+    text("Address3", "", fields.Address3);
     text("City", "City", fields.City);
     if (fields.State) {
         form.Beside();
