@@ -60,7 +60,7 @@ bool DateRange::Accepts(const QString& problem) {
     if (IsAll() || From() <= To()) return true;
     QString text = problem;
     AppMsgBox(text.replace(QStringLiteral("%1"), First.Text()).replace(QStringLiteral("%2"), Last.Text()),
-              InformationIcon, form.window()->windowTitle());
+              InformationIcon, form.QWidget::window()->windowTitle());
     First.Focus();
     return false;
 }
