@@ -603,7 +603,8 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
 void EntryGrid::EndEdit() {
     if (!editing) return;
     editing = false;
-    const bool hadFocus = editor->hasFocus();
+    const bool hadFocus =
+        editor->window()->focusWidget() == editor; // even behind a window that a check opened
     if (hadFocus) setFocus(Qt::OtherFocusReason);
     editor->hide();
     updateEditorGeometries();
