@@ -11,7 +11,7 @@ RateAndAmount::RateAndAmount(Form& form, const QString& label, const QByteArray&
     : Rate(form.Percent((name + "Rate").constData(), label + QStringLiteral(" (%)"), rate, 0, maximum,
                         decimals)),
       Amount(form.Beside().Amount((name + "Amount").constData(), {}, amount)), label(label), kept(byRate),
-      maximum(maximum), decimals(decimals) {
+      decimals(decimals) {
     Rate.Changed([this] { SetByRate(true); }).Check([this] { return Left(); });
     Amount.Changed([this] { SetByRate(false); }).Check([this] { return Left(); });
 }

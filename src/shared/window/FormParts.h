@@ -32,7 +32,6 @@ private:
     bool Left();
     QString label;
     Field<bool>* kept;
-    double maximum;
     int decimals;
     bool byRate = true;
 };
