@@ -171,12 +171,17 @@ void EntryWindow::ClearEntry() {
 
 void EntryWindow::NextEntry() {
     entryLock.Release();
+    const QStringList kept = open ? TypedKey().mid(0, KeptKeys) : QStringList();
     ClearEntry();
+    QList<Entry*> keys;
+    for (const auto& entry : Entries())
+        if (entry->IsKey()) keys.append(entry.get());
+    for (qsizetype i = 0; i < kept.size(); ++i) keys[i]->SetText(kept[i]);
     SetFound(false);
     SetChanged(false);
     open = !FirstKey();
     EnableKey(true);
-    if (Entry* start = StartsAt ? StartsAt : FirstKey())
+    if (Entry* start = StartsAt ? StartsAt : keys.value(kept.size()))
         start->Focus();
     else if (!Entries().empty())
         Entries().front()->Focus();

@@ -51,6 +51,19 @@ public:
     TwoLists Forms{Body().Page("Forms"), "All forms", "Chosen forms", true};
 };
 
+// One category of a job after another.
+class frmCategories : public EntryWindow {
+public:
+    frmCategories() : EntryWindow(QStringLiteral("Categories")) {
+        Edits(Category);
+        KeptKeys = 1;
+    }
+    clsJCCategory Category;
+    Entry& Job = Body().Code("fldJob", "Job", &Category.Job).Key().List(Codes::Jobs).ShowName();
+    Entry& Code = Body().Code("fldCategory", "Category", &Category.Category).Key();
+    Entry& Name = Body().Text("fldName", "Name", &Category.Name);
+};
+
 class CostLinesTest : public WindowTest {
 protected:
     CostLinesTest() {
@@ -129,6 +142,22 @@ TEST_F(CostLinesTest, AJobOrCategoryNotOnFileIsAddedOnTheSpotOrRefused) {
     Press(Qt::Key_Tab); // it stands there still
     EXPECT_TRUE(clsJCCategory().Read("=", "3", "77"));
     EXPECT_EQ(window->Class.Text(), u"S");
+}
+
+TEST_F(CostLinesTest, AJobStaysForItsNextCategory) {
+    auto& categories = OpenWindow<frmCategories>();
+    Settle();
+    TypeCells({"2", "30", "Roof"});
+    EXPECT_EQ(Shown(categories, "fldJobName"), u"House");
+    Click(categories, "btnSave");
+    EXPECT_EQ(Focus(), categories.Code.Widget());
+    TypeCells({"40", "Walls"});
+    Click(categories, "btnSave");
+    EXPECT_TRUE(clsJCCategory().Read("=", "2", "40"));
+    Press(Qt::Key_Escape); // gives up the job, then the window
+    EXPECT_TRUE(categories.Job.IsBlank());
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(OpenWindows().size(), 1);
 }
 
 TEST_F(CostLinesTest, ARateAndItsAmountGiveEachOther) {
