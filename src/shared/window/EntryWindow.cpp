@@ -205,9 +205,10 @@ bool EntryWindow::Save() {
 }
 
 void EntryWindow::Cancel() {
-    const bool begunKey = std::any_of(Entries().begin(), Entries().end(), [](const auto& entry) {
-        return entry->IsKey() && entry->IsTouched() && !entry->IsBlank();
-    });
+    const bool keptKey = KeptKeys > 0 && !FirstKey()->IsBlank();
+    const bool begunKey = keptKey || std::any_of(Entries().begin(), Entries().end(), [](const auto& entry) {
+                              return entry->IsKey() && entry->IsTouched() && !entry->IsBlank();
+                          });
     if (!changed && (FirstKey() ? !open && !begunKey : !found)) return Close();
     const QString title = CancelTitle.isEmpty() ? windowTitle() : CancelTitle;
     if (changed && (AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes || !MayCancel()))
