@@ -13,6 +13,17 @@ bool clsARInvoice::Save(Bookmark at) {
     return Record::Save(at);
 }
 
+QList<Bookmark> clsARInvoice::RowsOf(const char* table, const char* order) {
+    QList<Bookmark> rows;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT rowid FROM %1 WHERE CustomerID = ? AND InvoiceNumber = ? AND "
+                            "Processed = ? ORDER BY %2")
+                 .arg(TableName(table), QLatin1String(order)),
+             {Customer(), Invoice(), Processed()}))
+        rows << row[0].ToInt();
+    return rows;
+}
+
 Money clsARInvoice::TotalPayments() {
     return DataFile()
         .QueryValue(

@@ -53,7 +53,10 @@ public:
     Money SalesTax() const { return AmountAt(SalesTaxRate(), SalesTaxAmount(), AdjustedGross()); }
     Money Retainage() const { return AmountAt(RetainageRate(), RetainageAmount(), AdjustedGross()); }
     Money NetAmount() const { return AdjustedGross() + SalesTax() - Retainage(); }
-    Money TotalPayments(); // of this copy
+    // The rows of this copy, for GoTo; lines as they were entered, payments by receipt.
+    QList<Bookmark> Lines() { return RowsOf("AR InvoiceLines", "Line"); }
+    QList<Bookmark> Payments() { return RowsOf("AR Payments", "ReceiptID"); }
+    Money TotalPayments();
     Money Balance() { return NetAmount() - TotalPayments(); }
 
     // Of tax or retainage either the rate or the amount was entered; the other one follows it.
@@ -74,4 +77,7 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
+
+private:
+    QList<Bookmark> RowsOf(const char* table, const char* order);
 };

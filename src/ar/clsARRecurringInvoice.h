@@ -42,7 +42,6 @@ public:
     }
     Money NetAmount() const { return AdjustedGross() + SalesTax() - Retainage(); }
 
-    // Each(template, "ByGroup", group) takes a group's templates by customer and number.
     using Record::RecordCount;
     int RecordCount(const QString& customer);
 

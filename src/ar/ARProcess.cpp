@@ -1,0 +1,206 @@
+#include "ar/ARProcess.h"
+
+#include "ar/ARLibrary.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARPayment.h"
+#include "ar/clsARReceipt.h"
+#include "gl/GLBatch.h"
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Accounts Receivable Process Invoices");
+
+// One of the five postings that an invoice comes to.
+struct Share {
+    Money Amount;
+    int Account;
+    char Side;
+};
+using Shares = std::array<Share, 5>; // income, receivables, cash, sales tax, retainage
+
+Shares SharesOf(clsARInvoice& invoice) {
+    const Money paid = invoice.TotalPayments();
+    return {{{invoice.AdjustedGross(), invoice.IncomeAccount(), 'C'},
+             {invoice.NetAmount() - paid, invoice.ReceivablesAccount(), 'D'},
+             {paid, invoice.CashAccount(), 'D'},
+             {invoice.SalesTax(), invoice.SalesTaxAccount(), 'C'},
+             {invoice.Retainage(), invoice.RetainageAccount(), 'D'}}};
+}
+
+bool TakesPostings(int account) {
+    return clsGLAccount().IsGLPostingAccount(account);
+}
+
+// Income, receivables and cash account are always needed, the others for their amounts.
+bool HasAccounts(const Shares& shares) {
+    for (size_t i = 0; i < shares.size(); ++i)
+        if ((i < 3 || shares[i].Amount) && !TakesPostings(shares[i].Account)) return false;
+    return true;
+}
+
+// What was posted to an account that takes no postings any more is taken back from the new copy's.
+bool Mend(Shares& former, const Shares& now) {
+    for (size_t i = 0; i < former.size(); ++i) {
+        if (former[i].Amount.IsZero() || TakesPostings(former[i].Account)) continue;
+        if (!TakesPostings(now[i].Account)) return false;
+        former[i].Account = now[i].Account;
+    }
+    return true;
+}
+
+// Whether the receipts behind an invoice's payments are in the ledger.
+void MarkReceipts(clsARInvoice& invoice, bool applied) {
+    clsARPayment payment;
+    for (Bookmark row : invoice.Payments()) {
+        clsARReceipt receipt;
+        if (!payment.GoTo(row) || !receipt.Read("=", payment.Receipt()) || receipt.Applied() == applied)
+            continue;
+        if (!applied && receipt.Invoices().size() != 1) continue; // it also pays others
+        receipt.Applied = applied;
+        receipt.Save();
+    }
+}
+
+class Run {
+public:
+    explicit Run(ARInvoiceBatch& totals)
+        : totals(totals), postings("AR", ControlInfo().SysDate(), ARBatchReference()) {
+        totals = {};
+        totals.Number = ControlInfo().ARBatchNumber();
+    }
+    void Process(clsARInvoice& copy);
+    int Count() const { return postings.Count(); }
+
+private:
+    void Post(const clsARInvoice& invoice, const Shares& shares, int sign);
+    void Take(clsARInvoice& copy, const Shares& shares);
+    void TakeBack(clsARInvoice& processed, const Shares& shares);
+    static void Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments);
+    static void Refuse(const clsARInvoice& copy, const QString& reason);
+
+    ARInvoiceBatch& totals;
+    GLBatch postings;
+};
+
+void Run::Refuse(const clsARInvoice& copy, const QString& reason) {
+    AppMsgBox(
+        QStringLiteral("Customer %1, Invoice %2 ").arg(copy.Customer().trimmed(), copy.Invoice().trimmed()) +
+            reason,
+        InformationIcon, Title);
+}
+
+void Run::Process(clsARInvoice& copy) {
+    const Shares shares = SharesOf(copy);
+    clsARInvoice processed;
+    const bool exists = processed.Read("=", copy.Customer(), copy.Invoice(), clsARInvoice::ProcessedCopy);
+    Shares former{};
+    if (exists) former = SharesOf(processed);
+    if (!HasAccounts(shares) || !Mend(former, shares))
+        return Refuse(copy,
+                      QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not "
+                                     "be processed.\n\nPlease edit the invoice and enter the required "
+                                     "accounts."));
+    const int operation = copy.Operation();
+    if (exists && operation == clsARInvoice::Add)
+        return Refuse(copy,
+                      QStringLiteral("has been entered as a new invoice, but that number has already been "
+                                     "processed.\n\nThis invoice will not be processed.\n\nPlease delete "
+                                     "it, or save it again to change the processed invoice."));
+    if (!exists && operation != clsARInvoice::Add)
+        return Refuse(copy,
+                      QStringLiteral("changes or deletes an invoice that is no longer there.\n\nThis "
+                                     "invoice will not be processed.\n\nPlease delete it, or save it again "
+                                     "as a new invoice."));
+
+    ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
+                                 : operation == clsARInvoice::Remove           ? totals.Deleted
+                                 : copy.InvType() == clsARInvoice::CreditMemos ? totals.CreditMemos
+                                                                               : totals.Invoices;
+    ++kind.Items;
+    if (operation != clsARInvoice::Remove) Count(kind, copy, 1, !exists);
+    if (exists) {
+        Count(kind, processed, operation == clsARInvoice::Remove ? 1 : -1, false);
+        TakeBack(processed, former);
+    }
+    if (operation == clsARInvoice::Remove)
+        copy.Delete();
+    else
+        Take(copy, shares);
+}
+
+void Run::Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments) {
+    const auto add = [sign](Money& total, Money amount) { total += sign > 0 ? amount : -amount; };
+    add(kind.Amount, invoice.Amount());
+    add(kind.Adjustment, invoice.Adjustment());
+    add(kind.SalesTax, invoice.SalesTax());
+    add(kind.Retainage, invoice.Retainage());
+    add(kind.Net, invoice.NetAmount());
+    if (withPayments) add(kind.Payments, invoice.TotalPayments());
+}
+
+// A change writes both entries under one description, so that only their difference remains.
+void Run::Post(const clsARInvoice& invoice, const Shares& shares, int sign) {
+    const QString description = QStringLiteral("Process Customer %1, Invoice %2")
+                                    .arg(invoice.Customer(), invoice.Invoice().trimmed());
+    Money* const posted[] = {&totals.Income, &totals.Receivables, &totals.Cash, &totals.SalesTax,
+                             &totals.Retainage};
+    for (size_t i = 0; i < shares.size(); ++i)
+        *posted[i] += postings.Gather(shares[i].Account, shares[i].Side,
+                                      sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
+    UpdateCustomerActivity(invoice.Customer(), ControlInfo().SysDate(),
+                           sign > 0 ? invoice.NetAmount() : -invoice.NetAmount());
+}
+
+void Run::Take(clsARInvoice& copy, const Shares& shares) {
+    Post(copy, shares, 1);
+    MarkReceipts(copy, true);
+    if (!copy.Job().trimmed().isEmpty()) ++totals.WithJob;
+    copy.Paid = copy.Balance().IsZero();
+    copy.Processed = clsARInvoice::ProcessedCopy;
+    copy.BatchNumber = short(totals.Number);
+    copy.DateProcessed = ControlInfo().SysDate();
+    copy.Save(copy.BookMark()); // its lines and payments follow
+}
+
+void Run::TakeBack(clsARInvoice& processed, const Shares& shares) {
+    Post(processed, shares, -1);
+    MarkReceipts(processed, false);
+    processed.Delete();
+}
+
+} // namespace
+
+bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
+    if (!CheckPostingDate(postingDate, Title)) return false;
+    QString reason;
+    if (!ControlInfo().LockMe(reason)) {
+        AppMsgBox(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
+                      .arg(reason),
+                  InformationIcon, Title);
+        return false;
+    }
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        ControlInfo().Update([&](clsControlInfo& information) {
+            information.SysDate = postingDate;
+            information.IncrementBatchNumber(QStringLiteral("AR"));
+        });
+        // Reports tell by the batch number what this run has posted.
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"AR Invoices\" SET BatchNumber = 0 WHERE BatchNumber <> 0"));
+        Run run(batch);
+        clsARInvoice copy;
+        const QList<Bookmark> pending = copy.TransactionList();
+        Progress progress(Title, int(pending.size()));
+        for (Bookmark invoice : pending) {
+            if (copy.GoTo(invoice)) run.Process(copy);
+            progress.Advance();
+        }
+        batch.Postings = run.Count();
+    });
+    ControlInfo().UnlockMe();
+    if (!done) ControlInfo().Read();
+    return done;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+
+// What one run of the invoice process did, for its report.
+struct ARInvoiceBatch {
+    struct Kind {
+        int Items = 0;
+        Money Amount, Adjustment, SalesTax, Retainage, Net, Payments;
+    };
+    Kind Invoices, Deleted, Changed, CreditMemos;         // of changed ones the difference
+    Money Income, Receivables, Cash, SalesTax, Retainage; // as posted to those accounts
+    int Number = 0;                                       // the batch number
+    int WithJob = 0;                                      // invoices that name a job
+    int Postings = 0;
+};
+
+// Takes all pending invoices and credit memos into the ledger, under the next batch number; the posting date
+// becomes the processing date. All of it or nothing. What cannot be posted is told and stays pending. False
+// when the run was refused or undone. The caller holds the lock "M02S2F01", and has offered the customer year
+// end when IsNewSalesYear(postingDate).
+bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch);

@@ -1,0 +1,385 @@
+#include "ar/InvoiceEntry.h"
+
+#include "ar/clsARCustomer.h"
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/data/Layouts.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Invoice or Credit Memo");
+
+// Between the amounts as they are typed and as a credit memo stores them.
+void TurnSigns(clsARInvoice& invoice) {
+    if (invoice.InvType() != clsARInvoice::CreditMemos) return;
+    for (Field<Money>* amount :
+         {&invoice.Amount, &invoice.Adjustment, &invoice.SalesTaxAmount, &invoice.RetainageAmount})
+        *amount = -(*amount)();
+}
+
+Money Signed(const clsARInvoice& invoice, Money amount) {
+    return invoice.InvType() == clsARInvoice::CreditMemos ? -amount : amount;
+}
+
+// What is typed of a payment.
+void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
+    to.PmtType = from.PmtType;
+    to.Check = from.Check;
+    to.CheckDate = from.CheckDate;
+    to.ExpDate = from.ExpDate;
+    to.DepositDate = from.DepositDate;
+    to.Amount = from.Amount;
+}
+
+} // namespace
+
+InvoiceEntry::InvoiceEntry() {
+    LayoutSet tables;
+    tables.Add<clsARInvoice>();
+    tables.Add<clsARLine>();
+    tables.Add<clsARPayment>();
+    tables.CreateTables(draft);
+    Invoice.AddNew();
+    Receipt.AddNew();
+}
+
+bool InvoiceEntry::Refuse(const QString& reason) const {
+    AppMsgBox(reason, InformationIcon, Title);
+    return false;
+}
+
+bool InvoiceEntry::Open(const QString& customer, const QString& invoice) {
+    const QString owner = FormatKey(customer, 6), number = NormalizeInvoiceCode(invoice);
+    if (owner.trimmed().isEmpty() || number.trimmed().isEmpty()) return false;
+    Close();
+    QString reason;
+    if (!lock.Take(QStringLiteral("M02S1F01"), owner, number, &reason))
+        return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
+                          .arg(owner.trimmed(), number.trimmed(), reason));
+    Load(owner, number);
+    return true;
+}
+
+void InvoiceEntry::Close() {
+    draft.Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
+    Invoice.AddNew();
+    Line.AddNew();
+    Receipt.AddNew();
+    isPaymentTaken = false;
+    state = Closed;
+    lock.Release();
+}
+
+void InvoiceEntry::Load(const QString& customer, const QString& number) {
+    draft.Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
+    Receipt.AddNew();
+    isPaymentTaken = false;
+    loaded = Stored(customer, number); // first, so that no change after it goes unnoticed
+    clsARInvoice stored;
+    if (stored.Read("=", customer, number, clsARInvoice::PendingCopy))
+        state = stored.Operation() == clsARInvoice::Remove   ? PendingDeletion
+                : stored.Operation() == clsARInvoice::Change ? PendingChange
+                                                             : PendingInvoice;
+    else
+        state = stored.Read("=", customer, number, clsARInvoice::ProcessedCopy) ? Processed : New;
+    Invoice.Assign(stored);
+    Invoice.Customer = customer;
+    Invoice.Invoice = number;
+    Invoice.Processed = clsARInvoice::PendingCopy;
+    if (state == New) BeginNew();
+    TurnSigns(Invoice);
+    Invoice.Save();
+    if (state != New) CopyRows(stored);
+}
+
+void InvoiceEntry::BeginNew() {
+    clsARCustomer customer;
+    if (customer.Read("=", Invoice.Customer())) Invoice.Job = customer.Job;
+    const clsControlInfo& information = ControlInfo();
+    ControlInfo().Read();
+    Invoice.InvoiceDate = information.SysDate;
+    if (information.DefaultARIncomeAccount()) Invoice.IncomeAccount = information.ARIncomeAccount;
+    Invoice.ReceivablesAccount = information.ARAccount;
+    Invoice.CashAccount = information.ARCashAccount;
+    Invoice.SalesTaxAccount = information.SalesTaxAccount;
+    Invoice.RetainageAccount = information.RetainageReceivableAccount;
+}
+
+void InvoiceEntry::CopyRows(clsARInvoice& from) {
+    clsARLine storedLine;
+    for (Bookmark row : from.Lines()) {
+        storedLine.GoTo(row);
+        Line.Assign(storedLine);
+        StoringLine();
+        Line.Save();
+    }
+    clsARPayment stored, payment(draft);
+    for (Bookmark row : from.Payments()) {
+        stored.GoTo(row);
+        payment.Assign(stored);
+        payment.SetInvoice(Invoice);
+        payment.Amount = Signed(Invoice, stored.Amount());
+        payment.Save();
+    }
+}
+
+void InvoiceEntry::StoringLine() {
+    Line.SetInvoice(Invoice);
+    Line.Total = Line.Per().Times(Line.Quantity());
+}
+
+Money InvoiceEntry::LinesTotal() {
+    return draft.QueryValue(QStringLiteral("SELECT sum(Total) FROM \"AR InvoiceLines\"")).ToMoney();
+}
+
+// What tells that somebody else has saved, processed, paid or voided something of this invoice.
+QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& number) {
+    QList<Values> stored;
+    for (const char* query :
+         {"SELECT Processed, \"Entered by\", \"Entered at\" FROM \"AR Invoices\" WHERE CustomerID = ? AND "
+          "InvoiceNumber = ? ORDER BY Processed",
+          "SELECT Processed, ReceiptID, Amount FROM \"AR Payments\" WHERE CustomerID = ? AND InvoiceNumber = "
+          "? "
+          "ORDER BY Processed, ReceiptID"})
+        for (const Values& row : CompanyDatabase().Query(QLatin1String(query), {customer, number}))
+            stored << row;
+    return stored;
+}
+
+// Runs the work in one transaction, if the company still holds what the user has seen.
+bool InvoiceEntry::Change(const std::function<void()>& work) {
+    bool outdated = false;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        outdated = Stored(Invoice.Customer(), Invoice.Invoice()) != loaded;
+        if (outdated) {
+            Refuse(QStringLiteral(
+                "This invoice, or a payment for it, was changed or processed in the meantime.  "
+                "Nothing was saved.\n\nThe invoice is now shown as it is stored.  Please make "
+                "your changes again."));
+            throw Abandoned{};
+        }
+        work();
+    });
+    if (outdated) Load(Invoice.Customer(), Invoice.Invoice());
+    if (done) Close();
+    return done;
+}
+
+bool InvoiceEntry::Check(const FieldBase*& wrong) {
+    wrong = nullptr;
+    const Money net = Invoice.NetAmount(), paid = Payments();
+    if (paid > net)
+        return Refuse(QStringLiteral("Total payments (%1) exceed the net invoice amount (%2).")
+                          .arg(paid.ToText(), net.ToText()));
+    if (!Invoice.InvoiceDate().isValid()) {
+        wrong = &Invoice.InvoiceDate;
+        return Refuse(QStringLiteral("You must enter a valid invoice date before saving the invoice."));
+    }
+    if (!Invoice.DueDate().isValid()) {
+        wrong = &Invoice.DueDate;
+        return Refuse(QStringLiteral("You must enter a valid due date before saving the invoice."));
+    }
+    if (!CheckAccounts(wrong)) return false;
+    if (net > Money()) return true;
+    wrong = &Invoice.Amount;
+    return Refuse(QStringLiteral("The net invoice amount must be greater than zero."));
+}
+
+bool InvoiceEntry::CheckAccounts(const FieldBase*& wrong) {
+    clsGLAccount known;
+    for (const auto& [account, isNeeded] : {std::pair{&Invoice.IncomeAccount, true},
+                                            {&Invoice.ReceivablesAccount, true},
+                                            {&Invoice.CashAccount, true},
+                                            {&Invoice.SalesTaxAccount, Invoice.SalesTax() > Money()},
+                                            {&Invoice.RetainageAccount, Invoice.Retainage() > Money()}}) {
+        if (!isNeeded || known.IsGLPostingAccount((*account)())) continue;
+        wrong = account;
+        const QString typed = (*account)() ? account->Text() : QString();
+        *account = 0;
+        return Refuse(typed +
+                      QStringLiteral(" is not valid GL Posting account. Please enter another or select "
+                                     "one from the list."));
+    }
+    return true;
+}
+
+bool InvoiceEntry::Save(const FieldBase*& wrong) {
+    if (!Check(wrong)) return false;
+    if (Invoice.Source() == u"CB" || Invoice.Source() == u"TM") {
+        const QString maker = Invoice.Source() == u"CB" ? QStringLiteral("Contract Billing")
+                                                        : QStringLiteral("Time & Materials Billing");
+        return Refuse(
+            QStringLiteral("This invoice was created by %1.\nYou may delete it here, but you can only "
+                           "change it in %1.")
+                .arg(maker));
+    }
+    QString reason;
+    const bool remembers = ControlInfo().LockMe(reason);
+    const bool saved = Change([&] {
+        Write();
+        if (remembers)
+            ControlInfo().Update([this](clsControlInfo& information) { RememberDefaults(information); });
+    });
+    if (remembers) ControlInfo().UnlockMe();
+    if (!saved) ControlInfo().Read();
+    if (saved && !remembers)
+        Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
+                   .arg(reason));
+    return saved;
+}
+
+void InvoiceEntry::Write() {
+    clsARInvoice copy;
+    const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
+    copy.Delete(Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy);
+    copy.Assign(Invoice);
+    copy.Operation = exists ? clsARInvoice::Change : clsARInvoice::Add;
+    copy.Paid = Invoice.NetAmount() == Payments();
+    copy.SetEntered();
+    TurnSigns(copy);
+    copy.Save();
+    clsARLine entered(draft), line;
+    for (Bookmark row : Invoice.Lines()) {
+        entered.GoTo(row);
+        line.Assign(entered);
+        line.Save();
+    }
+    WritePayments(copy);
+}
+
+void InvoiceEntry::WritePayments(const clsARInvoice& copy) {
+    clsARPayment entered(draft), payment;
+    for (Bookmark row : Invoice.Payments()) {
+        entered.GoTo(row);
+        payment.Assign(entered);
+        payment.Amount = Signed(copy, entered.Amount());
+        if (isPaymentTaken && entered.Receipt() == taken) {
+            clsARReceipt receipt;
+            if (taken == 0 || !receipt.Read("=", taken)) receipt.AddNew();
+            CopyPayment(typed, receipt);
+            receipt.Customer = copy.Customer;
+            receipt.Amount = payment.Amount;
+            receipt.FirstRecord = true;
+            receipt.SetEntered();
+            receipt.Save();
+            payment.Receipt = receipt.Receipt();
+        }
+        payment.Save();
+    }
+}
+
+// The next invoice begins with this one's accounts, and with the number after it.
+void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
+    information.ARIncomeAccount = Invoice.IncomeAccount;
+    information.ARAccount = Invoice.ReceivablesAccount;
+    information.ARCashAccount = Invoice.CashAccount;
+    information.SalesTaxAccount = Invoice.SalesTaxAccount;
+    information.RetainageReceivableAccount = Invoice.RetainageAccount;
+    bool isNumber = false;
+    Invoice.Invoice().trimmed().toLongLong(&isNumber);
+    clsARCustomer customer;
+    if (state != New || !isNumber || !customer.Read("=", Invoice.Customer())) return;
+    customer.NumberUsed(Invoice.Invoice());
+    customer.Save();
+}
+
+bool InvoiceEntry::Delete() {
+    if (state == Closed) return false;
+    if (state == Processed && Payments())
+        return Refuse(
+            QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
+    if (AppMsgBox(state == Processed ? QStringLiteral("Delete this invoice?")
+                                     : QStringLiteral("Delete this transaction?"),
+                  YesNo | QuestionIcon, QStringLiteral("Delete")) != AnswerYes)
+        return false;
+    return Change([this] {
+        if (state != Processed) return DeletePending();
+        clsARInvoice copy, processed;
+        processed.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
+        copy.Assign(processed);
+        copy.Processed = clsARInvoice::PendingCopy;
+        copy.Operation = clsARInvoice::Remove;
+        copy.Save();
+        clsARLine storedLine, line;
+        for (Bookmark row : processed.Lines()) {
+            storedLine.GoTo(row);
+            line.Assign(storedLine);
+            line.SetInvoice(copy);
+            line.Save();
+        }
+    });
+}
+
+// With the receipts that were typed with it and pay nothing else.
+void InvoiceEntry::DeletePending() {
+    clsARInvoice copy;
+    if (!copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy)) return;
+    QList<int> receipts;
+    clsARPayment payment;
+    for (Bookmark row : copy.Payments()) {
+        payment.GoTo(row);
+        receipts << payment.Receipt();
+    }
+    copy.Delete();
+    for (int number : receipts) {
+        clsARReceipt receipt;
+        if (!payment.ReadBy("ByReceipt", "=", number) && receipt.Read("=", number) && !receipt.Applied())
+            receipt.Delete();
+    }
+}
+
+void InvoiceEntry::OpenPayment() {
+    Receipt.AddNew();
+    clsARPayment payment(draft);
+    clsARReceipt first;
+    for (Bookmark row : Invoice.Payments()) {
+        payment.GoTo(row);
+        if (!first.Read("=", payment.Receipt()) || !first.FirstRecord()) continue;
+        Receipt.Read("=", payment.Receipt());
+        Receipt.Amount = payment.Amount();
+        break;
+    }
+    if (isPaymentTaken) CopyPayment(typed, Receipt); // but the invoice could not be saved yet
+}
+
+bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
+    const auto refuse = [&](const FieldBase& field, const QString& reason) {
+        wrong = &field;
+        AppMsgBox(reason, InformationIcon, QStringLiteral("Apply Payment"));
+        return false;
+    };
+    wrong = nullptr;
+    if (!MayChangePayment())
+        return refuse(Receipt.Amount,
+                      QStringLiteral("This payment has been processed.  You can only void it."));
+    if (Receipt.Amount() <= Money())
+        return refuse(Receipt.Amount, QStringLiteral("Please enter payment amount."));
+    if (!Receipt.DepositDate().isValid())
+        return refuse(Receipt.DepositDate, QStringLiteral("Please enter deposit date."));
+    const int type = Receipt.PmtType();
+    if (type != clsARReceipt::Cash && Receipt.Check().trimmed().isEmpty())
+        return refuse(Receipt.Check, type == clsARReceipt::Checks
+                                         ? QStringLiteral("Please enter check number.")
+                                         : QStringLiteral("Please enter credit card number."));
+    if (type == clsARReceipt::Checks && !Receipt.CheckDate().isValid())
+        return refuse(Receipt.CheckDate, QStringLiteral("Please enter check date."));
+    clsARPayment payment(draft);
+    const bool exists = payment.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy,
+                                     Receipt.Receipt());
+    const Money others = Payments() - (exists ? payment.Amount() : Money());
+    if (others + Receipt.Amount() > Invoice.NetAmount())
+        return refuse(Receipt.Amount, QStringLiteral("Total payments cannot exceed invoice net amount (%1).")
+                                          .arg(Invoice.NetAmount().ToText()));
+    if (type == clsARReceipt::Cash) Receipt.Check = QString();
+    if (type != clsARReceipt::Checks) Receipt.CheckDate = QDate();
+    if (type != clsARReceipt::CreditCards) Receipt.ExpDate = QString();
+    if (!exists) payment.AddNew();
+    payment.SetInvoice(Invoice);
+    payment.Receipt = Receipt.Receipt();
+    payment.Amount = Receipt.Amount;
+    CopyPayment(Receipt, typed);
+    taken = Receipt.Receipt();
+    isPaymentTaken = payment.Save();
+    return isPaymentTaken;
+}

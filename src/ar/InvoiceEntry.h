@@ -1,0 +1,76 @@
+#pragma once
+
+#include "ar/clsARInvoice.h"
+#include "ar/clsARLine.h"
+#include "ar/clsARPayment.h"
+#include "ar/clsARReceipt.h"
+#include "shared/clsMultiUser.h"
+
+class clsControlInfo;
+
+// One invoice or credit memo as its window enters and changes it, with its lines and a payment that came
+// along. Nothing reaches the company before Save, which always writes the pending copy; the invoice process
+// takes that into the ledger.
+//
+// All amounts here are positive, those of credit memos too; only what is saved has their signs. The window
+// binds its fields to Invoice and its grid to Line, and calls Invoice.FollowRates() after an amount or a
+// rate. The routines say themselves why they refuse; "wrong" is then the field at fault, or null.
+class InvoiceEntry {
+    Database draft{Database::InMemory()};
+
+public:
+    InvoiceEntry();
+
+    clsARInvoice Invoice{draft};
+    clsARLine Line{draft}; // all lines are those of the invoice
+
+    enum States {
+        Closed,
+        New,
+        PendingInvoice, // entered and not yet processed
+        PendingChange,  // to a processed invoice
+        PendingDeletion,
+        Processed
+    };
+    // Locks the invoice and shows what is stored, or begins a new one. False when the number is blank or
+    // another user has the invoice.
+    bool Open(const QString& customer, const QString& invoice);
+    States State() const { return state; }
+    void Close(); // forgets the changes
+
+    void StoringLine(); // before a line of the grid is stored
+    Money LinesTotal();
+    Money Payments() { return Invoice.TotalPayments(); }
+
+    // Both close the entry when they are done. When what is stored has changed meanwhile, it is loaded anew.
+    bool Save(const FieldBase*& wrong);
+    bool Delete();
+
+    // The payment that comes with the invoice: the first one, or a new one. One that is in the ledger can
+    // only be voided.
+    clsARReceipt Receipt;
+    void OpenPayment();
+    bool MayChangePayment() const { return !Receipt.Applied(); }
+    bool TakePayment(const FieldBase*& wrong); // the entry is then to be saved
+
+private:
+    void Load(const QString& customer, const QString& invoice);
+    void BeginNew();
+    void CopyRows(clsARInvoice& from);
+    static QList<Values> Stored(const QString& customer, const QString& number);
+    bool Refuse(const QString& reason) const;
+    bool Check(const FieldBase*& wrong);
+    bool CheckAccounts(const FieldBase*& wrong);
+    bool Change(const std::function<void()>& work);
+    void Write();
+    void WritePayments(const clsARInvoice& copy);
+    void RememberDefaults(clsControlInfo& information);
+    void DeletePending();
+
+    States state = Closed;
+    QList<Values> loaded; // what Stored gave when the entry was opened
+    HeldLock lock;
+    clsARReceipt typed; // the payment taken, and its receipt; 0: a new one
+    int taken = 0;
+    bool isPaymentTaken = false;
+};

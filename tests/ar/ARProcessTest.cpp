@@ -1,0 +1,258 @@
+#include "ar/ARProcess.h"
+#include "ar/ARLibrary.h"
+#include "ar/InvoiceEntry.h"
+#include "ar/Receivables.h"
+
+namespace {
+
+class ARProcessTest : public ReceivablesTest {
+protected:
+    // What the batch has left for each account: cash, receivables, retainage, tax, income.
+    static QList<Money> Posted() {
+        QList<Money> amounts;
+        for (int account : {Cash, Receivable, Retainage, SalesTax, Income})
+            amounts << CompanyDatabase()
+                           .QueryValue(
+                               QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? "
+                                              "AND Reference = ?"),
+                               {account, ARBatchReference()})
+                           .ToMoney();
+        EXPECT_EQ(amounts[0] + amounts[1] + amounts[2], amounts[3] + amounts[4]);
+        return amounts;
+    }
+    ARInvoiceBatch Run() {
+        ARInvoiceBatch batch;
+        EXPECT_TRUE(ProcessPendingInvoices({2010, 3, 15}, batch));
+        return batch;
+    }
+    static Money Purchases() {
+        clsARCustomer customer;
+        EXPECT_TRUE(customer.Read("=", "12"));
+        return customer.PurchasesThisYear();
+    }
+    // 1,000.00 less 100.00, tax 5 %, retainage 10 %, and a check of 200.00.
+    void Enter() {
+        ASSERT_TRUE(Entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+        Entry.Invoice.DueDate = QDate(2010, 4, 15);
+        Entry.Invoice.Amount = 1000_usd;
+        Entry.Invoice.Adjustment = Money(-100);
+        Entry.Invoice.SalesTaxRate = 5;
+        Entry.Invoice.RetainageRate = 10;
+        Entry.Invoice.SalesTaxRateEntered = Entry.Invoice.RetainageRateEntered = true;
+        Entry.Invoice.FollowRates();
+        Pay(200_usd);
+    }
+    void Pay(Money amount) {
+        Entry.OpenPayment();
+        Entry.Receipt.Amount = amount;
+        Entry.Receipt.Check = "77";
+        Entry.Receipt.CheckDate = Entry.Receipt.DepositDate = QDate(2010, 3, 14);
+        EXPECT_TRUE(Entry.TakePayment(Wrong));
+    }
+    bool Reopen() { return Entry.Open(QStringLiteral("12"), QStringLiteral("1001")); }
+    static clsARInvoice& Stored(clsARInvoice& invoice, int copy) {
+        EXPECT_TRUE(invoice.Read("=", "12", "1001", copy)) << copy;
+        return invoice;
+    }
+
+    InvoiceEntry Entry;
+    const FieldBase* Wrong = nullptr;
+};
+
+} // namespace
+
+TEST_F(ARProcessTest, AnInvoiceIsPostedAndItsChangePostsTheDifference) {
+    Enter();
+    EXPECT_EQ(Entry.Invoice.SalesTax(), 45_usd);
+    EXPECT_EQ(Entry.Invoice.Retainage(), 90_usd);
+    EXPECT_EQ(Entry.Invoice.NetAmount(), 855_usd);
+    EXPECT_EQ(Entry.Invoice.Balance(), 655_usd);
+    ASSERT_TRUE(Entry.Save(Wrong));
+    ARInvoiceBatch batch = Run();
+    EXPECT_EQ(Posted(), (QList{200_usd, 655_usd, 90_usd, 45_usd, 900_usd}));
+    EXPECT_EQ(batch.Invoices.Net, 855_usd);
+    EXPECT_EQ(batch.Invoices.Payments, 200_usd);
+    EXPECT_EQ(Purchases(), 855_usd);
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", 1));
+    EXPECT_TRUE(receipt.Applied());
+
+    ASSERT_TRUE(Reopen());
+    EXPECT_EQ(Entry.State(), InvoiceEntry::Processed);
+    Entry.Invoice.Amount = 1200_usd;
+    Entry.Invoice.FollowRates();
+    ASSERT_TRUE(Entry.Save(Wrong));
+    ASSERT_TRUE(Reopen()); // saved once more, it stays a change; its payment is in the ledger
+    EXPECT_EQ(Entry.State(), InvoiceEntry::PendingChange);
+    Entry.OpenPayment();
+    EXPECT_FALSE(Entry.MayChangePayment());
+    ASSERT_TRUE(Entry.Save(Wrong));
+    batch = Run();
+    EXPECT_EQ(batch.Number, 2);
+    EXPECT_EQ(Posted(), (QList{0_usd, 190_usd, 20_usd, 10_usd, 200_usd}));
+    EXPECT_EQ(batch.Changed.Net, 190_usd);
+    EXPECT_EQ(Purchases(), 1045_usd);
+    clsARInvoice invoice;
+    EXPECT_EQ(Stored(invoice, clsARInvoice::ProcessedCopy).Balance(), 845_usd);
+    EXPECT_EQ(invoice.RecordCount(), 1);
+    ASSERT_TRUE(receipt.Read("=", 1));
+    EXPECT_TRUE(receipt.Applied());
+}
+
+TEST_F(ARProcessTest, ATypedTaxIsPostedAsTyped) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    invoice.Amount = 100000_usd;
+    invoice.SalesTaxAmount = 8254.37_usd;
+    invoice.FollowRates();
+    ASSERT_TRUE(invoice.Save());
+    Run();
+    EXPECT_EQ(Posted(), (QList{0_usd, 108254.37_usd, 0_usd, 8254.37_usd, 100000_usd}));
+}
+
+TEST_F(ARProcessTest, ACreditMemoIsTypedPositiveAndPostedNegative) {
+    Enter();
+    Entry.Invoice.InvType = clsARInvoice::CreditMemos;
+    Pay(855_usd);
+    ASSERT_TRUE(Entry.Save(Wrong));
+    for (int i = 0; i < 2; ++i) { // also when it is saved again
+        clsARInvoice stored;
+        EXPECT_EQ(Stored(stored, clsARInvoice::PendingCopy).NetAmount(), Money(-855));
+        EXPECT_EQ(stored.TotalPayments(), Money(-855));
+        EXPECT_TRUE(stored.Paid());
+        ASSERT_TRUE(Reopen());
+        EXPECT_EQ(Entry.Invoice.Amount(), 1000_usd);
+        EXPECT_EQ(Entry.Payments(), 855_usd);
+        ASSERT_TRUE(Entry.Save(Wrong));
+    }
+    EXPECT_EQ(clsARReceipt().List(), QList{1});
+    const ARInvoiceBatch batch = Run();
+    EXPECT_EQ(batch.CreditMemos.Items, 1);
+    EXPECT_EQ(Posted(), (QList{Money(-855), 0_usd, Money(-90), Money(-45), Money(-900)}));
+}
+
+TEST_F(ARProcessTest, ADeletionTakesEverythingBack) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    ASSERT_TRUE(invoice.Save());
+    Run();
+    ASSERT_TRUE(Reopen());
+    User.Expect(QStringLiteral("Delete this invoice?"), AnswerYes);
+    ASSERT_TRUE(Entry.Delete());
+    ASSERT_TRUE(Reopen());
+    EXPECT_EQ(Entry.State(), InvoiceEntry::PendingDeletion);
+    Entry.Close();
+    const ARInvoiceBatch batch = Run();
+    EXPECT_EQ(batch.Deleted.Net, 1000_usd);
+    EXPECT_EQ(Posted(), (QList{0_usd, Money(-1000), 0_usd, 0_usd, Money(-1000)}));
+    EXPECT_EQ(Purchases(), 0_usd);
+    EXPECT_EQ(invoice.RecordCount(), 0);
+}
+
+TEST_F(ARProcessTest, WhatCannotBePostedWaitsAndTheRestGoesOn) {
+    clsARInvoice invoice;
+    Begin(invoice, "1", clsARInvoice::ProcessedCopy);
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "1"); // from a billing module, under a number that is taken
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "2");
+    invoice.Operation = clsARInvoice::Change;
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "3");
+    invoice.IncomeAccount = 99999; // not in the chart
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "4");
+    ASSERT_TRUE(invoice.Save());
+    User.Expect(QStringLiteral("already been processed"));
+    User.Expect(QStringLiteral("no longer there"));
+    User.Expect(QStringLiteral("Invoice 3 does not have all account numbers"));
+    EXPECT_EQ(Run().Invoices.Items, 1);
+    EXPECT_EQ(Posted(), (QList{0_usd, 1000_usd, 0_usd, 0_usd, 1000_usd}));
+    EXPECT_EQ(invoice.TransactionList().size(), 3);
+}
+
+TEST_F(ARProcessTest, AConvertedInvoiceIsTakenBackFromTheAccountsOfItsChange) {
+    clsARInvoice invoice;
+    Begin(invoice, "1001", clsARInvoice::ProcessedCopy);
+    invoice.IncomeAccount = invoice.ReceivablesAccount = 0;
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice);
+    invoice.Amount = 1100_usd;
+    invoice.Operation = clsARInvoice::Change;
+    ASSERT_TRUE(invoice.Save());
+    Run();
+    EXPECT_EQ(Posted(), (QList{0_usd, 100_usd, 0_usd, 0_usd, 100_usd}));
+}
+
+TEST_F(ARProcessTest, AnErrorOrAClosedMonthChangesNothing) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    ASSERT_TRUE(invoice.Save());
+    ARInvoiceBatch batch;
+    User.Expect(QStringLiteral("The currently open month"));
+    EXPECT_FALSE(ProcessPendingInvoices({2010, 2, 28}, batch));
+    CompanyDatabase().Execute(
+        QStringLiteral("CREATE TRIGGER Forbidden BEFORE UPDATE ON \"AR Customers\" BEGIN "
+                       "SELECT RAISE(ABORT, 'Disk fault'); END"));
+    User.Expect(QStringLiteral("Disk fault"));
+    EXPECT_FALSE(ProcessPendingInvoices({2010, 3, 20}, batch));
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+    EXPECT_EQ(invoice.TransactionList().size(), 1);
+    EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 3, 15));
+}
+
+TEST_F(ARProcessTest, ADeletedEntryTakesItsReceiptAlong) {
+    Enter();
+    ASSERT_TRUE(Entry.Save(Wrong));
+    ASSERT_TRUE(Reopen());
+    User.Expect(QStringLiteral("Delete this transaction?"), AnswerYes);
+    ASSERT_TRUE(Entry.Delete());
+    EXPECT_EQ(clsARReceipt().RecordCount() + clsARInvoice().RecordCount() + clsARPayment().RecordCount(), 0);
+}
+
+TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
+    clsARInvoice invoice;
+    Begin(invoice, "1001", clsARInvoice::ProcessedCopy);
+    invoice.DueDate = QDate(2010, 4, 1);
+    ASSERT_TRUE(invoice.Save());
+    ASSERT_TRUE(Reopen());
+    ReceivablesTest::Pay(invoice, 300_usd);
+    User.Expect(QStringLiteral("Nothing was saved"));
+    EXPECT_FALSE(Entry.Save(Wrong));
+    EXPECT_EQ(Entry.Payments(), 300_usd);
+    EXPECT_TRUE(Entry.Save(Wrong));
+}
+
+TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
+    Enter();
+    Entry.Receipt.Amount = Money(855.01);
+    User.Expect(QStringLiteral("cannot exceed invoice net amount ($855.00)"));
+    EXPECT_FALSE(Entry.TakePayment(Wrong));
+    Entry.Invoice.DueDate = QDate();
+    User.Expect(QStringLiteral("valid due date"));
+    EXPECT_FALSE(Entry.Save(Wrong));
+    EXPECT_EQ(Wrong, &Entry.Invoice.DueDate);
+    Entry.Invoice.DueDate = QDate(2010, 4, 15);
+    Entry.Invoice.CashAccount = 5;
+    User.Expect(QStringLiteral("5 is not valid GL Posting account"));
+    EXPECT_FALSE(Entry.Save(Wrong));
+    EXPECT_EQ(Wrong, &Entry.Invoice.CashAccount);
+    Entry.Invoice.CashAccount = Cash;
+    Entry.Line.AddNew();
+    Entry.Line.Quantity = 3;
+    Entry.Line.Per = 33.335_usd;
+    Entry.StoringLine();
+    ASSERT_TRUE(Entry.Line.Save());
+    ASSERT_TRUE(Entry.Save(Wrong));
+
+    clsARCustomer customer;
+    ASSERT_TRUE(customer.Read("=", "12"));
+    EXPECT_EQ(customer.LastInvoiceNumber(), QStringLiteral("1001"));
+    EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("1001"));
+    EXPECT_TRUE(customer.UnappliedReceipts());
+    ASSERT_TRUE(Reopen());
+    EXPECT_EQ(Entry.LinesTotal(), 100.02_usd);
+    Entry.Invoice.Source = "TM";
+    User.Expect(QStringLiteral("only change it in Time & Materials Billing"));
+    EXPECT_FALSE(Entry.Save(Wrong));
+}
