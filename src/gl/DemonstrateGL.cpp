@@ -424,9 +424,9 @@ void CloseMonth() {
 // The bank statements of the closed months have been reconciled.
 void MarkCleared(const QDate& month) {
     Database archive(GLArchiveFileName(month, true));
-    clsGLPosting posting(archive);
+    clsGLPosting row(archive);
     Transaction transaction(archive);
-    for (bool found = posting.MoveFirst(); found; found = posting.MoveNext()) {
+    for (clsGLPosting& posting : Each(row)) {
         if (posting.Account() != OperatingCash && posting.Account() != PayrollCash) continue;
         posting.Cleared = 1;
         posting.Save();

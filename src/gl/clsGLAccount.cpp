@@ -85,11 +85,11 @@ bool clsGLAccount::IsContra() {
 
 bool clsGLAccount::SetContra() {
     return RunInTransaction(DataFile(), QStringLiteral("GL Accounts"), [this] {
-        for (bool found = MoveFirst(); found; found = MoveNext()) {
-            const bool contra = IsContra();
-            if (contra == ContraAccount()) continue;
-            ContraAccount = contra;
-            Save();
+        for (clsGLAccount& account : Each(*this)) {
+            const bool contra = account.IsContra();
+            if (contra == account.ContraAccount()) continue;
+            account.ContraAccount = contra;
+            account.Save();
         }
     });
 }

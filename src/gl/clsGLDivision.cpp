@@ -17,9 +17,8 @@ bool clsGLDivision::HasAccounts() const {
 
 QList<GLDepartmentItem> clsGLDivision::Departments() const {
     QList<GLDepartmentItem> departments;
-    clsGLDepartment department(DataFile());
-    for (bool found = department.Read(">=", Division(), 0); found && department.Division() == Division();
-         found = department.MoveNext())
+    clsGLDepartment row(DataFile());
+    for (const clsGLDepartment& department : Each(row, "PrimaryKey", Division()))
         departments.append({department.Department(), department.Name()});
     return departments;
 }

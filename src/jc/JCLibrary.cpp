@@ -40,9 +40,9 @@ void SeedCostClasses(Database& database) {
 CodeList LoadCostClasses() {
     CodeList classes = DefaultClasses();
     clsJCClass row;
-    for (bool found = row.MoveFirst(); found; found = row.MoveNext())
-        if (row.Class() >= 1 && row.Class() <= classes.size() && !row.Code().isEmpty())
-            classes[row.Class() - 1] = {row.Code(), row.Name()};
+    for (const clsJCClass& known : Each(row))
+        if (known.Class() >= 1 && known.Class() <= classes.size() && !known.Code().isEmpty())
+            classes[known.Class() - 1] = {known.Code(), known.Name()};
     return classes;
 }
 

@@ -152,9 +152,9 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         // Nobody else takes a lock between the check and the entry.
         Transaction transaction(CompanyDatabase());
         clsLock lock;
-        for (bool found = lock.MoveFirst(); found; found = lock.MoveNext()) {
-            if (!Conflicts(lock, *wanted, record, me)) continue;
-            if (reason) *reason = Reason(lock, record);
+        for (const clsLock& held : Each(lock)) {
+            if (!Conflicts(held, *wanted, record, me)) continue;
+            if (reason) *reason = Reason(held, record);
             return 0;
         }
         lock.AddNew();

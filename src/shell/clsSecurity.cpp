@@ -112,16 +112,16 @@ QString clsSecurity::Open() {
 
 QList<CompanyEntry> clsSecurity::Companies() const {
     QList<CompanyEntry> companies;
-    clsCompany company;
-    for (bool found = company.MoveFirst(); found; found = company.MoveNext())
+    clsCompany row;
+    for (const clsCompany& company : Each(row))
         companies.append({company.Company(), company.Name(), company.DataFolder()});
     return companies;
 }
 
 QStringList clsSecurity::Users(int company) const {
     QStringList users;
-    clsUser user;
-    for (bool found = user.Read("=", company); found && user.Company() == company; found = user.MoveNext())
+    clsUser row;
+    for (const clsUser& user : Each(row, "PrimaryKey", company))
         users.append(user.User());
     return users;
 }

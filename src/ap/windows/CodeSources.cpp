@@ -8,8 +8,8 @@ static const CodeSource vendors(
     [](const CodeContext& context) {
         if (!context.Unpaid) return clsAPVendor().List();
         CodeList unpaid;
-        clsAPVendor vendor;
-        for (bool found = vendor.MoveFirst(); found; found = vendor.MoveNext())
+        clsAPVendor row;
+        for (clsAPVendor& vendor : Each(row))
             if (vendor.UnpaidInvoices()) unpaid.append({vendor.Vendor(), vendor.Name()});
         return unpaid;
     },

@@ -73,8 +73,8 @@ frmGLDivisionsAndDepartments::Place frmGLDivisionsAndDepartments::PlaceOf(const 
 
 void frmGLDivisionsAndDepartments::Fill(Place selected) {
     tree->clear();
-    clsGLDivision division;
-    for (bool found = division.MoveFirst(); found; found = division.MoveNext()) {
+    clsGLDivision row;
+    for (const clsGLDivision& division : Each(row)) {
         QTreeWidgetItem* item = Node(division.Division(), 0, division.Name());
         tree->addTopLevelItem(item);
         item->setExpanded(true);

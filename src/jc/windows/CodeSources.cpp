@@ -16,8 +16,8 @@ bool IsJobList(const QString& job) {
 CodeList Categories(const CodeContext& context) {
     if (!IsJobList(context.Job)) return clsJCCategory().List(context.Job);
     QMap<QString, QString> names;
-    clsJCCategory category;
-    for (bool found = category.MoveFirst(); found; found = category.MoveNext())
+    clsJCCategory row;
+    for (const clsJCCategory& category : Each(row))
         if (JobInList(context.Job, category.Job()) && !names.contains(category.Category()))
             names.insert(category.Category(), category.Name());
     CodeList codes;

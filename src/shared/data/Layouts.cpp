@@ -1,29 +1,5 @@
 #include "shared/data/Layouts.h"
 
-#include "ap/clsAPCheck.h"
-#include "ap/clsAPInvoice.h"
-#include "ap/clsAPLine.h"
-#include "ap/clsAPPayment.h"
-#include "ap/clsAPVendor.h"
-#include "ar/clsARCustomer.h"
-#include "ar/clsARInvoice.h"
-#include "ar/clsARLine.h"
-#include "ar/clsARPayment.h"
-#include "ar/clsARReceipt.h"
-#include "ar/clsARRecurringInvoice.h"
-#include "gl/clsBankAcct.h"
-#include "gl/clsGLAccount.h"
-#include "gl/clsGLDivision.h"
-#include "gl/clsGLPosting.h"
-#include "jc/clsJCCategory.h"
-#include "jc/clsJCClass.h"
-#include "jc/clsJCDetail.h"
-#include "jc/clsJCJob.h"
-#include "jc/clsJCPayment.h"
-#include "jc/clsJCProject.h"
-#include "po/clsPOCatalog.h"
-#include "shared/clsControlInfo.h"
-#include "shared/clsLock.h"
 #include <QDir>
 #include <QFile>
 #include <QSet>
@@ -125,61 +101,7 @@ void MakeDatabase(const QString& path, const LayoutSet& layout) {
     layout.CreateTables(database);
 }
 
-// Jobs are archived whole; parents come before their children.
-void AddJobCostTables(LayoutSet& set) {
-    set.Add<clsJCProject>();
-    set.Add<clsJCClass>();
-    set.Add<clsJCJob>();
-    set.Add<clsJCCategory>();
-    set.Add<clsJCDetail>();
-    set.Add<clsJCPayment>();
-}
-
 } // namespace
-
-const LayoutSet& CompanyLayout() {
-    static const LayoutSet tables = [] {
-        LayoutSet set;
-        set.Add<clsControlInfo>();
-        set.Add<clsLock>();
-        set.Add<clsGLAccount>();
-        set.Add<clsGLPosting>();
-        set.Add<clsGLDivision>();
-        set.Add<clsGLDepartment>();
-        set.Add<clsBankAcct>();
-        set.Add<clsAPVendor>();
-        set.Add<clsAPCheck>();
-        set.Add<clsAPInvoice>();
-        set.Add<clsAPPayment>();
-        set.Add<clsAPLine>();
-        set.Add<clsAPJCPayment>();
-        set.Add<clsARCustomer>();
-        set.Add<clsARInvoice>();
-        set.Add<clsARLine>();
-        set.Add<clsARPayment>();
-        set.Add<clsARReceipt>();
-        set.Add<clsARGroup>();
-        set.Add<clsARRecurringInvoice>();
-        set.Add<clsARRecurringLine>();
-        set.Add<clsPOCatalogDivisions>();
-        set.Add<clsPOMasterCatalog>();
-        set.Add<clsPOVendorPrices>();
-        set.Add<clsPOPricingRegions>();
-        AddJobCostTables(set);
-        return set;
-    }();
-    return tables;
-}
-
-const LayoutSet& ArchiveLayout() {
-    static const LayoutSet tables = [] {
-        LayoutSet set;
-        set.Add<clsGLPosting>();
-        AddJobCostTables(set);
-        return set;
-    }();
-    return tables;
-}
 
 void CreateTable(Database& database, const Record& record, const QByteArray& attached) {
     for (const QString& definition : TableDefinitions(record, attached)) database.Execute(definition);

@@ -35,7 +35,7 @@ QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& t
 // The table of one record class in an attached file, without its parents.
 void CreateTable(Database& database, const Record& record, const QByteArray& attached);
 
-// Each module adds its tables here.
+// The tables of all modules, listed in src/shell/Tables.cpp.
 const LayoutSet& CompanyLayout();
 const LayoutSet& ArchiveLayout();
 

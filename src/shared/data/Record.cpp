@@ -573,3 +573,44 @@ QString Record::DatError() const {
         return QString::fromUtf8(sqlite3_errstr(error));
     }
 }
+
+RowGroup::RowGroup(Record& record, const char* index, const Values& leading) : record(record) {
+    record.error = 0;
+    if (!record.Init()) return;
+    const TableInfo& known = record.Info();
+    const int number = record.IndexNumber(index);
+    const TableLayout::Names& names = known.Layout.Indexes[number].Columns;
+    QByteArray condition, order;
+    for (int i = 0; i < names.size(); ++i) {
+        if (i >= leading.size()) {
+            order += Quoted(names[i]) + ",";
+            continue;
+        }
+        condition += " AND " + Quoted(names[i]) + " IS ?";
+        bound.append(record.fields[size_t(known.IndexFields[number][i])]->Convert(leading[i]));
+    }
+    select = known.Select + " WHERE rowid=?" + condition;
+    record.Attempt(&Record::ReadTitle, [&] {
+        const QByteArray sql =
+            "SELECT rowid FROM " + known.Table + " WHERE 1" + condition + " ORDER BY " + order + "rowid";
+        for (const Values& row : record.database.Query(QString::fromUtf8(sql), bound))
+            rows.append(row[0].ToInt());
+        return true;
+    });
+    bound.prepend(Value());
+}
+
+bool RowGroup::Next() {
+    record.error = 0;
+    while (next < rows.size()) {
+        bound[0] = rows[next++];
+        const bool found = record.Attempt(&Record::ReadTitle, [&] {
+            sqlite3_stmt* statement = record.First(select, bound);
+            if (statement) record.FetchRow(statement);
+            return statement != nullptr;
+        });
+        if (found) return true;
+        if (record.error) return false;
+    }
+    return false;
+}

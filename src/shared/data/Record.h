@@ -70,7 +70,8 @@ public:
     template <class... Keys> bool Read(const char* operation = "=", const Keys&... keys) {
         return ReadKeys(operation, Values{Value(keys)...});
     }
-    // The same through another index; the moves after it go on in the order of the current one.
+    // The same through another index; the moves after it go on in the order of the current one. A loop over
+    // the rows that it finds is made with Each, below.
     template <class... Keys> bool ReadBy(const char* index, const char* operation, const Keys&... keys) {
         return Seek(IndexNumber(index), operation, Values{Value(keys)...});
     }
@@ -139,6 +140,7 @@ protected:
 
 private:
     friend class FieldBase;
+    friend class RowGroup;
     const TableInfo& Info() const;
     void FetchRow(sqlite3_stmt* statement);
     void RememberPosition();
@@ -166,3 +168,55 @@ private:
     quint64 checkedStamp = 0;
     bool mismatchReported = false;
 };
+
+// The rows that have the same leading values in an index, in its order.
+class RowGroup {
+public:
+    RowGroup(Record& record, const char* index, const Values& leading);
+    bool Next(); // reads the next row that is still there and in the group
+
+private:
+    Record& record;
+    QByteArray select; // one of the rows
+    Values bound;
+    QList<Bookmark> rows;
+    qsizetype next = 0;
+};
+
+template <class RecordClass> class EachRow {
+public:
+    EachRow(RecordClass& record, const char* index, const Values& leading)
+        : record(record), rows(record, index, leading) {}
+
+    struct End {};
+    class Iterator {
+    public:
+        explicit Iterator(EachRow& range) : range(range) { ++*this; }
+        RecordClass& operator*() const { return range.record; }
+        void operator++() { found = range.rows.Next(); }
+        bool operator!=(End) const { return found; }
+
+    private:
+        EachRow& range;
+        bool found = false;
+    };
+    Iterator begin() { return Iterator(*this); }
+    End end() const { return {}; }
+
+private:
+    RecordClass& record;
+    RowGroup rows;
+};
+
+// A loop over a group of rows, or over the whole table, in the order of an index:
+//
+//     clsJCDetail detail;
+//     for (clsJCDetail& cost : Each(detail, "PrimaryKey", job, category)) total += cost.Amount();
+//
+// The record itself reads one row after another. The rows are noted before the first one, so the body may save,
+// move and delete them; those that have left the group when their turn comes are passed over. An invalid date
+// stands for a blank one. Outside a transaction a database error ends the loop, with the reason in DatErr.
+template <class RecordClass, class... Keys>
+EachRow<RecordClass> Each(RecordClass& record, const char* index = "PrimaryKey", const Keys&... leading) {
+    return {record, index, Values{Value(leading)...}};
+}

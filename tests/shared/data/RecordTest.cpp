@@ -78,6 +78,32 @@ TEST_F(RecordTest, MovesGoOnFromTheRowLastReadAlsoAmongEqualKeys) {
     EXPECT_EQ(Where(), u"2/3");
 }
 
+TEST_F(RecordTest, EachGoesThroughAGroupWhateverItsBodyChanges) {
+    const auto through = [this](auto range, const std::function<void()>& body = [] {}) {
+        QStringList order;
+        for (const clsCost& cost : range) {
+            order << cost.Job().trimmed() + u'/' + QString::number(cost.Line());
+            body();
+        }
+        return order.join(u' ');
+    };
+    EXPECT_EQ(through(Each(Cost)), u"1/1 1/2 2/1 2/2 2/3 ABC/1");
+    EXPECT_EQ(through(Each(Cost, "PrimaryKey", "ABC")), u"ABC/1");
+    EXPECT_EQ(through(Each(Cost, "By date", QDate(), 1)), u"1/1 2/1 ABC/1");
+    clsCost other(Data);
+    EXPECT_EQ(through(Each(Cost, "By name", "ODD"),
+                      [&] {
+                          other.Delete("2", 1);
+                          if (other.Read("=", "2", 3)) other.Name = "even";
+                          other.Save();
+                          Cost.Name = "done";
+                          Cost.Save();
+                      }),
+              u"1/1 ABC/1");
+    EXPECT_EQ(through(Each(Cost, "By name", "odd")), u"");
+    EXPECT_EQ(Cost.DatErr(), 0);
+}
+
 TEST_F(RecordTest, BlankDatesComeFirstInAnIndexAndAreMovedThrough) {
     for (const auto& [line, day] : std::initializer_list<std::pair<int, int>>{{1, 9}, {2, 5}, {3, 9}}) {
         ASSERT_TRUE(Cost.Read("=", "2", line));
