@@ -47,11 +47,7 @@ bool JobEdit::Open(const QString& typed, QString* reason) {
         return true;
     }
     Close();
-    const QString ofJob = QStringLiteral("Job = ?");
-    if (!Session.Load({RowsOf<clsJCJob>(ofJob, {number}), RowsOf<clsJCCategory>(ofJob, {number}),
-                       RowsOf<clsJCDetail>(ofJob, {number}), RowsOf<clsJCPayment>(ofJob, {number})},
-                      JobTitle))
-        return false;
+    if (!Load(number)) return false;
     isNew = !Job.Read("=", number);
     if (isNew) { // its categories need it
         Job.Job = number;
@@ -59,6 +55,25 @@ bool JobEdit::Open(const QString& typed, QString* reason) {
     }
     lock = std::move(newLock);
     return true;
+}
+
+bool JobEdit::Load(const QString& number) {
+    const QString ofJob = QStringLiteral("Job = ?");
+    return Session.Load({RowsOf<clsJCJob>(ofJob, {number}), RowsOf<clsJCCategory>(ofJob, {number}),
+                         RowsOf<clsJCDetail>(ofJob, {number}), RowsOf<clsJCPayment>(ofJob, {number})},
+                        JobTitle);
+}
+
+EditSession& JobEdit::UpToDate() {
+    clsJCJob stored(Session.Data());
+    stored.Read("=", Job.Job());
+    const Money before = stored.BilledFromTM();
+    Load(Job.Job());
+    stored.Read("=", Job.Job());
+    // The open record is still to be saved: it must not take the new billings back.
+    if (const Money change = stored.BilledFromTM() - before; !change.IsZero())
+        Job.BilledFromTM = Job.BilledFromTM() + change;
+    return Session;
 }
 
 void JobEdit::Close() {
@@ -107,10 +122,7 @@ std::optional<Money> JobEdit::CostsUnder(const QString& typed, Bookmark row) {
 Bookmark JobEdit::StoreCategory(Bookmark row) {
     const std::optional<Money> costs = CostsUnder(Category.Category(), row);
     if (!costs) return 0;
-    if (row == 0) {
-        Category.Job = Job.Job();
-        Category.Actual = *costs;
-    }
+    if (row == 0) Category.Job = Job.Job();
     if (!Category.Save(row)) return 0;
     foundMeanwhile.remove(Category.Category());
     return Category.BookMark();
@@ -137,10 +149,13 @@ bool JobEdit::SetAllComplete() {
 void JobEdit::SaveInformation() {
     Job.CityStateZip = CityLine(Job.City(), Job.State(), Job.Zip());
     Job.PurchaserCityStateZip = CityLine(Job.PurchaserCity(), Job.PurchaserState(), Job.PurchaserZip());
+    clsJCJob stored(Session.Data());
+    const bool newAccount =
+        Job.Account() != 0 && !(stored.Read("=", Job.Job()) && stored.Account() == Job.Account());
     if (!Job.Save()) return;
     Session.Data().Execute(QStringLiteral("UPDATE \"JC Categories\" SET \"Project number\" = ?"),
                            {Job.Project()});
-    if (Job.Account() != 0)
+    if (newAccount)
         Session.Data().Execute(QStringLiteral("UPDATE \"JC Categories\" SET Account = ?"), {Job.Account()});
 }
 
@@ -148,7 +163,7 @@ void JobEdit::SaveInformation() {
 
 DetailEdit::DetailEdit(JobEdit& edited, const QString& categoryNumber)
     : Detail(edited.Session.Data()), job(edited), category(FormatKey(categoryNumber, 6)),
-      level(edited.Session) {}
+      level(edited.UpToDate()) {}
 
 QString DetailEdit::Caption() const {
     clsJCCategory row(job.Session.Data());

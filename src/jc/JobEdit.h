@@ -46,11 +46,15 @@ public:
     Money TotalBudget(Bookmark row, Money budget); // with that budget typed for the row, not stored yet
     bool SetAllComplete();                         // false when they were
 
-    // Keeps the additional job information that was set in Job, and passes project and account to all its
-    // categories; without an account they keep theirs.
+    // Keeps the additional job information that was set in Job. All its categories take the project, and the
+    // account when it is a new one.
     void SaveInformation();
 
 private:
+    friend class DetailEdit;
+    bool Load(const QString& number);
+    EditSession& UpToDate(); // with what others have posted since
+
     std::unique_ptr<HeldLock> lock;
     bool isNew = false;
     QSet<QString> foundMeanwhile; // categories that postings have created since the job was opened
@@ -59,7 +63,8 @@ private:
 // Why the dates of a category cannot stand so; empty when they can.
 QString CategoryDatesProblem(const QDate& start, const QDate& finish);
 
-// The cost details of one category. Until Save they can all be undone: the window's Cancel destroys this.
+// The cost details of one category, with what others have posted until now. Until Save they can all be
+// undone: the window's Cancel destroys this.
 class DetailEdit {
 public:
     DetailEdit(JobEdit& job, const QString& category);

@@ -27,7 +27,7 @@ bool clsJCDetail::ReadKeys(const char* operation, const Values& given) {
 }
 
 bool clsJCDetail::Save(Bookmark at) {
-    if (const Values keys = AllKeys({}); !at && std::any_of(keys.begin(), keys.end(), IsBlank)) {
+    if (const Values keys = AllKeys({}); std::any_of(keys.begin(), keys.end(), IsBlank)) {
         error = IncompleteKeys;
         return false;
     }

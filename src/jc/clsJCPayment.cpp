@@ -28,6 +28,11 @@ void clsJCPayment::SetDetail(const clsJCDetail& detail) {
     Invoice = detail.Invoice;
 }
 
+bool clsJCPayment::Save(Bookmark at) {
+    const Values detail = AllKeys({}).first(5);
+    return std::none_of(detail.begin(), detail.end(), IsBlank) && Record::Save(at);
+}
+
 void clsJCPayment::Store(Bookmark at) {
     Transaction transaction(DataFile());
     try {

@@ -26,6 +26,7 @@ public:
     // Read takes the keys left out from the record and stays within one detail: ">" with check number 0 and
     // then the moves step through its payments.
 
+    bool Save(Bookmark at = 0) override;
     bool ReadByCheck(const char* operation, int check) { return ReadBy("By check", operation, check); }
     Money TotalPayments(); // all of this payment's detail
     int PostingsToPrint();

@@ -159,6 +159,55 @@ TEST_F(JobEditTest, ACategoryNumberTypedAnewShowsWhatWasPostedToItMeanwhile) {
     EXPECT_EQ(clsJCJob().RecordCount(), 1);
 }
 
+TEST_F(JobEditTest, WhatIsPostedWhileAJobIsOpenShowsInItsCostsAndStays) {
+    Post("100", "S", "CAL", "1", 75_usd);
+    clsJCJob billed;
+    ASSERT_TRUE(billed.Read("=", "200"));
+    billed.BilledFromTM.Add(50_usd);
+    billed.Save();
+    {
+        DetailEdit details(Edit, QStringLiteral("100"));
+        ASSERT_TRUE(details.Detail.Read("=", "200", "100", "S", "CAL", "1"));
+    }
+    clsJCJob information(Edit.Session.Data()); // as the window for it works
+    information.Assign(Edit.Job);
+    Edit.Job.Assign(information);
+    Edit.SaveInformation();
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_EQ(Actual(), 475_usd);
+    ASSERT_TRUE(billed.Read("=", "200"));
+    EXPECT_EQ(billed.BilledFromTM(), 50_usd);
+}
+
+TEST_F(JobEditTest, CategoriesTakeTheJobsAccountOnlyWhenItIsANewOne) {
+    const auto account = [this] { return Edit.FirstCategory() ? Edit.Category.Account() : 0; };
+    ASSERT_TRUE(Edit.FirstCategory());
+    Edit.Category.Account = 41000;
+    ASSERT_TRUE(Edit.StoreCategory(Edit.Category.BookMark()));
+    Edit.Job.Project = "7";
+    Edit.SaveInformation();
+    EXPECT_EQ(account(), 41000);
+    EXPECT_EQ(Edit.Category.Project(), u"     7");
+    Edit.Job.Account = 42000;
+    Edit.SaveInformation();
+    EXPECT_EQ(account(), 42000);
+}
+
+TEST_F(JobEditTest, ANewJobJoinsTheOneThatAPostingCreatedMeanwhile) {
+    ASSERT_TRUE(Edit.Open(QStringLiteral("ab1")));
+    Edit.Job.Name = "Barn";
+    ASSERT_TRUE(AddCategory(Edit, "10", 100_usd));
+    Post("10", "M", "ACE", "1", 30_usd, "AB1");
+    ASSERT_TRUE(Edit.Save());
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "AB1", "10"));
+    EXPECT_EQ(category.Budget(), 100_usd);
+    EXPECT_EQ(category.Actual(), 30_usd);
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "AB1"));
+    EXPECT_EQ(job.Name(), u"Barn");
+}
+
 TEST_F(JobEditTest, ANewJobIsSavedWithItsCategoriesUnderTheNumberItHasThen) {
     ASSERT_TRUE(Edit.Open(QStringLiteral("ab1")));
     EXPECT_TRUE(Edit.IsNew());

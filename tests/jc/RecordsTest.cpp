@@ -75,6 +75,39 @@ TEST_F(JobCostRecords, PostingsFindTheParentsThatTheyMiss) {
     EXPECT_EQ(payment.RecordCount() + detail.RecordCount() + category.RecordCount("12"), 0);
 }
 
+TEST_F(JobCostRecords, ANewRecordOverAnExistingRowLeavesItsTotalsAlone) {
+    Post("100", "M", "ACE", "1", 100_usd);
+    AddCategory("100", "Frame"); // as an import does
+    EXPECT_EQ(Actual(), 100_usd);
+    clsJCCategory category;
+    category.AddNew();
+    category.Job = "200";
+    category.Category = "100";
+    category.Actual = 5_usd;
+    ASSERT_TRUE(category.Save());
+    EXPECT_EQ(Actual(), 5_usd);
+}
+
+TEST_F(JobCostRecords, NoRowIsStoredWithoutOneOfItsKeyValues) {
+    Post("100", "M", "ACE", "1", 100_usd);
+    clsJCCategory category;
+    category.Job = "200";
+    EXPECT_FALSE(category.Save());
+    clsJCPayment payment;
+    payment.Job = "200";
+    payment.Category = "100";
+    payment.Class = "M";
+    payment.Invoice = "1";
+    payment.Amount = 10_usd;
+    EXPECT_FALSE(payment.Save());
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+    detail.Vendor = " ";
+    EXPECT_FALSE(detail.Save(detail.BookMark()));
+    EXPECT_EQ(category.RecordCount() + payment.RecordCount(), 1);
+    EXPECT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+}
+
 TEST_F(JobCostRecords, ReadsStayWithinTheirGroupAndAFailedOneKeepsTheValues) {
     AddCategory("150", "Roof");
     for (const char* category : {"100", "150"})

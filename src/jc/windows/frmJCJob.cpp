@@ -176,6 +176,7 @@ void frmJCJob::ShowInformation() {
 void frmJCJob::ShowCosts() {
     if (Category.IsBlank() || !Categories.CommitRow()) return;
     if (frmJCDetail(Edit, Category.Text()).Run()) SetChanged();
+    ShowFields();
     Categories.Reload();
     Categories.FocusHere();
 }

@@ -1,7 +1,6 @@
 #include "shared/data/EditSession.h"
 
 #include "shared/Messages.h"
-#include <QSet>
 
 namespace {
 
@@ -35,15 +34,17 @@ struct EditSession::Table {
     QList<bool> Inherited; // the column belongs to a parent's key
     QList<bool> Total;
     int Automatic = -1;
+    QList<int> Keys;
     int OwnKey = -1; // the key column that tells the rows of one parent apart
 
     QString ColumnList(const QString& prefix = {}) const { return prefix + Columns.join(u',' + prefix); }
     // "Job"=? AND "Category"=?
-    QString LinkCondition(const Link& link) const {
+    QString Condition(const QList<int>& columns) const {
         QStringList parts;
-        for (int column : link.Columns) parts << Columns[column] + QStringLiteral("=?");
+        for (int column : columns) parts << Columns[column] + QStringLiteral("=?");
         return parts.join(QStringLiteral(" AND "));
     }
+    QString LinkCondition(const Link& link) const { return Condition(link.Columns); }
     static Values Pick(const Values& row, const QList<int>& columns) {
         Values picked;
         for (int column : columns) picked.append(row[column]);
@@ -110,34 +111,143 @@ int EditSession::AddTable(const EditedRows& part) {
         }
         table->Links << link;
     }
-    for (const QByteArray& column : layout.Indexes[0].Columns)
-        if (const int number = int(table->Columns.indexOf(Quoted(column))); !table->Inherited[number])
-            table->OwnKey = number;
+    for (const QByteArray& column : layout.Indexes[0].Columns) {
+        table->Keys << int(table->Columns.indexOf(Quoted(column)));
+        if (!table->Inherited[table->Keys.last()]) table->OwnKey = table->Keys.last();
+    }
     data.Execute(QStringLiteral("CREATE TABLE %1(\"loaded row\" INTEGER PRIMARY KEY, %2 COLLATE NOCASE)")
                      .arg(table->Original, table->Columns.join(QStringLiteral(" COLLATE NOCASE, "))));
+    QStringList keys;
+    for (int column : std::as_const(table->Keys)) keys << table->Columns[column];
+    data.Execute(QStringLiteral("CREATE INDEX %1 ON %2(%3)")
+                     .arg(Quoted(QByteArray("Key of ") + shape.Table()), table->Original, keys.join(u',')));
     tables.push_back(std::move(table));
     return int(tables.size()) - 1;
 }
 
 bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
+    QList<int> numbers;
+    for (const EditedRows& part : parts) numbers << AddTable(part);
     return RunInTransaction(company, title, [&] { // so that the tables agree with each other
         Transaction loading(data);
-        for (const EditedRows& part : parts) {
-            const Table& table = *tables[size_t(AddTable(part))];
-            const Rows rows = company.Query(QStringLiteral("SELECT rowid, %1 FROM %2 WHERE %3")
-                                                .arg(table.ColumnList(), table.Name, part.Condition),
-                                            part.Bound);
-            const QString marks = Marks(table.Columns.size() + 1);
-            // An automatic number is the rowid itself.
-            const QString insert = QStringLiteral("INSERT INTO %1(rowid, %2) VALUES(%3)")
-                                       .arg(table.Name, table.ColumnList(), marks);
-            const QString keep =
-                QStringLiteral("INSERT OR IGNORE INTO %1 VALUES(%2)").arg(table.Original, marks);
-            for (const Values& row : rows)
-                if (data.Execute(keep, row) > 0) data.Execute(insert, row);
+        std::vector<QSet<Bookmark>> mine(tables.size()); // what the user has changed or deleted
+        const std::vector<Changes> changes = Compare();
+        for (size_t number = 0; number < tables.size(); ++number)
+            for (const Change& change : changes[number].Changed + changes[number].Deleted)
+                mine[number].insert(change.Row);
+        QList<Rows> present;
+        for (int i = 0; i < parts.size(); ++i) {
+            const Table& table = *tables[size_t(numbers[i])];
+            present << company.Query(QStringLiteral("SELECT rowid, %1 FROM %2 WHERE %3")
+                                         .arg(table.ColumnList(), table.Name, parts[i].Condition),
+                                     parts[i].Bound);
+        }
+        for (qsizetype i = parts.size() - 1; i >= 0; --i)
+            RemoveGone(numbers[i], present[i], mine[size_t(numbers[i])]);
+        for (int i = 0; i < parts.size(); ++i) {
+            // A row whose key another one still has waits until that has taken its new key.
+            QList<Values> waiting(present[i].begin(), present[i].end());
+            while (waiting.removeIf([&](const Values& row) {
+                return Take(numbers[i], row, mine[size_t(numbers[i])]);
+            }) > 0)
+                ;
         }
         loading.Commit();
     });
+}
+
+void EditSession::RemoveGone(int number, const Rows& present, const QSet<Bookmark>& mine) {
+    const Table& table = *tables[size_t(number)];
+    QSet<Bookmark> there;
+    for (const Values& row : present) there.insert(row[0].ToInt());
+    const QString inCompany = QStringLiteral("SELECT 1 FROM %1 WHERE rowid = ?").arg(table.Name);
+    for (const Values& row :
+         data.Query(QStringLiteral("SELECT \"loaded row\" FROM %1").arg(table.Original))) {
+        const Bookmark known = row[0].ToInt();
+        if (there.contains(known) || mine.contains(known) || !company.QueryValue(inCompany, row).IsNull() ||
+            HasChildren(number, known))
+            continue;
+        data.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid = ?").arg(table.Name), row);
+        data.Execute(QStringLiteral("DELETE FROM %1 WHERE \"loaded row\" = ?").arg(table.Original), row);
+    }
+}
+
+bool EditSession::HasChildren(int number, Bookmark row) {
+    const Table& table = *tables[size_t(number)];
+    for (size_t child = size_t(number) + 1; child < tables.size(); ++child)
+        for (const Table::Link& link : tables[child]->Links) {
+            if (link.Parent != number) continue;
+            QStringList same;
+            for (int column : link.Columns)
+                same << QStringLiteral("c.%1 = p.%1").arg(tables[child]->Columns[column]);
+            if (!data.QueryValue(
+                         QStringLiteral("SELECT 1 FROM %1 p JOIN %2 c ON %3 WHERE p.rowid = ? LIMIT 1")
+                             .arg(table.Name, tables[child]->Name, same.join(QStringLiteral(" AND "))),
+                         {row})
+                     .IsNull())
+                return true;
+        }
+    return false;
+}
+
+// Gives a row of the company the keys by which the session knows its parents; false when it has lost them.
+bool EditSession::FindParents(int number, Values& row) {
+    const Table& table = *tables[size_t(number)];
+    const Values inCompany = row;
+    for (const Table::Link& link : table.Links) {
+        const Table& parent = *tables[size_t(link.Parent)];
+        QStringList columns;
+        for (int column : link.Columns) columns << table.Columns[column];
+        const Rows key = data.Query(
+            QStringLiteral("SELECT %1 FROM %2 WHERE rowid = (SELECT \"loaded row\" FROM %3 WHERE %4)")
+                .arg(columns.join(u','), parent.Name, parent.Original, table.LinkCondition(link)),
+            Table::Pick(inCompany, link.Columns));
+        if (key.IsEmpty()) return false;
+        for (int i = 0; i < link.Columns.size(); ++i) row[link.Columns[i]] = key[0][i];
+    }
+    return true;
+}
+
+// Takes over a row of the company as it is now. False: not yet, since the session has its key for another
+// row. What stays so shows when the session is saved.
+bool EditSession::Take(int number, const Values& row, const QSet<Bookmark>& mine) {
+    const Table& table = *tables[size_t(number)];
+    const Rows known = data.Query(
+        QStringLiteral("SELECT %1 FROM %2 WHERE \"loaded row\" = ?").arg(table.ColumnList(), table.Original),
+        {row[0]});
+    const Values now = row.mid(1);
+    if (!known.IsEmpty() && known[0] == now) return true;
+    if (mine.contains(row[0].ToInt())) {
+        for (int column = 0; column < now.size(); ++column) {
+            if (!table.Total[column]) continue;
+            const QString& name = table.Columns[column];
+            data.Execute(
+                QStringLiteral("UPDATE %1 SET %2 = %2 + ? - ? WHERE rowid = ?").arg(table.Name, name),
+                {now[column], known[0][column], row[0]});
+            data.Execute(
+                QStringLiteral("UPDATE %1 SET %2 = ? WHERE \"loaded row\" = ?").arg(table.Original, name),
+                {now[column], row[0]});
+        }
+        return true;
+    }
+    Values here = now;
+    if (!FindParents(number, here)) return false;
+    const QString marks = Marks(now.size());
+    try {
+        if (known.IsEmpty()) // an automatic number is the rowid itself
+            data.Execute(QStringLiteral("INSERT INTO %1(rowid, %2) VALUES(?, %3)")
+                             .arg(table.Name, table.ColumnList(), marks),
+                         Values{row[0]} + here);
+        else
+            data.Execute(QStringLiteral("UPDATE %1 SET (%2) = (%3) WHERE rowid = ?")
+                             .arg(table.Name, table.ColumnList(), marks),
+                         here + Values{row[0]});
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDuplicateKey()) throw;
+        return false;
+    }
+    data.Execute(QStringLiteral("INSERT OR REPLACE INTO %1 VALUES(?, %2)").arg(table.Original, marks), row);
+    return true;
 }
 
 void EditSession::Clear() {
@@ -309,9 +419,42 @@ void EditSession::Update(int number, const Change& change) {
                     bound);
 }
 
+// The row that a posting has created under the key of a new one, such as an unknown category.
+Bookmark EditSession::CreatedMeanwhile(int number, const Values& row) {
+    const Table& table = *tables[size_t(number)];
+    if (!table.Total.contains(true) || table.Automatic >= 0) return 0;
+    const Value found = company.QueryValue(
+        QStringLiteral("SELECT rowid FROM %1 WHERE %2").arg(table.Name, table.Condition(table.Keys)),
+        Table::Pick(row, table.Keys));
+    const bool wasLoaded =
+        !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ?").arg(table.Original),
+                         {found})
+             .IsNull();
+    return wasLoaded ? 0 : found.ToInt();
+}
+
 void EditSession::Insert(int number, const Change& row) {
     const Table& table = *tables[size_t(number)];
     Values values = WithParents(number, row.Now);
+    if (const Bookmark there = CreatedMeanwhile(number, values)) {
+        QStringList settings;
+        Values bound;
+        for (int column = 0; column < values.size(); ++column) {
+            const Value& value = values[column];
+            const bool entered = value.IsText() ? !value.ToText().isEmpty() : value.ToDouble() != 0;
+            if (!entered || table.Keys.contains(column)) continue;
+            const QString& name = table.Columns[column];
+            settings << name + u'=' +
+                            (table.Total[column] ? name + QStringLiteral("+?") : QStringLiteral("?"));
+            bound << value;
+        }
+        if (!settings.isEmpty())
+            company.Execute(
+                QStringLiteral("UPDATE %1 SET %2 WHERE rowid = ?").arg(table.Name, settings.join(u',')),
+                bound + Values{there});
+        added.insert({number, row.Row}, there);
+        return;
+    }
     if (table.Automatic >= 0) values[table.Automatic] = Value();
     company.Execute(QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
                         .arg(table.Name, table.ColumnList(), Marks(table.Columns.size())),
@@ -342,20 +485,27 @@ void EditSession::Write(const std::vector<Changes>& changes) {
         for (const Change& change : changes[number].Deleted)
             deleteLast ? vacate(number, change) : remove(number, change);
     for (size_t number = 0; number < tables.size(); ++number) {
-        QList<const Change*> renamed;
-        for (const Change& change : changes[number].Changed)
-            if (change.Columns.contains(tables[number]->OwnKey)) renamed << &change;
-        if (renamed.size() > 1)
-            for (const Change* change : std::as_const(renamed)) vacate(number, *change);
+        const Table& table = *tables[number];
+        QList<Change> changed = changes[number].Changed;
+        QList<Change*> renamed;
+        for (Change& change : changed)
+            if (std::any_of(table.Keys.begin(), table.Keys.end(),
+                            [&](int key) { return change.Columns.contains(key); }))
+                renamed << &change;
+        if (renamed.size() > 1 && table.OwnKey >= 0 && table.OwnKey != table.Automatic)
+            for (Change* change : std::as_const(renamed)) {
+                vacate(number, *change);
+                if (!change->Columns.contains(table.OwnKey)) change->Columns << table.OwnKey;
+            }
         const auto write = [&](const Values& row, const std::function<void()>& statement) {
             try {
                 statement();
             } catch (const DatabaseError& problem) {
                 if (!problem.IsDuplicateKey()) throw;
-                throw Conflict{QStringLiteral("%1 was added.").arg(tables[number]->Told(row))};
+                throw Conflict{QStringLiteral("%1 was added.").arg(table.Told(row))};
             }
         };
-        for (const Change& change : changes[number].Changed)
+        for (const Change& change : std::as_const(changed))
             write(change.Now, [&] { Update(int(number), change); });
         for (const Change& change : changes[number].Added)
             write(change.Now, [&] { Insert(int(number), change); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/data/Layouts.h"
+#include <QSet>
 
 // The rows of one table that a session edits.
 struct EditedRows {
@@ -31,7 +32,8 @@ public:
     EditSession& operator=(const EditSession&) = delete;
 
     // Parent tables come before their children, and all that a table belongs to must be in the session.
-    // Called again, it takes in rows that others have added since. What goes wrong is shown under the title.
+    // Called again, it brings the rows that the user has not changed to what the company holds now, and the
+    // totals of all. What goes wrong is shown under the title.
     bool Load(const QList<EditedRows>& parts, const QString& title);
 
     Database& Data() { return data; } // for the constructors of record classes
@@ -54,9 +56,14 @@ private:
     int TableNumber(const QByteArray& name) const;
     int AddTable(const EditedRows& part);
     std::vector<Changes> Compare();
+    void RemoveGone(int table, const Rows& present, const QSet<Bookmark>& mine);
+    bool HasChildren(int table, Bookmark row);
+    bool Take(int table, const Values& row, const QSet<Bookmark>& mine);
+    bool FindParents(int table, Values& row);
     QStringList Conflicts(const std::vector<Changes>& changes);
     void Write(const std::vector<Changes>& changes);
     void Insert(int table, const Change& row);
+    Bookmark CreatedMeanwhile(int table, const Values& row);
     void Update(int table, const Change& change);
     Values WithParents(int table, Values row);
     Bookmark InCompany(int table, Bookmark row) const;

@@ -31,6 +31,7 @@ struct TableInfo {
     QList<QList<int>> IndexFields; // field numbers of each index
     QList<bool> MayBeBlank;        // indexes with a date, which is NULL when it is blank
     QByteArray Table, Select, Insert;
+    QList<bool> Total;  // for each field whether postings add to it
     int Automatic = -1; // the field that the database numbers
 
     // Rows of the index at or beyond the leading keys, nearest first.
@@ -81,6 +82,7 @@ const TableInfo& Record::Info() const {
                 made.Automatic = int(i);
                 made.Layout.PrimaryKey({fields[i]->Name()});
             }
+            made.Total.append(made.Layout.TotalColumns.contains(fields[i]->Name()));
             columns += (i ? "," : "") + Quoted(fields[i]->Name());
             marks += i ? ",?" : "?";
         }
@@ -403,18 +405,20 @@ void Record::Insert() {
 void Record::Update(Bookmark at, bool all) {
     const TableInfo& known = Info();
     QByteArray sql;
+    QVarLengthArray<const FieldBase*, 80> written;
     for (size_t i = 0; i < fields.size(); ++i) {
-        if ((!all && !fields[i]->changed) || int(i) == known.Automatic) continue;
-        if (all) fields[i]->added = false;
-        const QByteArray column = Quoted(fields[i]->Name());
-        sql +=
-            (sql.isEmpty() ? "" : ",") + column + "=" + (fields[i]->added ? column + "+?" : QByteArray("?"));
+        FieldBase* field = fields[i];
+        const bool whole = all && !known.Total[int(i)];
+        if ((!whole && !field->changed) || int(i) == known.Automatic) continue;
+        if (whole) field->added = false;
+        const QByteArray column = Quoted(field->Name());
+        sql += (sql.isEmpty() ? "" : ",") + column + "=" + (field->added ? column + "+?" : QByteArray("?"));
+        written.append(field);
     }
     if (sql.isEmpty()) return;
     sqlite3_stmt* statement = database.Prepared("UPDATE " + known.Table + " SET " + sql + " WHERE rowid=?");
     int parameter = 0;
-    for (size_t i = 0; i < fields.size(); ++i)
-        if ((all || fields[i]->changed) && int(i) != known.Automatic) fields[i]->Bind(statement, ++parameter);
+    for (const FieldBase* field : written) field->Bind(statement, ++parameter);
     sqlite3_bind_int64(statement, parameter + 1, at);
     const int changes = database.Step(statement);
     sqlite3_reset(statement);
@@ -435,14 +439,16 @@ Bookmark Record::Target(Bookmark at) const {
 }
 
 void Record::Write(Bookmark at) {
-    Bookmark target = Target(at);
-    if (target)
-        Update(target, target != row);
-    else {
+    const Bookmark target = Target(at);
+    if (!target) {
         Insert();
-        target = row;
+        return TakeRow(row);
     }
+    const bool all = target != row;
+    Update(target, all);
     TakeRow(target);
+    if (!all || Info().Layout.TotalColumns.isEmpty()) return;
+    if (sqlite3_stmt* stored = First(Info().Select + " WHERE rowid=?", {target})) FetchRow(stored);
 }
 
 bool Record::Fail(const DatabaseError& problem, const QString& title) {

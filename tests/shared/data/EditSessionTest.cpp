@@ -136,6 +136,82 @@ TEST_F(EditSessionTest, KeysCanBeSwapped) {
     EXPECT_EQ(Actual("100"), 50_usd);
 }
 
+TEST_F(EditSessionTest, ARowTakesTheKeyThatAnotherOneLeaves) {
+    Post("100", "M", "BOB", "1", 30_usd);
+    Open();
+    clsJCDetail detail(Session.Data());
+    for (const auto& [from, to] : {std::pair("BOB", "CAL"), std::pair("ACE", "BOB")}) {
+        ASSERT_TRUE(detail.Read("=", "200", "100", "M", from, "1"));
+        detail.Vendor = to;
+        ASSERT_TRUE(detail.Save(detail.BookMark()));
+    }
+    ASSERT_TRUE(Save());
+    clsJCDetail saved;
+    ASSERT_TRUE(saved.Read("=", "200", "100", "M", "CAL", "1"));
+    EXPECT_EQ(saved.Amount(), 30_usd);
+    ASSERT_TRUE(saved.Read("=", "200", "100", "M", "BOB", "1"));
+    EXPECT_EQ(saved.Amount(), 400_usd);
+    EXPECT_EQ(saved.TotalPayments(), 10_usd);
+}
+
+TEST_F(EditSessionTest, LoadedAgainItHoldsWhatOthersHaveDoneAndKeepsTheUsersChanges) {
+    Post("100", "M", "OLD", "1", 5_usd);
+    Open();
+    Rename("100", "110");
+    Post("110", "M", "ACE", "1", 450_usd, "200", Session.Data());
+    Post("110", "S", "NEW", "1", 7_usd, "200", Session.Data());
+    Post("150", "L", "BOB", "2", 60_usd); // somebody else from here on
+    Post("100", "S", "CAL", "9", 25_usd);
+    Post("300", "S", "CAL", "9", 1_usd);
+    ASSERT_TRUE(clsJCDetail().Delete("200", "100", "M", "OLD", "1"));
+    Open();
+    clsJCCategory category(Session.Data());
+    ASSERT_TRUE(category.Read("=", "200", "110"));
+    EXPECT_EQ(category.Actual(), 482_usd);
+    ASSERT_TRUE(category.Read("=", "200", "150"));
+    EXPECT_EQ(category.Actual(), 60_usd);
+    clsJCDetail detail(Session.Data());
+    QStringList costs;
+    for (const clsJCDetail& cost : Each(detail))
+        costs << cost.Category().trimmed() + cost.Vendor().trimmed() + cost.Amount().ToText();
+    EXPECT_EQ(costs.join(u' '), u"110ACE$450.00 110CAL$25.00 110NEW$7.00 150BOB$60.00 300CAL$1.00");
+    ASSERT_TRUE(Save());
+    EXPECT_EQ(Actual("110"), 482_usd);
+    EXPECT_EQ(Actual("150"), 60_usd);
+    EXPECT_EQ(clsJCDetail().RecordCount(), 5);
+}
+
+TEST_F(EditSessionTest, LoadedAgainItStillRefusesWhatContradictsOthers) {
+    Post("150", "L", "BOB", "2", 70_usd, "200", Session.Data());
+    ASSERT_TRUE(clsJCCategory(Session.Data()).Delete("200", "100"));
+    Post("150", "L", "BOB", "2", 60_usd);
+    Post("100", "S", "CAL", "9", 25_usd);
+    Open();
+    ExpectRefusal("JC Detail 200 / 100 / S / CAL / 9 was added.");
+    EXPECT_FALSE(Save());
+    ExpectRefusal("\"Amount\" is now \"$60.00\"");
+    EXPECT_FALSE(Save());
+    EXPECT_EQ(Actual("100"), 425_usd);
+    EXPECT_EQ(Actual("150"), 60_usd);
+}
+
+TEST_F(EditSessionTest, ANewRowJoinsTheOneThatAPostingCreatedMeanwhile) {
+    Post("300", "M", "ACE", "1", 7_usd, "200", Session.Data());
+    clsJCCategory mine(Session.Data());
+    ASSERT_TRUE(mine.Read("=", "200", "300"));
+    mine.Name = "Doors";
+    mine.Budget = 90_usd;
+    ASSERT_TRUE(mine.Save());
+    Post("300", "S", "CAL", "9", 25_usd);
+    ASSERT_TRUE(Save());
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "300"));
+    EXPECT_EQ(category.Actual(), 32_usd);
+    EXPECT_EQ(category.Budget(), 90_usd);
+    EXPECT_EQ(category.Name(), u"Doors");
+    EXPECT_EQ(clsJCDetail().RecordCount("200", "300"), 2);
+}
+
 TEST_F(EditSessionTest, ARowLeavesItsParentBeforeThatIsDeletedAndItsKeyUsedAgain) {
     clsJCDetail detail(Session.Data());
     ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
