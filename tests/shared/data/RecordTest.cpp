@@ -79,7 +79,8 @@ TEST_F(RecordTest, MovesGoOnFromTheRowLastReadAlsoAmongEqualKeys) {
 }
 
 TEST_F(RecordTest, EachGoesThroughAGroupWhateverItsBodyChanges) {
-    const auto through = [this](auto range, const std::function<void()>& body = [] {}) {
+    const auto through = [](
+                             EachRow<clsCost> range, const std::function<void()>& body = [] {}) {
         QStringList order;
         for (const clsCost& cost : range) {
             order << cost.Job().trimmed() + u'/' + QString::number(cost.Line());
