@@ -1,6 +1,7 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "ap/clsAPPayment.h"
+#include <list>
 
 // A row of "AP Checks". A voided check keeps its number, without vendor and amount. One that a pending
 // invoice names has amount 0 until that is processed.
@@ -17,8 +18,32 @@ public:
     Field<bool> Cleared{this, "Cleared"}; // the bank, as its reconciliation found
     Field<QString> Note{this, "Note", 50};
 
+    // Both go on through "PrimaryKey" afterwards; without values they start from the record's own.
+    template <class... Keys> bool ReadByVendor(const char* operation, const Keys&... vendorAndCheck) {
+        return ReadBy("ByVendor", operation, vendorAndCheck...);
+    }
+    template <class... Keys> bool ReadByDate(const char* operation, const Keys&... dateAndCheck) {
+        return ReadBy("ByDate", operation, dateAndCheck...);
+    }
+
+    // What it pays, without payments that go when a pending deletion is processed.
+    std::list<clsAPPayment> Payments();
+
+    bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
+
+    // Check numbers, in their order
+    QList<int> List(const QString& vendor = {}, bool includeVoided = false, bool includeZero = false);
+    QList<int> ListThisYear(int year); // from that year on
     QList<int> ListUnprinted();
+    QList<int> Uncleared();
+
+    void VerifyCheckAmounts(); // makes each amount the sum of the processed payments
+
+    bool Save(Bookmark at = 0) override; // not without a number
 
 protected:
     void Describe(TableLayout& layout) const override;
+
+private:
+    QList<int> Numbers(const QString& condition, const Values& bound = {});
 };

@@ -1,6 +1,11 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "ap/clsAPLine.h"
+
+struct APInvoiceKey {
+    QString Vendor, Invoice;
+    int Type;
+};
 
 // A row of "AP Invoices": an invoice or a credit memo of a vendor. The processed one has Type 1. What users
 // enter or change is a pending copy of Type 0, whole, with lines and payments of its own, which waits for the
@@ -44,6 +49,39 @@ public:
     Field<QDateTime> EnteredAt{this, "Entered at"};
     Field<QDate> DateProcessed{this, "Date Processed"};
 
+    // In memory, from the first use until another invoice is read; a save of the invoice gives them its key.
+    OwnedRows<clsAPLine> Lines{this};
+    OwnedRows<clsAPPayment> Payments{this};
+    short NextLineNumber(); // after the highest in memory
+
+    // Stores the invoice with its lines, their payments and its payments as they are in memory, in place of
+    // what stood under its key. Errors are thrown: it is part of a transaction.
+    void SaveWhole();
+    // Turns the processed invoice in memory into its pending copy, whole.
+    void MakePending(const char* operation);
+
+    Money NetAmount() const { return Gross() + Adjustment() - RetainageAmount(); }
+    Money AdjustedNet() const { return NetAmount() - WorkersComp() - GeneralLiability() - DiscountAmount(); }
+    Money UnpaidBalance();    // of the adjusted net
+    Money UnpaidLineAmount(); // of the lines with an account, the discount included
+    Money UnpaidDiscount();   // what the payments have not used up, to four decimals
+
+    // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account
+    // add up to the invoice's amounts.
+    void AllocateLineAdjustments();
+
+    QList<APInvoiceKey> TransactionList(); // all that wait for the process
+    // The processed invoices to be paid whose vendors are not on hold, of the vendors and invoices listed.
+    QList<APInvoiceKey> UnpaidInvoices(const QString& vendors = {}, const QString& invoices = {},
+                                       bool includeHolds = false);
+    bool UnpaidInvoicesExist(const QString& vendors = {}, const QString& invoices = {}); // on hold or not
+
 protected:
     void Describe(TableLayout& layout) const override;
+    void Loaded() override;
+    void Store(Bookmark at) override;
+    bool DeleteKeys(const Values& keys) override;
+
+private:
+    QList<APInvoiceKey> Keys(const QString& condition, const Values& bound);
 };

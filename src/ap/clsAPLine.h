@@ -1,6 +1,7 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "ap/clsAPPayment.h"
+#include "shared/data/OwnedRows.h"
 
 // A row of "AP Lines": what an invoice charges to a General Ledger account, to a job's category, or to both.
 // Without an account it carries cost to the job only.
@@ -31,9 +32,12 @@ public:
     Field<double> POSalesTax{this, "PO Sales Tax"};
     Field<double> POFreight{this, "PO Freight"};
 
+    OwnedRows<clsAPJCPayment> Payments{this};
+
     // With an account or, for a job, with category and class.
     bool IsValidLine() const;
 
 protected:
+    void Loaded() override { Payments.Forget(); }
     void Describe(TableLayout& layout) const override;
 };

@@ -27,3 +27,49 @@ Money clsAPVendor::WorkersComp(Money netAmount, const QDate& invoiceDate) const 
     if (expires.isValid() && expires >= invoiceDate) return {};
     return netAmount.Times(WCLaborPercentage() / 100 * WCWithholdingRate() / 100, 4);
 }
+
+bool clsAPVendor::TransactionsPending() {
+    return !DataFile()
+                .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE Vendor = ? AND Type = 0 LIMIT 1")
+                                .arg(TableName("AP Invoices")),
+                            {Vendor()})
+                .IsNull();
+}
+
+QStringList clsAPVendor::PayableInvoices() {
+    QStringList invoices;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT Invoice FROM %1 AS i WHERE Vendor = ? AND Type = 1 AND Paid = 0 "
+                            "AND NOT EXISTS (SELECT 1 FROM %1 AS p WHERE p.Vendor = i.Vendor AND "
+                            "p.Invoice = i.Invoice AND p.Type = 0) ORDER BY Invoice")
+                 .arg(TableName("AP Invoices")),
+             {Vendor()}))
+        invoices << row[0].ToText();
+    return invoices;
+}
+
+bool clsAPVendor::ChecksInThisYear() {
+    const QDate today = ControlInfo().SysDate();
+    return !DataFile()
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM %1 WHERE Vendor = ? AND Date BETWEEN ? AND ? LIMIT 1")
+                        .arg(TableName("AP Checks")),
+                    {Vendor(), YearStart(today), YearEnd(today)})
+                .IsNull();
+}
+
+void clsAPVendor::ResetPurchases() {
+    RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [] {
+        clsControlInfo& information = ControlInfo();
+        information.Read();
+        const QDate thisYear(information.CurrentPurchasingYear(), 1, 1);
+        // Checks dated ahead count as purchases of this year until the year end moves them.
+        CompanyDatabase().Execute(
+            QStringLiteral(
+                "UPDATE \"AP Vendors\" AS v SET (\"Purchases last year\", \"Purchases this year\") = "
+                "(SELECT coalesce(sum(Amount) FILTER (WHERE Date < ?2), 0), "
+                "coalesce(sum(Amount) FILTER (WHERE Date >= ?2), 0) "
+                "FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND Date >= ?1)"),
+            {thisYear.addYears(-1), thisYear});
+    });
+}

@@ -102,6 +102,14 @@ public:
     Money GLI(Money netAmount, const QDate& invoiceDate) const;
     Money WorkersComp(Money netAmount, const QDate& invoiceDate) const;
 
+    // What stands in the way of a deletion, or asks for a second thought
+    bool TransactionsPending();    // invoices that wait for the process
+    QStringList PayableInvoices(); // processed and unpaid, without a pending copy
+    bool ChecksInThisYear();       // the calendar year of the processing date
+
+    // Makes the purchases of all vendors anew from the checks on file.
+    static void ResetPurchases();
+
 protected:
     void Describe(TableLayout& layout) const override;
 };

@@ -1,0 +1,55 @@
+#include "ap/APLibrary.h"
+
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPVendor.h"
+#include "shared/clsControlInfo.h"
+
+APSettings& PayablesSettings() {
+    static APSettings settings;
+    return settings;
+}
+
+bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
+    const auto isWithin = [](const QDate& date, const QDate& limit) {
+        return !limit.isValid() || !date.isValid() || date <= limit;
+    };
+    const APSettings& settings = PayablesSettings();
+    return isWithin(payDate, settings.QuickCheckDueLimit) &&
+           isWithin(discountExpires, settings.QuickCheckDiscountLimit);
+}
+
+QString APBatchReference() {
+    const clsControlInfo& information = ControlInfo();
+    return information.SysDate().toString(QStringLiteral("yyyyMMdd ")) +
+           QStringLiteral("%1").arg(information.APBatchNumber(), 2, 10, QLatin1Char('0'));
+}
+
+bool CheckNumberInUse(int number, bool reuseVoided) {
+    return clsAPCheck().CheckExists(number, reuseVoided);
+}
+
+int FreeCheckNumber(int from, bool reuseVoided) {
+    while (CheckNumberInUse(from, reuseVoided)) ++from;
+    return from;
+}
+
+int HighestCheckNumber() {
+    clsAPCheck check;
+    return check.MoveLast() ? check.Check() : 0;
+}
+
+void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {
+    const QDate date = check.CheckDate();
+    const int purchasingYear = ControlInfo().CurrentPurchasingYear();
+    vendor.LastActivity = date;
+    if (!date.isValid() || date.year() >= purchasingYear)
+        vendor.PurchasesThisYear.Add(amount);
+    else if (date.year() == purchasingYear - 1)
+        vendor.PurchasesLastYear.Add(amount);
+    vendor.Save();
+}
+
+bool OfferVendorYearEnd(const QDate& checkDate) {
+    if (!checkDate.isValid() || checkDate.year() <= ControlInfo().CurrentPurchasingYear()) return false;
+    return !std::exchange(PayablesSettings().YearEndOffered, true);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+
+class clsAPCheck;
+class clsAPVendor;
+
+// What the payables module remembers until the program ends.
+struct APSettings {
+    // Which unpaid invoices quick checks take, by their due date or the end of their discount; none: all
+    QDate QuickCheckDueLimit, QuickCheckDiscountLimit;
+    // How a quick check's part payment is spread over an invoice's lines
+    enum PaymentMode { ByPercentage, FirstUnpaidLines, Manually } QuickCheckPaymentMode = ByPercentage;
+    bool YearEndOffered = false;
+};
+APSettings& PayablesSettings();
+
+// Whether quick checks take an invoice with these dates; a missing date is within every limit.
+bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
+
+// The reference of all postings of the current batch: "20100915 07".
+QString APBatchReference();
+
+// Check numbers. A voided check's number is free again when voided ones may be reused.
+bool CheckNumberInUse(int number, bool reuseVoided);
+int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
+int HighestCheckNumber();                        // 0 without any
+
+// Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
+// and saves the vendor. A reversal passes the negated amount. Save the check first.
+void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount);
+// Whether the user is to be offered the vendor year end, as the check is dated after the purchasing year:
+// true only once a run. Ask it after the checks are committed.
+bool OfferVendorYearEnd(const QDate& checkDate);

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "shared/data/Record.h"
+#include <QSet>
+#include <list>
+
+// The rows that belong to a record, in memory: their primary key begins with its own. They are read when they
+// are first asked for and go when the record loads another row, which its Loaded has to tell by Forget.
+//
+//     for (clsAPLine& line : invoice.Lines()) total += line.Amount();
+//
+// Rows can be changed, added and removed here at will; the table changes when they are saved.
+template <class RecordClass> class OwnedRows {
+public:
+    explicit OwnedRows(Record* owner) : owner(owner) {}
+
+    std::list<RecordClass>& operator()() {
+        if (!read && rows.empty() && owner->BookMark()) {
+            read = true;
+            RecordClass stored(owner->DataFile());
+            for (const RecordClass& found : Stored(stored)) Add().GoTo(found.BookMark());
+        }
+        return rows;
+    }
+    std::list<RecordClass>& InMemory() { return rows; } // without reading them
+    RecordClass& Add() {                                // an empty one at the end
+        (*this)();
+        RecordClass& added = rows.emplace_back(owner->DataFile());
+        added.Schema(owner->Schema());
+        return added;
+    }
+    void Forget() {
+        rows.clear();
+        read = false;
+    }
+
+    // Gives the rows in memory the key of the record.
+    void TakeKey() {
+        for (const QByteArray& column : KeyColumns()) {
+            const Value key = owner->FindField(column.constData())->Get();
+            for (RecordClass& row : rows)
+                if (FieldBase* field = row.FindField(column.constData()); field->Get() != key)
+                    field->Set(key);
+        }
+    }
+    // Stores these rows in place of those that the record has, inside a transaction.
+    void Save() {
+        TakeKey();
+        QSet<Bookmark> kept;
+        for (RecordClass& row : rows)
+            if (row.Save()) kept.insert(row.BookMark());
+        RecordClass stored(owner->DataFile());
+        for (RecordClass& found : Stored(stored))
+            if (!kept.contains(found.BookMark())) found.Delete();
+    }
+
+private:
+    const TableLayout::Names& KeyColumns() const { return owner->Layout().Indexes[0].Columns; }
+    EachRow<RecordClass> Stored(RecordClass& row) const {
+        row.Schema(owner->Schema());
+        Values key;
+        for (const QByteArray& column : KeyColumns()) key.append(owner->FindField(column.constData())->Get());
+        return {row, "PrimaryKey", key};
+    }
+
+    Record* owner;
+    std::list<RecordClass> rows;
+    bool read = false;
+};

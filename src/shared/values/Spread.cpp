@@ -1,0 +1,20 @@
+#include "shared/values/Spread.h"
+
+Money ShareOf(Money amount, Money part, Money whole) {
+    if (whole.IsZero()) return {};
+    __int128 product = __int128(amount.Units()) * part.Units();
+    __int128 divisor = whole.Units();
+    if (divisor < 0) {
+        product = -product;
+        divisor = -divisor;
+    }
+    const __int128 half = product < 0 ? -divisor / 2 : divisor / 2;
+    return Money::FromUnits(qint64((product + half) / divisor));
+}
+
+Money Spread::Next(Money part) {
+    parts += part;
+    const Money share = (ShareOf(amount, parts, whole) - given).Rounded();
+    given += share;
+    return share;
+}
