@@ -38,6 +38,21 @@ int HighestCheckNumber() {
     return check.MoveLast() ? check.Check() : 0;
 }
 
+void ClaimCheck(const clsAPPayment& payment) {
+    if (clsAPCheck().CheckExists(payment.Check(), true)) return;
+    clsControlInfo information;
+    information.Update([&](clsControlInfo& fresh) {
+        if (payment.Check() >= fresh.NextCheckNumber()) fresh.NextCheckNumber = payment.Check() + 1;
+    });
+    clsAPCheck check;
+    check.AddNew();
+    check.Check = payment.Check();
+    check.Vendor = payment.Vendor();
+    check.CheckDate = payment.CheckDate();
+    check.Printed = !information.APPrintHandWrittenChecks();
+    check.Save();
+}
+
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {
     const QDate date = check.CheckDate();
     const int purchasingYear = ControlInfo().CurrentPurchasingYear();

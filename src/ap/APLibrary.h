@@ -4,6 +4,7 @@
 #include <QDate>
 
 class clsAPCheck;
+class clsAPPayment;
 class clsAPVendor;
 
 // What the payables module remembers until the program ends.
@@ -26,6 +27,9 @@ QString APBatchReference();
 bool CheckNumberInUse(int number, bool reuseVoided);
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
 int HighestCheckNumber();                        // 0 without any
+// Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is
+// taken again. The next check number moves past it.
+void ClaimCheck(const clsAPPayment& payment);
 
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
 // and saves the vendor. A reversal passes the negated amount. Save the check first.

@@ -1,0 +1,236 @@
+#include "ap/APPosting.h"
+
+#include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Accounts Payable Process Invoices and Credit Memos");
+
+QString NameOf(const clsAPInvoice& invoice) {
+    return QStringLiteral("Invoice %1 for Vendor %2").arg(invoice.Invoice().trimmed(), invoice.Vendor());
+}
+
+} // namespace
+
+APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), APBatchReference()) {}
+
+bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
+    for (clsAPInvoice* invoice : {processed, pending}) {
+        if (!invoice) continue;
+        const QString problem = Problem(*invoice);
+        if (problem.isEmpty()) continue;
+        AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(NameOf(*invoice), problem), ExclamationIcon,
+                  Title);
+        return false;
+    }
+    replaced.clear();
+    const clsAPInvoice& either = processed ? *processed : *pending;
+    const QString name = NameOf(either);
+    if (!Vendor.Read("=", either.Vendor())) Vendor.AddNew();
+    if (processed) {
+        PostTotals(*processed, Reversing);
+        PostLines(*processed, Reversing);
+        RemoveJobCosts(*processed);
+        PostChecks(*processed, Reversing);
+        processed->Delete();
+    }
+    if (pending) {
+        PostTotals(*pending, Posting);
+        PostLines(*pending, Posting);
+        PostJobCosts(*pending);
+        PostChecks(*pending, Posting);
+        if (pending->InvType() == clsAPInvoice::Pending) BecomeProcessed(*pending);
+    }
+    for (const auto& [cost, old] : replaced)
+        if (old.Billed)
+            AppMsgBox(
+                QStringLiteral(
+                    "%1 changed a cost that was already billed:\nJob %2, category %3, class %4 was "
+                    "billed at %5.")
+                    .arg(name, cost.Job.trimmed(), cost.Category.trimmed(), cost.Class, old.Amount.ToText()),
+                InformationIcon, Title);
+    return true;
+}
+
+// What would leave the books out of balance or take another vendor's check.
+QString APPosting::Problem(clsAPInvoice& invoice) const {
+    Money posted;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Account()) {
+            if (!clsGLAccount().IsGLPostingAccount(line.Account()))
+                return QStringLiteral("%1 is not a valid GL posting account.").arg(line.Account());
+            posted += line.Amount();
+        }
+        if (invoice.InvType() == clsAPInvoice::Pending && !line.Job().isEmpty() && !line.IsValidLine())
+            return QStringLiteral("Line %1 has a job without category or class.").arg(line.Line());
+    }
+    if (posted != invoice.NetAmount())
+        return QStringLiteral("The General Ledger Total (%1) does not equal the Net amount (%2).")
+            .arg(posted.ToText(), invoice.NetAmount().ToText());
+    clsAPCheck check;
+    for (const clsAPPayment& payment : invoice.Payments())
+        if (check.Read("=", payment.Check()) && !check.Vendor().isEmpty() &&
+            check.Vendor() != payment.Vendor())
+            return QStringLiteral("Check %1 was written to Vendor %2.")
+                .arg(payment.Check())
+                .arg(check.Vendor());
+    return {};
+}
+
+void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction) {
+    const auto signedAmount = [&](Money amount) { return direction == Posting ? amount : -amount; };
+    Money paid, discount;
+    for (const clsAPPayment& payment : invoice.Payments()) {
+        paid += payment.Amount();
+        discount += payment.Discount();
+    }
+    const Money workersComp = signedAmount(invoice.WorkersComp()),
+                liability = signedAmount(invoice.GeneralLiability());
+    NetPayables += signedAmount(invoice.AdjustedNet() + invoice.DiscountAmount() - paid - discount);
+    NetCash -= signedAmount(paid);
+    NetDiscount += signedAmount(discount);
+    NetWC += workersComp;
+    NetGLI += liability;
+
+    Vendor.WCWithheldThisYear.Add(workersComp);
+    Vendor.GLIWithheldThisYear.Add(liability);
+    if (Vendor.WCWithholdingRate() != 0)
+        Vendor.YTDLaborEligibleForWC.Add(workersComp.Times(100 / Vendor.WCWithholdingRate()));
+    Vendor.Save();
+}
+
+void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {
+    const QString description =
+        QStringLiteral("Process Vendor %1, Invoice %2").arg(invoice.Vendor(), invoice.Invoice().trimmed());
+    for (const clsAPLine& line : invoice.Lines())
+        NetOther +=
+            Ledger.Gather(line.Account(), direction == Posting ? 'D' : 'C', line.Amount(), description);
+}
+
+void APPosting::RemoveJobCosts(clsAPInvoice& invoice) {
+    clsJCDetail detail;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Job().isEmpty() ||
+            !detail.Read("=", line.Job(), line.Category(), line.Class(), invoice.Vendor(), invoice.Invoice()))
+            continue;
+        replaced[{detail.Job(), detail.Category(), detail.Class().toUpper()}] = {
+            detail.Amount(), detail.Hours(), detail.Billed()};
+        detail.Delete(); // with its payments
+    }
+}
+
+void APPosting::PostJobCosts(clsAPInvoice& invoice) {
+    std::map<JobCost, Money> costs;
+    std::map<std::pair<JobCost, int>, Money> payments; // by check
+    for (clsAPLine& line : invoice.Lines()) {
+        if (line.Job().isEmpty()) continue;
+        const JobCost cost{line.Job(), line.Category(), line.Class().toUpper()};
+        costs[cost] += line.Amount();
+        for (const clsAPJCPayment& payment : line.Payments())
+            payments[{cost, payment.Check()}] += payment.Amount();
+    }
+    for (const auto& [cost, amount] : costs) {
+        clsJCDetail detail;
+        if (!detail.Read("=", cost.Job, cost.Category, cost.Class, invoice.Vendor(), invoice.Invoice())) {
+            detail.AddNew();
+            detail.Job = cost.Job;
+            detail.Category = cost.Category;
+            detail.Class = cost.Class;
+            detail.Vendor = invoice.Vendor();
+            detail.Invoice = invoice.Invoice();
+            detail.InvoiceDate = invoice.InvoiceDate();
+            detail.ProcessingDate = ControlInfo().SysDate();
+            detail.Name = invoice.InvType() == clsAPInvoice::Pending ? Vendor.Name() : invoice.Description();
+            detail.ReadOnly = true;
+            detail.ToPrint = true;
+            if (const auto old = replaced.find(cost); old != replaced.end()) {
+                detail.Billed = old->second.Billed;
+                detail.Hours = old->second.Hours;
+                if (old->second.Amount == amount) replaced.erase(old);
+            }
+        }
+        detail.Amount = amount;
+        detail.Save();
+        JCPostingTotal += amount;
+    }
+    for (const auto& [key, amount] : payments) {
+        const auto& [cost, check] = key;
+        clsJCPayment payment;
+        payment.AddNew();
+        payment.Job = cost.Job;
+        payment.Category = cost.Category;
+        payment.Class = cost.Class;
+        payment.Vendor = invoice.Vendor();
+        payment.Invoice = invoice.Invoice();
+        payment.Check = check;
+        payment.Amount = amount;
+        payment.ReadOnly = true;
+        if (amount)
+            payment.Save();
+        else
+            payment.Delete();
+    }
+}
+
+void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {
+    for (const clsAPPayment& payment : invoice.Payments()) {
+        clsAPCheck check;
+        if (direction == Posting) ClaimCheck(payment);
+        if (!check.Read("=", payment.Check())) continue;
+        const Money amount = direction == Posting ? payment.Amount() : -payment.Amount();
+        check.Amount.Add(amount);
+        check.Save();
+        UpdateVendorPurchases(Vendor, check, amount);
+        LatestCheck = std::max(LatestCheck, check.CheckDate());
+        if (direction == Posting || check.Payments().size() > 1) continue;
+        check.Vendor = "";
+        check.Amount = Money();
+        check.Save();
+    }
+}
+
+void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
+    for (clsAPLine& line : invoice.Lines()) {
+        Money paid;
+        for (const clsAPJCPayment& payment : line.Payments()) paid += payment.Amount();
+        line.PaymentAmount = paid;
+        line.Save();
+    }
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.DateProcessed = ControlInfo().SysDate();
+    if (invoice.Paid()) { // its due date gives way to the date on which it was paid
+        QDate paidOn;
+        for (const clsAPPayment& payment : invoice.Payments()) paidOn = std::max(paidOn, payment.CheckDate());
+        if (paidOn.isValid()) invoice.PayDate = paidOn;
+    }
+    invoice.Save(invoice.BookMark());
+}
+
+void APPosting::Finish() {
+    const clsControlInfo& information = ControlInfo();
+    struct Total {
+        int Account;
+        char Side;
+        Money Amount;
+    };
+    for (const Total& total :
+         {Total{information.APCashAccount(), 'D', NetCash}, Total{information.APAccount(), 'C', NetPayables},
+          Total{information.APDiscountsEarnedAccount(), 'C', NetDiscount},
+          Total{information.APWCAccount(), 'C', NetWC}, Total{information.APGLIAccount(), 'C', NetGLI}}) {
+        if (total.Amount && !total.Account) {
+            AppMsgBox(
+                QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "
+                               "posted."),
+                ExclamationIcon, Title);
+            throw Abandoned{};
+        }
+        Ledger.Post(total.Account, total.Side, total.Amount,
+                    QStringLiteral("AP Process consolidated posting"));
+    }
+}

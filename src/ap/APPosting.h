@@ -1,0 +1,61 @@
+#pragma once
+
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "gl/GLBatch.h"
+#include <map>
+
+// Applies invoices to the books as one batch: postings, job costs, checks and vendors. Made inside
+// RunInTransaction, with the batch number and processing date that the control information holds.
+//
+//     APPosting batch;
+//     for … batch.Post(pending);
+//     batch.Finish();
+//
+// An invoice that cannot be applied as a whole is left as it is: the user is told why, and the answer is
+// false.
+class APPosting {
+public:
+    APPosting();
+
+    // A pending copy becomes the processed invoice. One that its maker has saved as processed is posted too;
+    // its job costs then bear its description in place of the vendor's name.
+    bool Post(clsAPInvoice& invoice) { return Apply(nullptr, &invoice); }
+    bool Modify(clsAPInvoice& processed, clsAPInvoice& pending) { return Apply(&processed, &pending); }
+    bool Reverse(clsAPInvoice& processed) { return Apply(&processed, nullptr); } // and removes it
+
+    void Finish(); // the postings to cash, payables, discounts and withholdings, once for the batch
+
+    // What the batch changes: cash as a debit, the next four as credits
+    Money NetCash, NetPayables, NetDiscount, NetWC, NetGLI;
+    Money NetOther;       // the lines' postings, each signed by its account
+    Money JCPostingTotal; // job costs written
+    QDate LatestCheck;    // for OfferVendorYearEnd, after the commit
+    GLBatch Ledger;
+
+private:
+    enum Direction { Posting, Reversing };
+    struct JobCost {
+        QString Job, Category, Class;
+        bool operator<(const JobCost& other) const {
+            return std::tie(Job, Category, Class) < std::tie(other.Job, other.Category, other.Class);
+        }
+    };
+    struct OldCost {
+        Money Amount;
+        double Hours;
+        bool Billed;
+    };
+
+    bool Apply(clsAPInvoice* processed, clsAPInvoice* pending);
+    QString Problem(clsAPInvoice& invoice) const;
+    void PostTotals(clsAPInvoice& invoice, Direction direction);
+    void PostLines(clsAPInvoice& invoice, Direction direction);
+    void RemoveJobCosts(clsAPInvoice& invoice);
+    void PostJobCosts(clsAPInvoice& invoice);
+    void PostChecks(clsAPInvoice& invoice, Direction direction);
+    void BecomeProcessed(clsAPInvoice& invoice);
+
+    clsAPVendor Vendor;
+    std::map<JobCost, OldCost> replaced; // job costs of the invoice that was reversed
+};

@@ -1,0 +1,217 @@
+#include "ap/APLibrary.h"
+#include "ap/APPosting.h"
+#include "ap/Payables.h"
+#include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
+#include "jc/JobCost.h"
+
+namespace {
+
+class InvoicePosting : public PayablesBooks<JobCostTest> {
+protected:
+    InvoicePosting() {
+        for (const auto& [number, side] : std::initializer_list<std::pair<int, const char*>>{
+                 {10100, "D"}, {20100, "C"}, {20500, "C"}, {20600, "C"}, {40900, "C"}, {50100, "D"}}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.Name = QString::number(number);
+            account.AccountType = "P";
+            account.NormalBalance = side;
+            EXPECT_TRUE(account.Save());
+        }
+        clsControlInfo& information = ControlInfo();
+        information.APCashAccount = 10100;
+        information.APAccount = 20100;
+        information.APWCAccount = 20500;
+        information.APGLIAccount = 20600;
+        information.APDiscountsEarnedAccount = 40900;
+        information.APBatchNumber = 1;
+        information.NextCheckNumber = 1000;
+        information.CurrentPurchasingYear = 2010;
+        information.Save();
+    }
+
+    // Gross 1,000.00 with 10 % retainage, 2 % discount and 18.00 withheld: two jobs' costs and an account's
+    static void Enter(clsAPInvoice& invoice, int check = 0) {
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = "123";
+        invoice.Operation = "0";
+        invoice.InvoiceDate = QDate(2010, 9, 10);
+        invoice.PayDate = QDate(2010, 10, 10);
+        invoice.Gross = 1000_usd;
+        invoice.RetainageRate = 10;
+        invoice.RetainageAmount = 100_usd;
+        invoice.WorkersComp = 18_usd;
+        invoice.DiscountAmount = 18_usd;
+        for (const auto& [category, amount] : std::initializer_list<std::pair<const char*, Money>>{
+                 {"100", 600_usd}, {"150", 200_usd}, {"", 100_usd}}) {
+            const short number = invoice.NextLineNumber();
+            clsAPLine& line = invoice.Lines.Add();
+            line.Line = number;
+            line.Account = 50100;
+            line.Job = *category ? "200" : "";
+            line.Category = category;
+            line.Class = *category ? "S" : "";
+            line.Amount = amount;
+        }
+        invoice.AllocateLineAdjustments();
+        if (check) {
+            invoice.Paid = true;
+            clsAPPayment& payment = invoice.Payments.Add();
+            payment.Check = check;
+            payment.CheckDate = QDate(2010, 9, 12);
+            payment.Amount = 864_usd;
+            payment.Discount = 18_usd;
+            for (clsAPLine& line : invoice.Lines()) {
+                clsAPJCPayment& part = line.Payments.Add();
+                part.Check = check;
+                part.Amount = line.Amount() - line.WCGLI() - line.DiscountAmount();
+            }
+        }
+        invoice.SaveWhole();
+    }
+    static bool Run(const std::function<bool(APPosting&)>& work) {
+        bool applied = false;
+        EXPECT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Test"), [&] {
+            APPosting batch;
+            applied = work(batch);
+            batch.Finish();
+        }));
+        return applied;
+    }
+    static bool Post(const char* invoice = "123") {
+        clsAPInvoice pending;
+        EXPECT_TRUE(pending.Read("=", "ACE", invoice, clsAPInvoice::Pending));
+        return Run([&](APPosting& batch) { return batch.Post(pending); });
+    }
+    static QString Balances() { // what the postings add up to
+        QString text;
+        for (const Values& row :
+             CompanyDatabase().Query(QStringLiteral("SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP "
+                                                    "BY Account HAVING sum(Amount) <> 0")))
+            text += row[0].ToText() + u' ' + row[1].ToMoney().ToText({}) + u' ';
+        return text;
+    }
+};
+
+} // namespace
+
+TEST_F(InvoicePosting, AnInvoiceReachesLedgerJobsAndVendor) {
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    vendor.WCWithholdingRate = 5;
+    vendor.Save();
+    clsAPInvoice invoice;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Balances(), u"20100 882.00 20500 18.00 50100 900.00 ");
+    EXPECT_EQ(Actual("100"), 600_usd);
+    EXPECT_EQ(Actual("150"), 200_usd);
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.WCWithheldThisYear(), 18_usd);
+    EXPECT_EQ(vendor.YTDLaborEligibleForWC(), 360_usd);
+    EXPECT_TRUE(invoice.TransactionList().isEmpty());
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.DateProcessed(), QDate(2010, 9, 15));
+
+    Run([&](APPosting& batch) { return batch.Reverse(invoice); });
+    EXPECT_EQ(Balances(), u"");
+    EXPECT_EQ(Actual("100"), 0_usd);
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.WCWithheldThisYear() + vendor.YTDLaborEligibleForWC(), 0_usd);
+    EXPECT_EQ(invoice.RecordCount() + clsAPLine().RecordCount(), 0);
+}
+
+TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
+    clsAPInvoice invoice;
+    Enter(invoice, 1050);
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Balances(), u"10100 -864.00 20500 18.00 40900 18.00 50100 900.00 ");
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 1050));
+    EXPECT_EQ(check.Amount(), 864_usd);
+    EXPECT_EQ(check.CheckDate(), QDate(2010, 9, 12));
+    EXPECT_TRUE(check.Printed());
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1051);
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 864_usd);
+    clsJCPayment payment;
+    ASSERT_TRUE(payment.Read("=", "200", "100", "S", "ACE", "123", 1050));
+    EXPECT_EQ(payment.Amount(), 576_usd);
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.PayDate(), QDate(2010, 9, 12));
+    EXPECT_EQ(invoice.Lines().front().PaymentAmount(), 576_usd);
+
+    // A change keeps the check as it is.
+    clsAPInvoice pending;
+    ASSERT_TRUE(pending.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    pending.MakePending("1");
+    pending.Description = "Plumbing";
+    pending.SaveWhole();
+    Run([&](APPosting& batch) { return batch.Modify(invoice, pending); });
+    EXPECT_EQ(Balances(), u"10100 -864.00 20500 18.00 40900 18.00 50100 900.00 ");
+    ASSERT_TRUE(check.Read("=", 1050));
+    EXPECT_EQ(check.Amount(), 864_usd);
+    EXPECT_EQ(check.CheckDate(), QDate(2010, 9, 12));
+
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    Run([&](APPosting& batch) { return batch.Reverse(invoice); });
+    EXPECT_EQ(Balances(), u"");
+    ASSERT_TRUE(check.Read("=", 1050));
+    EXPECT_EQ(check.Vendor(), u"");
+    EXPECT_EQ(check.Amount(), 0_usd);
+    EXPECT_EQ(payment.RecordCount(), 0);
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 0_usd);
+}
+
+TEST_F(InvoicePosting, AChangeReplacesJobCostsAndKeepsThemBilled) {
+    clsAPInvoice invoice;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    for (const char* category : {"100", "150"}) {
+        clsJCDetail detail;
+        ASSERT_TRUE(detail.Read("=", "200", category, "S", "ACE", "123"));
+        detail.Billed = true;
+        detail.Save();
+    }
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    clsAPInvoice pending;
+    ASSERT_TRUE(pending.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    pending.MakePending("1");
+    pending.Gross = 1050_usd;
+    pending.Lines().front().Amount = 650_usd;
+    pending.SaveWhole();
+    User.Expect(QStringLiteral("Job 200, category 100, class S was billed at $600.00."));
+    Run([&](APPosting& batch) { return batch.Modify(invoice, pending); });
+    EXPECT_EQ(Actual("100"), 650_usd);
+    EXPECT_EQ(Actual("150"), 200_usd);
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "S", "ACE", "123"));
+    EXPECT_TRUE(detail.Billed());
+    EXPECT_EQ(Balances(), u"20100 932.00 20500 18.00 50100 950.00 ");
+}
+
+TEST_F(InvoicePosting, WhatCannotBePostedWholeStaysPending) {
+    AddCheck(1050, "BOB", 70_usd);
+    clsAPInvoice invoice;
+    const auto refuses = [&](const char* reason) {
+        User.Expect(QString::fromUtf8(reason));
+        EXPECT_FALSE(Post());
+        EXPECT_EQ(Balances(), u"");
+        EXPECT_EQ(invoice.TransactionList().size(), 1);
+    };
+    Enter(invoice, 1050);
+    refuses("Check 1050 was written to Vendor BOB.");
+    invoice.Payments().clear();
+    invoice.Gross = 1001_usd;
+    invoice.SaveWhole();
+    refuses("does not equal the Net amount ($901.00)");
+    invoice.Lines().front().Account = 99999;
+    invoice.SaveWhole();
+    refuses("99999 is not a valid GL posting account.");
+}
