@@ -1,0 +1,38 @@
+#include "ap/VendorYearEnd.h"
+
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+bool ProcessVendorYearEnd(VendorYearEnd choice) {
+    const QString title = QStringLiteral("Vendor Year End");
+    QString reason;
+    if (!ControlInfo().LockMe(reason)) {
+        AppMsgBox(QStringLiteral("Could not access Control Information to change current purchasing year.\n"
+                                 "%1\nThe vendor totals have not been changed.  Try again in a moment, or "
+                                 "choose \"Later\".")
+                      .arg(reason),
+                  InformationIcon, title);
+        return false;
+    }
+    const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
+        clsControlInfo& information = ControlInfo();
+        information.Update([](clsControlInfo& fresh) {
+            fresh.CurrentPurchasingYear = short(fresh.CurrentPurchasingYear() + 1);
+        });
+        if (choice == VendorYearEnd::KeepTotals) return;
+        // Until now the new year's checks were counted together with those of the year that ends.
+        const QString newYear = QStringLiteral("coalesce(sum(Amount), 0)");
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"AP Vendors\" AS v SET (\"Purchases last year\", \"Purchases this "
+                           "year\") = (SELECT %1, %2 FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND "
+                           "Date >= ?)")
+                .arg(choice == VendorYearEnd::RollOver
+                         ? QStringLiteral("v.\"Purchases this year\" - ") + newYear
+                         : QStringLiteral("v.\"Purchases last year\""),
+                     newYear),
+            {QDate(information.CurrentPurchasingYear(), 1, 1)});
+    });
+    ControlInfo().UnlockMe();
+    if (!done) ControlInfo().Read();
+    return done;
+}

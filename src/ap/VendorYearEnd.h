@@ -1,0 +1,12 @@
+#pragma once
+
+// How the vendors' purchase totals go into the next purchasing year.
+enum class VendorYearEnd {
+    RollOver,     // this year's become last year's
+    ThisYearOnly, // last year's are correct
+    KeepTotals    // all are correct
+};
+
+// Advances the purchasing year by one; checks already written in the new year count for that one. False, with
+// the reason, when nothing was changed. Never inside a transaction.
+bool ProcessVendorYearEnd(VendorYearEnd choice);
