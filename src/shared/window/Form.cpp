@@ -82,14 +82,19 @@ void Form::Align() {
     }
 }
 
-// 0: there are no labels.
-int Form::LabelWidth() const {
+int Form::OwnLabelWidth() const {
     int width = 0;
     for (int row = 0; row < grid->rowCount(); ++row) {
         const QLayoutItem* item = grid->itemAtPosition(row, 0);
         const auto* label = item ? qobject_cast<const QLabel*>(item->widget()) : nullptr;
         if (label && !label->isHidden()) width = std::max(width, label->sizeHint().width());
     }
+    return width;
+}
+
+// With those of the frames at the left; 0: there are no labels.
+int Form::LabelWidth() const {
+    int width = OwnLabelWidth();
     for (const QList<Form*>& line : frames)
         if (const int inner = line.first()->LabelWidth())
             width = std::max(width, inner + line.first()->Indent());
@@ -97,7 +102,7 @@ int Form::LabelWidth() const {
 }
 
 void Form::SetLabelWidth(int width) {
-    const int own = LabelWidth() > 0 ? width : 0;
+    const int own = OwnLabelWidth() > 0 ? width : 0;
     if (grid->columnMinimumWidth(0) != own) {
         grid->setColumnMinimumWidth(0, own);
         for (QWidget* widget = this; widget && widget != window; widget = widget->parentWidget())

@@ -79,6 +79,7 @@ private:
     QBoxLayout* Line(bool whole, const QString& label = {}, QWidget* buddy = nullptr);
     Form* Inner(QWidget* parent);
     void AddFrame(Form* frame);
+    int OwnLabelWidth() const;
     int LabelWidth() const;
     void SetLabelWidth(int width);
     int Indent() const; // of what stands in the frame

@@ -74,7 +74,8 @@ QSize TypingEdit::sizeHint() const {
 
 QSize TypingEdit::minimumSizeHint() const {
     QSize size = sizeHint();
-    if (characters > 24) size.setWidth(fontMetrics().horizontalAdvance(u'0') * 24);
+    const int least = fills ? 12 : 24;
+    if (characters > least) size.setWidth(fontMetrics().horizontalAdvance(u'0') * least);
     return size;
 }
 

@@ -263,7 +263,7 @@ void frmTW::RestorePlace() {
     move(kept ? QPoint(place[0], place[1])
               : QGuiApplication::primaryScreen()->availableGeometry().center() - rect().center());
     const bool needsAll =
-        !kept && (usual.width() > first.width() * 0.9 || usual.height() > first.height() * 0.9);
+        !kept && (usual.width() > first.width() * 0.85 || usual.height() > first.height() * 0.85);
     if (needsAll || ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
 }
 
