@@ -107,6 +107,10 @@ Progress::~Progress() {
     if (shown) shown->ProgressEnded();
 }
 
+void Progress::Reached(const QString& item) {
+    if (shown) shown->ProgressReached(item);
+}
+
 bool Progress::Advance() {
     if (shown && !cancelled) cancelled = !shown->ProgressMade(++done);
     return !cancelled;

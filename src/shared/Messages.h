@@ -36,7 +36,8 @@ public:
     virtual ~UserInterface() = default;
     virtual int Message(const QString& text, int flags, const QString& title) = 0;
     virtual void ProgressBegan(const QString& task, int total, bool mayCancel) = 0;
-    virtual bool ProgressMade(int done) = 0; // false once the user cancelled
+    virtual bool ProgressMade(int done) = 0;        // false once the user cancelled
+    virtual void ProgressReached(const QString&) {} // the item at work now
     virtual void ProgressEnded() = 0;
 };
 // The former one is returned. Without any, messages go to the standard error stream.
@@ -53,7 +54,8 @@ public:
     ~Progress();
     Progress(const Progress&) = delete;
     Progress& operator=(const Progress&) = delete;
-    bool Advance(); // false once the user cancelled
+    bool Advance();                    // false once the user cancelled
+    void Reached(const QString& item); // names what is at work now, below the task
     bool Cancelled() const { return cancelled; }
     static bool IsRunning() { return running > 0; } // windows then leave the books alone
 

@@ -57,6 +57,7 @@ public:
         setWindowTitle(QStringLiteral("In Progress"));
         setWindowModality(Qt::ApplicationModal);
         name->setObjectName(QStringLiteral("txtProcessName"));
+        inner->setObjectName(QStringLiteral("txtItem"));
         cancel->setObjectName(QStringLiteral("btnCancel"));
         for (QLabel* label : {name, inner}) label->setTextFormat(Qt::PlainText);
         name->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
@@ -69,7 +70,8 @@ public:
         running.start();
     }
 
-    void Begin(const QString& task, int total, bool mayCancel) { tasks.append({task, total, mayCancel}); }
+    void Begin(const QString& task, int total, bool mayCancel) { tasks.append({task, total, mayCancel, {}}); }
+    void Reached(const QString& item) { tasks.last().Item = item; }
     bool End() { // true: that was the last
         tasks.removeLast();
         return tasks.isEmpty();
@@ -105,8 +107,9 @@ private:
     void Describe(int done) {
         const Task& task = tasks.last();
         name->setText(tasks.first().Text);
-        inner->setText(tasks.size() > 1 ? task.Text : QString());
-        inner->setVisible(tasks.size() > 1);
+        const QString now = !task.Item.isEmpty() ? task.Item : tasks.size() > 1 ? task.Text : QString();
+        inner->setText(now);
+        inner->setVisible(!now.isEmpty());
         bar->setRange(0, task.Total);
         bar->setValue(std::min(done, task.Total));
         cancel->setVisible(task.MayCancel);
@@ -116,6 +119,7 @@ private:
         QString Text;
         int Total;
         bool MayCancel;
+        QString Item;
     };
     QList<Task> tasks; // those within another last
     QLabel* name = new QLabel(this);
@@ -183,6 +187,10 @@ void Dialogs::ProgressBegan(const QString& task, int total, bool mayCancel) {
 
 bool Dialogs::ProgressMade(int done) {
     return progress->Made(done);
+}
+
+void Dialogs::ProgressReached(const QString& item) {
+    progress->Reached(item);
 }
 
 void Dialogs::ProgressEnded() {

@@ -14,6 +14,7 @@ public:
     int Message(const QString& text, int flags, const QString& title) override;
     void ProgressBegan(const QString& task, int total, bool mayCancel) override;
     bool ProgressMade(int done) override;
+    void ProgressReached(const QString& item) override;
     void ProgressEnded() override;
 
 private:

@@ -51,9 +51,7 @@ DateRange::DateRange(Form& outer, const QByteArray& name, const QString& all, co
     First.SetDate(QDate(today.year(), today.month(), 1));
     Last.SetDate(today);
     for (Entry* date : {&First, &Last})
-        date->Changed([this] { These.SetChecked(true); }).As([](const QString& typed) {
-            return DateText(typed.trimmed().isEmpty() ? ControlInfo().SysDate() : ParseDateEntry(typed));
-        });
+        date->Changed([this] { These.SetChecked(true); }).IfBlank(ProcessingDate);
 }
 
 bool DateRange::Accepts(const QString& problem) {
@@ -81,7 +79,8 @@ void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& field
     text("Address1", "Address", fields.Address1);
     text("Address2", "", fields.Address2);
     text("Address3", "", fields.Address3);
-    text("City", "City", fields.City);
+    if (Entry* city = text("City", "City", fields.City))
+        city->Characters(24); // state and zip stand beside it
     if (fields.State) {
         form.Beside();
         text("State", "St", fields.State)->Keys(KeyFilter::UpperCode);

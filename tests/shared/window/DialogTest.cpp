@@ -71,6 +71,18 @@ TEST_F(DialogTest, AModuleMayHaveItsOwnListOfCodes) {
     EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 4);
 }
 
+TEST_F(DialogTest, AFileToWriteGetsItsEnding) {
+    const QTemporaryDir folder;
+    WhenOpens<QFileDialog>([](QFileDialog& dialog) {
+        dialog.findChild<QLineEdit*>()->setFocus();
+        Press(Qt::Key_Return);
+    });
+    EXPECT_EQ(ChooseFileToWrite("Export", "XML (*.xml);;All files (*.*)", folder.filePath("sent")),
+              folder.filePath("sent.xml"));
+    WhenOpens<QFileDialog>([](QFileDialog&) { Press(Qt::Key_Escape); });
+    EXPECT_EQ(ChooseFile("Import", "XML (*.xml)", folder.path()), QString());
+}
+
 TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
     class frmList : public ReportWindow {
     public:
@@ -207,7 +219,9 @@ TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
         Picture(*window, QStringLiteral("progress"));
         QTest::qWait(60);
     }
+    work.Reached(QStringLiteral("Job 13"));
     EXPECT_TRUE(work.Advance());
+    EXPECT_EQ(Shown(*window, "txtItem"), u"Job 13");
     QTest::mouseClick(&Find(*window, "btnCancel"), Qt::LeftButton);
     EXPECT_FALSE(work.Advance());
 }

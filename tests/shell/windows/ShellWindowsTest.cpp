@@ -132,7 +132,7 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
         EXPECT_TRUE(Shown(backup, "txtProcess").startsWith(u"\"Postings\""));
         Click(backup, "btnCancel");
     });
-    Choose("mnuGLProcess");
+    RunMenuItem("mnuGLProcess"); // as other windows do
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Shown(Main, "txtStatus1"), u"\"Postings\" was not run.");
 
