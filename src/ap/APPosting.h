@@ -9,7 +9,7 @@
 // RunInTransaction, with the batch number and processing date that the control information holds.
 //
 //     APPosting batch;
-//     for … batch.Post(pending);
+//     for … batch.Post(pending); // read here too: the work may start anew
 //     batch.Finish();
 //
 // An invoice that cannot be applied as a whole is left as it is: the user is told why, and the answer is

@@ -215,3 +215,16 @@ TEST_F(InvoicePosting, WhatCannotBePostedWholeStaysPending) {
     invoice.SaveWhole();
     refuses("99999 is not a valid GL posting account.");
 }
+
+TEST_F(InvoicePosting, AnInvoiceThatWasSavedAsProcessedIsPostedUnderItsDescription) {
+    clsAPInvoice invoice;
+    Enter(invoice);
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.Description = "Phase 2";
+    invoice.Save(invoice.BookMark());
+    Run([&](APPosting& batch) { return batch.Post(invoice); });
+    EXPECT_EQ(Balances(), u"20100 882.00 20500 18.00 50100 900.00 ");
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "S", "ACE", "123"));
+    EXPECT_EQ(detail.Name(), u"Phase 2");
+}
