@@ -219,6 +219,7 @@ private:
             }
         } else {
             for (const ReportPlan::Cell& cell : line.Cells) {
+                if (cell.When.IsSet() && !IsTrue(cell.When, level)) continue;
                 asked = asked || !cell.Content.Figures.isEmpty();
                 const bool isFigure = cell.Align == ReportCell::Right && cell.Content.Figures.size() == 1 &&
                                       cell.Content.Between.join(QString()).isEmpty();

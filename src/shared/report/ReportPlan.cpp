@@ -541,11 +541,12 @@ private:
             if (!child.Text.isEmpty())
                 line.Cells.append({TextOf(child, child.Text, isTotal), at, plan.Width - at});
             for (const TemplateElement& text : child.Children) {
-                text.Allow("at width align box", "");
+                text.Allow("at width align box when", "");
                 ReportPlan::Cell cell{TextOf(text, text.Text, isTotal)};
                 cell.At = plan.Left + text.Attribute("at", QStringLiteral("0")).toFloat();
                 cell.Width = text.Has("width") ? text.Attribute("width").toFloat() : plan.Width - cell.At;
                 cell.Align = Alignment(text, text.Attribute("align", QStringLiteral("left")));
+                cell.When = AttributeOf(text, "when", isTotal);
                 cell.Box = text.Attribute("box", QStringLiteral("0")).toFloat();
                 line.Cells.append(cell);
             }

@@ -33,6 +33,7 @@ struct ReportPlan {
         float At = 0, Width = 0;
         ReportCell::Alignment Align = ReportCell::Left;
         float Box = 0;
+        Figure When;
     };
     // The row of columns, or a line of its own cells. Below a group the row holds the columns' totals, and
     // its one cell is their label.
