@@ -1,5 +1,5 @@
 #include "ap/clsAPVendor.h"
-#include "shared/window/Selection.h"
+#include "shared/window/PickList.h"
 
 // The vendors that other windows let a user choose from.
 
@@ -17,3 +17,11 @@ static const CodeSource vendors(
         clsAPVendor vendor;
         return vendor.Read("=", code) ? vendor.Name() : QString();
     });
+
+static const CodePicker vendorPicker(Codes::Vendors, [](const CodeContext& context) {
+    QList<QStringList> rows;
+    for (const CodeAndName& row : ListOf(Codes::Vendors, context)) rows.append({row.Code, row.Name});
+    return PickRow(QStringLiteral("Accounts Payable Vendors"),
+                   {QStringLiteral("Vendor"), QStringLiteral("Name")}, rows)
+        .value(0);
+});

@@ -140,7 +140,8 @@ bool EntryWindow::OpenEntry() {
     const QStringList keys = TypedKey();
     QString reason;
     if (!lockFunction.isEmpty() && !entryLock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
-        Message(reason);
+        Message(UnavailableText.isEmpty() ? reason
+                                          : UnavailableText.arg(keys.value(0).trimmed()) + u'\n' + reason);
         return false;
     }
     SetFound(record->Read("="));

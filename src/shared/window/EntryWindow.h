@@ -56,6 +56,7 @@ protected:
     QString SavedText = QStringLiteral("Last entry saved.");
     QString CancelledText = QStringLiteral("Last entry cancelled.");
     QString DeletedText = QStringLiteral("Last entry deleted.");
+    QString UnavailableText; // before the reason when another user has the entry: "Vendor %1 is unavailable."
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
     QString CancelTitle; // blank: the window's caption
     QString DeleteQuestion = QStringLiteral("Delete this entry?");

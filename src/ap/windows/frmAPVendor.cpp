@@ -1,0 +1,272 @@
+#include "ap/windows/frmAPVendor.h"
+
+#include "shared/clsControlInfo.h"
+#include "shared/window/FormParts.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+namespace {
+
+Entry& MakeRate(Form& form, const char* name, const char* label, Field<double>& field) {
+    return form.Percent(name, QString::fromLatin1(label), &field, 0, 100);
+}
+
+QString PickVendor() {
+    if (clsAPVendor().RecordCount() > 0) return PickCode(Codes::Vendors);
+    AppMsgBox(QStringLiteral("Vendor list is empty"), InformationIcon, QStringLiteral("Vendor"));
+    return {};
+}
+
+} // namespace
+
+frmAPVendor::Term::Term(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
+                        Field<quint8>& day)
+    : StoredDays(days), StoredDay(day), In(form.Option(("opt" + name + "In").constData(), what + " in")),
+      Days(form.Beside().Number(("fld" + name + "Days").constData(), {})),
+      On((form.Beside().Display("", QStringLiteral("days")),
+          form.Option(("opt" + name + "On").constData(), what + " on"))),
+      Day(form.Beside().Number(("fld" + name + "Day").constData(), {})) {
+    form.Beside().Display("", QStringLiteral("day of the month"));
+    const auto limit = [](Entry& entry, int most, Entry& option) {
+        entry.Size(3)
+            .As([most](const QString& typed) {
+                return typed.isEmpty() ? typed
+                                       : QString::number(std::min<qint64>(DigitsToNumber(typed), most));
+            })
+            .Changed([&option] { option.SetChecked(true); });
+    };
+    limit(Days, 255, In);
+    limit(Day, 31, On);
+}
+
+void frmAPVendor::Term::Show() {
+    const bool onDay = StoredDays() == 0 && StoredDay() > 0;
+    (onDay ? On : In).SetChecked(true);
+    (onDay ? Day : Days).SetText((onDay ? StoredDay : StoredDays).Text());
+}
+
+bool frmAPVendor::Term::Store() {
+    const bool onDay = On.IsChecked();
+    if (onDay && Day.Number() == 0) return false;
+    StoredDays = quint8(onDay ? 0 : Days.Number());
+    StoredDay = quint8(onDay ? Day.Number() : 0);
+    return true;
+}
+
+frmAPVendor::frmAPVendor() : EntryWindow(QStringLiteral("Vendor")) {
+    Edits(Vendor, QStringLiteral("M01S1F02"));
+    UnavailableText = QStringLiteral("Vendor %1 is unavailable.");
+    SavedText = QStringLiteral("Last Vendor entry saved.");
+    CancelledText = QStringLiteral("Last Vendor entry cancelled.");
+    DeletedText = QStringLiteral("Last Vendor entry deleted.");
+    CancelQuestion = QStringLiteral("Cancel this entry");
+    ControlInfo().Read();
+
+    Code.Key().Pick(PickVendor);
+    MakeRemittance(Body().Page(QStringLiteral("Remittance Address")));
+    MakeAlternate(Body().Page(QStringLiteral("Alternate")));
+    MakePayments(Body().Page(QStringLiteral("Payments")));
+    MakeCarrier(Body().Page(QStringLiteral("Insurance Carrier")));
+    MakeInsurance(Body().Page(QStringLiteral("Insurance")));
+}
+
+void frmAPVendor::MakeRemittance(Form& page) {
+    Name = &page.Text("fldName", QStringLiteral("Name"), &Vendor.Name).Check([this] {
+        Caption->Refresh();
+        return true;
+    });
+    AddAddress(page, "fld",
+               {.Address1 = &Vendor.Address1,
+                .Address2 = &Vendor.Address2,
+                .City = &Vendor.City,
+                .State = &Vendor.State,
+                .Zip = &Vendor.Zip,
+                .Contact = &Vendor.Contact,
+                .Email = &Vendor.Email,
+                .Phone = &Vendor.Phone1,
+                .Fax = &Vendor.Fax,
+                .Mobile = &Vendor.Phone2,
+                .Pager = &Vendor.Phone3,
+                .WebPage = &Vendor.URL});
+    MakeUserFields(page, 1, 4);
+}
+
+void frmAPVendor::MakeAlternate(Form& page) {
+    Caption = &page.Display("lblName", QStringLiteral("Name"), &Vendor.Name);
+    AddAddress(page, "fldSecond",
+               {.Address1 = &Vendor.SecondAddress1,
+                .Address2 = &Vendor.SecondAddress2,
+                .City = &Vendor.SecondCity,
+                .State = &Vendor.SecondState,
+                .Zip = &Vendor.SecondZip,
+                .Contact = &Vendor.SecondContact,
+                .Email = &Vendor.SecondEmail,
+                .Phone = &Vendor.SecondPhone1,
+                .Fax = &Vendor.SecondFax,
+                .Mobile = &Vendor.SecondPhone2,
+                .Pager = &Vendor.SecondPhone3});
+    MakeUserFields(page, 5, 8);
+}
+
+void frmAPVendor::MakePayments(Form& page) {
+    Payment = std::make_unique<Term>(page.Frame(QStringLiteral("Payments")), "Payment", QStringLiteral("Due"),
+                                     Vendor.DaysForPayment, Vendor.PaymentDue);
+    Form& discounts = page.Beside().Frame(QStringLiteral("Discounts"));
+    MakeRate(discounts, "fldDiscountRate", "Rate", Vendor.DiscountRate);
+    Discount = std::make_unique<Term>(discounts.Column(), "Discount", QStringLiteral("Expires"),
+                                      Vendor.DaysForDiscount, Vendor.DiscountExpires);
+
+    Form& terms = page.Column();
+    MakeRate(terms, "fldRetainageRate", "Retainage rate", Vendor.RetainageRate);
+    terms.Text("fldFedID", QStringLiteral("Federal ID"), &Vendor.FedID);
+    terms.CheckBox("chkSubcontractor", QStringLiteral("Subcontractor"))
+        .Bind([this] { return Vendor.Subcontractor() ? QStringLiteral("Yes") : QStringLiteral("No"); },
+              [this](const QString& text) { Vendor.Subcontractor(TextToBoolean(text)); });
+    terms.CheckBox("chk1099", QStringLiteral("Receive 1099"), &Vendor.Gets1099);
+
+    Form& purchases = page.Beside().Column();
+    purchases.Amount("fldThisYear", QStringLiteral("Payments this year"), &Vendor.PurchasesThisYear);
+    purchases.Amount("fldLastYear", QStringLiteral("Payments last year"), &Vendor.PurchasesLastYear);
+    purchases.Date("fldLastActivity", QStringLiteral("Last activity date"), &Vendor.LastActivity);
+    btnResetPurchases = purchases.Button("btnResetPurchases", QStringLiteral("&Reset Purchases"),
+                                         [this] { ResetPurchases(); });
+}
+
+void frmAPVendor::MakeCarrier(Form& page) {
+    page.Text("fldCarrier", QStringLiteral("Insurance carrier"), &Vendor.InsuranceName);
+    AddAddress(page, "fldCarrier",
+               {.Address1 = &Vendor.InsuranceAddress1,
+                .Address2 = &Vendor.InsuranceAddress2,
+                .City = &Vendor.InsuranceCity,
+                .State = &Vendor.InsuranceState,
+                .Zip = &Vendor.InsuranceZip,
+                .Contact = &Vendor.InsuranceContact,
+                .Email = &Vendor.InsuranceEmail,
+                .Phone = &Vendor.InsurancePhone1,
+                .Fax = &Vendor.InsuranceFax});
+    MakeUserFields(page, 9, 10);
+}
+
+void frmAPVendor::MakeInsurance(Form& page) {
+    Form& labor = page.Frame(QStringLiteral("Workers' Compensation"));
+    labor.Date("fldWCExpires", QStringLiteral("Insurance expires"), &Vendor.WorkersCompCertificateExpires);
+    labor.Text("fldWCClass", QStringLiteral("Insurance class"), &Vendor.WCInsuranceClass);
+    MakeRate(labor, "fldWCRate", "Withholding rate", Vendor.WCWithholdingRate);
+    MakeRate(labor, "fldWCPremium", "Insurance premium rate", Vendor.WCPremiumRate);
+    MakeRate(labor, "fldWCLabor", "Percent labor", Vendor.WCLaborPercentage);
+    labor.Amount("fldWCWithheld", QStringLiteral("Withheld this year"), &Vendor.WCWithheldThisYear);
+
+    Form& liability = page.Beside().Frame(QStringLiteral("General Liability"));
+    liability.Date("fldGLIExpires", QStringLiteral("Insurance expires"), &Vendor.GeneralLiabInsuranceExpires);
+    liability.Text("fldGLIClass", QStringLiteral("Insurance class"), &Vendor.GLIInsuranceClass);
+    MakeRate(liability, "fldGLIRate", "Withholding rate", Vendor.GLIWithholdingRate);
+    MakeRate(liability, "fldGLIPremium", "Insurance premium rate", Vendor.GLIPremiumRate);
+    liability.Amount("fldGLIWithheld", QStringLiteral("Withheld this year"), &Vendor.GLIWithheldThisYear);
+}
+
+void frmAPVendor::MakeUserFields(Form& page, int first, int last) {
+    for (int i = first - 1; i < last; ++i) {
+        const QString label = ControlInfo().APName[i]();
+        if (!label.trimmed().isEmpty())
+            page.UserDefined(("fldUser" + QByteArray::number(i + 1)).constData(), label,
+                             ControlInfo().APType[i](), &Vendor.User[i]);
+    }
+}
+
+bool frmAPVendor::OpenEntry() {
+    if (!EntryWindow::OpenEntry()) return false;
+    Payment->Show();
+    Discount->Show();
+    return true;
+}
+
+void frmAPVendor::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Payment->In.SetChecked(true);
+    Discount->In.SetChecked(true);
+    Body().Tabs()->setCurrentIndex(0);
+}
+
+void frmAPVendor::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    Body().Tabs()->tabBar()->setEnabled(isOpen);
+    btnResetPurchases->setEnabled(isOpen);
+}
+
+bool frmAPVendor::Refuse(const QString& reason, Entry& field) {
+    Message(reason);
+    field.Focus();
+    return false;
+}
+
+bool frmAPVendor::SaveEntry() {
+    if (Name->IsBlank()) return Refuse(QStringLiteral("You must enter a name for this Vendor."), *Name);
+    const QString dayMissing = QStringLiteral(
+        "You indicated that %1 are due on some day of the month.  You must now enter the day.");
+    if (!Payment->Store()) return Refuse(dayMissing.arg(QStringLiteral("payments")), Payment->Day);
+    if (!Discount->Store()) return Refuse(dayMissing.arg(QStringLiteral("discounts")), Discount->Day);
+    clsAPVendor other;
+    if (other.ReadByName("=", Vendor.Name()) && other.Vendor() != Vendor.Vendor())
+        return Refuse(QStringLiteral("That vendor name has already been used by vendor %1.\nPlease choose a "
+                                     "different name for this vendor.")
+                          .arg(other.Vendor().trimmed()),
+                      *Name);
+    if (!Vendor.Subcontractor()) Vendor.Subcontractor(false); // a new vendor has no type yet
+    return Vendor.Save();
+}
+
+bool frmAPVendor::HasOpenBusiness() {
+    if (Vendor.TransactionsPending())
+        Message(QStringLiteral("There are invoice transactions waiting to be processed for this Vendor.  It "
+                               "cannot be deleted."));
+    else if (!Vendor.PayableInvoices().isEmpty())
+        Message(QStringLiteral(
+            "There are unpaid or partially paid invoices for this Vendor.  It cannot be deleted."));
+    else
+        return false;
+    return true;
+}
+
+bool frmAPVendor::DeleteEntry() {
+    if (HasOpenBusiness()) return false;
+    if (Vendor.ChecksInThisYear() &&
+        Message(QStringLiteral("There are checks on file for this year.\nYou will need to keep this vendor "
+                               "on file until you print a 1099.  \n\nHave you printed a 1099 for this "
+                               "vendor?"),
+                YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    if (Message(QStringLiteral("Delete this Vendor?"), YesNo | QuestionIcon) != AnswerYes ||
+        !SupervisorOverride())
+        return false;
+    // Somebody may have entered an invoice while the questions were answered.
+    bool deleted = false;
+    return RunInTransaction(CompanyDatabase(), windowTitle(),
+                            [&] { deleted = !HasOpenBusiness() && Vendor.Delete(); }) &&
+           deleted;
+}
+
+void frmAPVendor::ResetPurchases() {
+    if (Message(QStringLiteral("Recalculate 'Payments this year' and 'Payments last year' for this vendor "
+                               "and all other vendors by totaling checks written to each vendor"),
+                OKCancel | QuestionIcon) != AnswerOK)
+        return;
+    const WaitPointer wait;
+    clsAPVendor::ResetPurchases();
+    // The new totals are read, not typed: saving them would undo what is posted meanwhile.
+    clsAPVendor typed;
+    typed.Assign(Vendor);
+    QList<size_t> changes;
+    for (size_t i = 0; i < Vendor.Fields().size(); ++i) {
+        const FieldBase* field = Vendor.Fields()[i];
+        if (field->IsSet() && field != &Vendor.PurchasesThisYear && field != &Vendor.PurchasesLastYear)
+            changes.append(i);
+    }
+    if (!IsFound() || !Vendor.Read("=")) Vendor.AddNew();
+    for (size_t i : changes) Vendor.Fields()[i]->Set(typed.Fields()[i]->Get());
+    ShowFields();
+    SetChanged();
+}
+
+static const Command vendors("mnuAPVendors", [] { OpenWindow<frmAPVendor>(); });

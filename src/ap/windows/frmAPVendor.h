@@ -1,0 +1,45 @@
+#pragma once
+
+#include "ap/clsAPVendor.h"
+#include "shared/window/EntryWindow.h"
+
+// Vendors, one at a time. What only the processes keep is not shown and stays as it is.
+class frmAPVendor : public EntryWindow {
+public:
+    frmAPVendor();
+
+private:
+    // "Due in 30 days" or "Due on 10 day of the month".
+    struct Term {
+        Term(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
+             Field<quint8>& day);
+        void Show();
+        bool Store(); // false: a day of the month was chosen, and is missing
+
+        Field<quint8>&StoredDays, &StoredDay;
+        Entry &In, &Days, &On, &Day;
+    };
+
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void ClearEntry() override;
+    void EnableEntry(bool isOpen) override;
+
+    void MakeRemittance(Form& page);
+    void MakeAlternate(Form& page);
+    void MakePayments(Form& page);
+    void MakeCarrier(Form& page);
+    void MakeInsurance(Form& page);
+    void MakeUserFields(Form& page, int first, int last);
+
+    bool Refuse(const QString& reason, Entry& field);
+    bool HasOpenBusiness();
+    void ResetPurchases();
+
+    clsAPVendor Vendor;
+    Entry& Code = Body().Code("fldVendor", "Code", &Vendor.Vendor);
+    Entry *Name, *Caption;
+    std::unique_ptr<Term> Payment, Discount;
+    QPushButton* btnResetPurchases;
+};
