@@ -187,7 +187,7 @@ void Entry::Offer() {
     if (rules.Calendar)
         return DropDownCalendar(editor, editor->rect(), Date(),
                                 [this](const QDate& date) { Choose(DateText(date)); });
-    if (rules.List) {
+    if (rules.List && !rules.Pick) {
         const CodeList rows = rules.List();
         if (rows.isEmpty()) {
             window->Message(rules.EmptyList);

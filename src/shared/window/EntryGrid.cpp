@@ -1010,7 +1010,7 @@ void EntryGrid::Offer() {
     if (cell.rules.Calendar)
         return DropDownCalendar(viewport(), place, ParseDateEntry(current),
                                 [this](const QDate& date) { Choose(DateText(date)); });
-    if (cell.rules.List) {
+    if (cell.rules.List && !cell.rules.Pick) {
         const CodeList list = cell.rules.List();
         if (list.isEmpty()) {
             window->Message(cell.rules.EmptyList);

@@ -38,7 +38,8 @@ QBoxLayout* Form::Line(bool whole, const QString& label, QWidget* buddy) {
         grid->addLayout(line, row, 0, 1, 2);
     } else {
         grid->addLayout(line, row, 1);
-        line->addStretch(1);
+        if (atRight) line->addStretch(1);
+        line->addStretch(atRight ? 0 : 1);
     }
     return line;
 }
@@ -364,6 +365,13 @@ Form& Form::Column() {
     place->addWidget(inner, 1);
     AddFrame(inner);
     return *inner;
+}
+
+Form& Form::Figures() {
+    Form& figures = Column();
+    figures.atRight = true;
+    figures.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
+    return figures;
 }
 
 Form& Form::Page(const QString& caption) {

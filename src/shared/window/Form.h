@@ -64,6 +64,7 @@ public:
     Form& Beside();
     Form& Frame(const QString& title);               // with a border and a title
     Form& Column();                                  // a part without a border, for fields side by side
+    Form& Figures();                                 // a column whose amounts end below one another
     Form& Page(const QString& caption);              // of the tabs in this form; the first call makes them
     EntryGrid& Grid(const char* name, int rows = 8); // takes the room that is left
     void Add(QWidget* widget, const QString& label = {});
@@ -96,4 +97,5 @@ private:
     QList<Form*> pages;
     int rowInOuter = 0;
     bool beside = false;
+    bool atRight = false;
 };

@@ -30,7 +30,8 @@ bool RateAndAmount::Left() {
 
 void RateAndAmount::Recalculate() {
     if (kept && (*kept)() != byRate) SetByRate((*kept)());
-    const Money base = Base ? Base() : Money();
+    if (!Base) return;
+    const Money base = Base();
     if (byRate) {
         Amount.SetAmount(base.Times(Rate.Decimal() / 100));
         return;

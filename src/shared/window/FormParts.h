@@ -20,7 +20,7 @@ public:
     RateAndAmount(const RateAndAmount&) = delete;
     RateAndAmount& operator=(const RateAndAmount&) = delete;
 
-    std::function<Money()> Base;   // of which the rate is taken
+    std::function<Money()> Base;   // of which the rate is taken; without it Changed computes the other one
     std::function<void()> Changed; // the user left one of the two: show totals
     void Recalculate();            // the base has changed, or an entry was opened
     bool IsByRate() const { return byRate; }

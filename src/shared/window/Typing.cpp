@@ -180,7 +180,7 @@ QIcon OfferIcon(const TypingRules& rules, const QColor& color) {
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(color, 5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    if (rules.List) {
+    if (rules.List && !rules.Pick) {
         painter.drawPolyline(QPolygonF({{18, 26}, {32, 40}, {46, 26}}));
     } else if (rules.Calendar) {
         painter.drawRoundedRect(QRectF(12, 16, 40, 36), 4, 4);

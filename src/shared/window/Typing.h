@@ -117,6 +117,7 @@ public:
         });
     }
     // A window to choose from instead (its "…", F2, double click); an empty answer changes nothing.
+    // With a list as well, that only completes and names what is typed.
     Self& Pick(std::function<QString()> pick) {
         return Set([&] { rules.Pick = std::move(pick); });
     }
