@@ -1,6 +1,7 @@
 #include "gl/GLReports.h"
 
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 
@@ -10,6 +11,15 @@ bool Print(clsReport& report, const QString& title) {
     report.Formulas("ReportTitle", title);
     report.Destination = clsReport::Printer;
     return report.Action();
+}
+
+// The rows that a process has marked to be printed.
+template <class RecordClass> void PrintFlagged(const QString& reportTemplate, const QString& title) {
+    RecordClass rows;
+    if (rows.PostingsToPrint() == 0) return;
+    clsReport report;
+    InitReport(report, reportTemplate);
+    if (Print(report, title)) rows.ClearPrintFlag();
 }
 
 } // namespace
@@ -29,11 +39,11 @@ void PrintPostings(const QStringList& sources, const QString& title) {
 }
 
 void PrintJobCosts(const QString& title) {
-    clsJCDetail detail;
-    if (detail.PostingsToPrint() == 0) return;
-    clsReport report;
-    InitReport(report, QStringLiteral("jcproc.rpt"));
-    if (Print(report, title)) detail.ClearPrintFlag();
+    PrintFlagged<clsJCDetail>(QStringLiteral("jcproc.rpt"), title);
+}
+
+void PrintJobPayments(const QString& title) {
+    PrintFlagged<clsJCPayment>(QStringLiteral("jcapchk.rpt"), title);
 }
 
 void PrintPeriodEnd() {

@@ -1,0 +1,276 @@
+#include "ap/APCheckRun.h"
+
+#include "ap/APLibrary.h"
+#include "ap/JobPayments.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "gl/GLBatch.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/values/RangeList.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Process Checks");
+
+bool IsExpired(const QDate& discountExpires, const QDate& date) {
+    return !discountExpires.isValid() || date > discountExpires;
+}
+
+bool HasPendingCopy(const clsAPInvoice& invoice) {
+    return clsAPInvoice().Read("=", invoice.Vendor(), invoice.Invoice(), clsAPInvoice::Pending);
+}
+
+// "Multiple" for several jobs
+QString JobOf(clsAPInvoice& invoice) {
+    QString job;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (!job.isEmpty() && line.Job() != job) return QStringLiteral("Multiple");
+        job = line.Job();
+    }
+    return job;
+}
+
+// Writes the checks of a run.
+class CheckWriter {
+public:
+    explicit CheckWriter(APCheckRun& run) : run(run), nextCheck(run.FirstCheck) {}
+    void Pay(clsAPInvoice& invoice);
+    int Finish(); // the last check; gives the next free number
+
+private:
+    void Begin(const QString& payee);
+    void Complete();
+    // The share of the line that is paid now, and what the line still owes otherwise
+    void PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired);
+
+    APCheckRun& run;
+    clsAPCheck check;
+    clsAPVendor vendor;
+    int nextCheck;
+    Money total;          // of the check
+    Money paid, discount; // of the invoice
+    bool paidOff = true;
+};
+
+void CheckWriter::Begin(const QString& payee) {
+    vendor.Read("=", payee);
+    nextCheck = FreeCheckNumber(nextCheck, run.ReuseVoided);
+    check.AddNew(); // a voided check of that number is written over
+    check.Check = nextCheck;
+    check.Vendor = payee;
+    check.CheckDate = run.Date;
+    total = {};
+}
+
+void CheckWriter::Complete() {
+    if (check.Check() == 0) return;
+    if (total <= Money()) {
+        AppMsgBox(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
+                      .arg(check.Vendor().trimmed(), total.ToText()),
+                  InformationIcon, Title);
+        throw Abandoned{};
+    }
+    check.Amount = total;
+    check.Save();
+    UpdateVendorPurchases(vendor, check, total);
+    ++run.Checks;
+}
+
+int CheckWriter::Finish() {
+    Complete();
+    return FreeCheckNumber(nextCheck, run.ReuseVoided);
+}
+
+void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) {
+    Money before, taken;
+    for (const clsAPJCPayment& payment : line.Payments()) {
+        before += payment.Amount();
+        taken += payment.Discount();
+    }
+    const Money discountLeft = expired ? Money() : line.DiscountAmount() - taken;
+    const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
+    const bool owes = line.Amount() > Money() ? due > Money() : line.Amount() < Money() && due < Money();
+    line.PaymentAmount = before;
+    if (owes && (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6))) {
+        paidOff = false;
+    } else if (owes) {
+        clsAPJCPayment& payment = line.Payments.Add();
+        payment.AddNew();
+        payment.Vendor = invoice.Vendor();
+        payment.Invoice = invoice.Invoice();
+        payment.Processed = clsAPInvoice::Processed;
+        payment.Line = line.Line();
+        payment.Check = check.Check();
+        payment.Amount = due;
+        payment.Discount = discountLeft;
+        payment.Save();
+        line.PaymentAmount = before + due;
+        if (line.Account()) { // else it is a cost of the job only
+            paid += due;
+            discount += discountLeft;
+        }
+    }
+    line.Save();
+}
+
+void CheckWriter::Pay(clsAPInvoice& invoice) {
+    if (check.Vendor() != invoice.Vendor()) {
+        Complete();
+        Begin(invoice.Vendor());
+    }
+    Money takenBefore;
+    for (const clsAPPayment& payment : invoice.Payments()) takenBefore += payment.Discount();
+    const bool expired = IsExpired(invoice.DiscountExpires(), run.Date);
+    if (expired && invoice.DiscountAmount() != takenBefore) {
+        const Money net = invoice.NetAmount();
+        invoice.DiscountAmount = takenBefore;
+        invoice.DiscountRate = net ? 100 * takenBefore.ToDouble() / net.ToDouble() : 0;
+        invoice.DiscountRateEntered = false;
+        invoice.AllocateLineAdjustments();
+    }
+    paid = discount = {};
+    paidOff = true;
+    for (clsAPLine& line : invoice.Lines()) PayLine(invoice, line, expired);
+    if (paidOff) discount = invoice.DiscountAmount() - takenBefore;
+    discount = discount.Rounded();
+
+    WriteJobPayments(invoice, check.Check());
+    if (paid || discount) {
+        clsAPPayment payment;
+        payment.AddNew();
+        payment.Vendor = invoice.Vendor();
+        payment.Invoice = invoice.Invoice();
+        payment.Processed = clsAPInvoice::Processed;
+        payment.Check = check.Check();
+        payment.CheckDate = run.Date;
+        payment.Amount = paid;
+        payment.Discount = discount;
+        payment.Save();
+    } else {
+        clsAPJCPayment().DeleteByPayment(invoice.Vendor(), invoice.Invoice(), clsAPInvoice::Processed,
+                                         check.Check());
+    }
+    invoice.PayDate = run.Date;
+    invoice.Paid = paidOff;
+    invoice.Save();
+    total += paid;
+    run.Cash += paid;
+    run.Discounts += discount;
+}
+
+// Everything but the payment.
+void Change(clsAPInvoice& invoice, APCheckRun::Actions action) {
+    if (action != APCheckRun::Delete) {
+        invoice.Hold = action == APCheckRun::Hold;
+        invoice.Save();
+    } else if (invoice.Payments().empty()) {
+        invoice.MakePending("2");
+        invoice.SaveWhole();
+    } else {
+        AppMsgBox(QStringLiteral("Vendor %1, Invoice %2:\nYou may not delete a paid invoice.")
+                      .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed()),
+                  InformationIcon, Title);
+    }
+}
+
+} // namespace
+
+Money APUnpaidInvoice::AmountOn(const QDate& date) const {
+    return (IsExpired(DiscountExpires, date) ? Balance + Discount : Balance).Rounded();
+}
+
+bool APCheckFilter::Passes(clsAPInvoice& invoice) const {
+    const QDate date = DateOption == DueBy               ? invoice.PayDate()
+                       : DateOption == DiscountExpiresBy ? invoice.DiscountExpires()
+                                                         : QDate();
+    if (date.isValid() && date > Date) return false;
+    if (!Jobs.isEmpty()) {
+        const auto isChosen = [this](const clsAPLine& line) { return KeyInRangeList(Jobs, line.Job(), 6); };
+        const auto& lines = invoice.Lines();
+        if (JobOption == OnlyTheseJobs ? !std::all_of(lines.begin(), lines.end(), isChosen)
+                                       : std::none_of(lines.begin(), lines.end(), isChosen))
+            return false;
+    }
+    return !HasPendingCopy(invoice);
+}
+
+QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
+    QList<APUnpaidInvoice> found;
+    clsAPInvoice invoice;
+    const QList<APInvoiceKey> unpaid = invoice.UnpaidInvoices(Vendors, {}, true);
+    Progress progress(QStringLiteral("Unpaid Invoices"), int(unpaid.size()));
+    for (const APInvoiceKey& key : unpaid) {
+        progress.Advance();
+        if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) || !Passes(invoice)) continue;
+        found.append({.Vendor = key.Vendor,
+                      .Invoice = key.Invoice,
+                      .Description = invoice.Description(),
+                      .PO = invoice.PO(),
+                      .VendorReference = invoice.VendorReference(),
+                      .Job = JobOf(invoice),
+                      .Balance = invoice.UnpaidBalance(),
+                      .Discount = invoice.UnpaidDiscount(),
+                      .DiscountExpires = invoice.DiscountExpires(),
+                      .Hold = invoice.Hold()});
+    }
+    return found;
+}
+
+bool APCheckRun::Process() {
+    IsOutdated = false;
+    const bool pays = std::any_of(Choices.begin(), Choices.end(),
+                                  [](const Choice& choice) { return choice.Action == Pay; });
+    QString reason;
+    if (pays && !ControlInfo().LockMe(reason)) {
+        AppMsgBox(
+            QStringLiteral("Could not access Control Information to save next check number.\n%1").arg(reason),
+            InformationIcon, Title);
+        return false;
+    }
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        Cash = Discounts = {};
+        Checks = 0;
+        clsControlInfo& information = ControlInfo();
+        if (pays)
+            information.Update([&](clsControlInfo& fresh) {
+                fresh.SysDate = Date;
+                fresh.IncrementBatchNumber(QStringLiteral("AP"));
+                fresh.APCashAccount = CashAccount;
+                fresh.APAccount = PayablesAccount;
+                fresh.APDiscountsEarnedAccount = DiscountsAccount;
+            });
+        Progress progress(QStringLiteral("Processing Checks"), int(Choices.size()));
+        CheckWriter checks(*this);
+        for (const Choice& choice : std::as_const(Choices)) {
+            clsAPInvoice invoice;
+            if (!invoice.Read("=", choice.Vendor, choice.Invoice, clsAPInvoice::Processed) ||
+                invoice.Paid() || HasPendingCopy(invoice)) {
+                AppMsgBox(QStringLiteral("Vendor %1, Invoice %2 has been changed or paid since the list was "
+                                         "read.\nNothing was processed.  Please choose again.")
+                              .arg(choice.Vendor.trimmed(), choice.Invoice.trimmed()),
+                          InformationIcon, Title);
+                IsOutdated = true;
+                throw Abandoned{};
+            }
+            if (choice.Action == Pay)
+                checks.Pay(invoice);
+            else
+                Change(invoice, choice.Action);
+            progress.Advance();
+        }
+        if (!pays) return;
+        const int nextCheck = checks.Finish();
+        information.Update([&](clsControlInfo& fresh) { fresh.NextCheckNumber = nextCheck; });
+        Batch = information.APBatchNumber();
+        GLBatch postings("AP", Date, APBatchReference());
+        const QString description = QStringLiteral("Process AP Checks");
+        postings.Post(CashAccount, 'C', Cash, description);
+        postings.Post(PayablesAccount, 'D', Cash + Discounts, description);
+        postings.Post(DiscountsAccount, 'C', Discounts, description);
+    });
+    if (pays) ControlInfo().UnlockMe();
+    if (!done) ControlInfo().Read();
+    return done;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+#include <QList>
+
+class clsAPInvoice;
+
+// An unpaid invoice as a check run offers it.
+struct APUnpaidInvoice {
+    QString Vendor, Invoice, Description, PO, VendorReference;
+    QString Job; // of its lines; "Multiple"
+    Money Balance, Discount;
+    QDate DiscountExpires;
+    bool Hold;
+
+    Money AmountOn(const QDate& date) const; // what a check of that date pays
+};
+
+// Which unpaid invoices a check run offers.
+struct APCheckFilter {
+    enum JobOptions { OnlyTheseJobs, PayTheseJobs, PayAllJobs };
+    enum DateOptions { AnyDate, DueBy, DiscountExpiresBy };
+    QString Vendors, Jobs; // lists of ranges, empty for all
+    JobOptions JobOption = OnlyTheseJobs;
+    DateOptions DateOption = AnyDate;
+    QDate Date;
+
+    QList<APUnpaidInvoice> Invoices() const; // by vendor and invoice
+    QString JobsToPay() const { return JobOption == PayAllJobs ? QString() : Jobs; }
+
+private:
+    bool Passes(clsAPInvoice& invoice) const;
+};
+
+// Pays unpaid invoices, one check for each vendor, and changes what is on hold. All of it or nothing.
+struct APCheckRun {
+    enum Actions { None, Pay, Hold, Delete }; // None takes it off hold
+    struct Choice {
+        QString Vendor, Invoice;
+        Actions Action;
+    };
+    QList<Choice> Choices; // by vendor
+    QDate Date;            // of the checks; it becomes the processing date
+    int FirstCheck = 0;    // numbers in use are passed over
+    bool ReuseVoided = false;
+    int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0;
+    QString Jobs; // only the lines of these jobs are paid; empty: all
+
+    // False when the run was refused or undone. The caller holds the lock "M01S2F02", and afterwards offers
+    // the vendor year end.
+    bool Process();
+
+    // What it did
+    Money Cash, Discounts;
+    int Checks = 0, Batch = 0; // the batch number
+    bool IsOutdated = false;   // an invoice was changed or paid since it was chosen: refused
+};
