@@ -1,0 +1,22 @@
+#pragma once
+
+#include "shared/window/Form.h"
+
+// The accounts to which checks are posted, as the control information has them: "fldCash", "fldPayables" and
+// "fldDiscounts".
+class PostingAccounts {
+public:
+    PostingAccounts(Window& window, Form& form);
+    PostingAccounts(const PostingAccounts&) = delete;
+    PostingAccounts& operator=(const PostingAccounts&) = delete;
+
+    // False when one takes no postings, or when it has the unusual side and the user chooses another. The
+    // user then stands on it.
+    bool Accepts();
+
+private:
+    Window& window;
+
+public:
+    Entry &Cash, &Payables, &Discounts;
+};
