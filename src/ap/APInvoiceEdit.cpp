@@ -1,0 +1,553 @@
+#include "ap/APInvoiceEdit.h"
+
+#include "ap/clsAPCheck.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Invoice or Credit Memo");
+const QString DeleteTitle = QStringLiteral("Delete");
+constexpr int WarningDays = 45;
+
+bool IsBlank(const QString& text) {
+    return text.trimmed().isEmpty();
+}
+
+void Say(const QString& text, const QString& title = Title) {
+    AppMsgBox(text, InformationIcon, title);
+}
+
+bool Confirm(const QString& text, int flags, const QString& title) {
+    return AppMsgBox(text, YesNo | flags, title) == AnswerYes;
+}
+
+void Negate(std::initializer_list<Field<Money>*> amounts) {
+    for (Field<Money>* amount : amounts) *amount = -(*amount)();
+}
+
+// Between the signs in which a credit memo is shown and stored.
+void Negate(clsAPInvoice& invoice) {
+    Negate({&invoice.Gross, &invoice.Adjustment, &invoice.WorkersComp, &invoice.GeneralLiability,
+            &invoice.DiscountAmount, &invoice.RetainageAmount});
+    for (clsAPPayment& payment : invoice.Payments()) Negate({&payment.Amount, &payment.Discount});
+    for (clsAPLine& line : invoice.Lines()) {
+        Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.PaymentAmount});
+        for (clsAPJCPayment& payment : line.Payments())
+            Negate({&payment.Amount, &payment.Discount, &payment.WCGLI});
+    }
+}
+
+void Copy(clsAPInvoice& from, clsAPInvoice& to) {
+    to.Assign(from);
+    for (const clsAPPayment& payment : from.Payments()) to.Payments.Add().Assign(payment);
+    for (clsAPLine& line : from.Lines()) {
+        clsAPLine& copy = to.Lines.Add();
+        copy.Assign(line);
+        for (const clsAPJCPayment& payment : line.Payments()) copy.Payments.Add().Assign(payment);
+    }
+}
+
+bool HasExpired(const QDate& certificate, const QDate& invoiceDate) {
+    return certificate.isValid() && invoiceDate.isValid() && certificate <= invoiceDate;
+}
+
+QString CertificateWarning(const QString& name, const QDate& expires, const QDate& invoiceDate) {
+    if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
+    const qint64 days = invoiceDate.isValid() && expires.isValid() ? invoiceDate.daysTo(expires) : -1;
+    if (days < 0 || days > WarningDays) return {};
+    if (days == 1) return name + QStringLiteral(" certificate expires tomorrow.");
+    return name + QStringLiteral(" certificate expires in %1 days.").arg(days);
+}
+
+// The rate that gives the amount, as it is typed.
+double RateOf(Money amount, Money whole) {
+    return whole.IsZero() ? 0 : FNR(100 * amount.ToDouble() / whole.ToDouble(), 2);
+}
+
+// More than the line charges, or for a negative line less.
+bool IsOverpaid(Money amount, Money paid) {
+    return amount < Money() ? paid < amount : paid > amount;
+}
+
+// A check that a payment names is in the register from the save on, so that nobody else takes its number.
+void ReserveCheck(const clsAPPayment& payment) {
+    clsAPCheck check;
+    if (!check.Read("=", payment.Check())) {
+        check.AddNew();
+        check.Check = payment.Check();
+    } else if (check.Vendor() == payment.Vendor()) {
+        return;
+    } else if (!IsBlank(check.Vendor())) {
+        Say(QStringLiteral("Check %1 has already been written.  Please choose a different check number.")
+                .arg(payment.Check()));
+        throw Abandoned{};
+    }
+    check.Vendor = payment.Vendor();
+    check.CheckDate = payment.CheckDate();
+    check.Amount = Money();
+    check.Cleared = false;
+    check.Note = " ";
+    ControlInfo().Update([&](clsControlInfo& information) {
+        check.Printed = !information.APPrintHandWrittenChecks();
+        if (payment.Check() > information.NextCheckNumber())
+            information.NextCheckNumber = payment.Check() + 1;
+    });
+    check.Save();
+}
+
+// The numbers that only this pending copy has reserved are free again, as voided ones.
+void FreeChecks(clsAPInvoice& pending) {
+    for (const clsAPPayment& payment : pending.Payments()) {
+        clsAPCheck check;
+        clsAPPayment other;
+        int payments = 0;
+        for ([[maybe_unused]] const clsAPPayment& each : Each(other, "By check", payment.Check())) ++payments;
+        if (payments > 1 || !check.Read("=", payment.Check()) || check.Amount()) continue;
+        check.Vendor = "";
+        check.Save();
+    }
+}
+
+} // namespace
+
+// Opening
+
+bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QString& purchaseOrder) {
+    Close();
+    const QString number = NormalizeInvoiceCode(typed), order = FormatKey(purchaseOrder, 10);
+    if (number.isEmpty() || NormalizeVendorCode(vendor).isEmpty()) return false;
+    QString reason;
+    if (!lock.Take(QStringLiteral("M01S1F01B"), NormalizeVendorCode(vendor), number, &reason)) {
+        Say(reason);
+        return false;
+    }
+    if (!Vendor.Read("=", vendor)) {
+        Say(vendor.trimmed() + QStringLiteral(" is not in this company's list of Vendors."));
+        Close();
+        return false;
+    }
+    loaded = Stored(Vendor.Vendor(), number);
+    if (Invoice.Read("=", Vendor.Vendor(), number, clsAPInvoice::Pending)) {
+        if (!order.isEmpty() && Invoice.PO() != order) {
+            AppMsgBox(QStringLiteral("Invoice %1 is associated with PO %2")
+                          .arg(number.trimmed(), Invoice.PO().trimmed()));
+            Close();
+            return false;
+        }
+        state = Invoice.Operation() == u"2" ? WaitingDeletion : Waiting;
+    } else if (Invoice.Read("=", Vendor.Vendor(), number, clsAPInvoice::Processed)) {
+        Invoice.MakePending("1");
+        state = Processed;
+    } else {
+        BeginNew(Invoice, number);
+        state = New;
+    }
+    open = true;
+    const Money payable = Invoice.AdjustedNet();
+    CreditMemo = payable < Money() || (payable.IsZero() && Invoice.Gross() < Money());
+    if (CreditMemo) Negate(Invoice);
+    if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
+    highestLine = short(Invoice.NextLineNumber() - 1);
+    basis = CurrentBasis();
+    return true;
+}
+
+void APInvoiceEdit::BeginNew(clsAPInvoice& invoice, const QString& number) const {
+    invoice.AddNew();
+    invoice.Vendor = Vendor.Vendor();
+    invoice.Invoice = number;
+    invoice.InvType = clsAPInvoice::Pending;
+    invoice.Operation = "0";
+    invoice.DiscountRate = Vendor.DiscountRate();
+    invoice.RetainageRate = Vendor.RetainageRate();
+    invoice.DiscountRateEntered = true;
+    invoice.RetainageRateEntered = true;
+}
+
+void APInvoiceEdit::Close() {
+    Invoice.AddNew();
+    CreditMemo = open = false;
+    state = New;
+    Place = Nowhere;
+    loaded.clear();
+    lock.Release();
+}
+
+QString APInvoiceEdit::StateWarning() const {
+    if (state == Waiting) return QStringLiteral("This invoice is waiting to be Processed.");
+    if (state == WaitingDeletion)
+        return QStringLiteral("This invoice will be deleted during the next Process.");
+    return {};
+}
+
+QString APInvoiceEdit::WorkersCompWarning() const {
+    return CertificateWarning(QStringLiteral("Worker's Comp"), Vendor.WorkersCompCertificateExpires(),
+                              Invoice.InvoiceDate());
+}
+
+QString APInvoiceEdit::GeneralLiabilityWarning() const {
+    return CertificateWarning(QStringLiteral("General Liability"), Vendor.GeneralLiabInsuranceExpires(),
+                              Invoice.InvoiceDate());
+}
+
+// Amounts
+
+APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
+    const auto entered = [](bool byRate, double rate, Money amount) {
+        return byRate ? FNR(rate, 2) : amount.ToDouble();
+    };
+    Basis now;
+    now.Total = Invoice.Gross() + Invoice.Adjustment();
+    now.Net = Invoice.NetAmount();
+    now.RetainageByRate = Invoice.RetainageRateEntered();
+    now.DiscountByRate = Invoice.DiscountRateEntered();
+    now.Retainage = entered(now.RetainageByRate, Invoice.RetainageRate(), Invoice.RetainageAmount());
+    now.Discount = entered(now.DiscountByRate, Invoice.DiscountRate(), Invoice.DiscountAmount());
+    return now;
+}
+
+void APInvoiceEdit::Recalculate() {
+    for (Field<Money>* amount : {&Invoice.Gross, &Invoice.RetainageAmount, &Invoice.WorkersComp,
+                                 &Invoice.GeneralLiability, &Invoice.DiscountAmount})
+        if ((*amount)() < Money()) *amount = (*amount)().Abs();
+
+    Basis now = CurrentBasis();
+    if (now.Total != basis.Total || now.RetainageByRate != basis.RetainageByRate ||
+        now.Retainage != basis.Retainage) {
+        if (now.RetainageByRate)
+            Invoice.RetainageAmount = now.Total.Times(Invoice.RetainageRate() / 100);
+        else
+            Invoice.RetainageRate = RateOf(Invoice.RetainageAmount(), now.Total);
+    }
+    const Money net = Invoice.NetAmount();
+    if (net != basis.Net) {
+        if (HasExpired(Vendor.WorkersCompCertificateExpires(), Invoice.InvoiceDate()))
+            Invoice.WorkersComp =
+                net.Times(Vendor.WCLaborPercentage() / 100 * Vendor.WCWithholdingRate() / 100);
+        if (HasExpired(Vendor.GeneralLiabInsuranceExpires(), Invoice.InvoiceDate()))
+            Invoice.GeneralLiability = net.Times(Vendor.GLIWithholdingRate() / 100);
+    }
+    if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount) {
+        if (now.DiscountByRate)
+            Invoice.DiscountAmount = net.Times(Invoice.DiscountRate() / 100);
+        else
+            Invoice.DiscountRate = RateOf(Invoice.DiscountAmount(), net);
+    }
+    basis = CurrentBasis();
+}
+
+Money APInvoiceEdit::Paid() {
+    Money total;
+    for (const clsAPPayment& payment : Invoice.Payments()) total += payment.Amount();
+    return total;
+}
+
+Money APInvoiceEdit::DiscountTaken() {
+    Money total;
+    for (const clsAPPayment& payment : Invoice.Payments()) total += payment.Discount();
+    return total;
+}
+
+// Lines
+
+QList<qint64> APInvoiceEdit::LinesAfter(qint64 number, int count) {
+    QList<qint64> numbers;
+    bool found = number == 0;
+    for (const clsAPLine& line : Invoice.Lines()) {
+        if (numbers.size() == count) break;
+        if (found) numbers << line.Line();
+        found = found || line.Line() == number;
+    }
+    return numbers;
+}
+
+clsAPLine* APInvoiceEdit::Line(qint64 number) {
+    for (clsAPLine& line : Invoice.Lines())
+        if (line.Line() == number) return &line;
+    return nullptr;
+}
+
+clsAPLine& APInvoiceEdit::EmptyLine() {
+    emptyLine.AddNew();
+    return emptyLine;
+}
+
+qint64 APInvoiceEdit::StoreLine(qint64 number) {
+    clsAPLine* line = &emptyLine;
+    if (number == 0) {
+        emptyLine.Vendor = Invoice.Vendor();
+        emptyLine.Invoice = Invoice.Invoice();
+        emptyLine.Line = ++highestLine;
+    } else if (line = Line(number); !line) {
+        return 0;
+    }
+    if (IsBlank(line->Job())) { // it has no cost, and keeps no retainage
+        line->Category = "";
+        line->Class = "";
+        line->RetainageAmount = Money();
+    }
+    if (number == 0) Invoice.Lines.Add().Assign(emptyLine);
+    return line->Line();
+}
+
+bool APInvoiceEdit::RemoveLine(qint64 number) {
+    const clsAPLine* line = Line(number);
+    if (!line) return false;
+    if (line->PaymentAmount()) {
+        Say(QStringLiteral("You can't delete a line that has been paid.  Please delete the check first."));
+        return false;
+    }
+    Invoice.Lines().remove_if([&](const clsAPLine& each) { return &each == line; });
+    return true;
+}
+
+Money APInvoiceEdit::GeneralLedgerTotal() {
+    Money total;
+    for (const clsAPLine& line : Invoice.Lines())
+        if (line.Account()) total += line.Amount();
+    return total;
+}
+
+Money APInvoiceEdit::JobCostTotal() {
+    Money total;
+    for (const clsAPLine& line : Invoice.Lines())
+        if (!IsBlank(line.Job())) total += line.Amount();
+    return total;
+}
+
+APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint64 number) {
+    if (!line.Amount && !line.Account && IsBlank(line.Class)) return EmptyRow;
+    const clsAPLine* stored = Line(number);
+    const Money paid = stored ? stored->PaymentAmount() : Money();
+    QString problem;
+    if (!line.Account && IsBlank(line.Class))
+        problem = QStringLiteral("You must enter GL and/or JC information.  Changes not saved.");
+    else if (!line.Amount)
+        problem = QStringLiteral("Cannot save this line without an amount.  Changes not saved.");
+    else if (!IsBlank(line.Job) && (IsBlank(line.Category) || IsBlank(line.Class)))
+        problem = QStringLiteral("Incomplete Job information.  Changes not saved.");
+    if (!problem.isEmpty()) {
+        Say(problem, QStringLiteral("Invoice Line Validation"));
+        return RefusedLine;
+    }
+    if (IsOverpaid(line.Amount, paid)) {
+        AppMsgBox(
+            QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText()));
+        return RefusedLine;
+    }
+    return GoodLine;
+}
+
+QString APInvoiceEdit::DefaultClass(const APLineEntry& line) const {
+    if (IsBlank(line.Job) || IsBlank(line.Category)) return {};
+    return Vendor.Subcontractor() ? QStringLiteral("S") : QStringLiteral("M");
+}
+
+int APInvoiceEdit::DefaultAccount(const APLineEntry& line) const {
+    clsJCJob job;
+    return !IsBlank(line.Job) && job.Read("=", line.Job) ? job.Account() : 0;
+}
+
+Money APInvoiceEdit::DefaultAmount(const APLineEntry& line) {
+    if (line.Account) return Invoice.NetAmount() - GeneralLedgerTotal();
+    return IsBlank(line.Job) ? Money() : Invoice.NetAmount() - JobCostTotal();
+}
+
+bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
+    clsJCCategory category;
+    if (!ControlInfo().JCBudgetCheck() || IsBlank(line.Job) || IsBlank(line.Category) ||
+        IsBlank(line.Class) || !line.Amount || !category.Read("=", line.Job, line.Category))
+        return false;
+    const clsAPLine* stored = Line(number);
+    const Money costs = category.Actual() + line.Amount - (stored ? stored->Amount() : Money());
+    const Money budget = category.Budget();
+    return (budget > Money() && costs > budget) || (budget < Money() && costs < budget);
+}
+
+// Saving
+
+QList<Values> APInvoiceEdit::Stored(const QString& vendor, const QString& number) const {
+    QList<Values> rows;
+    for (const char* table : {"AP Invoices", "AP Payments", "AP Lines", "AP JC Payments"})
+        for (const Values& row :
+             CompanyDatabase().Query(QStringLiteral("SELECT * FROM \"%1\" WHERE Vendor = ? AND Invoice = ?")
+                                         .arg(QLatin1String(table)),
+                                     {vendor, number}))
+            rows << row;
+    return rows;
+}
+
+// Another user's process, check run or void may have been at this invoice; what is saved now would undo it.
+void APInvoiceEdit::RequireUnchanged() const {
+    if (clsAPVendor().Read("=", Invoice.Vendor()) && Stored(Invoice.Vendor(), Invoice.Invoice()) == loaded)
+        return;
+    Say(QStringLiteral("This invoice was processed, paid or changed since you opened it.  Nothing was "
+                       "saved.\nPlease cancel this entry and open the invoice again."));
+    throw Abandoned{};
+}
+
+bool APInvoiceEdit::Refuse(Places place, const QString& text, const QString& title) {
+    Place = place;
+    Say(text, title.isEmpty() ? Title : title);
+    return false;
+}
+
+bool APInvoiceEdit::CreditMemoLeavesChecks() {
+    clsAPPayment payment;
+    for (const clsAPPayment& stored :
+         Each(payment, "PrimaryKey", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed)) {
+        clsAPCheck check;
+        if (!check.Read("=", stored.Check())) continue;
+        const Money left = check.Amount() - stored.Amount() - stored.Amount();
+        if (left < Money())
+            return Refuse(ApplyPayments,
+                          QStringLiteral("Converting this invoice to a credit memo would change the amount "
+                                         "of check %1 to %2.\nPlease void check %1 before converting this "
+                                         "invoice to a credit memo.")
+                              .arg(QString::number(stored.Check()), left.ToText()),
+                          ProgramTitle);
+    }
+    return true;
+}
+
+bool APInvoiceEdit::Validate() {
+    Place = Nowhere;
+    const QDate date = Invoice.InvoiceDate(), due = Invoice.PayDate();
+    if (!date.isValid()) return Refuse(InvoiceDate, QStringLiteral("You must fill in an invoice date."));
+    if (!Invoice.DiscountExpires().isValid())
+        return Refuse(DiscountExpires, QStringLiteral("You must fill in a 'discount expires' date."));
+    if (!due.isValid()) return Refuse(DueDate, QStringLiteral("You must fill in a due date."));
+    if (due < date)
+        return Refuse(DueDate,
+                      QStringLiteral("The due date (%1) must not be earlier than the invoice date (%2).")
+                          .arg(DateText(due), DateText(date)));
+    if (const Money balance = Invoice.UnpaidBalance(); balance < Money())
+        return Refuse(ApplyPayments,
+                      QStringLiteral("The unpaid balance (%1) must not be negative.").arg(balance.ToText()));
+    if (Invoice.Lines().empty())
+        return Refuse(Lines, QStringLiteral("Every invoice must have at least one line item."));
+    if (CreditMemo && Paid() && !CreditMemoLeavesChecks()) return false;
+
+    Money ledger, jobCost;
+    bool takesRetainage = false;
+    clsGLAccount account;
+    for (clsAPLine& line : Invoice.Lines()) {
+        Money paid;
+        for (const clsAPJCPayment& payment : line.Payments()) paid += payment.Amount();
+        if (IsOverpaid(line.Amount(), paid))
+            return Refuse(LinePayments, QStringLiteral("The total payments against a line (%1) exceeds the "
+                                                       "payable portion of the line (%2).")
+                                            .arg(paid.ToText(), line.Amount().ToText()));
+        if (account.IsGLPostingAccount(line.Account())) ledger += line.Amount();
+        if (!IsBlank(line.Class())) jobCost += line.Amount();
+        takesRetainage = takesRetainage || (line.Account() && !IsBlank(line.Job()));
+    }
+    const Money net = Invoice.NetAmount();
+    if (ledger != net)
+        return Refuse(Lines,
+                      QStringLiteral("The General Ledger Total (%1) does not equal the Net amount (%2).")
+                          .arg(ledger.ToText(), net.ToText()));
+    if (jobCost != net &&
+        !Confirm(QStringLiteral("The Job Cost Total (%1) does not equal the Net amount (%2).  Continue?")
+                     .arg(jobCost.ToText(), net.ToText()),
+                 InformationIcon | SecondButtonDefault, Title)) {
+        Place = Lines;
+        return false;
+    }
+    if (Invoice.RetainageAmount() && !takesRetainage)
+        return Refuse(
+            Lines, QStringLiteral("Retainage is charged to lines that have both job numbers and account "
+                                  "numbers.\nPlease add lines with both Job Cost and General Ledger before "
+                                  "saving the invoice."));
+    OfferHold();
+    return true;
+}
+
+void APInvoiceEdit::OfferHold() {
+    if (Invoice.Hold()) return;
+    const auto ask = [&](const QString& insurance, const QString& premium) {
+        if (Confirm(QStringLiteral("This vendor's %1 insurance certificate has expired and you are not "
+                                   "withholding a %2 insurance premium from this invoice.\n\nDo you wish to "
+                                   "place this invoice on hold?")
+                        .arg(insurance, premium),
+                    QuestionIcon, Title))
+            Invoice.Hold = true;
+    };
+    const QDate date = Invoice.InvoiceDate();
+    if (HasExpired(Vendor.GeneralLiabInsuranceExpires(), date) && !Invoice.GeneralLiability())
+        ask(QStringLiteral("general liability"), QStringLiteral("GLI"));
+    else if (HasExpired(Vendor.WorkersCompCertificateExpires(), date) && !Invoice.WorkersComp())
+        ask(QStringLiteral("workers' compensation"), QStringLiteral("WC"));
+}
+
+bool APInvoiceEdit::Save() {
+    if (!open || !Validate()) return false;
+    const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
+        RequireUnchanged();
+        clsAPInvoice pending;
+        Copy(Invoice, pending);
+        pending.Paid = pending.UnpaidBalance().IsZero();
+        pending.EnteredBy = Session().User;
+        pending.EnteredAt = QDateTime::currentDateTime();
+        pending.AllocateLineAdjustments();
+        if (CreditMemo) Negate(pending);
+        for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
+        pending.SaveWhole();
+    });
+    if (saved) Close();
+    return saved;
+}
+
+// Deleting
+
+bool APInvoiceEdit::DeletionLeavesChecks() {
+    clsAPPayment payment;
+    for (const clsAPPayment& stored :
+         Each(payment, "PrimaryKey", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed)) {
+        clsAPCheck check;
+        if (!check.Read("=", stored.Check())) continue;
+        const Money left = check.Amount() - stored.Amount();
+        if (left < Money())
+            return Refuse(ApplyPayments,
+                          QStringLiteral("Deleting this invoice from check %1 would leave a check amount of "
+                                         "%2.\nPlease void check %1 before deleting this invoice.")
+                              .arg(QString::number(stored.Check()), left.ToText()));
+    }
+    return true;
+}
+
+bool APInvoiceEdit::Delete() {
+    if (!open) return false;
+    const bool hasCopy = state == Waiting || state == WaitingDeletion;
+    if (!hasCopy && Paid())
+        return Refuse(ApplyPayments, QStringLiteral("You may not delete a paid invoice."));
+    if (!hasCopy && !DeletionLeavesChecks()) return false;
+    if (!Confirm(state == Waiting           ? QStringLiteral("Delete this transaction?")
+                 : state == WaitingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
+                                            : QStringLiteral("Delete this invoice?"),
+                 QuestionIcon, DeleteTitle))
+        return false;
+    const bool deleted = RunInTransaction(CompanyDatabase(), DeleteTitle, [&] {
+        RequireUnchanged();
+        clsAPInvoice stored;
+        if (stored.Read("=", Invoice.Vendor(), Invoice.Invoice(),
+                        hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))
+            stored.MakePending("2");
+        else
+            BeginNew(stored, Invoice.Invoice());
+        if (!hasCopy) {
+            stored.Operation = "2";
+            stored.SaveWhole();
+            return;
+        }
+        if (state == Waiting) FreeChecks(stored);
+        stored.Delete();
+    });
+    if (deleted) Close();
+    return deleted;
+}

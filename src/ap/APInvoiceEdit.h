@@ -1,0 +1,113 @@
+#pragma once
+
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "shared/clsMultiUser.h"
+
+// What stands in a row of the grid of lines, as typed so far.
+struct APLineEntry {
+    QString Job, Category, Class;
+    int Account = 0;
+    Money Amount;
+};
+
+// One invoice or credit memo while a user enters it. It lies in memory with its lines and payments; Save
+// stores it as a pending copy, which waits for the invoice process. A processed invoice is never touched.
+//
+// Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. What is
+// refused is said by this class, and Place then tells where the user has to go. The window binds its fields
+// to those of Invoice and, whenever one of the amounts, rates or the invoice date was left, calls Recalculate
+// and shows them anew:
+//
+//     .Percent("fldAP13", "Discount", &Edit.Invoice.DiscountRate)
+//         .Changed([this] { Edit.Invoice.DiscountRateEntered = true; })  // typed: the amount follows
+//         .Check([this] { Edit.Recalculate(); Refresh(); return true; })
+//
+// The grid shows the lines by their numbers, which are its ids:
+//
+//     Rows.Show({[&](qint64 after, int count) { return Edit.LinesAfter(after, count); },
+//                [&](qint64 number) { return Edit.Line(number); }, [&] { return &Edit.EmptyLine(); },
+//                [&](Record&, qint64 number) { return Edit.StoreLine(number); },
+//                [&](qint64 number) { return Edit.RemoveLine(number); }});
+class APInvoiceEdit {
+public:
+    clsAPInvoice Invoice; // with Invoice.Lines() and Invoice.Payments(); never save it directly
+    clsAPVendor Vendor;   // read by Open; it stays for the next invoice
+    bool CreditMemo = false;
+
+    // Locks the invoice and reads it: its pending copy, else the processed one; a number that the vendor does
+    // not have begins a new one by the vendor's terms. False after a message. With a purchase order typed, a
+    // copy that waits for another order is refused.
+    bool Open(const QString& vendor, const QString& number, const QString& purchaseOrder = {});
+    void Close(); // forgets what was entered
+    bool IsOpen() const { return open; }
+
+    enum States { New, Processed, Waiting, WaitingDeletion }; // the last two: a pending copy
+    States State() const { return state; }
+    QString StateWarning() const; // "This invoice is waiting to be Processed."; empty without a copy
+
+    // Certificates that have expired or will within 45 days of the invoice date; empty when all is well.
+    QString WorkersCompWarning() const;
+    QString GeneralLiabilityWarning() const;
+
+    // Retainage, discount and withholdings follow the amounts from which they are computed. What was typed or
+    // read from the books stays while those do not change.
+    void Recalculate();
+    Money Paid();          // "Payments"
+    Money DiscountTaken(); // "Taken"
+    // "Net amount", "Adjusted Net" and "Unpaid balance" are Invoice.NetAmount(), .AdjustedNet() and
+    // .UnpaidBalance().
+
+    // Lines
+    QList<qint64> LinesAfter(qint64 number, int count); // from the first one after 0
+    clsAPLine* Line(qint64 number);                     // null: there is none
+    clsAPLine& EmptyLine();                             // to be filled and stored as line 0
+    qint64 StoreLine(qint64 number); // 0: adds the empty line; gives the number, which is never used again
+    bool RemoveLine(qint64 number);  // not one that has been paid
+    Money GeneralLedgerTotal();      // of the lines with an account
+    Money JobCostTotal();            // of the lines with a job
+
+    enum LineCheck { GoodLine, EmptyRow, RefusedLine }; // an empty row is dropped quietly
+    LineCheck CheckLine(const APLineEntry& line, qint64 number);
+    // What an empty cell becomes when the cursor reaches it; "" or 0: it stays empty.
+    QString DefaultClass(const APLineEntry& line) const;
+    int DefaultAccount(const APLineEntry& line) const;
+    Money DefaultAmount(const APLineEntry& line);
+    // Whether the user is to be warned that the line takes its category over the budget.
+    bool IsOverBudget(const APLineEntry& line, qint64 number);
+
+    // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
+    // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
+    // the entry stays, and Place tells why; commit the grid's row first.
+    bool Save();
+    enum Places { Nowhere, InvoiceDate, DiscountExpires, DueDate, ApplyPayments, Lines, LinePayments };
+    Places Place = Nowhere;
+
+    // "Delete" and "UN-Delete": asks, then drops the pending copy, or lets the next process delete the
+    // processed invoice; closes the entry. False when the user or the books refused.
+    bool Delete();
+
+private:
+    struct Basis { // what the computed amounts follow
+        Money Total, Net;
+        bool RetainageByRate = true, DiscountByRate = true;
+        double Retainage = 0, Discount = 0; // the rate or the amount, as entered
+    };
+    Basis CurrentBasis() const;
+    void BeginNew(clsAPInvoice& invoice, const QString& number) const;
+    bool Validate();
+    bool Refuse(Places place, const QString& text, const QString& title = {});
+    bool CreditMemoLeavesChecks();
+    bool DeletionLeavesChecks();
+    void OfferHold();
+    QList<Values> Stored(const QString& vendor, const QString& number) const;
+    void RequireUnchanged() const;
+
+    HeldLock lock;
+    bool open = false;
+    States state = New;
+    QList<Values> loaded; // all that the books held of this invoice
+    Basis basis;
+    clsAPLine emptyLine;
+    short highestLine = 0;
+};
