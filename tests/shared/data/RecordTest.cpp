@@ -79,8 +79,7 @@ TEST_F(RecordTest, MovesGoOnFromTheRowLastReadAlsoAmongEqualKeys) {
 }
 
 TEST_F(RecordTest, EachGoesThroughAGroupWhateverItsBodyChanges) {
-    const auto through = [](
-                             EachRow<clsCost> range, const std::function<void()>& body = [] {}) {
+    const auto through = [](EachRow<clsCost> range, const std::function<void()>& body) {
         QStringList order;
         for (const clsCost& cost : range) {
             order << cost.Job().trimmed() + u'/' + QString::number(cost.Line());
@@ -88,9 +87,10 @@ TEST_F(RecordTest, EachGoesThroughAGroupWhateverItsBodyChanges) {
         }
         return order.join(u' ');
     };
-    EXPECT_EQ(through(Each(Cost)), u"1/1 1/2 2/1 2/2 2/3 ABC/1");
-    EXPECT_EQ(through(Each(Cost, "PrimaryKey", "ABC")), u"ABC/1");
-    EXPECT_EQ(through(Each(Cost, "By date", QDate(), 1)), u"1/1 2/1 ABC/1");
+    const auto nothing = [] {};
+    EXPECT_EQ(through(Each(Cost), nothing), u"1/1 1/2 2/1 2/2 2/3 ABC/1");
+    EXPECT_EQ(through(Each(Cost, "PrimaryKey", "ABC"), nothing), u"ABC/1");
+    EXPECT_EQ(through(Each(Cost, "By date", QDate(), 1), nothing), u"1/1 2/1 ABC/1");
     clsCost other(Data);
     EXPECT_EQ(through(Each(Cost, "By name", "ODD"),
                       [&] {
@@ -101,7 +101,7 @@ TEST_F(RecordTest, EachGoesThroughAGroupWhateverItsBodyChanges) {
                           Cost.Save();
                       }),
               u"1/1 ABC/1");
-    EXPECT_EQ(through(Each(Cost, "By name", "odd")), u"");
+    EXPECT_EQ(through(Each(Cost, "By name", "odd"), nothing), u"");
     EXPECT_EQ(Cost.DatErr(), 0);
 }
 

@@ -185,7 +185,7 @@ TEST(ScreenTest, MessagesReturnTheButtonPressed) {
           Case{YesNoCancel, Qt::Key_Escape, AnswerCancel}, Case{YesAllNo, Qt::Key_A, AnswerAll}}) {
         QTimer::singleShot(50, [&] {
             QWidget* box = QApplication::activeModalWidget();
-            ASSERT_TRUE(box);
+            ASSERT_TRUE(box && QTest::qWaitForWindowActive(box)); // Alt keys need it
             QTest::keyClick(box->focusWidget(), c.Key, c.Key == Qt::Key_A ? Qt::AltModifier : Qt::NoModifier);
         });
         EXPECT_EQ(AppMsgBox(QStringLiteral("Save <this> entry?"), c.Flags), c.Answer) << c.Flags;
