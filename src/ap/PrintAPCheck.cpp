@@ -100,10 +100,8 @@ private:
     }
 
     void Payments(double bottom) {
-        clsAPPayment payment;
-        for (bool found = payment.ReadByCheck(">=", check.Check(), check.Vendor());
-             found && payment.Check() == check.Check() && payment.Vendor() == check.Vendor();
-             found = payment.MoveNext()) {
+        clsAPPayment row;
+        for (const clsAPPayment& payment : Each(row, "By check", check.Check(), check.Vendor())) {
             if (payment.Processed() != clsAPInvoice::Processed || payment.Amount().IsZero()) continue;
             if (sheet.Y > bottom) {
                 sheet.Text(SheetMiddle,

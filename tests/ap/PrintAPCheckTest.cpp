@@ -60,6 +60,8 @@ TEST_F(PrintAPCheckTest, AStubShowsWhatTheCheckPays) {
     Pay(QStringLiteral("77"), 5432.10_usd);
     Pay(QStringLiteral("78"), 0_usd);
     Pay(QStringLiteral("79"), 1_usd, clsAPInvoice::Pending);
+    Pay(QStringLiteral("80"), 1_usd);
+    AddPayment("ACE", "77", 1002, 5_usd); // the rest of it, by another check
     ASSERT_TRUE(PrintAPCheck(1001, Overflow));
     EXPECT_FALSE(Overflow);
     EXPECT_TRUE(Printed());
@@ -74,7 +76,7 @@ TEST_F(PrintAPCheckTest, AStubShowsWhatTheCheckPays) {
               "Ace Lumber\n"
               "Dayton, OH 45402");
     EXPECT_EQ(lines.count(u"Ace Lumber 09/15/2010 $5,432.10 Control #1001"), 2);
-    EXPECT_EQ(lines.filter(QStringLiteral("08/31/2010")).size(), 2) << text.toStdString();
+    EXPECT_EQ(lines.filter(QStringLiteral("08/31/2010")).size(), 4) << text.toStdString();
 
     const QList<FixedText>& fixed = Paper.Sheets[0]->Pages[0].Fixed;
     const auto gross = std::find_if(fixed.begin(), fixed.end(),

@@ -448,7 +448,11 @@ void Record::Write(Bookmark at) {
     Update(target, all);
     TakeRow(target);
     if (!all || Info().Layout.TotalColumns.isEmpty()) return;
-    if (sqlite3_stmt* stored = First(Info().Select + " WHERE rowid=?", {target})) FetchRow(stored);
+    // Only the totals are read, since rows that belong to this one may still wait in memory.
+    sqlite3_stmt* stored = First(Info().Select + " WHERE rowid=?", {target});
+    for (size_t i = 0; stored && i < fields.size(); ++i)
+        if (Info().Total[int(i)]) fields[i]->Fetch(stored, int(i) + 1);
+    if (stored) sqlite3_reset(stored);
 }
 
 bool Record::Fail(const DatabaseError& problem, const QString& title) {

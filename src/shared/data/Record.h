@@ -19,7 +19,9 @@ public:
     }
     // Rows need a parent with the same values in these columns; its deletion and key changes cascade.
     void BelongsTo(const QByteArray& parent, const Names& columns) { Parents.append({parent, columns}); }
-    // Sums that postings add to: an edit session changes them by the difference.
+    // Sums that postings add to. A new record over an existing row leaves them alone unless they were set; an
+    // edit session changes them by the difference, and its new row joins one that a posting created
+    // meanwhile.
     void Totals(const Names& columns) { TotalColumns = columns; }
 
     struct IndexDefinition {
@@ -213,9 +215,10 @@ private:
 //     clsJCDetail detail;
 //     for (clsJCDetail& cost : Each(detail, "PrimaryKey", job, category)) total += cost.Amount();
 //
-// The record itself reads one row after another. The rows are noted before the first one, so the body may save,
-// move and delete them; those that have left the group when their turn comes are passed over. An invalid date
-// stands for a blank one. Outside a transaction a database error ends the loop, with the reason in DatErr.
+// The record itself reads one row after another. The rows are noted before the first one, so the body may
+// save, move and delete them; those that have left the group when their turn comes are passed over. An
+// invalid date stands for a blank one. Outside a transaction a database error ends the loop, with the reason
+// in DatErr.
 template <class RecordClass, class... Keys>
 EachRow<RecordClass> Each(RecordClass& record, const char* index = "PrimaryKey", const Keys&... leading) {
     return {record, index, Values{Value(leading)...}};
