@@ -38,8 +38,8 @@ QBoxLayout* Form::Line(bool whole, const QString& label, QWidget* buddy) {
         grid->addLayout(line, row, 0, 1, 2);
     } else {
         grid->addLayout(line, row, 1);
-        if (atRight) line->addStretch(1);
-        line->addStretch(atRight ? 0 : 1);
+        line->addStretch(1);
+        if (atRight) line->addStrut(TypingEdit(this).sizeHint().height()); // lines up with fields beside
     }
     return line;
 }
@@ -370,6 +370,7 @@ Form& Form::Column() {
 Form& Form::Figures() {
     Form& figures = Column();
     figures.atRight = true;
+    figures.grid->setContentsMargins(fontMetrics().averageCharWidth() * 2, 0, 0, 0);
     figures.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     return figures;
 }

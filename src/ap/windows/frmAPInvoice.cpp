@@ -1,0 +1,289 @@
+#include "ap/windows/frmAPInvoice.h"
+
+#include "jc/BudgetWarning.h"
+#include "jc/windows/JobColumns.h"
+#include "jc/windows/frmJCOverBudget.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
+    KeptKeys = 1;
+    CancelTitle = QStringLiteral("Cancel");
+    SavedText = QStringLiteral("Last AP Invoice entry saved.");
+    CancelledText = QStringLiteral("Last AP Invoice entry cancelled.");
+    DeletedText = QStringLiteral("Last AP Invoice entry deleted.");
+    ControlInfo().Read();
+    Header.layout()->setContentsMargins(6, 6, 6, 6);
+    SetUpKey();
+    SetUpFields();
+    SetUpLines();
+    // From the last line the Tab key goes on to Save.
+    btnPayments = Button("btnPayments", QStringLiteral("Apply &Payments"), {});
+    btnPayments->setFocusPolicy(Qt::ClickFocus);
+    btnPayments->setEnabled(false);
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)
+        ->setFocusPolicy(Qt::ClickFocus);
+    ClearEntry();
+}
+
+// Which invoice it is
+
+void frmAPInvoice::SetUpKey() {
+    Vendor.Key()
+        .List(Codes::Vendors)
+        .Pick([] { return PickCode(Codes::Vendors); })
+        .ShowName()
+        .Hint("Enter a Vendor code.  Press F2 for a list of Vendors.")
+        .Check([this] { return CheckVendor(); });
+    Number.Key()
+        .Pick([this] { return PickInvoice(); })
+        .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
+        .Entering([this] {
+            if (Vendor.IsBlank()) Vendor.Focus();
+        });
+}
+
+bool frmAPInvoice::CheckVendor() {
+    const QString code = Vendor.Text();
+    if (Vendor.IsBlank() || clsAPVendor().Read("=", code)) return true;
+    const int answer = Message(code.trimmed() + QStringLiteral(" is not in this company's list of Vendors.  "
+                                                               "Do you want to add it now?"),
+                               YesNo | QuestionIcon);
+    Vendor.Clear();
+    if (answer == AnswerYes) RunMenuItem("mnuAPVendors");
+    return false;
+}
+
+QString frmAPInvoice::PickInvoice() {
+    QList<QStringList> rows;
+    clsAPInvoice row;
+    for (clsAPInvoice& invoice : Each(row, "PrimaryKey", Vendor.Text())) {
+        const QString number = invoice.Invoice().trimmed();
+        if (rows.isEmpty() || rows.last().first() != number) // a pending copy and the processed one are the same
+            rows << QStringList{number, invoice.AdjustedNet().ToText(), invoice.InvoiceDate.Text(),
+                                invoice.Description()};
+    }
+    if (rows.isEmpty()) {
+        Message(QStringLiteral("Invoice list is empty."));
+        return {};
+    }
+    return PickRow(NameOf(Codes::Vendors, Vendor.Text()), {"Invoice", "Amount", "Date", "Description"}, rows)
+        .value(0);
+}
+
+bool frmAPInvoice::OpenEntry() {
+    if (!Edit.Open(Vendor.Text(), Number.Text())) return false;
+    SetFound(true);
+    SetChanged();
+    ShowFields();
+    ShowSign();
+    Recalculate();
+    WorkersCompRate.SetText(QStringLiteral("WC Rate ") + PercentageText(Edit.Vendor.WCWithholdingRate()));
+    LiabilityRate.SetText(QStringLiteral("GLI Rate ") + PercentageText(Edit.Vendor.GLIWithholdingRate()));
+    btnDelete->setText(Edit.State() == APInvoiceEdit::WaitingDeletion ? QStringLiteral("UN-&Delete")
+                                                                      : QStringLiteral("&Delete"));
+    Lines.Show({.Next = [this](qint64 after, int count) { return Edit.LinesAfter(after, count); },
+                .At = [this](qint64 line) { return Edit.Line(line); },
+                .New = [this] { return &Edit.EmptyLine(); },
+                .Save = [this](Record&, qint64 line) { return Edit.StoreLine(line); },
+                .Remove = [this](qint64 line) { return Edit.RemoveLine(line); }});
+    ShowLineTotals();
+    return true;
+}
+
+void frmAPInvoice::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    FromPO.Enable(false);
+    PO.Enable(false);
+}
+
+void frmAPInvoice::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Close();
+    btnDelete->setText(QStringLiteral("&Delete"));
+    ShowSign();
+    ShowWarnings();
+}
+
+// What it says
+
+void frmAPInvoice::SetUpFields() {
+    IsInvoice.Changed([this] { Convert(false); });
+    IsCreditMemo.Changed([this] { Convert(true); });
+
+    InvoiceDate.IfBlank(ProcessingDate).Hint("Enter the date you received the invoice.").Check([this] {
+        ShowWarnings();
+        return true;
+    });
+    DiscountExpires.Hint("Enter the date the discount expires.").Entering([this] { ProposeDates(); });
+    DueDate.Hint("Enter the date the invoice is due to be paid.").Entering([this] { ProposeDates(); });
+
+    for (Entry* amount : {&Amount, &Adjustment, &WorkersComp, &Liability})
+        amount->Check([this] {
+            ProposeDates(); // the mouse may have passed them over
+            Recalculate();
+            return true;
+        });
+    for (RateAndAmount* both : {&Retainage, &Discount}) both->Changed = [this] { Recalculate(); };
+    Amount.Hint("Enter the amount of the invoice.");
+    Adjustment.Hint("Enter any adjustments to the amount of the invoice.");
+    Retainage.Rate.Hint("Enter the retainage rate, between 0 and 99.99%.");
+    Retainage.Amount.Hint("Enter the retainage amount, if any.");
+    WorkersComp.Hint("Enter the amount of Workers Comp withholding, if any");
+    Liability.Hint("Enter the amount of General Liability Insurance, if any.");
+    Discount.Rate.Hint("Enter the discount rate, between 0 and 99.99%.");
+    Discount.Amount.Hint("Enter the discount amount, if any.");
+}
+
+void frmAPInvoice::ProposeDates() {
+    for (const auto& [date, term] : {std::pair(&DiscountExpires, clsAPVendor::DiscountTerm),
+                                     std::pair(&DueDate, clsAPVendor::PaymentTerm)})
+        if (date->IsBlank()) date->SetDate(Edit.Vendor.DefaultDate(InvoiceDate.Date(), term));
+}
+
+void frmAPInvoice::Convert(bool toCreditMemo) {
+    if (Edit.CreditMemo == toCreditMemo) return;
+    Edit.CreditMemo = toCreditMemo;
+    ShowSign();
+    Message(toCreditMemo ? QStringLiteral("You have just converted your invoice into a credit memo.")
+                         : QStringLiteral("You have just converted your credit memo into an invoice."));
+}
+
+// A credit memo is told by its colour.
+void frmAPInvoice::ShowSign() {
+    (Edit.CreditMemo ? IsCreditMemo : IsInvoice).SetChecked(true);
+    QPalette colors;
+    if (Edit.CreditMemo) {
+        colors.setColor(QPalette::Window, QColor(0, 128, 128));
+        colors.setColor(QPalette::WindowText, Qt::white);
+    }
+    Header.setAutoFillBackground(Edit.CreditMemo);
+    Header.setPalette(colors);
+}
+
+void frmAPInvoice::Recalculate() {
+    Edit.Recalculate();
+    for (Entry* field : {&Amount, &Adjustment, &Retainage.Rate, &Retainage.Amount, &WorkersComp, &Liability,
+                         &Discount.Rate, &Discount.Amount})
+        field->Refresh();
+    for (RateAndAmount* both : {&Retainage, &Discount}) both->Recalculate();
+    Net.SetAmount(Invoice.NetAmount());
+    AdjustedNet.SetAmount(Invoice.AdjustedNet());
+    Payments.SetAmount(Edit.Paid());
+    Taken.SetAmount(Edit.DiscountTaken());
+    Unpaid.SetAmount(Invoice.UnpaidBalance());
+    ShowWarnings();
+}
+
+void frmAPInvoice::ShowWarnings() {
+    QStringList warnings;
+    if (Edit.IsOpen())
+        warnings = {Edit.StateWarning(), Edit.GeneralLiabilityWarning(), Edit.WorkersCompWarning()};
+    warnings.removeAll(QString());
+    Warnings->setText(warnings.join(QStringLiteral("   ")));
+}
+
+// What it is for
+
+void frmAPInvoice::SetUpLines() {
+    SetUpJobColumns({.Job = Job,
+                     .Category = Category,
+                     .Class = &Class,
+                     .Account = Account,
+                     .Description = &AccountName,
+                     .NewClass = [this] { return Edit.DefaultClass(TypedLine()); },
+                     .NewJobEmptiesCategory = true,
+                     .Title = QStringLiteral("Accounts Payable Validation")});
+    LineAmount
+        .Default([this] {
+            const Money rest = Edit.DefaultAmount(TypedLine());
+            return rest.IsZero() ? QString() : rest.ToText();
+        })
+        .Check([this] {
+            WarnOfBudget();
+            return true;
+        });
+    LineHold.IfBlank([] { return QStringLiteral("No"); });
+    LinePaid.Skip();
+    Lines.CheckRow = [this] {
+        switch (Edit.CheckLine(TypedLine(), Lines.CurrentId())) {
+        case APInvoiceEdit::EmptyRow:
+            return EntryGrid::Drop;
+        case APInvoiceEdit::RefusedLine:
+            return EntryGrid::Refuse;
+        case APInvoiceEdit::GoodLine:
+            break;
+        }
+        return EntryGrid::Store;
+    };
+    Lines.RowsChanged = [this] { ShowLineTotals(); };
+    Lines.Deleting = [this](const QList<int>& rows) {
+        if (rows.size() == 1) return true;
+        Message(QStringLiteral("You may only delete one row at a time."));
+        return false;
+    };
+}
+
+APLineEntry frmAPInvoice::TypedLine() const {
+    return {.Job = Job.Text(),
+            .Category = Category.Text(),
+            .Class = Class.Text(),
+            .Account = int(Account.Number()),
+            .Amount = LineAmount.Amount()};
+}
+
+void frmAPInvoice::WarnOfBudget() {
+    const APLineEntry typed = TypedLine();
+    if (!Edit.IsOverBudget(typed, Lines.CurrentId())) return;
+    clsAPLine line;
+    line.Vendor = Invoice.Vendor();
+    line.Invoice = Invoice.Invoice();
+    line.Line = short(Lines.CurrentId());
+    line.Job = typed.Job;
+    line.Category = typed.Category;
+    line.Amount = typed.Amount;
+    frmJCOverBudget(BudgetWarning(line)).Run();
+}
+
+void frmAPInvoice::ShowLineTotals() {
+    LedgerTotal.SetAmount(Edit.GeneralLedgerTotal());
+    JobTotal.SetAmount(Edit.JobCostTotal());
+}
+
+// Saving
+
+bool frmAPInvoice::SaveEntry() {
+    if (Edit.Save()) return true;
+    Hold.Refresh();
+    switch (Edit.Place) {
+    case APInvoiceEdit::InvoiceDate:
+        InvoiceDate.Focus();
+        break;
+    case APInvoiceEdit::DiscountExpires:
+        DiscountExpires.Focus();
+        break;
+    case APInvoiceEdit::DueDate:
+        DueDate.Focus();
+        break;
+    case APInvoiceEdit::Lines:
+    case APInvoiceEdit::LinePayments:
+        Lines.FocusHere();
+        break;
+    case APInvoiceEdit::ApplyPayments:
+    case APInvoiceEdit::Nowhere:
+        break;
+    }
+    return false;
+}
+
+static const Command invoices(
+    "mnuAPAdd",
+    [] {
+        if (clsAPVendor().RecordCount() > 0) return true;
+        AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."));
+        return false;
+    },
+    [] { OpenWindow<frmAPInvoice>(); });

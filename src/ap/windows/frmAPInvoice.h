@@ -1,0 +1,90 @@
+#pragma once
+
+#include "ap/APInvoiceEdit.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/FormParts.h"
+
+// Invoices and credit memos of vendors, one after another, with the lines that say what they are for.
+class frmAPInvoice : public EntryWindow {
+public:
+    frmAPInvoice();
+
+private:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override { return Edit.Delete(); }
+    void CancelEntry() override { Edit.Close(); }
+    void ClearEntry() override;
+    void EnableEntry(bool isOpen) override;
+
+    void SetUpKey();
+    void SetUpFields();
+    void SetUpLines();
+    bool CheckVendor();
+    QString PickInvoice();
+    void ProposeDates();
+    void Convert(bool toCreditMemo);
+    void ShowSign();
+    void Recalculate();
+    void ShowTotals();
+    void ShowWarnings();
+    void ShowLineTotals();
+    APLineEntry TypedLine() const;
+    void WarnOfBudget();
+
+    APInvoiceEdit Edit;
+    clsAPInvoice& Invoice = Edit.Invoice;
+    clsAPLine Line; // tells the columns their fields
+
+    Form& Header = Body().Column();
+    Entry& Vendor = Header.Code("fldVendor", "Vendor");
+    Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
+    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "C&redit Memo");
+    Entry& Hold = Header.Beside().CheckBox("chkHold", "&Hold invoice", &Invoice.Hold);
+    Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10);
+    Entry& FromPO = Header.Beside().CheckBox("chkPO", "Invoice from PO or Subcontract");
+    Entry& PO = Header.Beside().Code("fldPO", "PO Number", &Invoice.PO);
+    Entry& Description = Header.Text("fldDescription", "Description", &Invoice.Description);
+
+    Form& Dates = Header.Column();
+    Entry& InvoiceDate = Dates.Date("fldInvoiceDate", "Invoice date", &Invoice.InvoiceDate);
+    Entry& DiscountExpires = Dates.Date("fldDiscountExpires", "Discount expires", &Invoice.DiscountExpires);
+    Entry& DueDate = Dates.Date("fldDueDate", "Due date", &Invoice.PayDate);
+
+    Form& Charged = Header.Beside().Figures();
+    Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Gross);
+    Entry& Adjustment = Charged.Amount("fldAdjustment", "Adjustment", &Invoice.Adjustment);
+    RateAndAmount Retainage{Charged, "Retainage", "fldRetainage", &Invoice.RetainageRate,
+                            &Invoice.RetainageAmount, &Invoice.RetainageRateEntered};
+    Entry& Net = Charged.Total("txtNet", "Net amount");
+
+    Form& Withheld = Header.Beside().Figures();
+    Entry& WorkersCompRate = Withheld.Display("txtWorkersCompRate", "WC amount");
+    Entry& WorkersComp = Withheld.Beside().Amount("fldWorkersComp", {}, &Invoice.WorkersComp);
+    Entry& LiabilityRate = Withheld.Display("txtLiabilityRate", "GLI amount");
+    Entry& Liability = Withheld.Beside().Amount("fldLiability", {}, &Invoice.GeneralLiability);
+    RateAndAmount Discount{Withheld, "Discount", "fldDiscount", &Invoice.DiscountRate,
+                           &Invoice.DiscountAmount, &Invoice.DiscountRateEntered};
+    Entry& AdjustedNet = Withheld.Total("txtAdjustedNet", "Adjusted Net");
+
+    Form& Paid = Header.Beside().Figures();
+    Entry& Payments = Paid.Total("txtPayments", "Payments");
+    Entry& Taken = Paid.Total("txtTaken", "Taken");
+    Entry& Unpaid = Paid.Total("txtUnpaid", "Unpaid balance");
+
+    QLabel* Warnings = Header.Note({}, "txtWarnings");
+
+    EntryGrid& Lines = Body().Grid("gridAP", 9);
+    GridColumn& Job = Lines.Code("Job", &Line.Job);
+    GridColumn& Category = Lines.Code("Category", &Line.Category);
+    GridColumn& Class = Lines.Text("Class", &Line.Class);
+    GridColumn& Account = Lines.Account("Account", &Line.Account);
+    GridColumn& AccountName = Lines.Text("Description").Stretch();
+    GridColumn& LineAmount = Lines.Amount("Amount", &Line.Amount);
+    GridColumn& LineHold = Lines.YesOrNo("Hold", &Line.Hold);
+    GridColumn& LinePaid = Lines.Amount("Payment", &Line.PaymentAmount);
+    Entry& LedgerTotal = Body().Total("txtLedgerTotal", "General Ledger Total");
+    Entry& JobTotal = Body().Beside().Total("txtJobTotal", "Job Cost Total");
+
+    QPushButton* btnPayments;
+};

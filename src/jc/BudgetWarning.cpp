@@ -1,0 +1,13 @@
+#include "jc/BudgetWarning.h"
+
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPLine.h"
+
+BudgetWarning::BudgetWarning(const clsAPLine& line) : Change(line.Amount()) {
+    Category.Read("=", line.Job(), line.Category());
+    clsAPLine processed;
+    if (processed.Read("=", line.Vendor(), line.Invoice(), clsAPInvoice::Processed, line.Line()))
+        Change -= processed.Amount();
+    NewTotal = Category.Actual() + Change;
+    OverBy = NewTotal - Category.Budget();
+}

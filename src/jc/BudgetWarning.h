@@ -1,0 +1,14 @@
+#pragma once
+
+#include "jc/clsJCCategory.h"
+
+class clsAPLine;
+
+// What a category will have cost once an invoice's line is processed. A processed line of the same number is
+// reversed before.
+struct BudgetWarning {
+    explicit BudgetWarning(const clsAPLine& line);
+
+    clsJCCategory Category;
+    Money Change, NewTotal, OverBy;
+};

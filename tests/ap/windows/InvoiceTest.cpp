@@ -1,0 +1,167 @@
+#include "Windows.h"
+#include "ap/clsAPCheck.h"
+#include "ap/windows/frmAPInvoice.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JobCost.h"
+#include "jc/windows/QuickAdd.h"
+#include "jc/windows/frmJCOverBudget.h"
+#include "shared/clsLock.h"
+#include "shared/window/PickList.h"
+
+namespace {
+
+// Invoices of a subcontractor whose certificate has expired, with retainage and a discount.
+class InvoiceTest : public JobCostBooks<WindowTest> {
+protected:
+    InvoiceTest() {
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = "ACE";
+        vendor.Name = "Ace Framing & Sons";
+        vendor.Subcontractor(true);
+        vendor.RetainageRate = 10;
+        vendor.DiscountRate = 2;
+        vendor.DaysForDiscount = 10;
+        vendor.DaysForPayment = 30;
+        vendor.WCLaborPercentage = 40;
+        vendor.WCWithholdingRate = 5;
+        vendor.WorkersCompCertificateExpires = QDate(2010, 9, 1);
+        EXPECT_TRUE(vendor.Save());
+        for (const auto& [number, name] : {std::pair(50100, "Materials"), std::pair(52000, "Houses")}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            account.Name = name;
+            EXPECT_TRUE(account.Save());
+        }
+        Window = &OpenWindow<frmAPInvoice>();
+        Settle();
+    }
+    // Field after field or cell after cell; an empty text passes over one.
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    QString Text(const char* name) { return Shown(*Window, name); }
+    QString Row(int row) { return GridRow(Find<EntryGrid>(*Window, "gridAP"), row); }
+    static bool Stored(clsAPInvoice& invoice, const char* number = "123") {
+        return invoice.Read("=", "ACE", number, clsAPInvoice::Pending);
+    }
+    frmAPInvoice* Window;
+};
+
+} // namespace
+
+TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
+    Keys({"ace", "00123", "Frame", "", "", "", "1000"});
+    EXPECT_EQ(Text("fldDiscountExpires"), u"09/25/2010");
+    EXPECT_EQ(Text("fldDueDate"), u"10/15/2010");
+    EXPECT_EQ(Text("txtWarnings"), u"Worker's Comp certificate has expired.");
+    Picture(*Window, "invoice");
+    Keys({"", "", "50"}); // retainage as an amount
+    EXPECT_EQ(Text("fldRetainageRate"), u"5.00%");
+    EXPECT_EQ(Text("fldWorkersComp"), u"$19.00");
+    Keys({"", "", "", ""});
+    EXPECT_EQ(Text("txtAdjustedNet"), u"$912.00");
+
+    Keys({"200", "100", "", "", "600", ""});
+    WhenOpens<frmAddCat>([](frmAddCat& add) {
+        Type("Roof");
+        Press(Qt::Key_Return);
+    });
+    Keys({"200", "300", "m", "50100", "", "y"});
+    EXPECT_EQ(Row(0), u"   200|   100|S|52000|Houses|$600.00|No|$0.00");
+    EXPECT_EQ(Row(1), u"   200|   300|M|50100|Materials|$350.00|Yes|$0.00");
+    EXPECT_EQ(Text("txtJobTotal"), u"$950.00");
+    Picture(*Window, "invoice-lines");
+    Press(Qt::Key_Down); // from the empty row to Save
+    EXPECT_EQ(Focus()->objectName(), u"btnSave");
+    Press(Qt::Key_Return);
+
+    clsAPInvoice invoice;
+    ASSERT_TRUE(Stored(invoice));
+    EXPECT_EQ(invoice.AdjustedNet(), 912_usd);
+    EXPECT_FALSE(invoice.RetainageRateEntered());
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+
+    // The next one of the same vendor
+    EXPECT_EQ(Text("fldVendor"), u"ACE");
+    EXPECT_EQ(Focus()->objectName(), u"fldInvoice");
+    WhenOpens<PickList>([](PickList& list) {
+        Picture(list, "invoice-pick");
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Focus()->objectName(), u"fldDescription");
+    EXPECT_EQ(Text("fldRetainageAmount"), u"$50.00");
+    EXPECT_TRUE(Text("txtWarnings").startsWith(u"This invoice is waiting to be Processed."));
+    User.Expect("Delete this transaction?", AnswerYes);
+    PressAlt(Qt::Key_D);
+    EXPECT_FALSE(Stored(invoice));
+    Press(Qt::Key_Escape); // gives up the vendor
+    EXPECT_EQ(Text("fldVendor"), u"");
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
+    Keys({"ace", "CM1"});
+    User.Expect("You have just converted your invoice into a credit memo.");
+    PressAlt(Qt::Key_R);
+    TypeIn(*Window, "fldAmount", "100");
+    Keys({"", "", "0", "0", "0", "", "0", "0"});
+    Picture(*Window, "credit-memo");
+    Keys({"", "50100", "", ""});
+    User.Expect("The Job Cost Total ($0.00) does not equal the Net amount ($100.00).  Continue?", AnswerNo);
+    PressAlt(Qt::Key_S);
+    User.Expect("The Job Cost Total", AnswerYes);
+    User.Expect("This vendor's workers' compensation insurance certificate has expired", AnswerNo);
+    PressAlt(Qt::Key_S);
+    clsAPInvoice memo;
+    ASSERT_TRUE(Stored(memo, "CM1"));
+    EXPECT_EQ(memo.Gross(), -100_usd);
+    Keys({"CM1"});
+    EXPECT_EQ(Text("optCreditMemo"), u"Yes");
+    EXPECT_EQ(Text("fldAmount"), u"$100.00");
+}
+
+TEST_F(InvoiceTest, LinesAreCheckedAsTheyAreTyped) {
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    category.Budget = 1000_usd;
+    category.Actual = 950_usd;
+    category.Save();
+    ControlInfo().JCBudgetCheck = true;
+    ControlInfo().Save();
+
+    Keys({"ace", "5", "", "", "", "", "1000", "", "0", "", "", "", "", ""});
+    Keys({"200", "100", "", ""});
+    WhenOpens<frmJCOverBudget>([](frmJCOverBudget& warning) {
+        EXPECT_EQ(Shown(warning, "txtOverBy"), u"$10.00");
+        Picture(warning, "over-budget");
+        Press(Qt::Key_Return);
+    });
+    Keys({"60", ""});
+    User.Expect("60000 is not a posting account");
+    Keys({"", "60000"});
+    Keys({"50100", "0"});
+    User.Expect("Cannot save this line without an amount.  Changes not saved.");
+    Keys({""});
+    Press(Qt::Key_Escape); // undoes the row
+    EXPECT_EQ(Text("txtLedgerTotal"), u"$60.00");
+    User.Expect("The General Ledger Total ($60.00) does not equal the Net amount ($1,000.00).");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Focus()->objectName(), u"gridAP");
+    Press(Qt::Key_Up);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Text("txtLedgerTotal"), u"$0.00");
+    User.Expect("Save this entry?", AnswerYes);
+    User.Expect("Every invoice must have at least one line item.");
+    Click(*Window, "btnExit");
+    User.Expect("Save this entry?", AnswerNo);
+    Click(*Window, "btnExit");
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+}
