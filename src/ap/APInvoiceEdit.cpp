@@ -1,5 +1,6 @@
 #include "ap/APInvoiceEdit.h"
 
+#include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
@@ -74,30 +75,15 @@ bool IsOverpaid(Money amount, Money paid) {
     return amount < Money() ? paid < amount : paid > amount;
 }
 
-// A check that a payment names is in the register from the save on, so that nobody else takes its number.
+// From the save on nobody else can take the number of a check that the invoice names.
 void ReserveCheck(const clsAPPayment& payment) {
     clsAPCheck check;
-    if (!check.Read("=", payment.Check())) {
-        check.AddNew();
-        check.Check = payment.Check();
-    } else if (check.Vendor() == payment.Vendor()) {
-        return;
-    } else if (!IsBlank(check.Vendor())) {
+    if (check.Read("=", payment.Check()) && !IsBlank(check.Vendor()) && check.Vendor() != payment.Vendor()) {
         Say(QStringLiteral("Check %1 has already been written.  Please choose a different check number.")
                 .arg(payment.Check()));
         throw Abandoned{};
     }
-    check.Vendor = payment.Vendor();
-    check.CheckDate = payment.CheckDate();
-    check.Amount = Money();
-    check.Cleared = false;
-    check.Note = " ";
-    ControlInfo().Update([&](clsControlInfo& information) {
-        check.Printed = !information.APPrintHandWrittenChecks();
-        if (payment.Check() > information.NextCheckNumber())
-            information.NextCheckNumber = payment.Check() + 1;
-    });
-    check.Save();
+    ClaimCheck(payment);
 }
 
 // The numbers that only this pending copy has reserved are free again, as voided ones.
@@ -496,6 +482,7 @@ bool APInvoiceEdit::Save() {
         pending.EnteredAt = QDateTime::currentDateTime();
         pending.AllocateLineAdjustments();
         if (CreditMemo) Negate(pending);
+        pending.Payments.TakeKey();
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         pending.SaveWhole();
     });

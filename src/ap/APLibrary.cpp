@@ -42,7 +42,7 @@ void ClaimCheck(const clsAPPayment& payment) {
     if (clsAPCheck().CheckExists(payment.Check(), true)) return;
     clsControlInfo information;
     information.Update([&](clsControlInfo& fresh) {
-        if (payment.Check() >= fresh.NextCheckNumber()) fresh.NextCheckNumber = payment.Check() + 1;
+        if (payment.Check() > fresh.NextCheckNumber()) fresh.NextCheckNumber = payment.Check() + 1;
     });
     clsAPCheck check;
     check.AddNew();

@@ -28,7 +28,7 @@ bool CheckNumberInUse(int number, bool reuseVoided);
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
 int HighestCheckNumber();                        // 0 without any
 // Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is
-// taken again. The next check number moves past it.
+// taken again. A next check number below it moves past it.
 void ClaimCheck(const clsAPPayment& payment);
 
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,

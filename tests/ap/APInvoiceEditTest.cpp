@@ -51,7 +51,6 @@ protected:
     // What the payments window leaves behind.
     void Pay(int check, Money amount, Money discount = {}) {
         clsAPPayment& payment = Edit.Invoice.Payments.Add();
-        payment.Vendor = "ACE";
         payment.Check = check;
         payment.CheckDate = Day;
         payment.Amount = amount;
@@ -293,6 +292,7 @@ TEST_F(InvoiceEntry, ChecksAreReservedAtTheSaveAndFreedWithTheEntry) {
     AddCheck(1030, "", 0_usd); // a voided number
     AddCheck(1031, "BOB", 70_usd);
     SavePaid(1050, 40_usd);
+    ASSERT_TRUE(ControlInfo().Read());
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1051);
     EXPECT_EQ(Check(1050).Vendor(), u"ACE");
 
