@@ -1,0 +1,328 @@
+#include "ap/windows/frmAPCheck.h"
+
+#include "ap/APLibrary.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "ap/windows/frmAPCheckFilter.h"
+#include "ap/windows/frmAPPrintChecks.h"
+#include "ap/windows/frmAPVendorYearEnd.h"
+#include "gl/GLBatch.h"
+#include "gl/GLReports.h"
+#include "gl/clsGLAccount.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTreeWidget>
+#include <map>
+
+namespace {
+
+enum Columns { Vendor, Invoice, Amount, Action, Description, PO, VendorRef, Job, ColumnCount };
+
+const struct {
+    const char* Name;
+    QColor Color;
+} Looks[] = { // of the actions
+    {"None", Qt::white},
+    {"Pay", {224, 255, 224}},
+    {"Hold", {255, 255, 224}},
+    {"Delete", {255, 224, 224}}};
+
+APCheckRun::Actions ActionOf(const QTreeWidgetItem* row) {
+    return APCheckRun::Actions(row->data(Action, Qt::UserRole).toInt());
+}
+
+} // namespace
+
+frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QTreeWidget(&Body())) {
+    clsControlInfo& information = ControlInfo();
+    information.Read();
+    const QDate open = information.EarliestGLPostingDate();
+    Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
+                                    "immediately. The open month is %1/%2.")
+                         .arg(open.month())
+                         .arg(open.year()));
+    Cash.SetText(QString::number(information.APCashAccount()));
+    Payables.SetText(QString::number(information.APAccount()));
+    Discounts.SetText(QString::number(information.APDiscountsEarnedAccount()));
+    Date.SetDate(std::max(information.SysDate(), open));
+    Date.Changed([this] { ShowWarning(); }).Check([this] {
+        ShowWarning();
+        ShowAmounts();
+        return true;
+    });
+    NextCheck.SetText(QString::number(information.NextCheckNumber()));
+    NextCheck.Check([this] { return CheckNumberLeft(); });
+
+    Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
+        frmAPCheckFilter(filter).Run();
+        LoadInvoices();
+    });
+    list->setObjectName(QStringLiteral("lstInvoices"));
+    list->setHeaderLabels({QStringLiteral("Vendor"), QStringLiteral("Invoice"), QStringLiteral("Amount"),
+                           QStringLiteral("Action"), QStringLiteral("Description"), QStringLiteral("PO"),
+                           QStringLiteral("Vendor Ref"), QStringLiteral("Job")});
+    list->headerItem()->setTextAlignment(Amount, Qt::AlignRight | Qt::AlignVCenter);
+    list->setSelectionMode(QAbstractItemView::NoSelection); // its color would hide that of the action
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->viewport()->setAttribute(Qt::WA_Hover, false);
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->header()->setStretchLastSection(false);
+    list->header()->setSectionResizeMode(Description, QHeaderView::Stretch);
+    list->setMinimumSize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 18);
+    list->setToolTip(QStringLiteral("Click on an action, or press the space bar, to change it"));
+    Body().AddGrowing(list);
+    connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {
+        if (column == Action) NextAction(row);
+    });
+    connect(new QShortcut(Qt::Key_Space, list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            this, [this] { NextAction(list->currentItem()); });
+
+    requirement = &Body().Total("txtRequirement", {});
+    btnPayAll = Body().Beside().Button("btnPayAll", QStringLiteral("Pay A&ll"), [this] { PayAll(); });
+    for (auto moved : {&QHeaderView::sectionResized, &QHeaderView::sectionMoved})
+        connect(list->header(), moved, this, [this] { PlacePayAll(); });
+
+    btnOK = Button("btnOK", QStringLiteral("OK"), [this] {
+        if (Validate()) Process();
+    });
+    SetDefault(btnOK);
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    ShowWarning();
+    LoadInvoices();
+}
+
+// The invoices
+
+void frmAPCheck::LoadInvoices() {
+    const WaitPointer wait;
+    invoices = filter.Invoices();
+    list->clear();
+    QList<QTreeWidgetItem*> rows;
+    for (const APUnpaidInvoice& invoice : std::as_const(invoices)) {
+        auto* row = new QTreeWidgetItem({invoice.Vendor.trimmed(), invoice.Invoice.trimmed(), QString(),
+                                         QString(), invoice.Description, invoice.PO.trimmed(),
+                                         invoice.VendorReference, invoice.Job.trimmed()});
+        row->setTextAlignment(Amount, Qt::AlignRight | Qt::AlignVCenter);
+        SetAction(row, invoice.Hold ? APCheckRun::Hold : APCheckRun::None);
+        rows.append(row);
+    }
+    list->addTopLevelItems(rows);
+    list->setCurrentItem(list->topLevelItem(0));
+    ShowAmounts();
+}
+
+// They follow the processing date: a discount may have expired.
+void frmAPCheck::ShowAmounts() {
+    for (int row = 0; row < invoices.size(); ++row)
+        list->topLevelItem(row)->setText(Amount, AmountOf(row).ToText());
+    ShowRequirement();
+}
+
+void frmAPCheck::ShowRequirement() {
+    Money total;
+    for (int row : Marked(APCheckRun::Pay)) total += AmountOf(row);
+    requirement->SetText(QStringLiteral("Cash requirement  %1").arg(total.ToText()));
+    PlacePayAll();
+}
+
+Money frmAPCheck::AmountOf(int row) const {
+    return invoices[row].AmountOn(Date.Date());
+}
+
+void frmAPCheck::SetAction(QTreeWidgetItem* row, APCheckRun::Actions action) {
+    row->setData(Action, Qt::UserRole, action);
+    row->setText(Action, QString::fromLatin1(Looks[action].Name));
+    for (int column = 0; column < ColumnCount; ++column) {
+        row->setBackground(column, Looks[action].Color);
+        row->setForeground(column, Qt::black);
+    }
+}
+
+void frmAPCheck::NextAction(QTreeWidgetItem* row) {
+    if (!row || finished) return;
+    SetAction(row, APCheckRun::Actions((ActionOf(row) + 1) % 4));
+    ShowRequirement();
+}
+
+void frmAPCheck::PayAll() {
+    for (int row : Marked(APCheckRun::None)) SetAction(list->topLevelItem(row), APCheckRun::Pay);
+    ShowRequirement();
+}
+
+QList<int> frmAPCheck::Marked(APCheckRun::Actions action) const {
+    QList<int> rows;
+    for (int row = 0; row < invoices.size(); ++row)
+        if (ActionOf(list->topLevelItem(row)) == action) rows.append(row);
+    return rows;
+}
+
+// Under the column of the actions
+void frmAPCheck::PlacePayAll() {
+    QWidget* label = requirement->Widget();
+    const int room = list->header()->sectionPosition(Action) - fontMetrics().averageCharWidth();
+    label->setFixedWidth(std::max(label->sizeHint().width(), room));
+}
+
+// What stands above them
+
+void frmAPCheck::ShowWarning() {
+    const QDate date = Date.Date();
+    if (date.isValid()) Warning->setVisible(ControlInfo().IsInGLOpenMonth(date) != 1);
+}
+
+bool frmAPCheck::CheckNumberLeft() {
+    const int number = int(NextCheck.Number()), next = HighestCheckNumber() + 1;
+    const auto use = [this](int check) {
+        NextCheck.SetText(QString::number(check));
+        return true;
+    };
+    if (number == 0) return use(next);
+    if (number >= next || !CheckNumberInUse(number, reuseVoided)) return true;
+    if (CheckNumberInUse(number, true))
+        return use(Message(QStringLiteral("The check number you are about to use (%1) has already been "
+                                          "assigned.  The next available check number is %2.  Use %2?")
+                               .arg(number)
+                               .arg(next),
+                           YesNo | QuestionIcon) == AnswerYes
+                       ? next
+                       : 0);
+    reuseVoided =
+        Message(QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(number),
+                YesNo | QuestionIcon) == AnswerYes &&
+        Message(QStringLiteral("If you reuse this voided check number any other voided check "
+                               "numbers encountered during this run will also be reused.\nDo you "
+                               "wish to continue?"),
+                YesNo | QuestionIcon) == AnswerYes;
+    return use(reuseVoided ? number : next);
+}
+
+// OK
+
+bool frmAPCheck::CheckAccount(Entry& account, char usualSide, const QString& usually) {
+    clsGLAccount found;
+    if (!found.IsGLPostingAccount(account.Text())) {
+        Message(QStringLiteral("%1 is not a valid GL posting account.\n\nPlease enter another or select one "
+                               "from the list.")
+                    .arg(account.Text()));
+        account.Focus();
+        return false;
+    }
+    if (found.NormalBalance() == QChar::fromLatin1(usualSide)) return true;
+    const bool isDebit = usualSide == 'D';
+    if (Message(QStringLiteral("%1 usually posted to a %2 account.  %3 (%4) is a %5 account. Would you like "
+                               "to select another account?")
+                    .arg(usually, isDebit ? QStringLiteral("debit") : QStringLiteral("credit"),
+                         account.Text(), found.Name(),
+                         isDebit ? QStringLiteral("credit") : QStringLiteral("debit")),
+                YesNo | QuestionIcon) != AnswerYes)
+        return true;
+    account.Focus();
+    return false;
+}
+
+bool frmAPCheck::Validate() {
+    if (!CheckPostingDate(Date.Date(), windowTitle())) return false;
+    clsControlInfo information;
+    information.Read();
+    if (NextCheck.Number() < information.NextCheckNumber() &&
+        Message(QStringLiteral("The next check number was %1.  It is now %2.  Did you intend to set it to a "
+                               "lower number?")
+                    .arg(information.NextCheckNumber())
+                    .arg(NextCheck.Number()),
+                YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    if (!CheckAccount(Cash, 'D', QStringLiteral("Cash is")) ||
+        !CheckAccount(Payables, 'C', QStringLiteral("Accounts Payable is")) ||
+        !CheckAccount(Discounts, 'C', QStringLiteral("Discounts are")))
+        return false;
+    const int number = int(NextCheck.Number()), next = HighestCheckNumber() + 1;
+    if (number == 0 || CheckNumberInUse(number, true)) {
+        if (Message(QStringLiteral("The check number you are about to use (%1) has already been "
+                                   "assigned.\nThe next available check number is %2.\nUse %2?")
+                        .arg(number)
+                        .arg(next),
+                    YesNo | QuestionIcon) != AnswerYes) {
+            NextCheck.Focus();
+            return false;
+        }
+        NextCheck.SetText(QString::number(next));
+    }
+    return CheckTotals();
+}
+
+bool frmAPCheck::CheckTotals() {
+    const QList<int> paid = Marked(APCheckRun::Pay);
+    std::map<QString, Money> totals;
+    for (int row : paid) totals[invoices[row].Vendor] += AmountOf(row);
+    for (const auto& [vendor, total] : totals) {
+        if (total > Money()) continue;
+        Message(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
+                    .arg(vendor.trimmed(), total.ToText()));
+        return false;
+    }
+    if (!paid.isEmpty()) return true;
+    if (Marked(APCheckRun::None).size() == invoices.size()) {
+        Message(QStringLiteral("Please choose one or more invoices to pay."));
+        return false;
+    }
+    return Message(QStringLiteral("You did not choose any invoices to be paid.\n\nDo you wish to continue?"),
+                   YesNo | QuestionIcon) == AnswerYes;
+}
+
+void frmAPCheck::Process() {
+    APCheckRun run;
+    for (int row = 0; row < invoices.size(); ++row) {
+        const APUnpaidInvoice& invoice = invoices[row];
+        const APCheckRun::Actions action = ActionOf(list->topLevelItem(row));
+        if (action != (invoice.Hold ? APCheckRun::Hold : APCheckRun::None))
+            run.Choices.append({invoice.Vendor, invoice.Invoice, action});
+    }
+    run.Date = Date.Date();
+    run.FirstCheck = int(NextCheck.Number());
+    run.ReuseVoided = reuseVoided;
+    run.CashAccount = int(Cash.Number());
+    run.PayablesAccount = int(Payables.Number());
+    run.DiscountsAccount = int(Discounts.Number());
+    run.Jobs = filter.JobsToPay();
+
+    const WaitPointer wait;
+    const bool done = run.Process();
+    if (run.Checks == 0 || !done) {
+        if (done || run.IsOutdated) LoadInvoices();
+        return;
+    }
+    finished = true;
+    for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(false);
+    frmAPVendorYearEnd::OfferFor(run.Date);
+    const QString title = QStringLiteral("AP Process Checks, Batch %1").arg(run.Batch);
+    PrintJobPayments(title);
+    EndGLBatch(
+        {.Source = "AP", .Date = run.Date, .ReportTitle = title, .Caption = windowTitle(), .Ask = true});
+    Lock.Release();
+    if (Message(QStringLiteral("Print these checks now?"), YesNo | QuestionIcon) == AnswerYes)
+        OpenWindow<frmAPPrintChecks>(true);
+}
+
+static const Command checks(
+    "mnuAPChecksByRange",
+    [] {
+        if (clsAPVendor().RecordCount() == 0) {
+            AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."), InformationIcon);
+            return false;
+        }
+        if (clsAPInvoice().UnpaidInvoicesExist()) return true;
+        AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+                  QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
+        return false;
+    },
+    [] {
+        for (Window* window : OpenWindows()) // one that only shows its checks makes room
+            if (const auto* former = dynamic_cast<frmAPCheck*>(window); former && former->IsFinished())
+                window->Close();
+        OpenWindow<frmAPCheck>();
+    });

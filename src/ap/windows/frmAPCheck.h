@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ap/APCheckRun.h"
+#include "shared/window/Window.h"
+
+class QLabel;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+// Pays the unpaid invoices that the user marks, with one check for each vendor.
+class frmAPCheck : public Window {
+public:
+    frmAPCheck();
+    bool IsFinished() const { return finished; } // its checks are written: it only shows them
+
+private:
+    void LoadInvoices();
+    void ShowAmounts();
+    void ShowRequirement();
+    void ShowWarning();
+    void SetAction(QTreeWidgetItem* row, APCheckRun::Actions action);
+    void NextAction(QTreeWidgetItem* row);
+    void PayAll();
+    void PlacePayAll();
+    QList<int> Marked(APCheckRun::Actions action) const; // rows
+    Money AmountOf(int row) const;
+
+    bool CheckNumberLeft();
+    bool CheckAccount(Entry& account, char usualSide, const QString& usually);
+    bool Validate();
+    bool CheckTotals();
+    void Process();
+
+    APCheckFilter filter;
+    QList<APUnpaidInvoice> invoices; // as the list shows them
+    bool reuseVoided = false, finished = false;
+
+    Form& Accounts = Body().Column();
+    Entry& Cash = Accounts.Account("fldCash", "&Cash");
+    Entry& Payables = Accounts.Account("fldPayables", "&Accounts Payable");
+    Entry& Discounts = Accounts.Account("fldDiscounts", "&Discounts Earned");
+    Form& Numbers = Body().Beside().Column();
+    Entry& Date = Numbers.Date("fldDate", "&Processing date").IfBlank(ProcessingDate);
+    Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(7);
+    QLabel* Warning = Body().Note({}, "lblWarning");
+    QTreeWidget* list;
+    Entry* requirement; // of cash
+    QPushButton *btnPayAll, *btnOK, *btnCancel;
+};

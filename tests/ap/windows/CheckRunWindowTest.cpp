@@ -1,0 +1,138 @@
+#include "../Checks.h"
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/APLibrary.h"
+#include "ap/windows/frmAPCheck.h"
+#include "ap/windows/frmAPCheckFilter.h"
+#include "ap/windows/frmAPPrintChecks.h"
+#include "ap/windows/frmAPVendorYearEnd.h"
+#include "shared/clsMultiUser.h"
+
+class CheckRunWindow : public CheckRunBooks<WindowTest> {
+protected:
+    CheckRunWindow() { PayablesSettings().YearEndOffered = false; }
+
+    static QTreeWidgetItem* Row(QWidget& window, int row) {
+        return Find<QTreeWidget>(window, "lstInvoices").topLevelItem(row);
+    }
+    static void ClickAction(QWidget& window, int row, int times = 1) {
+        auto& list = Find<QTreeWidget>(window, "lstInvoices");
+        const QPoint action(list.header()->sectionViewportPosition(3) + 5,
+                            list.visualItemRect(list.topLevelItem(row)).center().y());
+        for (int i = 0; i < times; ++i) QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, action);
+    }
+};
+
+TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
+    Bill("ACE", "100", {{600_usd, "1"}, {400_usd, "2"}}, 20_usd, {2010, 9, 20});
+    Bill("ACE", "101", {{250_usd}});
+    Bill("BOB", "77", {{1250.50_usd, "1"}}, 25_usd);
+    Bill("BOB", "78", {{80_usd}});
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank'"));
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPCheck>();
+    EXPECT_FALSE(Find(window, "lblWarning").isVisible());
+    Click(window, "btnPayAll");
+    EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,535.50");
+    ClickAction(window, 1, 3);
+    EXPECT_EQ(Row(window, 1)->text(3), u"None");
+    ClickAction(window, 3);
+    EXPECT_EQ(Row(window, 3)->text(3), u"Hold");
+    EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,205.50");
+    Picture(window, QStringLiteral("frmAPCheck"));
+
+    TypeIn(window, "fldDate", "092110"); // the first discount is gone
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Row(window, 0)->text(2), u"$1,000.00");
+    EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,225.50");
+
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    User.Expect("Print these checks now?", AnswerYes);
+    Click(window, "btnOK");
+    ASSERT_EQ(tray.Printed.size(), 1);
+    EXPECT_TRUE(tray.Printed[0].contains(u"AP Process Checks, Batch 1") &&
+                tray.Printed[0].contains(u"2,225.50"))
+        << tray.Printed[0].toStdString();
+    EXPECT_EQ(clsAPCheck().ListUnprinted(), (QList<int>{1001, 1002}));
+    EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 9, 21));
+    EXPECT_TRUE(Stored("BOB", "78").Hold());
+    EXPECT_EQ(OpenWindows().size(), 2);
+    EXPECT_FALSE(Find(window, "btnOK").isEnabled());
+}
+
+TEST_F(CheckRunWindow, UnsoundRunsAreRefused) {
+    Bill("ACE", "1", {{-50_usd}});
+    Bill("ACE", "2", {{20_usd}});
+    AddCheck(1000, "", 0_usd);
+    AddCheck(1005, "BOB", 10_usd);
+    auto& window = OpenWindow<frmAPCheck>();
+    User.Expect("Please choose one or more invoices to pay.");
+    Click(window, "btnOK");
+    Click(window, "btnPayAll");
+    User.Expect("The check total for vendor ACE is -$30.00.");
+    Click(window, "btnOK");
+    User.Expect("(1005) has already been assigned.  The next available check number is 1006.  Use 1006?",
+                AnswerNo);
+    TypeIn(window, "fldNextCheck", "1005");
+    Press(Qt::Key_Tab);
+    User.Expect("Did you intend to set it to a lower number?", AnswerYes);
+    User.Expect("(0) has already been assigned.", AnswerNo);
+    Click(window, "btnOK");
+    User.Expect("Check 1000 has been voided.", AnswerYes);
+    User.Expect("If you reuse this voided check number", AnswerYes);
+    TypeIn(window, "fldNextCheck", "1000");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldNextCheck"), u"1000");
+    User.Expect("Did you intend to set it to a lower number?", AnswerYes);
+    User.Expect("10100 is not a valid GL posting account.", AnswerOK);
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10100"));
+    Click(window, "btnOK");
+    TypeIn(window, "fldDate", "083110");
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(window, "lblWarning").isVisible());
+    User.Expect("You may not post to an earlier month.");
+    Click(window, "btnOK");
+    EXPECT_EQ(clsAPCheck().RecordCount(), 2);
+}
+
+TEST_F(CheckRunWindow, TheFilterChoosesInvoicesAndTheLinesThatArePaid) {
+    Bill("ACE", "1", {{100_usd, "1"}, {50_usd, "2"}});
+    Bill("BOB", "2", {{70_usd, "2"}});
+    APCheckFilter filter;
+    filter.Jobs = "1, 3";
+    filter.JobOption = APCheckFilter::PayTheseJobs;
+    WhenOpens<frmAPCheckFilter>([](frmAPCheckFilter& window) {
+        Picture(window, QStringLiteral("frmAPCheckFilter"));
+        EXPECT_EQ(Shown(window, "optJobs1"), u"Yes");
+        Click(window, "fldDueDate");
+        EXPECT_EQ(Shown(window, "optDueBy"), u"Yes");
+        Click(window, "btnOK");
+    });
+    EXPECT_TRUE(frmAPCheckFilter(filter).Run());
+    EXPECT_EQ(filter.JobOption, APCheckFilter::PayTheseJobs);
+    EXPECT_EQ(filter.DateOption, APCheckFilter::DueBy);
+    EXPECT_EQ(filter.Date, QDate(2010, 9, 15));
+}
+
+TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
+    Bill("ACE", "1", {{100_usd}});
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPCheck>();
+    Click(window, "btnPayAll");
+    TypeIn(window, "fldDate", "010311");
+    WhenOpens<frmAPVendorYearEnd>([&](frmAPVendorYearEnd& yearEnd) {
+        Picture(yearEnd, QStringLiteral("frmAPVendorYearEnd"));
+        ASSERT_TRUE(MultiUser().LockMe("J84K2N48", "1", {}, nullptr, "BEN"));
+        User.Expect("The vendor totals have not been changed.");
+        Click(yearEnd, "btnOK");
+        MultiUser().ReleaseAll(QStringLiteral("BEN"));
+        User.Expect("Print these checks now?", AnswerNo);
+        Click(yearEnd, "btnOK");
+    });
+    Click(window, "btnOK");
+    EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2011);
+    clsAPVendor vendor;
+    vendor.Read("=", "ACE");
+    EXPECT_EQ(vendor.PurchasesThisYear(), 100_usd);
+    frmAPVendorYearEnd::OfferFor({2012, 1, 1}); // not again before the program starts anew
+}
