@@ -547,7 +547,7 @@ void EntryGrid::SetCellText(int column, const QString& text) {
     if (CurrentRow() < 0 || CellText(column) == formed) return;
     if (columns[size_t(column)]->IsStored() || CurrentRow() >= rows.size()) BeginChange();
     rows[CurrentRow()].Cells[column] = formed;
-    changedCells[column] = true;
+    if (pending) changedCells[column] = true;
     ShowCells(rows[CurrentRow()]);
     if (editing && column == CurrentColumn()) editor->setText(formed);
     table->Changed(CurrentRow());
