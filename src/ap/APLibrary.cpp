@@ -54,9 +54,12 @@ void ClaimCheck(const clsAPPayment& payment) {
 }
 
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {
-    const QDate date = check.CheckDate();
+    vendor.LastActivity = check.CheckDate();
+    ChangeVendorPurchases(vendor, check.CheckDate(), amount);
+}
+
+void ChangeVendorPurchases(clsAPVendor& vendor, const QDate& date, Money amount) {
     const int purchasingYear = ControlInfo().CurrentPurchasingYear();
-    vendor.LastActivity = date;
     if (!date.isValid() || date.year() >= purchasingYear)
         vendor.PurchasesThisYear.Add(amount);
     else if (date.year() == purchasingYear - 1)

@@ -34,6 +34,8 @@ void ClaimCheck(const clsAPPayment& payment);
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
 // and saves the vendor. A reversal passes the negated amount. Save the check first.
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount);
+// The same for a check that is voided or gets another date: the vendor's last activity stays.
+void ChangeVendorPurchases(clsAPVendor& vendor, const QDate& checkDate, Money amount);
 // Whether the user is to be offered the vendor year end, as the check is dated after the purchasing year:
 // true only once a run. Ask it after the checks are committed.
 bool OfferVendorYearEnd(const QDate& checkDate);

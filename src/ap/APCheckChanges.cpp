@@ -1,0 +1,179 @@
+#include "ap/APCheckChanges.h"
+
+#include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "gl/GLBatch.h"
+#include "jc/clsJCPayment.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Edit Checks");
+
+// Payroll's checks stand in job cost too, and may have the same numbers.
+bool IsPaidBy(const clsJCPayment& payment, const clsAPCheck& check) {
+    return payment.ReadOnly() && payment.Vendor() == check.Vendor();
+}
+
+int Renumber(clsAPCheck& check, int number) {
+    int jobPayments = 0;
+    clsJCPayment cost;
+    for (clsJCPayment& payment : Each(cost, "By check", check.Check())) {
+        if (!IsPaidBy(payment, check)) continue;
+        payment.Check = number;
+        payment.ToPrint = true;
+        payment.Save(payment.BookMark());
+        ++jobPayments;
+    }
+    clsAPPayment paid;
+    for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"AP JC Payments\" SET \"Check\" = ? WHERE Vendor = ? AND Invoice = ? AND "
+                           "Type = ? AND \"Check\" = ?"),
+            {number, payment.Vendor(), payment.Invoice(), payment.Processed(), check.Check()});
+        payment.Check = number;
+        payment.Save(payment.BookMark());
+    }
+    check.Check = number;
+    return jobPayments;
+}
+
+// Makes an invoice and its lines unpaid again by what the check paid.
+void TakeBack(const clsAPPayment& payment) {
+    clsAPInvoice invoice;
+    if (!invoice.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Processed)) return;
+    invoice.Paid = false;
+    invoice.Save();
+    clsAPLine row;
+    for (clsAPLine& line :
+         Each(row, "PrimaryKey", payment.Vendor(), payment.Invoice(), int(clsAPInvoice::Processed))) {
+        clsAPJCPayment part;
+        if (!part.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Processed, line.Line(),
+                       payment.Check()))
+            continue;
+        line.PaymentAmount.Add(-part.Amount());
+        line.Save();
+        part.Delete();
+    }
+}
+
+// Frees the check, which keeps its number and date. Adds up what it had paid.
+void Void(clsAPCheck& check, Money& cash, Money& discounts) {
+    for (clsAPPayment& payment : check.Payments()) {
+        cash += payment.Amount();
+        discounts += payment.Discount();
+        TakeBack(payment);
+        payment.Delete();
+    }
+    clsJCPayment cost;
+    for (clsJCPayment& payment : Each(cost, "By check", check.Check()))
+        if (IsPaidBy(payment, check)) payment.Delete();
+    clsAPVendor vendor;
+    if (vendor.Read("=", check.Vendor())) ChangeVendorPurchases(vendor, check.CheckDate(), -check.Amount());
+    check.Vendor = "";
+    check.Amount = Money();
+    check.Save();
+}
+
+} // namespace
+
+bool MayVoidCheck(int number) {
+    clsAPCheck check;
+    if (!check.Read("=", number)) return true;
+    const std::list<clsAPPayment> payments = check.Payments();
+    if (std::none_of(payments.begin(), payments.end(), [](const clsAPPayment& payment) {
+            return payment.Processed() == clsAPInvoice::Pending;
+        }))
+        return true;
+    AppMsgBox(QStringLiteral("You can't void check %1.\nThere are transactions pending against one or more "
+                             "invoices on the check.")
+                  .arg(number),
+              InformationIcon, Title);
+    return false;
+}
+
+bool APCheckChanges::Process() {
+    QString reason;
+    if (!Voids.isEmpty() && !ControlInfo().LockMe(reason)) {
+        AppMsgBox(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
+                      .arg(reason),
+                  InformationIcon, Title);
+        return false;
+    }
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        JobPayments = Postings = 0;
+        IsOutdated = false;
+        for (const Correction& correction : std::as_const(Corrections)) Correct(correction);
+        if (!Voids.isEmpty()) VoidAll();
+    });
+    if (!Voids.isEmpty()) ControlInfo().UnlockMe();
+    if (!done) ControlInfo().Read();
+    return done;
+}
+
+void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {
+    if (check.Read("=", listed.Number) && check.Vendor() == listed.Vendor &&
+        check.CheckDate() == listed.Date && check.Amount() == listed.Amount)
+        return;
+    AppMsgBox(
+        QStringLiteral("Check %1 has been changed since the list was read.\nNothing was changed.  Please "
+                       "look at the checks again.")
+            .arg(listed.Number),
+        InformationIcon, Title);
+    IsOutdated = true;
+    throw Abandoned{};
+}
+
+void APCheckChanges::Correct(const Correction& correction) {
+    clsAPCheck check;
+    Find(check, correction.Old);
+    if (correction.Number != check.Check()) {
+        if (CheckNumberInUse(correction.Number, false))
+            AppMsgBox(
+                QStringLiteral("You tried to change check number %1 to %2, but %2 already exists.  That "
+                               "change will not be made.")
+                    .arg(check.Check())
+                    .arg(correction.Number),
+                InformationIcon, Title);
+        else
+            JobPayments += Renumber(check, correction.Number);
+    }
+    clsAPVendor vendor;
+    if (correction.Date != check.CheckDate() && vendor.Read("=", check.Vendor())) {
+        ChangeVendorPurchases(vendor, check.CheckDate(), -check.Amount());
+        ChangeVendorPurchases(vendor, correction.Date, check.Amount());
+    }
+    check.CheckDate = correction.Date;
+    check.Printed = correction.Printed;
+    check.Save(check.BookMark());
+}
+
+void APCheckChanges::VoidAll() {
+    Money cash, discounts;
+    for (const Check& listed : std::as_const(Voids)) {
+        clsAPCheck check;
+        Find(check, listed);
+        if (!MayVoidCheck(listed.Number)) {
+            IsOutdated = true;
+            throw Abandoned{};
+        }
+        Void(check, cash, discounts);
+    }
+    ControlInfo().Update([&](clsControlInfo& fresh) {
+        fresh.SysDate = PostingDate;
+        // One number for the run and one for each check
+        for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.IncrementBatchNumber(QStringLiteral("AP"));
+        fresh.APCashAccount = CashAccount;
+        fresh.APAccount = PayablesAccount;
+        fresh.APDiscountsEarnedAccount = DiscountsAccount;
+    });
+    GLBatch ledger("AP", PostingDate, APBatchReference());
+    const QString description = QStringLiteral("AP Void Checks");
+    ledger.Post(CashAccount, 'D', cash, description);
+    ledger.Post(DiscountsAccount, 'D', discounts, description);
+    ledger.Post(PayablesAccount, 'C', cash + discounts, description);
+    Postings = ledger.Count();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+#include <QList>
+
+class clsAPCheck;
+
+// Whether no invoice on the check waits for the process; says so otherwise.
+bool MayVoidCheck(int number);
+
+// Corrections of written checks, and checks to be voided. All of it or nothing.
+struct APCheckChanges {
+    struct Check { // as the user saw it
+        int Number;
+        QString Vendor;
+        QDate Date;
+        Money Amount;
+    };
+    struct Correction {
+        Check Old;
+        int Number;
+        QDate Date;
+        bool Printed;
+    };
+    QList<Correction> Corrections;
+    QList<Check> Voids;
+    // To which the voids are posted; the date becomes the processing date.
+    QDate PostingDate;
+    int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0;
+
+    // False, with the reason, when nothing was changed. The caller holds the lock "M01S1F03".
+    bool Process();
+
+    // What it did
+    int JobPayments = 0;     // job cost payments with a new check number, to be printed
+    int Postings = 0;        // to the General Ledger
+    bool IsOutdated = false; // a check was changed since it was listed: refused
+
+private:
+    void Find(clsAPCheck& check, const Check& listed);
+    void Correct(const Correction& correction);
+    void VoidAll();
+};

@@ -1,0 +1,174 @@
+#include "ap/windows/frmAPEditChecks.h"
+
+#include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
+#include "ap/windows/PayeeNames.h"
+#include "ap/windows/frmAPVoidCheck.h"
+#include "gl/GLBatch.h"
+#include "gl/GLReports.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+
+frmAPEditChecks::frmAPEditChecks() : Window(QStringLiteral("Edit Checks")) {
+    Grid.MayAdd = Grid.MayDelete = false;
+    Number.Check([this] { return IsNumberFree(); });
+    Printed.Pick([this] { // a double click
+        Printed.SetText(Printed.IsYes() ? QStringLiteral("No") : QStringLiteral("Yes"));
+        return QString();
+    });
+    Button("btnVoid", QStringLiteral("&Void Check"), [this] { VoidChecks(); });
+    SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Save(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
+    Load();
+}
+
+void frmAPEditChecks::Load() {
+    clsAPCheck check;
+    check.VerifyCheckAmounts();
+    const PayeeNames payees;
+    listed.clear();
+    picked.clear();
+    QList<QStringList> rows;
+    for (const clsAPCheck& row : Each(check)) {
+        const QString number = QString::number(row.Check()), vendor = row.Vendor();
+        listed[row.Check()] = {{row.Check(), vendor, row.CheckDate(), row.Amount()}, row.Printed()};
+        rows.append(
+            {number, vendor, payees.Of(row), DateText(row.CheckDate()),
+             !vendor.isEmpty() && !row.Amount() ? QStringLiteral("Unprocessed") : row.Amount().ToText(),
+             row.Printed() ? QStringLiteral("Yes") : QStringLiteral("No"), number});
+    }
+    Grid.SetRows(rows);
+    Grid.GoTo(Number, int(rows.size()) - 1);
+}
+
+bool frmAPEditChecks::IsNumberFree() {
+    const int number = int(Number.Number());
+    if (number == 0) {
+        Message(
+            QStringLiteral("Every check must have a check number.\nIf you want to delete the check, press "
+                           "the Void Check button."));
+        return false;
+    }
+    for (int row = 0; row < Grid.RowCount(); ++row) {
+        if (row == Grid.CurrentRow() || DigitsToNumber(Grid.TextOf(row, Number)) != number) continue;
+        Message(QStringLiteral("That check number is assigned to another check.\nPlease use another check "
+                               "number."));
+        return false;
+    }
+    if (CheckNumberInUse(number, false) && !clsAPCheck().CheckExists(number)) {
+        Message(QStringLiteral("Check %1 has already been used in Payroll.").arg(Number.Text()));
+        return false;
+    }
+    return true;
+}
+
+void frmAPEditChecks::VoidChecks() {
+    if (!Grid.CommitRow()) return;
+    QList<int> chosen;
+    for (const QModelIndex& index : Grid.selectionModel()->selectedRows()) chosen.append(index.row());
+    if (chosen.isEmpty() && Grid.CurrentRow() >= 0) chosen = {Grid.CurrentRow()};
+    std::sort(chosen.begin(), chosen.end());
+    const auto numberIn = [&](int row) { return Grid.TextOf(row, OldNumber); };
+    chosen.removeIf([&](int row) { return !MayVoidCheck(numberIn(row).toInt()); });
+    if (chosen.isEmpty()) return;
+    QStringList numbers;
+    for (int row : chosen) numbers << numberIn(row);
+    if (AppMsgBox(QStringLiteral("You are voiding check%1 %2.")
+                      .arg(numbers.size() > 1 ? QStringLiteral("s") : QString(),
+                           numbers.join(QStringLiteral(", "))),
+                  OKCancel | InformationIcon, QStringLiteral("Void Check")) != AnswerOK)
+        return;
+    QList<QStringList> rows = Grid.Rows();
+    for (auto row = chosen.crbegin(); row != chosen.crend(); ++row) picked.append(rows.takeAt(*row));
+    Grid.SetRows(rows);
+    Grid.GoTo(Number, std::min(chosen.first(), int(rows.size()) - 1));
+}
+
+void frmAPEditChecks::PutBackPicked() {
+    QList<QStringList> rows = Grid.Rows() + std::exchange(picked, {});
+    std::sort(rows.begin(), rows.end(), [this](const QStringList& a, const QStringList& b) {
+        return a[OldNumber.Index()].toInt() < b[OldNumber.Index()].toInt();
+    });
+    Grid.SetRows(rows);
+}
+
+bool frmAPEditChecks::HasDates() {
+    for (int row = 0; row < Grid.RowCount(); ++row) {
+        if (!Grid.TextOf(row, Date).isEmpty()) continue;
+        Message(
+            QStringLiteral("Check %1 has no check date.\nPlease enter a date for this check before exiting.")
+                .arg(Grid.TextOf(row, Number)));
+        Grid.GoTo(Date, row);
+        return false;
+    }
+    return true;
+}
+
+APCheckChanges frmAPEditChecks::Changes() {
+    APCheckChanges changes;
+    for (int row = 0; row < Grid.RowCount(); ++row) {
+        const Listed& old = listed[Grid.TextOf(row, OldNumber).toInt()];
+        const APCheckChanges::Correction now{old.Check, Grid.TextOf(row, Number).toInt(),
+                                             ParseDateEntry(Grid.TextOf(row, Date)),
+                                             TextToBoolean(Grid.TextOf(row, Printed))};
+        if (now.Number != old.Check.Number || now.Date != old.Check.Date || now.Printed != old.Printed)
+            changes.Corrections.append(now);
+    }
+    for (const QStringList& row : std::as_const(picked))
+        changes.Voids.append(listed[row[OldNumber.Index()].toInt()].Check);
+    std::sort(changes.Voids.begin(), changes.Voids.end(),
+              [](const auto& a, const auto& b) { return a.Number < b.Number; });
+    return changes;
+}
+
+void frmAPEditChecks::Save() {
+    if (!Grid.CommitRow() || !HasDates()) return;
+    HeldLock lock;
+    QString reason;
+    if (!lock.Take(QStringLiteral("M01S1F03"), {}, {}, &reason)) {
+        Message(QStringLiteral("Could not save your changes.\n%1\nSave again or press Cancel.").arg(reason));
+        return;
+    }
+    APCheckChanges changes = Changes();
+    if (!changes.Voids.isEmpty()) {
+        QStringList numbers;
+        for (const APCheckChanges::Check& check : std::as_const(changes.Voids))
+            numbers << QString::number(check.Number);
+        clsReport report;
+        InitReport(report, QStringLiteral("apvoid.rpt"));
+        report.SelectionFormula =
+            RangeListToFormula(QStringLiteral("{AP Checks.Check}"), numbers.join(QStringLiteral(", ")), 0);
+        report.Destination = clsReport::Printer;
+        report.Action();
+        if (!frmAPVoidCheck(changes).Run()) {
+            AppMsgBox(QStringLiteral("Checks will NOT be voided."), InformationIcon,
+                      QStringLiteral("Void Checks"));
+            return PutBackPicked();
+        }
+    } else if (!changes.Corrections.isEmpty()) {
+        const WaitPointer wait;
+        if (!changes.Process() && !changes.IsOutdated) return;
+    }
+    if (changes.IsOutdated) return Load();
+
+    const QString title = QStringLiteral("AP Process Checks, Batch %1").arg(ControlInfo().APBatchNumber());
+    if (changes.JobPayments) PrintJobPayments(title);
+    if (changes.Postings)
+        EndGLBatch({.Source = "AP",
+                    .Date = changes.PostingDate,
+                    .ReportTitle = title,
+                    .Caption = windowTitle(),
+                    .Ask = true});
+    lock.Release();
+    Close();
+}
+
+static const Command checks(
+    "mnuAPEditChecks",
+    [] {
+        return HaveChecks(QStringLiteral("There are no checks in Accounts Payable."),
+                          QStringLiteral("Accounts Payable Edit Checks"));
+    },
+    [] { OpenWindow<frmAPEditChecks>(); });

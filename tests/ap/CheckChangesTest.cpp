@@ -1,0 +1,147 @@
+#include "Checks.h"
+#include "ap/APCheckChanges.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
+
+namespace {
+
+class CheckChanges : public CheckRunBooks<> {
+protected:
+    // A check of 980.00 with the discount taken
+    static void WriteCheck() {
+        Bill("ACE", "1", {{600_usd, "200"}, {400_usd}}, 20_usd);
+        EXPECT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process());
+    }
+    static APCheckChanges::Check Listed(int number) {
+        clsAPCheck check;
+        EXPECT_TRUE(check.Read("=", number));
+        return {number, check.Vendor(), check.CheckDate(), check.Amount()};
+    }
+    static APCheckChanges VoidOf(const QList<int>& numbers) {
+        APCheckChanges changes;
+        for (int number : numbers) changes.Voids.append(Listed(number));
+        changes.PostingDate = QDate(2010, 9, 20);
+        changes.CashAccount = 10100;
+        changes.PayablesAccount = 20100;
+        changes.DiscountsAccount = 70100;
+        return changes;
+    }
+    // Payroll's check of the same number, on the same job
+    static void AddPayrollCost(int number) {
+        clsJCPayment payment;
+        payment.AddNew();
+        payment.Job = "200";
+        payment.Category = "100";
+        payment.Class = "L";
+        payment.Vendor = "EMP";
+        payment.Invoice = "1";
+        payment.Check = number;
+        payment.Amount = 50_usd;
+        EXPECT_TRUE(payment.Save());
+    }
+};
+
+} // namespace
+
+TEST_F(CheckChanges, AVoidTakesBackAllThatTheCheckDid) {
+    WriteCheck();
+    AddPayrollCost(1001);
+    ASSERT_EQ(Posted(10100), -980_usd);
+    APCheckChanges changes = VoidOf({1001});
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(changes.Postings, 3);
+    for (int account : {10100, 20100, 70100}) EXPECT_EQ(Posted(account), 0_usd) << account;
+    clsAPInvoice& invoice = Stored("ACE", "1");
+    EXPECT_FALSE(invoice.Paid());
+    EXPECT_EQ(invoice.UnpaidBalance(), 980_usd);
+    EXPECT_EQ(invoice.UnpaidDiscount(), 20_usd);
+    for (const clsAPLine& line : invoice.Lines()) EXPECT_EQ(line.PaymentAmount(), 0_usd);
+    EXPECT_EQ(clsAPPayment().RecordCount() + clsAPJCPayment().RecordCount(), 0);
+    EXPECT_EQ(clsJCPayment().RecordCount(), 1); // payroll's
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 0_usd);
+    const APCheckChanges::Check voided = Listed(1001);
+    EXPECT_EQ(voided.Vendor, u"");
+    EXPECT_EQ(voided.Date, QDate(2010, 9, 15));
+    EXPECT_EQ(voided.Amount, 0_usd);
+    EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 9, 20));
+    EXPECT_EQ(ControlInfo().APBatchNumber(), 2);
+
+    APCheckChanges again = VoidOf({1001});
+    ASSERT_TRUE(again.Process());
+    EXPECT_EQ(again.Postings, 0);
+}
+
+TEST_F(CheckChanges, PurchasesChangeInTheYearOfTheCheck) {
+    const auto purchases = [] {
+        clsAPVendor vendor;
+        EXPECT_TRUE(vendor.Read("=", "ACE"));
+        return QStringLiteral("%1 %2").arg(vendor.PurchasesLastYear().ToText(),
+                                           vendor.PurchasesThisYear().ToText());
+    };
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    vendor.PurchasesLastYear = 100_usd;
+    vendor.PurchasesThisYear = 100_usd;
+    vendor.LastActivity = QDate(2010, 9, 1);
+    vendor.Save();
+    for (int year : {2008, 2009, 2010, 2011}) AddCheck(year, "ACE", 1_usd, QDate(year, 12, 31));
+    ASSERT_TRUE(VoidOf({2008}).Process());
+    EXPECT_EQ(purchases(), u"$100.00 $100.00");
+    ASSERT_TRUE(VoidOf({2009}).Process());
+    EXPECT_EQ(purchases(), u"$99.00 $100.00");
+    ASSERT_TRUE(VoidOf({2011}).Process());
+    EXPECT_EQ(purchases(), u"$99.00 $99.00");
+    APCheckChanges changes; // the check counts for the year of its new date
+    changes.Corrections = {{Listed(2010), 2010, QDate(2009, 12, 31), false}};
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(purchases(), u"$100.00 $98.00");
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.LastActivity(), QDate(2010, 9, 1));
+}
+
+TEST_F(CheckChanges, ANewNumberReachesAllThatTheCheckPaid) {
+    WriteCheck();
+    AddPayrollCost(1001);
+    AddCheck(1002, "BOB", 5_usd);
+    APCheckChanges changes;
+    changes.Corrections = {{Listed(1001), 1002, QDate(2010, 9, 16), true}};
+    User.Expect("You tried to change check number 1001 to 1002, but 1002 already exists.");
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(Listed(1001).Date, QDate(2010, 9, 16)); // the rest is done
+    EXPECT_EQ(changes.JobPayments, 0);
+
+    changes.Corrections = {{Listed(1001), 1500, QDate(2010, 9, 16), true}};
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(changes.JobPayments, 1);
+    EXPECT_FALSE(clsAPCheck().CheckExists(1001));
+    clsJCPayment cost;
+    EXPECT_TRUE(cost.ReadByCheck("=", 1001)) << "payroll's";
+    ASSERT_TRUE(cost.ReadByCheck("=", 1500));
+    EXPECT_TRUE(cost.ToPrint());
+    for (clsAPLine& line : Stored("ACE", "1").Lines()) EXPECT_EQ(line.Payments().front().Check(), 1500);
+    ASSERT_TRUE(VoidOf({1500}).Process());
+    EXPECT_EQ(Stored("ACE", "1").UnpaidBalance(), 980_usd);
+    EXPECT_EQ(Posted(10100), 0_usd);
+}
+
+TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
+    WriteCheck();
+    AddCheck(1002, "BOB", 5_usd);
+    APCheckChanges changes = VoidOf({1002, 1001});
+    clsAPInvoice& invoice = Stored("ACE", "1");
+    invoice.MakePending("1");
+    invoice.SaveWhole();
+    User.Expect("You can't void check 1001.");
+    EXPECT_FALSE(changes.Process());
+    EXPECT_TRUE(changes.IsOutdated);
+    EXPECT_EQ(Listed(1002).Vendor, u"BOB");
+    EXPECT_EQ(Posted(10100), -980_usd);
+
+    changes.Voids = {Listed(1002)};
+    changes.Voids[0].Amount = 4_usd;
+    User.Expect("Check 1002 has been changed since the list was read.");
+    EXPECT_FALSE(changes.Process());
+    EXPECT_EQ(Listed(1002).Vendor, u"BOB");
+}
