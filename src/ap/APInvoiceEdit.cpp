@@ -311,7 +311,7 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
     const clsAPLine* stored = Line(number);
     const Money paid = stored ? stored->PaymentAmount() : Money();
     QString problem;
-    if (!line.Account && IsBlank(line.Class))
+    if (!line.Account && (IsBlank(line.Job) || IsBlank(line.Class)))
         problem = QStringLiteral("You must enter GL and/or JC information.  Changes not saved.");
     else if (!line.Amount)
         problem = QStringLiteral("Cannot save this line without an amount.  Changes not saved.");
@@ -532,7 +532,7 @@ bool APInvoiceEdit::Delete() {
             stored.SaveWhole();
             return;
         }
-        if (state == Waiting) FreeChecks(stored);
+        FreeChecks(stored);
         stored.Delete();
     });
     if (deleted) Close();
