@@ -35,17 +35,18 @@ QString JobOf(clsAPInvoice& invoice) {
 // Writes the checks of a run.
 class CheckWriter {
 public:
-    explicit CheckWriter(APCheckRun& run) : run(run), nextCheck(run.FirstCheck) {}
+    CheckWriter(APCheckRun& run, Progress& progress)
+        : run(run), progress(progress), nextCheck(run.FirstCheck) {}
     void Pay(clsAPInvoice& invoice);
     int Finish(); // the last check; gives the next free number
 
 private:
     void Begin(const QString& payee);
     void Complete();
-    // The share of the line that is paid now, and what the line still owes otherwise
     void PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired);
 
     APCheckRun& run;
+    Progress& progress;
     clsAPCheck check;
     clsAPVendor vendor;
     int nextCheck;
@@ -158,6 +159,9 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
     total += paid;
     run.Cash += paid;
     run.Discounts += discount;
+    progress.Reached(
+        QStringLiteral("%1, Invoice %2\nCreating check %3 for %4")
+            .arg(vendor.Name(), invoice.Invoice().trimmed(), QString::number(check.Check()), total.ToText()));
 }
 
 // Everything but the payment.
@@ -242,7 +246,7 @@ bool APCheckRun::Process() {
                 fresh.APDiscountsEarnedAccount = DiscountsAccount;
             });
         Progress progress(QStringLiteral("Processing Checks"), int(Choices.size()));
-        CheckWriter checks(*this);
+        CheckWriter checks(*this, progress);
         for (const Choice& choice : std::as_const(Choices)) {
             clsAPInvoice invoice;
             if (!invoice.Read("=", choice.Vendor, choice.Invoice, clsAPInvoice::Processed) ||

@@ -8,7 +8,6 @@
 #include "ap/windows/frmAPVendorYearEnd.h"
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
-#include "gl/clsGLAccount.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
@@ -38,16 +37,15 @@ APCheckRun::Actions ActionOf(const QTreeWidgetItem* row) {
 } // namespace
 
 frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QTreeWidget(&Body())) {
-    clsControlInfo& information = ControlInfo();
-    information.Read();
+    const clsControlInfo& information = ControlInfo();
     const QDate open = information.EarliestGLPostingDate();
     Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
                                     "immediately. The open month is %1/%2.")
                          .arg(open.month())
                          .arg(open.year()));
-    Cash.SetText(QString::number(information.APCashAccount()));
-    Payables.SetText(QString::number(information.APAccount()));
-    Discounts.SetText(QString::number(information.APDiscountsEarnedAccount()));
+    Accounts.Cash.SetLabel(QStringLiteral("&Cash"));
+    Accounts.Payables.SetLabel(QStringLiteral("&Accounts Payable"));
+    Accounts.Discounts.SetLabel(QStringLiteral("&Discounts Earned"));
     Date.SetDate(std::max(information.SysDate(), open));
     Date.Changed([this] { ShowWarning(); }).Check([this] {
         ShowWarning();
@@ -203,28 +201,6 @@ bool frmAPCheck::CheckNumberLeft() {
 
 // OK
 
-bool frmAPCheck::CheckAccount(Entry& account, char usualSide, const QString& usually) {
-    clsGLAccount found;
-    if (!found.IsGLPostingAccount(account.Text())) {
-        Message(QStringLiteral("%1 is not a valid GL posting account.\n\nPlease enter another or select one "
-                               "from the list.")
-                    .arg(account.Text()));
-        account.Focus();
-        return false;
-    }
-    if (found.NormalBalance() == QChar::fromLatin1(usualSide)) return true;
-    const bool isDebit = usualSide == 'D';
-    if (Message(QStringLiteral("%1 usually posted to a %2 account.  %3 (%4) is a %5 account. Would you like "
-                               "to select another account?")
-                    .arg(usually, isDebit ? QStringLiteral("debit") : QStringLiteral("credit"),
-                         account.Text(), found.Name(),
-                         isDebit ? QStringLiteral("credit") : QStringLiteral("debit")),
-                YesNo | QuestionIcon) != AnswerYes)
-        return true;
-    account.Focus();
-    return false;
-}
-
 bool frmAPCheck::Validate() {
     if (!CheckPostingDate(Date.Date(), windowTitle())) return false;
     clsControlInfo information;
@@ -236,10 +212,7 @@ bool frmAPCheck::Validate() {
                     .arg(NextCheck.Number()),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
-    if (!CheckAccount(Cash, 'D', QStringLiteral("Cash is")) ||
-        !CheckAccount(Payables, 'C', QStringLiteral("Accounts Payable is")) ||
-        !CheckAccount(Discounts, 'C', QStringLiteral("Discounts are")))
-        return false;
+    if (!Accounts.Accepts()) return false;
     const int number = int(NextCheck.Number()), next = HighestCheckNumber() + 1;
     if (number == 0 || CheckNumberInUse(number, true)) {
         if (Message(QStringLiteral("The check number you are about to use (%1) has already been "
@@ -285,9 +258,9 @@ void frmAPCheck::Process() {
     run.Date = Date.Date();
     run.FirstCheck = int(NextCheck.Number());
     run.ReuseVoided = reuseVoided;
-    run.CashAccount = int(Cash.Number());
-    run.PayablesAccount = int(Payables.Number());
-    run.DiscountsAccount = int(Discounts.Number());
+    run.CashAccount = int(Accounts.Cash.Number());
+    run.PayablesAccount = int(Accounts.Payables.Number());
+    run.DiscountsAccount = int(Accounts.Discounts.Number());
     run.Jobs = filter.JobsToPay();
 
     const WaitPointer wait;
@@ -324,5 +297,6 @@ static const Command checks(
         for (Window* window : OpenWindows()) // one that only shows its checks makes room
             if (const auto* former = dynamic_cast<frmAPCheck*>(window); former && former->IsFinished())
                 window->Close();
+        ControlInfo().Read();
         OpenWindow<frmAPCheck>();
     });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ap/APCheckRun.h"
+#include "ap/windows/PostingAccounts.h"
 #include "shared/window/Window.h"
 
 class QLabel;
@@ -26,7 +27,6 @@ private:
     Money AmountOf(int row) const;
 
     bool CheckNumberLeft();
-    bool CheckAccount(Entry& account, char usualSide, const QString& usually);
     bool Validate();
     bool CheckTotals();
     void Process();
@@ -35,10 +35,7 @@ private:
     QList<APUnpaidInvoice> invoices; // as the list shows them
     bool reuseVoided = false, finished = false;
 
-    Form& Accounts = Body().Column();
-    Entry& Cash = Accounts.Account("fldCash", "&Cash");
-    Entry& Payables = Accounts.Account("fldPayables", "&Accounts Payable");
-    Entry& Discounts = Accounts.Account("fldDiscounts", "&Discounts Earned");
+    PostingAccounts Accounts{*this, Body().Column()};
     Form& Numbers = Body().Beside().Column();
     Entry& Date = Numbers.Date("fldDate", "&Processing date").IfBlank(ProcessingDate);
     Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(7);
