@@ -1,5 +1,6 @@
 #include "ap/DemonstrateAP.h"
 
+#include "ap/APCheckRun.h"
 #include "ap/APInvoiceEdit.h"
 #include "ap/APPosting.h"
 #include "ap/clsAPCheck.h"
@@ -223,6 +224,24 @@ void ProcessInvoices(const QDate& date) {
     Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
 }
 
+// Some of the month's bills; their checks are still to be printed.
+void PayInvoices() {
+    const clsControlInfo& information = ControlInfo();
+    APCheckRun run;
+    run.Date = information.SysDate();
+    run.FirstCheck = information.NextCheckNumber();
+    run.CashAccount = information.APCashAccount();
+    run.PayablesAccount = information.APAccount();
+    run.DiscountsAccount = information.APDiscountsEarnedAccount();
+    APCheckFilter filter;
+    filter.Vendors = "HEART, SUMMIT, TRICTY";
+    for (const APUnpaidInvoice& invoice : filter.Invoices())
+        run.Choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
+    Require(run.Process() && run.Checks == 3);
+    clsJCPayment().ClearPrintFlag();
+    Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
+}
+
 } // namespace
 
 void DemonstrateAP() {
@@ -232,5 +251,6 @@ void DemonstrateAP() {
     transaction.Commit();
     for (const Bill& bill : Processed) Enter(bill);
     ProcessInvoices(QDate(2010, 9, 10));
+    PayInvoices();
     for (const Bill& bill : Waiting) Enter(bill);
 }
