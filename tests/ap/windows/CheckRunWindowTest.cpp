@@ -30,7 +30,13 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     Bill("BOB", "78", {{80_usd}});
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank'"));
     ReportTray tray;
-    auto& window = OpenWindow<frmAPCheck>();
+    const auto open = [] {
+        EXPECT_TRUE(ConditionOf(QStringLiteral("mnuAPChecksByRange")));
+        CommandOf(QStringLiteral("mnuAPChecksByRange"))();
+        return dynamic_cast<frmAPCheck*>(OpenWindows().last());
+    };
+    frmAPCheck& window = *open();
+    ASSERT_TRUE(window.Lock.Take(QStringLiteral("M01S2F02")));
     EXPECT_FALSE(Find(window, "lblWarning").isVisible());
     Click(window, "btnPayAll");
     EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,535.50");
@@ -57,7 +63,9 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 9, 21));
     EXPECT_TRUE(Stored("BOB", "78").Hold());
     EXPECT_EQ(OpenWindows().size(), 2);
+    EXPECT_FALSE(window.Lock.IsHeld());
     EXPECT_FALSE(Find(window, "btnOK").isEnabled());
+    EXPECT_TRUE(Find(*open(), "btnOK").isEnabled()); // the next run has a window of its own
 }
 
 TEST_F(CheckRunWindow, UnsoundRunsAreRefused) {
