@@ -1,7 +1,6 @@
 #include "ap/windows/frmAPVendor.h"
 
 #include "shared/clsControlInfo.h"
-#include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
@@ -20,40 +19,6 @@ QString PickVendor() {
 }
 
 } // namespace
-
-frmAPVendor::Term::Term(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
-                        Field<quint8>& day)
-    : StoredDays(days), StoredDay(day), In(form.Option(("opt" + name + "In").constData(), what + " in")),
-      Days(form.Beside().Number(("fld" + name + "Days").constData(), {})),
-      On((form.Beside().Display("", QStringLiteral("days")),
-          form.Option(("opt" + name + "On").constData(), what + " on"))),
-      Day(form.Beside().Number(("fld" + name + "Day").constData(), {})) {
-    form.Beside().Display("", QStringLiteral("day of the month"));
-    const auto limit = [](Entry& entry, int most, Entry& option) {
-        entry.Size(3)
-            .As([most](const QString& typed) {
-                return typed.isEmpty() ? typed
-                                       : QString::number(std::min<qint64>(DigitsToNumber(typed), most));
-            })
-            .Changed([&option] { option.SetChecked(true); });
-    };
-    limit(Days, 255, In);
-    limit(Day, 31, On);
-}
-
-void frmAPVendor::Term::Show() {
-    const bool onDay = StoredDays() == 0 && StoredDay() > 0;
-    (onDay ? On : In).SetChecked(true);
-    (onDay ? Day : Days).SetText((onDay ? StoredDay : StoredDays).Text());
-}
-
-bool frmAPVendor::Term::Store() {
-    const bool onDay = On.IsChecked();
-    if (onDay && Day.Number() == 0) return false;
-    StoredDays = quint8(onDay ? 0 : Days.Number());
-    StoredDay = quint8(onDay ? Day.Number() : 0);
-    return true;
-}
 
 frmAPVendor::frmAPVendor() : EntryWindow(QStringLiteral("Vendor")) {
     Edits(Vendor, QStringLiteral("M01S1F02"));
@@ -111,12 +76,12 @@ void frmAPVendor::MakeAlternate(Form& page) {
 }
 
 void frmAPVendor::MakePayments(Form& page) {
-    Payment = std::make_unique<Term>(page.Frame(QStringLiteral("Payments")), "Payment", QStringLiteral("Due"),
-                                     Vendor.DaysForPayment, Vendor.PaymentDue);
+    Payment = std::make_unique<PaymentTerm>(page.Frame(QStringLiteral("Payments")), "Payment",
+                                            QStringLiteral("Due"), Vendor.DaysForPayment, Vendor.PaymentDue);
     Form& discounts = page.Beside().Frame(QStringLiteral("Discounts"));
     MakeRate(discounts, "fldDiscountRate", "Rate", Vendor.DiscountRate);
-    Discount = std::make_unique<Term>(discounts.Column(), "Discount", QStringLiteral("Expires"),
-                                      Vendor.DaysForDiscount, Vendor.DiscountExpires);
+    Discount = std::make_unique<PaymentTerm>(discounts.Column(), "Discount", QStringLiteral("Expires"),
+                                             Vendor.DaysForDiscount, Vendor.DiscountExpires);
 
     Form& terms = page.Column();
     MakeRate(terms, "fldRetainageRate", "Retainage rate", Vendor.RetainageRate);

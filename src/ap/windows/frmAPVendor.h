@@ -2,6 +2,7 @@
 
 #include "ap/clsAPVendor.h"
 #include "shared/window/EntryWindow.h"
+#include "shared/window/FormParts.h"
 
 // Vendors, one at a time. What only the processes keep is not shown and stays as it is.
 class frmAPVendor : public EntryWindow {
@@ -9,17 +10,6 @@ public:
     frmAPVendor();
 
 private:
-    // "Due in 30 days" or "Due on 10 day of the month".
-    struct Term {
-        Term(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
-             Field<quint8>& day);
-        void Show();
-        bool Store(); // false: a day of the month was chosen, and is missing
-
-        Field<quint8>&StoredDays, &StoredDay;
-        Entry &In, &Days, &On, &Day;
-    };
-
     bool OpenEntry() override;
     bool SaveEntry() override;
     bool DeleteEntry() override;
@@ -40,6 +30,6 @@ private:
     clsAPVendor Vendor;
     Entry& Code = Body().Code("fldVendor", "Code", &Vendor.Vendor);
     Entry *Name, *Caption;
-    std::unique_ptr<Term> Payment, Discount;
+    std::unique_ptr<PaymentTerm> Payment, Discount;
     QPushButton* btnResetPurchases;
 };

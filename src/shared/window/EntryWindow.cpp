@@ -141,7 +141,8 @@ bool EntryWindow::OpenEntry() {
     QString reason;
     if (!lockFunction.isEmpty() && !entryLock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
         Message(UnavailableText.isEmpty() ? reason
-                                          : UnavailableText.arg(keys.value(0).trimmed()) + u'\n' + reason);
+                                          : UnavailableText.arg(keys.value(0).trimmed()) + u'\n' + reason +
+                                                QStringLiteral("\nTry again or press Cancel."));
         return false;
     }
     SetFound(record->Read("="));

@@ -101,6 +101,42 @@ void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& field
     text("WebPage", "Web page", fields.WebPage);
 }
 
+// Terms of payment
+
+PaymentTerm::PaymentTerm(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
+                         Field<quint8>& day)
+    : StoredDays(days), StoredDay(day), In(form.Option(("opt" + name + "In").constData(), what + " in")),
+      Days(form.Beside().Number(("fld" + name + "Days").constData(), {})),
+      On((form.Beside().Display("", QStringLiteral("days")),
+          form.Option(("opt" + name + "On").constData(), what + " on"))),
+      Day(form.Beside().Number(("fld" + name + "Day").constData(), {})) {
+    form.Beside().Display("", QStringLiteral("day of the month"));
+    const auto limit = [](Entry& entry, int most, Entry& option) {
+        entry.Size(3)
+            .As([most](const QString& typed) {
+                return typed.isEmpty() ? typed
+                                       : QString::number(std::min<qint64>(DigitsToNumber(typed), most));
+            })
+            .Changed([&option] { option.SetChecked(true); });
+    };
+    limit(Days, 255, In);
+    limit(Day, 31, On);
+}
+
+void PaymentTerm::Show() {
+    const bool onDay = StoredDays() == 0 && StoredDay() > 0;
+    (onDay ? On : In).SetChecked(true);
+    (onDay ? Day : Days).SetText((onDay ? StoredDay : StoredDays).Text());
+}
+
+bool PaymentTerm::Store() {
+    const bool onDay = On.IsChecked();
+    if (onDay && Day.Number() == 0) return false;
+    StoredDays = quint8(onDay ? 0 : Days.Number());
+    StoredDay = quint8(onDay ? Day.Number() : 0);
+    return true;
+}
+
 // Two lists
 
 TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool ordered) {

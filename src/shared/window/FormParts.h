@@ -68,6 +68,26 @@ struct AddressFields {
 };
 void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& fields);
 
+// When something is due: "Due in 30 days" or "Due on 10 day of the month". Typing a number chooses its
+// option.
+class PaymentTerm {
+public:
+    // The options are named "opt" + name + "In" and "On", the numbers "fld" + name + "Days" and "Day".
+    PaymentTerm(Form& form, const QByteArray& name, const QString& what, Field<quint8>& days,
+                Field<quint8>& day);
+    PaymentTerm(const PaymentTerm&) = delete;
+    PaymentTerm& operator=(const PaymentTerm&) = delete;
+    void Show();
+    bool Store(); // false: a day of the month was chosen, and is missing
+    Entry& Chosen() const { return On.IsChecked() ? Day : Days; }
+
+private:
+    Field<quint8>&StoredDays, &StoredDay;
+
+public:
+    Entry &In, &Days, &On, &Day;
+};
+
 // What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. Rows
 // come last in the list that they move to.
 class TwoLists {
