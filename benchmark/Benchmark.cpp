@@ -164,6 +164,15 @@ void CompareRecords(const QString& folder) {
     });
     Print("seeks", seeks, plainSeeks);
 
+    const double loops = PerSecond([&] {
+        Transaction transaction(database);
+        Money sum;
+        for (int job = 0; job < RowCount / 100; ++job)
+            for (const clsCost& line : Each(cost, "PrimaryKey", JobOf(job * 100))) sum += line.Amount();
+        if (sum.IsZero()) qFatal("no rows");
+    });
+    Print("loops", loops, plainSeeks); // a loop reads each row when its turn comes
+
     const double updates = inTransaction([&](int i) {
         cost.Read("=", JobOf(Scattered(i)), Scattered(i) % 100);
         cost.Amount.Add(1_usd);
