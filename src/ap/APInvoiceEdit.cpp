@@ -86,19 +86,6 @@ void ReserveCheck(const clsAPPayment& payment) {
     ClaimCheck(payment);
 }
 
-// The numbers that only this pending copy has reserved are free again, as voided ones.
-void FreeChecks(clsAPInvoice& pending) {
-    for (const clsAPPayment& payment : pending.Payments()) {
-        clsAPCheck check;
-        clsAPPayment other;
-        int payments = 0;
-        for ([[maybe_unused]] const clsAPPayment& each : Each(other, "By check", payment.Check())) ++payments;
-        if (payments > 1 || !check.Read("=", payment.Check()) || check.Amount()) continue;
-        check.Vendor = "";
-        check.Save();
-    }
-}
-
 } // namespace
 
 // Opening

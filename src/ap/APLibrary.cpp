@@ -1,6 +1,7 @@
 #include "ap/APLibrary.h"
 
 #include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "shared/clsControlInfo.h"
 
@@ -51,6 +52,18 @@ void ClaimCheck(const clsAPPayment& payment) {
     check.CheckDate = payment.CheckDate();
     check.Printed = !information.APPrintHandWrittenChecks();
     check.Save();
+}
+
+void FreeChecks(clsAPInvoice& pending) {
+    for (const clsAPPayment& payment : pending.Payments()) {
+        clsAPCheck check;
+        clsAPPayment other;
+        int payments = 0;
+        for ([[maybe_unused]] const clsAPPayment& each : Each(other, "By check", payment.Check())) ++payments;
+        if (payments > 1 || !check.Read("=", payment.Check()) || check.Amount()) continue;
+        check.Vendor = "";
+        check.Save();
+    }
 }
 
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {

@@ -4,6 +4,7 @@
 #include <QDate>
 
 class clsAPCheck;
+class clsAPInvoice;
 class clsAPPayment;
 class clsAPVendor;
 
@@ -30,6 +31,8 @@ int HighestCheckNumber();                        // 0 without any
 // Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is
 // taken again. A next check number below it moves past it.
 void ClaimCheck(const clsAPPayment& payment);
+// The numbers that only this pending copy has reserved are free again, as voided ones. Then delete it.
+void FreeChecks(clsAPInvoice& pending);
 
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
 // and saves the vendor. A reversal passes the negated amount. Save the check first.

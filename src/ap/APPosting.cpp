@@ -23,7 +23,7 @@ APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), APBatchReference(
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     for (clsAPInvoice* invoice : {processed, pending}) {
         if (!invoice) continue;
-        const QString problem = Problem(*invoice);
+        const QString problem = Problem(*invoice, invoice == pending ? Posting : Reversing);
         if (problem.isEmpty()) continue;
         AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(NameOf(*invoice), problem), ExclamationIcon,
                   Title);
@@ -59,7 +59,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
 }
 
 // What would leave the books out of balance or take another vendor's check.
-QString APPosting::Problem(clsAPInvoice& invoice) const {
+QString APPosting::Problem(clsAPInvoice& invoice, Direction direction) const {
     Money posted;
     for (const clsAPLine& line : invoice.Lines()) {
         if (line.Account()) {
@@ -67,7 +67,7 @@ QString APPosting::Problem(clsAPInvoice& invoice) const {
                 return QStringLiteral("%1 is not a valid GL posting account.").arg(line.Account());
             posted += line.Amount();
         }
-        if (invoice.InvType() == clsAPInvoice::Pending && !line.Job().isEmpty() && !line.IsValidLine())
+        if (direction == Posting && !line.Job().isEmpty() && !line.IsValidLine())
             return QStringLiteral("Line %1 has a job without category or class.").arg(line.Line());
     }
     if (posted != invoice.NetAmount())
@@ -230,7 +230,7 @@ void APPosting::Finish() {
                 ExclamationIcon, Title);
             throw Abandoned{};
         }
-        Ledger.Post(total.Account, total.Side, total.Amount,
-                    QStringLiteral("AP Process consolidated posting"));
+        Ledger.Gather(total.Account, total.Side, total.Amount,
+                      QStringLiteral("AP Process consolidated posting"));
     }
 }

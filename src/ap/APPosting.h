@@ -48,7 +48,7 @@ private:
     };
 
     bool Apply(clsAPInvoice* processed, clsAPInvoice* pending);
-    QString Problem(clsAPInvoice& invoice) const;
+    QString Problem(clsAPInvoice& invoice, Direction direction) const;
     void PostTotals(clsAPInvoice& invoice, Direction direction);
     void PostLines(clsAPInvoice& invoice, Direction direction);
     void RemoveJobCosts(clsAPInvoice& invoice);

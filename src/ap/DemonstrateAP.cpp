@@ -2,7 +2,7 @@
 
 #include "ap/APCheckRun.h"
 #include "ap/APInvoiceEdit.h"
-#include "ap/APPosting.h"
+#include "ap/APInvoiceRun.h"
 #include "ap/clsAPCheck.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCCategory.h"
@@ -208,17 +208,10 @@ void Enter(const Bill& bill) {
 
 void ProcessInvoices(const QDate& date) {
     const QDate today = ControlInfo().SysDate();
-    Require(RunInTransaction(CompanyDatabase(), QStringLiteral("Process Invoices"), [&] {
-        ControlInfo().Update([&](clsControlInfo& information) {
-            information.SysDate = date;
-            information.IncrementBatchNumber(QStringLiteral("AP"));
-        });
-        APPosting batch;
-        clsAPInvoice pending;
-        for (const APInvoiceKey& key : pending.TransactionList())
-            Require(pending.Read("=", key.Vendor, key.Invoice, key.Type) && batch.Post(pending));
-        batch.Finish();
-    }));
+    APInvoiceRun run;
+    run.Date = date;
+    Require(run.Process());
+    Require(clsAPInvoice().TransactionList().isEmpty());
     clsJCDetail().ClearPrintFlag();
     Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
     Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));

@@ -4,7 +4,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/Window.h"
 
-PostingAccounts::PostingAccounts(Window& window, Form& form)
+PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
     : window(window), Cash(form.Account("fldCash", QStringLiteral("Cash"))),
       Payables(form.Account("fldPayables", QStringLiteral("Accounts Payable"))),
       Discounts(form.Account("fldDiscounts", QStringLiteral("Discounts Earned"))) {
@@ -12,36 +12,42 @@ PostingAccounts::PostingAccounts(Window& window, Form& form)
     Cash.SetText(QString::number(information.APCashAccount()));
     Payables.SetText(QString::number(information.APAccount()));
     Discounts.SetText(QString::number(information.APDiscountsEarnedAccount()));
+    if (kind == OfChecks) return;
+    WorkersComp = &form.Account("fldWorkersComp", QStringLiteral("Worker's Comp Withheld"));
+    Liability = &form.Account("fldLiability", QStringLiteral("General Liability Withheld"));
+    WorkersComp->SetText(QString::number(information.APWCAccount()));
+    Liability->SetText(QString::number(information.APGLIAccount()));
 }
 
 bool PostingAccounts::Accepts() {
     struct Usual {
-        Entry& Account;
-        const char* Name;
-        const char* Side;
+        Entry* Account;
+        const char* Name = nullptr;
+        const char* Side = nullptr; // either, without one
     };
     for (const Usual& usual :
-         {Usual{Cash, "Cash is", "debit"}, Usual{Payables, "Accounts Payable is", "credit"},
-          Usual{Discounts, "Discounts are", "credit"}}) {
+         {Usual{&Cash, "Cash is", "debit"}, Usual{&Payables, "Accounts Payable is", "credit"},
+          Usual{&Discounts, "Discounts are", "credit"}, Usual{WorkersComp}, Usual{Liability}}) {
+        if (!usual.Account) continue;
         clsGLAccount account;
-        if (!account.IsGLPostingAccount(int(usual.Account.Number()))) {
+        if (!account.IsGLPostingAccount(int(usual.Account->Number()))) {
             window.Message(QStringLiteral("%1 is not a valid GL posting account.  Please enter another or "
                                           "select one from the list.")
-                               .arg(usual.Account.Text()));
-            usual.Account.Focus();
+                               .arg(usual.Account->Text()));
+            usual.Account->Focus();
             return false;
         }
         const QString side =
             account.NormalBalance() == u"C" ? QStringLiteral("credit") : QStringLiteral("debit");
-        if (side == QLatin1String(usual.Side)) continue;
+        if (!usual.Side || side == QLatin1String(usual.Side)) continue;
         if (window.Message(
                 QStringLiteral("%1 usually posted to a %2 account.  %3 (%4) is a %5 account.  Would you like "
                                "to select another account?")
-                    .arg(QLatin1String(usual.Name), QLatin1String(usual.Side), usual.Account.Text(),
+                    .arg(QLatin1String(usual.Name), QLatin1String(usual.Side), usual.Account->Text(),
                          account.Name(), side),
                 YesNo | QuestionIcon) != AnswerYes)
             continue;
-        usual.Account.Focus();
+        usual.Account->Focus();
         return false;
     }
     return true;

@@ -2,11 +2,12 @@
 
 #include "shared/window/Form.h"
 
-// The accounts to which checks are posted, as the control information has them: "fldCash", "fldPayables" and
-// "fldDiscounts".
+// The accounts to which checks are posted, as the control information has them: "fldCash", "fldPayables",
+// "fldDiscounts" and, where insurance is withheld, "fldWorkersComp" and "fldLiability".
 class PostingAccounts {
 public:
-    PostingAccounts(Window& window, Form& form);
+    enum Kinds { OfChecks, OfInvoices };
+    PostingAccounts(Window& window, Form& form, Kinds kind = OfChecks);
     PostingAccounts(const PostingAccounts&) = delete;
     PostingAccounts& operator=(const PostingAccounts&) = delete;
 
@@ -19,4 +20,5 @@ private:
 
 public:
     Entry &Cash, &Payables, &Discounts;
+    Entry *WorkersComp = nullptr, *Liability = nullptr; // withheld from invoices
 };

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+
+class APPosting;
+class clsAPInvoice;
+struct APInvoiceKey;
+
+// Applies all invoices that wait to the books, as one batch: all of it or nothing. What can't be applied is
+// told after that; a transaction that fits no invoice any more is dropped, one that the books refuse waits
+// on.
+struct APInvoiceRun {
+    APInvoiceRun(); // on the processing date, to the accounts of the control information
+
+    QDate Date; // of its postings; it becomes the processing date
+    int CashAccount, PayablesAccount, DiscountsAccount, WorkersCompAccount, LiabilityAccount;
+
+    // False when the run was refused or undone. The caller holds the lock "M01S2F01B", and afterwards offers
+    // the vendor year end.
+    bool Process();
+    void PrintSummary() const; // "approc"
+    QString Title() const;     // of the other reports on the batch
+
+    // What it did
+    struct Sum {
+        int Items = 0;
+        Money Gross, Adjustment, Discount, Retainage, WorkersComp, Liability;
+        void Add(const clsAPInvoice& invoice, int sign = 1);
+        void Add(const Sum& other);
+    };
+    Sum Added, Deleted, Modified, CreditMemos;
+    // Cash as a debit, the next four as credits, the lines' postings as their accounts show them
+    Money Cash, Payables, Discounts, WorkersComp, Liability, Other;
+    Money JobCosts;
+    int Batch = 0;     // the batch number
+    QDate LatestCheck; // of those that came with the invoices
+
+private:
+    void Apply(APPosting& posting, const APInvoiceKey& key);
+};

@@ -1,0 +1,76 @@
+#include "ap/windows/frmAPProcess.h"
+
+#include "ap/APInvoiceRun.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/windows/frmAPVendorYearEnd.h"
+#include "gl/GLBatch.h"
+#include "gl/GLReports.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QLabel>
+#include <QPushButton>
+
+frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
+    const clsControlInfo& information = ControlInfo();
+    Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
+                                    "immediately.  The currently open GL month is %1/%2")
+                         .arg(information.CurrentlyOpenMonth())
+                         .arg(information.CurrentlyOpenYear()));
+    QSizePolicy room = Warning->sizePolicy();
+    room.setRetainSizeWhenHidden(true);
+    Warning->setSizePolicy(room);
+    Date.SetDate(information.SysDate());
+    Date.Changed([this] { ShowWarning(); }).Check([this] {
+        ShowWarning();
+        return true;
+    });
+    ShowWarning();
+    btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
+    SetDefault(btnOK);
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+void frmAPProcess::ShowWarning() {
+    Warning->setVisible(ControlInfo().IsInGLOpenMonth(Date.Date()) != 1);
+}
+
+void frmAPProcess::Process() {
+    if (!CheckPostingDate(Date.Date(), windowTitle())) {
+        Date.Focus();
+        return;
+    }
+    if (!Accounts.Accepts()) return;
+    APInvoiceRun run;
+    run.Date = Date.Date();
+    run.CashAccount = int(Accounts.Cash.Number());
+    run.PayablesAccount = int(Accounts.Payables.Number());
+    run.DiscountsAccount = int(Accounts.Discounts.Number());
+    run.WorkersCompAccount = int(Accounts.WorkersComp->Number());
+    run.LiabilityAccount = int(Accounts.Liability->Number());
+
+    const WaitPointer wait;
+    btnOK->setEnabled(false);
+    btnCancel->setEnabled(false);
+    const bool done = run.Process();
+    if (done) {
+        frmAPVendorYearEnd::OfferFor(run.LatestCheck);
+        run.PrintSummary();
+        Lock.Release();
+        PrintJobCosts(run.Title());
+        if (EndGLBatch(
+                {.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()}))
+            return Close();
+    }
+    btnOK->setEnabled(!done);
+    btnCancel->setEnabled(true);
+}
+
+static const Command process(
+    "mnuAPProc",
+    [] {
+        if (!clsAPInvoice().TransactionList().isEmpty()) return true;
+        AppMsgBox(QStringLiteral("There are no new items to process."), InformationIcon,
+                  QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
+        return false;
+    },
+    [] { OpenWindow<frmAPProcess>(); });

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ap/windows/PostingAccounts.h"
+#include "shared/window/Window.h"
+
+// Asks when and to which accounts the waiting invoices are posted, and processes them.
+class frmAPProcess : public Window {
+public:
+    frmAPProcess();
+
+private:
+    void ShowWarning();
+    void Process();
+
+    Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
+    PostingAccounts Accounts{*this, Body(), PostingAccounts::OfInvoices};
+    QLabel* Warning = Body().Note({}, "txtWarning");
+    QPushButton *btnOK, *btnCancel;
+};
