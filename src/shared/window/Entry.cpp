@@ -158,8 +158,8 @@ bool Entry::Finish() {
 void Entry::Entered() {
     known.reset();
     ShowHint(rules.Describe());
+    if (rules.Entering) rules.Entering(); // it may fill the field; typing then replaces that
     if (auto* line = qobject_cast<QLineEdit*>(editor); line && !line->hasSelectedText()) line->selectAll();
-    if (rules.Entering) rules.Entering();
 }
 
 void Entry::RulesChanged() {
