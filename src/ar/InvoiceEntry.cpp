@@ -99,6 +99,7 @@ void InvoiceEntry::BeginNew() {
     const clsControlInfo& information = ControlInfo();
     ControlInfo().Read();
     Invoice.InvoiceDate = information.SysDate;
+    Invoice.SalesTaxRateEntered = Invoice.RetainageRateEntered = true;
     if (information.DefaultARIncomeAccount()) Invoice.IncomeAccount = information.ARIncomeAccount;
     Invoice.ReceivablesAccount = information.ARAccount;
     Invoice.CashAccount = information.ARCashAccount;

@@ -1,0 +1,286 @@
+#include "ar/windows/frmARInvoice.h"
+
+#include "ar/windows/PickInvoices.h"
+#include "ar/windows/frmARNote.h"
+#include "ar/windows/frmARPayment.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCJob.h"
+#include "po/clsPOCatalog.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+frmARInvoice::frmARInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
+    CancelTitle = QStringLiteral("Cancel");
+    Header.layout()->setContentsMargins(6, 6, 6, 6);
+    SetUpKey();
+    SetUpFields();
+    SetUpLines();
+    // From the last line the Tab key goes on to Save.
+    btnPayment = Button("btnPayment", QStringLiteral("Apply &Payment"), [this] { ApplyPayment(); });
+    btnNotes = Button("btnNotes", QStringLiteral("&View Notes"), [this] { ViewNotes(); });
+    QPushButton* calculator = Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
+    for (QPushButton* button : {btnPayment, btnNotes, calculator}) button->setFocusPolicy(Qt::ClickFocus);
+    ClearEntry();
+}
+
+frmARInvoice::~frmARInvoice() {
+    delete Notes;
+}
+
+// Which invoice it is
+
+void frmARInvoice::SetUpKey() {
+    Customer.Key()
+        .List(Codes::Customers)
+        .Pick([] { return PickCode(Codes::Customers); })
+        .ShowName()
+        .Hint("Enter a customer code.  Press F2 for a list of customers.")
+        .Check([this] { return CheckCustomer(); });
+    Number.Key()
+        .Pick([this] { return PickARInvoice(Customer.Text()); })
+        .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
+        .Entering([this] {
+            if (Customer.IsBlank())
+                Customer.Focus();
+            else if (Number.IsBlank() && Owing.Read("=", Customer.Text()))
+                Number.SetText(Number.Rules().Formed(Owing.Autonumber()));
+        });
+}
+
+bool frmARInvoice::CheckCustomer() {
+    if (Customer.IsBlank() || Owing.Read("=", Customer.Text())) return true;
+    const int answer = Message(Customer.Text().trimmed() +
+                                   QStringLiteral(" is not in this company's list of customers.  Do you "
+                                                  "want to add it now?"),
+                               YesNo | QuestionIcon);
+    Customer.Clear();
+    if (answer == AnswerYes) RunMenuItem("mnuARCustomers");
+    return false;
+}
+
+bool frmARInvoice::OpenEntry() {
+    if (!Edit.Open(Customer.Text(), Number.Text())) return false;
+    Owing.Read("=", Customer.Text());
+    ShowEntry();
+    return true;
+}
+
+void frmARInvoice::ShowEntry() {
+    const InvoiceEntry::States state = Edit.State();
+    SetFound(state != InvoiceEntry::New);
+    ShowFields();
+    for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Recalculate(); // tells which was entered
+    ShowType();
+    ShowTotals();
+    DueFrom = Invoice.DueDate().isValid() ? Invoice.InvoiceDate() : QDate();
+    IsInvoice.Enable(state != InvoiceEntry::Processed);
+    IsCreditMemo.Enable(state != InvoiceEntry::Processed);
+    btnPayment->setEnabled(state != InvoiceEntry::Processed);
+    btnNotes->setEnabled(frmARNote::HasNotes(Owing));
+    Warning->setText(state == InvoiceEntry::PendingDeletion
+                         ? QStringLiteral("This invoice will be deleted during the next Process.")
+                     : state == InvoiceEntry::PendingChange
+                         ? QStringLiteral("This invoice is waiting to be Processed.")
+                         : QString());
+    Lines.Show(RecordRows(Edit.Line, [this] { return Edit.Line.MoveFirst(); }));
+    LinesTotal.SetAmount(Edit.LinesTotal());
+}
+
+void frmARInvoice::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Close();
+    delete Notes;
+    btnPayment->setEnabled(false);
+    btnNotes->setEnabled(false);
+    Warning->clear();
+    for (RateAndAmount* both : {&SalesTax, &Retainage}) both->SetByRate(true);
+    ShowType();
+    LinesTotal.SetAmount({});
+}
+
+// What it says
+
+void frmARInvoice::SetUpFields() {
+    IsInvoice.Changed([this] { Convert(clsARInvoice::Invoices); });
+    IsCreditMemo.Changed([this] { Convert(clsARInvoice::CreditMemos); });
+    Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
+        return CheckJob();
+    });
+    InvoiceDate.Check([this] {
+        ProposeDueDate();
+        return true;
+    });
+    for (Entry* account : {&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount})
+        account->Check([this, account] { return CheckAccount(*account); });
+    Amount.Check([this] { return CheckAmount(); });
+    Adjustment.Check([this] { return CheckAmount(); });
+    for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Changed = [this] { Recalculate(); };
+}
+
+bool frmARInvoice::CheckJob() {
+    if (Job.IsBlank()) return true;
+    clsJCJob job;
+    if (!job.Read("=", Job.Text())) {
+        Message(
+            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
+        Job.SetText({});
+        return false;
+    }
+    const bool isNew = Edit.State() == InvoiceEntry::New || Edit.State() == InvoiceEntry::PendingInvoice;
+    if (isNew && job.SalesTaxRate() != 0 && Invoice.SalesTaxRate() == 0 &&
+        Invoice.SalesTaxAmount().IsZero()) {
+        Invoice.SalesTaxRate = job.SalesTaxRate;
+        Invoice.SalesTaxRateEntered = true;
+        Recalculate();
+    }
+    return true;
+}
+
+// By the customer's terms, once for each invoice date.
+void frmARInvoice::ProposeDueDate() {
+    const QDate date = Invoice.InvoiceDate();
+    if (!date.isValid() || date == DueFrom || (Owing.DueIn() == 0 && Owing.DueOn() == 0)) return;
+    DueDate.SetDate(Owing.DueDate(date));
+    DueFrom = date;
+}
+
+bool frmARInvoice::CheckAccount(Entry& account) {
+    if (account.IsBlank() || clsGLAccount().IsGLPostingAccount(account.Text())) return true;
+    Message(account.Text() +
+            QStringLiteral(" is not valid GL Posting account. Please enter another or select one from the "
+                           "list."));
+    account.SetText({});
+    return false;
+}
+
+bool frmARInvoice::CheckAmount() {
+    const bool isNegative = Invoice.Amount() < Money();
+    if (isNegative) {
+        Message(IsCreditMemo.IsChecked()
+                    ? QStringLiteral("A negative sign is not required for a credit.")
+                    : QStringLiteral("Please use Credit Memo to record a negative invoice."));
+        Invoice.Amount = Invoice.Amount().Abs();
+    }
+    Recalculate();
+    return !isNegative;
+}
+
+void frmARInvoice::Convert(int type) {
+    if (Invoice.InvType() == type) return;
+    Invoice.InvType = quint8(type);
+    ShowType();
+    Message(type == clsARInvoice::CreditMemos
+                ? QStringLiteral("You have just converted your invoice into a credit memo.")
+                : QStringLiteral("You have just converted your credit memo into an invoice."));
+}
+
+// A credit memo is told by its colour.
+void frmARInvoice::ShowType() {
+    const bool isCredit = Invoice.InvType() == clsARInvoice::CreditMemos;
+    (isCredit ? IsCreditMemo : IsInvoice).SetChecked(true);
+    QPalette colors;
+    if (isCredit) {
+        colors.setColor(QPalette::Window, QColor(0, 128, 128));
+        colors.setColor(QPalette::WindowText, Qt::white);
+    }
+    Header.setAutoFillBackground(isCredit);
+    Header.setPalette(colors);
+}
+
+void frmARInvoice::Recalculate() {
+    Invoice.FollowRates();
+    for (Entry* field :
+         {&Amount, &Adjustment, &SalesTax.Rate, &SalesTax.Amount, &Retainage.Rate, &Retainage.Amount})
+        field->Refresh();
+    for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Recalculate();
+    ShowTotals();
+}
+
+void frmARInvoice::ShowTotals() {
+    Gross.SetAmount(Invoice.AdjustedGross());
+    Net.SetAmount(Invoice.NetAmount());
+    Payments.SetAmount(Edit.Payments());
+    Unpaid.SetAmount(Invoice.Balance());
+}
+
+void frmARInvoice::ViewNotes() {
+    delete Notes;
+    Notes = new frmARNote(Owing);
+    Notes->ShowOver(*this);
+}
+
+// What describes it
+
+void frmARInvoice::SetUpLines() {
+    Description.Pick([this] { return PickItem(); }).Check([this] {
+        FillFromItem();
+        return true;
+    });
+    Total.Shows([this] { return Per.Amount().Times(Quantity.Decimal()).ToText(); });
+    Lines.CheckRow = [this] {
+        return Description.IsBlank() && Quantity.Decimal() == 0 && Per.Amount().IsZero() ? EntryGrid::Drop
+                                                                                         : EntryGrid::Store;
+    };
+    Lines.StoringRow = [this](bool) {
+        Edit.StoringLine();
+        return true;
+    };
+    Lines.RowsChanged = [this] { LinesTotal.SetAmount(Edit.LinesTotal()); };
+}
+
+QString frmARInvoice::PickItem() {
+    CodeContext billing;
+    billing.Module = CodeContext::AR;
+    billing.Division = BillingDivision;
+    Item = PickCode(Codes::Items, billing);
+    clsPOMasterCatalog item;
+    return !Item.isEmpty() && item.Read("=", BillingDivision, Item)
+               ? Item.trimmed() + QStringLiteral(" - ") + item.Name()
+               : QString();
+}
+
+// The item's unit and price go with its description.
+void frmARInvoice::FillFromItem() {
+    clsPOMasterCatalog item;
+    const QString code = std::exchange(Item, QString());
+    if (code.isEmpty() || !item.Read("=", BillingDivision, code)) return;
+    Unit.SetText(item.PricingUnit());
+    Per.SetAmount(item.UnitPrice());
+}
+
+// Saving
+
+bool frmARInvoice::SaveEntry() {
+    const FieldBase* wrong = nullptr;
+    if (Edit.Save(wrong)) return true;
+    ShowEntry(); // it may have been loaded anew
+    for (const auto& [field, entry] :
+         {std::pair<const FieldBase*, Entry*>{&Invoice.InvoiceDate, &InvoiceDate},
+          {&Invoice.DueDate, &DueDate},
+          {&Invoice.IncomeAccount, &Income},
+          {&Invoice.ReceivablesAccount, &Receivables},
+          {&Invoice.CashAccount, &Cash},
+          {&Invoice.SalesTaxAccount, &TaxAccount},
+          {&Invoice.RetainageAccount, &RetainageAccount},
+          {&Invoice.Amount, &Amount}})
+        if (field == wrong) entry->Focus();
+    return false;
+}
+
+bool frmARInvoice::DeleteEntry() {
+    if (Edit.Delete()) return true;
+    ShowEntry();
+    return false;
+}
+
+void frmARInvoice::ApplyPayment() {
+    if (!Lines.CommitRow()) return Lines.FocusHere();
+    if (!frmARPayment(Edit).Run()) return;
+    SetChanged();
+    ShowTotals();
+    Save();
+}
+
+static const Command invoices("mnuARAdd", [] { OpenWindow<frmARInvoice>(); });

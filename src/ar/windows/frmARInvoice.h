@@ -1,0 +1,102 @@
+#pragma once
+
+#include "ar/InvoiceEntry.h"
+#include "ar/clsARCustomer.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/FormParts.h"
+
+class frmARNote;
+
+// Invoices and credit memos of customers, one after another, with lines that describe them.
+class frmARInvoice : public EntryWindow {
+public:
+    frmARInvoice();
+    ~frmARInvoice() override;
+
+private:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void CancelEntry() override { Edit.Close(); }
+    void ClearEntry() override;
+
+    void SetUpKey();
+    void SetUpFields();
+    void SetUpLines();
+    bool CheckCustomer();
+    bool CheckJob();
+    bool CheckAccount(Entry& account);
+    bool CheckAmount();
+    void ProposeDueDate();
+    void Convert(int type);
+    void ShowEntry();
+    void ShowType();
+    void Recalculate();
+    void ShowTotals();
+    void ApplyPayment();
+    void ViewNotes();
+    QString PickItem();
+    void FillFromItem();
+
+    InvoiceEntry Edit;
+    clsARInvoice& Invoice = Edit.Invoice;
+    clsARCustomer Owing;
+    QDate DueFrom; // the invoice date for which the due date stands
+    QString Item;  // picked from the billing catalog for the line
+
+    Form& Header = Body().Column();
+    Entry& Customer = Header.Code("fldCustomer", "Customer");
+    Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
+    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "C&redit Memo");
+
+    Form& Terms = Header.Column();
+    Entry& Number = Terms.Code("fldInvoice", "Invoice number", nullptr, 10);
+    Entry& Job = Terms.Code("fldJob", "Job", &Invoice.Job);
+    Entry& InvoiceDate = Terms.Date("fldInvoiceDate", "Invoice date", &Invoice.InvoiceDate);
+    Entry& DueDate = Terms.Date("fldDueDate", "Due date", &Invoice.DueDate);
+    Entry& Income = Terms.Account("fldIncome", "Income Account", &Invoice.IncomeAccount);
+    Entry& Receivables = Terms.Account("fldReceivables", "Receivables Account", &Invoice.ReceivablesAccount);
+    Entry& Cash = Terms.Account("fldCash", "Cash Account", &Invoice.CashAccount);
+    Entry& TaxAccount = Terms.Account("fldTaxAccount", "Sales Tax Account", &Invoice.SalesTaxAccount);
+    Entry& RetainageAccount =
+        Terms.Account("fldRetainageAccount", "Retainage Account", &Invoice.RetainageAccount);
+
+    Form& Charged = Header.Beside().Figures();
+    Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Amount);
+    Entry& Adjustment = Charged.Amount("fldAdjustment", "Adjustment", &Invoice.Adjustment);
+    Entry& Gross = Charged.Total("txtGross", "Adjusted Gross");
+    RateAndAmount SalesTax{Charged,
+                           "Sales Tax",
+                           "fldSalesTax",
+                           &Invoice.SalesTaxRate,
+                           &Invoice.SalesTaxAmount,
+                           &Invoice.SalesTaxRateEntered,
+                           99.9999,
+                           4};
+    RateAndAmount Retainage{Charged,
+                            "Retainage",
+                            "fldRetainage",
+                            &Invoice.RetainageRate,
+                            &Invoice.RetainageAmount,
+                            &Invoice.RetainageRateEntered,
+                            99.99};
+    Entry& Net = Charged.Total("txtNet", "Net Amount");
+    Entry& Payments = Charged.Total("txtPayments", "Payments");
+    Entry& Unpaid = Charged.Total("txtUnpaid", "Unpaid Balance");
+
+    Entry& Summary = Header.Text("fldSummary", "Summary Description", &Invoice.Summary);
+    QLabel* Warning = Header.Note({}, "txtWarning");
+
+    EntryGrid& Lines = Body().Grid("gridAR", 6);
+    GridColumn& Description = Lines.Text("Description", &Edit.Line.Description);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &Edit.Line.Quantity, 3);
+    GridColumn& Unit = Lines.Text("Unit", &Edit.Line.Unit);
+    GridColumn& Per = Lines.Amount("$Per", &Edit.Line.Per);
+    GridColumn& Total = Lines.Amount("Total$");
+    QLabel* Caution =
+        Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");
+    Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
+
+    QPushButton *btnPayment, *btnNotes;
+    QPointer<frmARNote> Notes;
+};

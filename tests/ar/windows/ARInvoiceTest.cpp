@@ -1,0 +1,143 @@
+#include "Windows.h"
+#include "ar/Receivables.h"
+#include "ar/windows/frmARInvoice.h"
+#include "ar/windows/frmARNote.h"
+#include "ar/windows/frmARPayment.h"
+#include "jc/clsJCJob.h"
+#include "po/clsPOCatalog.h"
+#include "shared/clsLock.h"
+#include "shared/window/PickList.h"
+
+namespace {
+
+class ARInvoiceTest : public Receivables<WindowTest> {
+protected:
+    ARInvoiceTest() {
+        ControlInfo().ARAutonumber = 2;
+        ControlInfo().Save();
+        clsARCustomer customer;
+        EXPECT_TRUE(customer.Read("=", "12"));
+        customer.LastInvoiceNumber = "1000";
+        customer.DueOn = 31;
+        customer.Note[0] = "Name the purchase order";
+        EXPECT_TRUE(customer.Save());
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "200";
+        job.Name = "Harper Kitchen";
+        job.SalesTaxRate = 5;
+        EXPECT_TRUE(job.Save());
+        clsPOCatalogDivisions division;
+        division.AddNew();
+        division.Division = BillingDivision;
+        EXPECT_TRUE(division.Save());
+        clsPOMasterCatalog item;
+        item.AddNew();
+        item.Division = BillingDivision;
+        item.ItemCode = "LABOR";
+        item.Name = "Carpenter";
+        item.PricingUnit = "hour";
+        item.UnitPrice = 45_usd;
+        EXPECT_TRUE(item.Save());
+        Window = &OpenWindow<frmARInvoice>();
+        Settle();
+    }
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    QString Text(const char* name) { return Shown(*Window, name); }
+    QString Row(int row) { return GridRow(Find<EntryGrid>(*Window, "gridAR"), row); }
+    frmARInvoice* Window;
+};
+
+} // namespace
+
+TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
+    Keys({"12", "", "200"}); // the next number is proposed
+    EXPECT_EQ(Text("fldInvoice"), u"      1001");
+    EXPECT_EQ(Text("fldSalesTaxRate"), u"5.0000%");
+    Keys({"040110"});
+    EXPECT_EQ(Text("fldDueDate"), u"04/30/2010");
+    Keys({"", "", "", "", "", "", "1000", "-100", "", "", "10", "", "Kitchen cabinets"});
+    EXPECT_EQ(Text("fldSalesTaxAmount") + Text("fldRetainageAmount"), u"$45.00$90.00");
+    EXPECT_EQ(Text("txtNet"), u"$855.00");
+    WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Return); });
+    Press(Qt::Key_F2);
+    Keys({"20", ""});
+    EXPECT_EQ(Row(0), u"LABOR - Carpenter|20.000|hour|$45.00|$900.00");
+    Click(*Window, "btnNotes");
+    QPointer<QWidget> notes = QApplication::activeWindow();
+    EXPECT_EQ(Shown(*notes, "fldAR0"), u"Name the purchase order");
+    Picture(*notes, "notes");
+    Picture(*Window, "invoice");
+
+    WhenOpens<frmARPayment>([](frmARPayment& payment) {
+        TypeIn(payment, "fldAmount", "855.01");
+        Keys({"", "", "77", "031510"});
+        Picture(payment, "payment");
+        Click(payment, "btnCancel");
+        Click(payment, "btnCancel");
+    });
+    Click(*Window, "btnPayment");
+    WhenOpens<frmARPayment>([](frmARPayment& payment) {
+        TypeIn(payment, "fldAmount", "200");
+        Keys({"", "", "77", "031510"});
+        Click(payment, "btnSave");
+    });
+    Click(*Window, "btnPayment");
+    EXPECT_EQ(Focus()->objectName(), u"fldCustomer");
+    clsARInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::PendingCopy));
+    EXPECT_EQ(invoice.Balance(), 655_usd);
+    EXPECT_EQ(invoice.Lines().size(), 1);
+    EXPECT_EQ(clsLock().RecordCount(), 0);
+    EXPECT_FALSE(notes);
+}
+
+TEST_F(ARInvoiceTest, ACreditMemoIsTypedAndShownWithoutSigns) {
+    Keys({"12", "7", ""});
+    User.Expect("You have just converted your invoice into a credit memo.");
+    Click(*Window, "optCreditMemo");
+    User.Expect("A negative sign is not required for a credit.");
+    TypeIn(*Window, "fldAmount", "-100");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("fldAmount"), u"$100.00");
+    User.Expect("999 is not valid GL Posting account.");
+    TypeIn(*Window, "fldIncome", "999");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"fldIncome");
+    Keys({"30100"});
+    TypeIn(*Window, "fldDueDate", "");
+    Press(Qt::Key_Delete);
+    User.Expect("You must enter a valid due date before saving the invoice.");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldDueDate");
+    Type("033110");
+    Picture(*Window, "creditmemo");
+    Click(*Window, "btnSave");
+    clsARInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "12", "7", clsARInvoice::PendingCopy));
+    EXPECT_EQ(invoice.Amount(), -100_usd);
+
+    WhenOpens<PickList>([](PickList& list) {
+        Picture(list, "pickinvoice");
+        Press(Qt::Key_Return);
+    });
+    Keys({"12"});
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Text("fldAmount") + Text("txtNet"), u"$100.00$100.00");
+    EXPECT_EQ(Text("optCreditMemo"), u"Yes");
+    User.Expect("Delete this transaction?", AnswerYes);
+    Click(*Window, "btnDelete");
+    EXPECT_EQ(invoice.RecordCount(), 0);
+}
+
+TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
+    User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerNo);
+    Keys({"new"});
+    EXPECT_EQ(Text("fldCustomer"), QString());
+    EXPECT_EQ(Focus()->objectName(), u"fldCustomer");
+}
