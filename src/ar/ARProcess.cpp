@@ -8,6 +8,7 @@
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -203,4 +204,45 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     ControlInfo().UnlockMe();
     if (!done) ControlInfo().Read();
     return done;
+}
+
+// Its reports
+
+QString ARInvoiceBatch::Title() const {
+    return QStringLiteral("AR Process Invoices and Credit Memos, Batch %1").arg(Number);
+}
+
+void PrintInvoiceProcessSummary(const ARInvoiceBatch& batch) {
+    clsReport report;
+    InitReport(report, QStringLiteral("arproc.rpt"));
+    report.Formulas("ReportTitle", QStringLiteral("Batch %1").arg(batch.Number));
+    for (const auto& [name, kind] : {std::pair("Inv", &batch.Invoices),
+                                     {"Del", &batch.Deleted},
+                                     {"Mod", &batch.Changed},
+                                     {"CM", &batch.CreditMemos}}) {
+        const QString prefix = QString::fromLatin1(name);
+        report.Formulas(prefix + "Items", kind->Items);
+        report.Formulas(prefix + "Amt", kind->Amount);
+        report.Formulas(prefix + "Adj", kind->Adjustment);
+        report.Formulas(prefix + "Tax", kind->SalesTax);
+        report.Formulas(prefix + "Ret", kind->Retainage);
+        report.Formulas(prefix + "Net", kind->Net);
+        report.Formulas(prefix + "Pay", kind->Payments);
+    }
+    report.Formulas("CashAmt", batch.Cash);
+    report.Formulas("ARAmt", batch.Receivables);
+    report.Formulas("TaxAmt", batch.SalesTax);
+    report.Formulas("IncomeAmt", batch.Income);
+    report.Formulas("RetainAmt", batch.Retainage);
+    report.Destination = clsReport::Printer;
+    report.Action();
+}
+
+void PrintJobInvoicesReport(const ARInvoiceBatch& batch) {
+    if (batch.WithJob == 0) return;
+    clsReport report;
+    InitReport(report, QStringLiteral("arjcproc.rpt"));
+    report.Formulas("ReportTitle", batch.Title());
+    report.Destination = clsReport::Printer;
+    report.Action();
 }

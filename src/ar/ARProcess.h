@@ -2,6 +2,7 @@
 
 #include "shared/values/Money.h"
 #include <QDate>
+#include <QString>
 
 // What one run of the invoice process did, for its report.
 struct ARInvoiceBatch {
@@ -14,6 +15,8 @@ struct ARInvoiceBatch {
     int Number = 0;                                       // the batch number
     int WithJob = 0;                                      // invoices that name a job
     int Postings = 0;
+
+    QString Title() const; // "AR Process Invoices and Credit Memos, Batch 3"
 };
 
 // Takes all pending invoices and credit memos into the ledger, under the next batch number; the posting date
@@ -21,3 +24,7 @@ struct ARInvoiceBatch {
 // when the run was refused or undone. The caller holds the lock "M02S2F01", and has offered the customer year
 // end when IsNewSalesYear(postingDate).
 bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch);
+
+// What the run did, and its invoices by job, when there are any. Not inside a transaction.
+void PrintInvoiceProcessSummary(const ARInvoiceBatch& batch);
+void PrintJobInvoicesReport(const ARInvoiceBatch& batch);
