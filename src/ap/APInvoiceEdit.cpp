@@ -337,7 +337,8 @@ bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
         IsBlank(line.Class) || !line.Amount || !category.Read("=", line.Job, line.Category))
         return false;
     const clsAPLine* stored = Line(number);
-    const Money costs = category.Actual() + line.Amount - (stored ? stored->Amount() : Money());
+    const Money costs =
+        category.Actual() + AsStored(line.Amount) - (stored ? AsStored(stored->Amount()) : Money());
     const Money budget = category.Budget();
     return (budget > Money() && costs > budget) || (budget < Money() && costs < budget);
 }

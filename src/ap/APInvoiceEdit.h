@@ -34,6 +34,7 @@ public:
     clsAPInvoice Invoice; // with Invoice.Lines() and Invoice.Payments(); never save it directly
     clsAPVendor Vendor;   // read by Open; it stays for the next invoice
     bool CreditMemo = false;
+    Money AsStored(Money amount) const { return CreditMemo ? -amount : amount; }
 
     // Locks the invoice and reads it: its pending copy, else the processed one; a number that the vendor does
     // not have begins a new one by the vendor's terms. False after a message. With a purchase order typed, a

@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPInvoice.h"
 
+#include "ap/windows/frmAPVendor.h"
 #include "jc/BudgetWarning.h"
 #include "jc/windows/JobColumns.h"
 #include "jc/windows/frmJCOverBudget.h"
@@ -53,7 +54,7 @@ bool frmAPInvoice::CheckVendor() {
                                                                "Do you want to add it now?"),
                                YesNo | QuestionIcon);
     Vendor.Clear();
-    if (answer == AnswerYes) RunMenuItem("mnuAPVendors");
+    if (answer == AnswerYes) OpenWindow<frmAPVendor>().OpenKey({code});
     return false;
 }
 
@@ -183,7 +184,7 @@ void frmAPInvoice::ShowWarnings() {
     if (Edit.IsOpen())
         warnings = {Edit.StateWarning(), Edit.GeneralLiabilityWarning(), Edit.WorkersCompWarning()};
     warnings.removeAll(QString());
-    Warnings->setText(warnings.join(QStringLiteral("   ")));
+    Warnings->setText(warnings.join(u'\n'));
 }
 
 // What it is for
@@ -244,7 +245,7 @@ void frmAPInvoice::WarnOfBudget() {
     line.Line = short(Lines.CurrentId());
     line.Job = typed.Job;
     line.Category = typed.Category;
-    line.Amount = typed.Amount;
+    line.Amount = Edit.AsStored(typed.Amount);
     frmJCOverBudget(BudgetWarning(line)).Run();
 }
 

@@ -39,8 +39,8 @@ private:
     Form& Header = Body().Column();
     Entry& Vendor = Header.Code("fldVendor", "Vendor");
     Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
-    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "C&redit Memo");
-    Entry& Hold = Header.Beside().CheckBox("chkHold", "&Hold invoice", &Invoice.Hold);
+    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "&Credit Memo");
+    Entry& Hold = Header.Beside().CheckBox("chkHold", "Hold invoice", &Invoice.Hold);
     Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10);
     Entry& FromPO = Header.Beside().CheckBox("chkPO", "Invoice from PO or Subcontract");
     Entry& PO = Header.Beside().Code("fldPO", "PO Number", &Invoice.PO);
@@ -50,6 +50,7 @@ private:
     Entry& InvoiceDate = Dates.Date("fldInvoiceDate", "Invoice date", &Invoice.InvoiceDate);
     Entry& DiscountExpires = Dates.Date("fldDiscountExpires", "Discount expires", &Invoice.DiscountExpires);
     Entry& DueDate = Dates.Date("fldDueDate", "Due date", &Invoice.PayDate);
+    QLabel* Warnings = Dates.Note({}, "txtWarnings");
 
     Form& Charged = Header.Beside().Figures();
     Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Gross);
@@ -57,6 +58,8 @@ private:
     RateAndAmount Retainage{Charged, "Retainage", "fldRetainage", &Invoice.RetainageRate,
                             &Invoice.RetainageAmount, &Invoice.RetainageRateEntered};
     Entry& Net = Charged.Total("txtNet", "Net amount");
+    Entry& Payments = Charged.Total("txtPayments", "Payments");
+    Entry& Taken = Charged.Total("txtTaken", "Taken");
 
     Form& Withheld = Header.Beside().Figures();
     Entry& WorkersCompRate = Withheld.Display("txtWorkersCompRate", "WC amount");
@@ -66,13 +69,7 @@ private:
     RateAndAmount Discount{Withheld, "Discount", "fldDiscount", &Invoice.DiscountRate,
                            &Invoice.DiscountAmount, &Invoice.DiscountRateEntered};
     Entry& AdjustedNet = Withheld.Total("txtAdjustedNet", "Adjusted Net");
-
-    Form& Paid = Header.Beside().Figures();
-    Entry& Payments = Paid.Total("txtPayments", "Payments");
-    Entry& Taken = Paid.Total("txtTaken", "Taken");
-    Entry& Unpaid = Paid.Total("txtUnpaid", "Unpaid balance");
-
-    QLabel* Warnings = Header.Note({}, "txtWarnings");
+    Entry& Unpaid = Withheld.Total("txtUnpaid", "Unpaid balance");
 
     EntryGrid& Lines = Body().Grid("gridAP", 9);
     GridColumn& Job = Lines.Code("Job", &Line.Job);

@@ -56,8 +56,14 @@ protected:
 } // namespace
 
 TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
-    Keys({"ace", "00123", "Frame", "", "", "", "1000"});
-    EXPECT_EQ(Text("fldDiscountExpires"), u"09/25/2010");
+    User.Expect("ZZZ is not in this company's list of Vendors.  Do you want to add it now?", AnswerYes);
+    Keys({"zzz"});
+    EXPECT_EQ(Focus()->window()->focusWidget()->objectName(), u"fldName");
+    Press(Qt::Key_Escape);
+    Press(Qt::Key_Escape);
+    Click(*Window, "fldVendor");
+    Keys({"ace", "00123", "Frame", "", "9/20/10", "", "1000"});
+    EXPECT_EQ(Text("fldDiscountExpires"), u"09/20/2010");
     EXPECT_EQ(Text("fldDueDate"), u"10/15/2010");
     EXPECT_EQ(Text("txtWarnings"), u"Worker's Comp certificate has expired.");
     Picture(*Window, "invoice");
@@ -110,7 +116,7 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"ace", "CM1"});
     User.Expect("You have just converted your invoice into a credit memo.");
-    PressAlt(Qt::Key_R);
+    PressAlt(Qt::Key_C);
     TypeIn(*Window, "fldAmount", "100");
     Keys({"", "", "0", "0", "0", "", "0", "0"});
     Picture(*Window, "credit-memo");
