@@ -1,4 +1,5 @@
 #include "ap/DemonstrateAP.h"
+#include "ar/DemonstrateAR.h"
 #include "gl/DemonstrateGL.h"
 #include "jc/DemonstrateJC.h"
 #include "jc/JCLibrary.h"
@@ -14,7 +15,8 @@ namespace {
 
 // What each module adds to the demonstration company, in the order in which they need each other. A routine
 // works as a user would, through the module's records and processes.
-const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL, DemonstrateJC, DemonstrateAP};
+const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL, DemonstrateJC, DemonstrateAP,
+                                                          DemonstrateAR};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {
