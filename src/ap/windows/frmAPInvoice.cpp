@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPInvoice.h"
 
+#include "ap/windows/frmAPPayments.h"
 #include "ap/windows/frmAPVendor.h"
 #include "jc/BudgetWarning.h"
 #include "jc/windows/JobColumns.h"
@@ -22,9 +23,8 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     SetUpFields();
     SetUpLines();
     // From the last line the Tab key goes on to Save.
-    btnPayments = Button("btnPayments", QStringLiteral("Apply &Payments"), {});
+    btnPayments = Button("btnPayments", QStringLiteral("Apply &Payments"), [this] { ApplyPayments(); });
     btnPayments->setFocusPolicy(Qt::ClickFocus);
-    btnPayments->setEnabled(false);
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)
         ->setFocusPolicy(Qt::ClickFocus);
     ClearEntry();
@@ -97,6 +97,7 @@ bool frmAPInvoice::OpenEntry() {
 
 void frmAPInvoice::EnableEntry(bool isOpen) {
     EntryWindow::EnableEntry(isOpen);
+    if (btnPayments) btnPayments->setEnabled(isOpen && !Invoice.Hold());
     FromPO.Enable(false);
     PO.Enable(false);
 }
@@ -112,6 +113,7 @@ void frmAPInvoice::ClearEntry() {
 // What it says
 
 void frmAPInvoice::SetUpFields() {
+    Hold.Changed([this] { btnPayments->setEnabled(!Hold.IsChecked()); });
     IsInvoice.Changed([this] { Convert(false); });
     IsCreditMemo.Changed([this] { Convert(true); });
 
@@ -254,6 +256,35 @@ void frmAPInvoice::ShowLineTotals() {
     JobTotal.SetAmount(Edit.JobCostTotal());
 }
 
+// Payments
+
+bool frmAPInvoice::MayPayVendor() {
+    const clsAPVendor& vendor = Edit.Vendor;
+    if (!vendor.Hold()) return true;
+    QString text = QStringLiteral("Vendor '%1' was placed on hold").arg(vendor.Name());
+    if (!vendor.HoldBy().isEmpty()) text += QStringLiteral(" by ") + vendor.HoldBy();
+    text += QStringLiteral(".\n");
+    if (!vendor.HoldBecause().isEmpty()) text += QStringLiteral("Reason: ") + vendor.HoldBecause();
+    text += QStringLiteral("\n\nDo you still wish to pay %1?").arg(vendor.Vendor().trimmed());
+    return Message(text, YesNo | QuestionIcon) == AnswerYes;
+}
+
+void frmAPInvoice::ApplyPayments() {
+    if (Invoice.AdjustedNet().IsZero()) {
+        Message(QStringLiteral("Invoice adjusted net is zero.  No payments are needed."));
+        return;
+    }
+    if (!MayPayVendor() || !Lines.CommitRow()) return;
+    if (Invoice.Lines().empty()) {
+        Message(QStringLiteral("Please enter invoice lines before paying the invoice."));
+        return;
+    }
+    if (frmAPPayments(Edit).Run()) SetChanged();
+    Recalculate();
+    Lines.Reload();
+    if (btnSave->isEnabled()) btnSave->setFocus();
+}
+
 // Saving
 
 bool frmAPInvoice::SaveEntry() {
@@ -274,6 +305,8 @@ bool frmAPInvoice::SaveEntry() {
         Lines.FocusHere();
         break;
     case APInvoiceEdit::ApplyPayments:
+        btnPayments->setFocus();
+        break;
     case APInvoiceEdit::Nowhere:
         break;
     }

@@ -31,6 +31,8 @@ private:
     void ShowLineTotals();
     APLineEntry TypedLine() const;
     void WarnOfBudget();
+    bool MayPayVendor();
+    void ApplyPayments();
 
     APInvoiceEdit Edit;
     clsAPInvoice& Invoice = Edit.Invoice;
@@ -83,5 +85,5 @@ private:
     Entry& LedgerTotal = Body().Total("txtLedgerTotal", "General Ledger Total");
     Entry& JobTotal = Body().Beside().Total("txtJobTotal", "Job Cost Total");
 
-    QPushButton* btnPayments;
+    QPushButton* btnPayments = nullptr;
 };

@@ -1,0 +1,146 @@
+#include "../../jc/JobCost.h"
+#include "../Payables.h"
+#include "Windows.h"
+#include "ap/APInvoiceEdit.h"
+#include "ap/windows/frmAPInvoice.h"
+#include "ap/windows/frmAPPayments.h"
+#include "gl/clsGLAccount.h"
+
+namespace {
+
+// An invoice over 1,000.00 less 2 % with lines of 600.00 and 400.00 that waits for the process
+class PaymentsTest : public PayablesBooks<JobCostBooks<WindowTest>> {
+protected:
+    PaymentsTest() {
+        clsGLAccount account;
+        account.AddNew();
+        account.Account = 50100;
+        account.AccountType = "P";
+        EXPECT_TRUE(account.Save());
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = "123";
+        invoice.Operation = "0";
+        invoice.InvoiceDate = invoice.DiscountExpires = QDate(2010, 9, 10);
+        invoice.PayDate = QDate(2010, 10, 10);
+        invoice.Gross = 1000_usd;
+        invoice.DiscountRate = 2;
+        invoice.DiscountRateEntered = true;
+        invoice.DiscountAmount = 20_usd;
+        for (Money amount : {600_usd, 400_usd}) {
+            clsAPLine& line = invoice.Lines.Add();
+            line.Line = short(invoice.Lines().size());
+            line.Account = 50100;
+            line.Job = "200";
+            line.Category = "100";
+            line.Class = "S";
+            line.Amount = amount;
+        }
+        invoice.AllocateLineAdjustments();
+        invoice.SaveWhole();
+    }
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    static QString Row(QWidget& window, const char* grid, int row = 0) {
+        return GridRow(Find<EntryGrid>(window, grid), row);
+    }
+};
+
+} // namespace
+
+TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
+    auto& invoice = OpenWindow<frmAPInvoice>();
+    Settle();
+    Keys({"ace", "123"});
+    User.Expect("Check number 1050 is not in the list of AP checks.  Do you want to add it now?", AnswerYes);
+    WhenOpens<frmAPPayments>([this](frmAPPayments& window) {
+        Keys({"1050", ""});
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|");
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|$20.00");
+        EXPECT_EQ(Row(window, "gridLine", 1), u"2|1050|200/100/S|50100|$0.00|$392.00");
+        Press(Qt::Key_Tab);
+        Press(Qt::Key_Up);
+        Picture(window, QStringLiteral("frmAPPayments"));
+        Click(window, "btnOK");
+    });
+    PressAlt(Qt::Key_P);
+    EXPECT_EQ(Shown(invoice, "txtUnpaid"), u"$0.00");
+    EXPECT_EQ(Row(invoice, "gridAP", 0).section(u'|', -1), u"$588.00");
+    EXPECT_EQ(Focus()->objectName(), u"btnSave");
+    Press(Qt::Key_Return);
+    clsAPInvoice stored;
+    ASSERT_TRUE(stored.Read("=", "ACE", "123", clsAPInvoice::Pending));
+    EXPECT_TRUE(stored.Paid());
+    EXPECT_EQ(stored.Payments().front().Discount(), 20_usd);
+    EXPECT_EQ(stored.Lines().front().Payments().front().Discount(), 12_usd);
+    EXPECT_TRUE(clsAPCheck().CheckExists(1050));
+
+    Keys({"123"}); // and is taken away again
+    WhenOpens<frmAPPayments>([this](frmAPPayments& window) {
+        Find<EntryGrid>(window, "gridLine").FocusHere();
+        Keys({"500"});
+        EXPECT_EQ(Row(window, "gridLine"), u"1|1050|200/100/S|50100|$88.00|$500.00");
+        EXPECT_EQ(Shown(window, "txtPaid"), u"$892.00");
+        Find<EntryGrid>(window, "gridPmt").FocusHere();
+        Keys({"", "", "588"});
+        EXPECT_EQ(Shown(window, "txtPaid"), u"$980.00");
+        Press(Qt::Key_Escape); // undoes the row with what it paid
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|$20.00");
+        EXPECT_EQ(Shown(window, "txtPaid"), u"$892.00");
+        Find<EntryGrid>(window, "gridPmt").GoTo(*Find<EntryGrid>(window, "gridPmt").FindColumn("Check"));
+        User.Expect("Delete this payment?", AnswerNo);
+        Press(Qt::Key_Delete);
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Row(window, "gridPmt").section(u'|', 0, 0), u"1050");
+        User.Expect("Delete this payment?", AnswerYes);
+        Press(Qt::Key_Delete, Qt::ControlModifier);
+        EXPECT_EQ(Shown(window, "txtRemaining"), u"$980.00");
+        Click(window, "btnOK");
+    });
+    PressAlt(Qt::Key_P);
+    EXPECT_EQ(Shown(invoice, "txtUnpaid"), u"$980.00");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Press(Qt::Key_Escape);
+}
+
+TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
+    AddCheck(900, "BOB", 10_usd);
+    AddCheck(901, "ACE", 50_usd, {2010, 9, 3});
+    AddCheck(902, "", 0_usd);
+    APInvoiceEdit entry;
+    ASSERT_TRUE(entry.Open("ACE", "123"));
+    APPaymentEdit edit(entry);
+    User.Expect("Check 900 has already been written.");
+    EXPECT_EQ(edit.ChangeCheck(0, 900), APPaymentEdit::Restore);
+    User.Expect("Check 902 has been voided.\nDo you wish to reuse this check?", AnswerYes);
+    EXPECT_EQ(edit.ChangeCheck(0, 902), APPaymentEdit::Accepted);
+    edit.SetAmount(0, 392_usd); // what the second line takes
+    EXPECT_EQ(edit.Payments[0].Parts, (QList<Money>{0_usd, 392_usd}));
+    EXPECT_EQ(edit.Payments[0].Discount, 8_usd);
+    User.Expect("That check number already appears in this invoice.");
+    EXPECT_EQ(edit.ChangeCheck(1, 902), APPaymentEdit::Refused);
+    User.Expect("Check number 901 is already assigned.  Add this payment to that check?", AnswerYes);
+    EXPECT_EQ(edit.ChangeCheck(0, 901), APPaymentEdit::Accepted);
+    EXPECT_EQ(edit.Payments[0].Date, QDate(2010, 9, 3));
+    edit.SetAmount(0, 980_usd); // corrected to the whole
+    EXPECT_EQ(edit.Payments[0].Parts, (QList<Money>{588_usd, 392_usd}));
+    edit.SetAmount(0, 100_usd);
+    User.Expect("Payment on check 901 for $100.00 does not equal charges to lines ($980.00).");
+    EXPECT_FALSE(edit.Accept());
+    edit.Payments[0].Parts = {-500_usd, 600_usd};
+    User.Expect("Payments against line 2, ($600.00) are greater than the line amount ($392.00).");
+    EXPECT_FALSE(edit.Accept());
+    edit.Payments[0].Parts = {60_usd, 40_usd};
+    EXPECT_TRUE(edit.Accept());
+    EXPECT_EQ(entry.Invoice.UnpaidBalance(), 880_usd);
+    EXPECT_EQ(entry.Invoice.Lines().front().PaymentAmount(), 60_usd);
+    edit.SetAmount(0, 981_usd);
+    User.Expect("Total payments cannot exceed invoice adjusted net amount ($980.00).");
+    EXPECT_FALSE(edit.Accept());
+}
