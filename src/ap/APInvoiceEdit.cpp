@@ -4,7 +4,6 @@
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
-#include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -319,11 +318,6 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
 QString APInvoiceEdit::DefaultClass(const APLineEntry& line) const {
     if (IsBlank(line.Job) || IsBlank(line.Category)) return {};
     return Vendor.Subcontractor() ? QStringLiteral("S") : QStringLiteral("M");
-}
-
-int APInvoiceEdit::DefaultAccount(const APLineEntry& line) const {
-    clsJCJob job;
-    return !IsBlank(line.Job) && job.Read("=", line.Job) ? job.Account() : 0;
 }
 
 Money APInvoiceEdit::DefaultAmount(const APLineEntry& line) {

@@ -72,7 +72,6 @@ public:
     LineCheck CheckLine(const APLineEntry& line, qint64 number);
     // What an empty cell becomes when the cursor reaches it; "" or 0: it stays empty.
     QString DefaultClass(const APLineEntry& line) const;
-    int DefaultAccount(const APLineEntry& line) const;
     Money DefaultAmount(const APLineEntry& line);
     // Whether the user is to be warned that the line takes its category over the budget.
     bool IsOverBudget(const APLineEntry& line, qint64 number);

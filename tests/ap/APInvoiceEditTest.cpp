@@ -234,7 +234,6 @@ TEST_F(InvoiceEntry, ChecksLines) {
     EXPECT_EQ(check({job, category, {}, 50100, 5_usd}, "Incomplete Job"), APInvoiceEdit::RefusedLine);
     EXPECT_EQ(check({job, category, type, 0, 5_usd}), APInvoiceEdit::GoodLine);
     EXPECT_EQ(Edit.DefaultClass({job, category, {}, 0, {}}), u"S");
-    EXPECT_EQ(Edit.DefaultAccount({job, {}, {}, 0, {}}), 52000);
 
     AddLine(40_usd);
     Pay(1050, 10_usd);

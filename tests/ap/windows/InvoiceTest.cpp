@@ -129,9 +129,17 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     clsAPInvoice memo;
     ASSERT_TRUE(Stored(memo, "CM1"));
     EXPECT_EQ(memo.Gross(), -100_usd);
+    memo.InvType = clsAPInvoice::Processed;
+    memo.Save(memo.BookMark());
     Keys({"CM1"});
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Text("fldAmount"), u"$100.00");
+    for (const char* question : {"Delete this invoice?", "Cancel the Delete of this invoice?"}) {
+        User.Expect(question, AnswerYes);
+        PressAlt(Qt::Key_D);
+        Keys({"CM1"});
+    }
+    EXPECT_EQ(Text("txtWarnings"), u"Worker's Comp certificate has expired.");
 }
 
 TEST_F(InvoiceTest, LinesAreCheckedAsTheyAreTyped) {
