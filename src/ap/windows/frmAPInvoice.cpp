@@ -80,6 +80,7 @@ bool frmAPInvoice::OpenEntry() {
     SetFound(true);
     SetChanged();
     ShowFields();
+    btnPayments->setEnabled(!Invoice.Hold());
     ShowSign();
     Recalculate();
     WorkersCompRate.SetText(QStringLiteral("WC Rate ") + PercentageText(Edit.Vendor.WCWithholdingRate()));
@@ -97,7 +98,7 @@ bool frmAPInvoice::OpenEntry() {
 
 void frmAPInvoice::EnableEntry(bool isOpen) {
     EntryWindow::EnableEntry(isOpen);
-    if (btnPayments) btnPayments->setEnabled(isOpen && !Invoice.Hold());
+    if (btnPayments) btnPayments->setEnabled(isOpen);
     FromPO.Enable(false);
     PO.Enable(false);
 }
@@ -290,6 +291,7 @@ void frmAPInvoice::ApplyPayments() {
 bool frmAPInvoice::SaveEntry() {
     if (Edit.Save()) return true;
     Hold.Refresh();
+    btnPayments->setEnabled(!Invoice.Hold());
     switch (Edit.Place) {
     case APInvoiceEdit::InvoiceDate:
         InvoiceDate.Focus();

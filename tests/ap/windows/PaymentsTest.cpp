@@ -105,6 +105,12 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
     });
     PressAlt(Qt::Key_P);
     EXPECT_EQ(Shown(invoice, "txtUnpaid"), u"$980.00");
+    Click(invoice, "chkHold");
+    PressAlt(Qt::Key_S);
+    Keys({"123"});
+    EXPECT_FALSE(Find(invoice, "btnPayments").isEnabled());
+    Click(invoice, "chkHold");
+    EXPECT_TRUE(Find(invoice, "btnPayments").isEnabled());
     User.Expect("Cancel this entry?", AnswerYes);
     Press(Qt::Key_Escape);
 }
