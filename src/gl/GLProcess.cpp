@@ -20,13 +20,23 @@ struct Selection {
 Selection SelectPostings(const QString& source, int count, const QDate& month) {
     Selection selection{QStringLiteral("p.Source = ? AND p.\"Posting date\" >= ? AND p.\"Posting date\" < ?"),
                         {source, month, month.addMonths(1)}};
-    // Whatever others add after the user has seen the count waits for the next run.
+    // What others add after the user has seen the count waits for the next run, unless it went into a batch
+    // that is taken: its debits and credits stay together.
     const Value last = CompanyDatabase().QueryValue(
         QStringLiteral("SELECT p.Key FROM \"GL Postings\" p WHERE %1 ORDER BY p.Key LIMIT 1 OFFSET ?")
             .arg(selection.Condition),
         selection.Bound + Values{count - 1});
     if (last.IsNull()) return selection;
-    selection.Condition += QStringLiteral(" AND p.Key <= ?");
+    QStringList later;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT p.Key FROM \"GL Postings\" p WHERE %1 AND p.Key > ? AND p.Reference <> '' AND "
+                 "(p.\"Posting date\", p.Reference) IN (SELECT \"Posting date\", Reference FROM "
+                 "\"GL Postings\" WHERE Source = ? AND Key <= ?)")
+                 .arg(selection.Condition),
+             selection.Bound + Values{last, source, last}))
+        later << row[0].ToText();
+    selection.Condition += QStringLiteral(" AND (p.Key <= ? OR p.Key IN (%1))").arg(later.join(u','));
     selection.Bound << last;
     return selection;
 }

@@ -1,6 +1,7 @@
 #include "gl/GLBatch.h"
 #include "GLBooks.h"
 #include "Reports.h"
+#include "gl/GLProcess.h"
 #include "shared/clsMultiUser.h"
 
 namespace {
@@ -39,6 +40,23 @@ protected:
 };
 
 } // namespace
+
+TEST_F(GLBatchTest, ABatchThatGrowsBeforeItIsProcessedStaysWhole) {
+    const auto gather = [](int credited) {
+        return Run([credited](GLBatch& batch) {
+            batch.Gather(20100, 'D', 30_usd, QStringLiteral("Wages"));
+            batch.Gather(credited, 'C', 30_usd, QStringLiteral("Wages"));
+        });
+    };
+    AddAccount(10200, "D", 0_usd);
+    ASSERT_TRUE(gather(10100));
+    const int seen = CountGLPostings().PR;
+    ASSERT_TRUE(gather(10200)); // by another user
+    ASSERT_TRUE(ProcessGLPostings(0, 0, seen, 0));
+    EXPECT_EQ(Balance(20100), Money(-60));
+    EXPECT_EQ(Balance(10100) + Balance(10200), 40_usd);
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+}
 
 TEST_F(GLBatchTest, ABatchIsPostedPrintedAndProcessed) {
     Post("PR", 20100, 1_usd); // waits since the last batch

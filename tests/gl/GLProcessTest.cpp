@@ -88,7 +88,8 @@ TEST_F(GLProcessTest, AMissingAccountOrAnErrorChangesNothingAnywhere) {
 
 TEST_F(GLProcessTest, ARunTakesWhatWasCountedAndLeavesTheRest) {
     AddAccount(10100, "D", 0_usd);
-    for (const int amount : {1, 2, 4, 8}) Post("AP", 10100, Money(amount));
+    for (const int amount : {1, 2, 4, 8})
+        Post("AP", 10100, Money(amount), QDate(2010, 9, amount < 4 ? 15 : 16));
     Post("AR", 10100, 16_usd);
     ASSERT_TRUE(ProcessGLPostings(2, 0, 0, 5));
     EXPECT_EQ(Balance(10100), 3_usd);
