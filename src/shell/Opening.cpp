@@ -75,6 +75,9 @@ OpeningResult OpenDatabase() {
         return {Opened::NoFile, QStringLiteral("The company's data file %1 is missing.  Please check the "
                                                "network connection first.")
                                     .arg(QDir::toNativeSeparators(path))};
+    if (QFileInfo file(path); file.isReadable() && !file.isWritable())
+        return {Opened::Failed, QStringLiteral("You may read the company's data file %1, but not change it.")
+                                    .arg(QDir::toNativeSeparators(path))};
     Database& company = CompanyDatabase();
     company.Open(path);
     if (!company.HasTable(QStringLiteral("Control Information")))
