@@ -25,6 +25,13 @@ QList<CodeRange> Items(const QString& list, int width) {
     return items;
 }
 
+// As a balanced tree: the database takes no deep ones.
+QString AnyOf(const QStringList& tests) {
+    if (tests.size() < 2) return tests.value(0);
+    const qsizetype half = tests.size() / 2;
+    return u'(' + AnyOf(tests.first(half)) + QStringLiteral(" OR ") + AnyOf(tests.sliced(half)) + u')';
+}
+
 } // namespace
 
 QList<CodeRange> ParseRangeList(const QString& list, int width) {
@@ -93,6 +100,6 @@ SqlCondition RangeListToSQL(const QString& column, const QString& list, int widt
         tests << QStringLiteral("%1 IN (%2)")
                      .arg(column, QStringList(singles.size(), QStringLiteral("?")).join(u','));
     condition.Bound += singles;
-    if (!tests.isEmpty()) condition.Text = u'(' + tests.join(QStringLiteral(" OR ")) + u')';
+    condition.Text = AnyOf(tests);
     return condition;
 }

@@ -42,14 +42,13 @@ Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsiz
 }
 
 bool PrintOn(QPrinter& printer, const ReportPages& report) {
-    const int from = printer.fromPage(), to = printer.toPage();
-    const Drawn drawn =
-        DrawPages(printer, report, from > 0 ? from - 1 : 0,
-                  to > 0 ? std::min<qsizetype>(to, report.Pages.size()) - 1 : report.Pages.size() - 1);
+    const qsizetype end = report.Pages.size() - 1, first = std::max(printer.fromPage() - 1, 0),
+                    last = printer.toPage() > 0 ? std::min<qsizetype>(printer.toPage() - 1, end) : end;
+    const Drawn drawn = DrawPages(printer, report, first, last);
     if (drawn == Drawn::Failed)
         AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."),
                   ExclamationIcon, report.Title);
-    return drawn == Drawn::Whole;
+    return drawn == Drawn::Whole && first == 0 && last == end;
 }
 
 // The pages one below the other. Only those in sight are drawn.
