@@ -14,6 +14,7 @@
 frmARInvoice::frmARInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
     CancelTitle = QStringLiteral("Cancel");
     Header.layout()->setContentsMargins(6, 6, 6, 6);
+    Terms.setMinimumWidth(fontMetrics().averageCharWidth() * 72); // room for the accounts' names
     SetUpKey();
     SetUpFields();
     SetUpLines();
@@ -46,7 +47,17 @@ void frmARInvoice::SetUpKey() {
                 Customer.Focus();
             else if (Number.IsBlank() && Owing.Read("=", Customer.Text()))
                 Number.SetText(Number.Rules().Formed(Owing.Autonumber()));
+        })
+        .Check([this] {
+            if (Customer.Widget()->hasFocus()) Number.Clear(); // by the mouse
+            return true;
         });
+}
+
+// Back to the customer: the number was proposed for another one.
+bool frmARInvoice::focusNextPrevChild(bool next) {
+    if (!next && Number.Widget()->hasFocus()) Number.Clear();
+    return EntryWindow::focusNextPrevChild(next);
 }
 
 bool frmARInvoice::CheckCustomer() {
@@ -113,7 +124,8 @@ void frmARInvoice::SetUpFields() {
         return true;
     });
     for (Entry* account : {&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount})
-        account->Check([this, account] { return CheckAccount(*account); });
+        account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
+            .Check([this, account] { return CheckAccount(*account); });
     Amount.Check([this] { return CheckAmount(); });
     Adjustment.Check([this] { return CheckAmount(); });
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Changed = [this] { Recalculate(); };
@@ -208,7 +220,7 @@ void frmARInvoice::ShowTotals() {
 void frmARInvoice::ViewNotes() {
     delete Notes;
     Notes = new frmARNote(Owing);
-    Notes->ShowOver(*this);
+    Notes->ShowAbove(Lines);
 }
 
 // What describes it

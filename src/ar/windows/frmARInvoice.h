@@ -19,6 +19,7 @@ private:
     bool DeleteEntry() override;
     void CancelEntry() override { Edit.Close(); }
     void ClearEntry() override;
+    bool focusNextPrevChild(bool next) override;
 
     void SetUpKey();
     void SetUpFields();

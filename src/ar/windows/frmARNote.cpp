@@ -16,12 +16,11 @@ frmARNote::frmARNote(clsARCustomer& customer) : Window(QStringLiteral("Notes")) 
     ExitButton("btnClose", QStringLiteral("&Close"));
 }
 
-void frmARNote::ShowOver(QWidget& window) {
-    QWidget* frame = window.window();
-    setParent(frame, Qt::Tool);
+void frmARNote::ShowAbove(QWidget& lines) {
+    setParent(lines.window(), Qt::Tool);
     resize(sizeHint());
-    const QRect place(window.mapToGlobal(QPoint()), window.size());
-    move(place.center().x() - width() / 2, place.bottom() - height());
+    const QPoint corner = lines.mapToGlobal(QPoint(lines.width() - width(), -height()));
+    move(corner.x(), std::max(corner.y(), 0));
     show();
 }
 

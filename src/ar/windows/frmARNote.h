@@ -9,6 +9,6 @@ class clsARCustomer;
 class frmARNote : public Window {
 public:
     explicit frmARNote(clsARCustomer& customer);
-    void ShowOver(QWidget& window);
+    void ShowAbove(QWidget& lines); // into which the user copies
     static bool HasNotes(const clsARCustomer& customer);
 };

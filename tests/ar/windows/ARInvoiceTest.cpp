@@ -56,7 +56,14 @@ protected:
 } // namespace
 
 TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
-    Keys({"12", "", "200"}); // the next number is proposed
+    Keys({"12"});
+    EXPECT_EQ(Text("fldInvoice"), u"      1001"); // the next number
+    Press(Qt::Key_Up);                            // but for another customer
+    EXPECT_EQ(Text("fldInvoice"), QString());
+    Press(Qt::Key_Tab);
+    Click(*Window, "fldCustomer");
+    EXPECT_EQ(Text("fldInvoice"), QString());
+    Keys({"12", "", "200"});
     EXPECT_EQ(Text("fldInvoice"), u"      1001");
     EXPECT_EQ(Text("fldSalesTaxRate"), u"5.0000%");
     Keys({"040110"});
@@ -140,4 +147,37 @@ TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
     Keys({"new"});
     EXPECT_EQ(Text("fldCustomer"), QString());
     EXPECT_EQ(Focus()->objectName(), u"fldCustomer");
+}
+
+TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {
+    clsARInvoice invoice;
+    Begin(invoice, "5", clsARInvoice::ProcessedCopy);
+    invoice.DueDate = QDate(2010, 4, 10);
+    ASSERT_TRUE(invoice.Save());
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", Pay(invoice, 100_usd)));
+    receipt.Applied = receipt.FirstRecord = true;
+    ASSERT_TRUE(receipt.Save());
+
+    Keys({"12", "5"});
+    EXPECT_FALSE(Find(*Window, "optCreditMemo").isEnabled());
+    EXPECT_FALSE(Find(*Window, "btnPayment").isEnabled());
+    TypeIn(*Window, "fldAmount", "1200");
+    Pay(invoice, 50_usd); // in another window
+    User.Expect("This invoice, or a payment for it, was changed or processed in the meantime.");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Text("fldAmount") + Text("txtPayments"), u"$1,000.00$150.00");
+    TypeIn(*Window, "fldAmount", "1200");
+    Click(*Window, "btnSave");
+
+    Keys({"12", "5"});
+    EXPECT_EQ(Text("txtWarning"), u"This invoice is waiting to be Processed.");
+    WhenOpens<frmARPayment>([](frmARPayment& payment) {
+        EXPECT_EQ(Shown(payment, "fldAmount"), u"$100.00");
+        EXPECT_FALSE(Find(payment, "fldAmount").isEnabled());
+        Picture(payment, "payment-processed");
+        Click(payment, "btnExit");
+    });
+    Click(*Window, "btnPayment");
+    EXPECT_EQ(Text("txtUnpaid"), u"$1,050.00");
 }
