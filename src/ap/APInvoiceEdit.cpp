@@ -103,7 +103,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
         Close();
         return false;
     }
-    loaded = Stored(Vendor.Vendor(), number);
+    loaded = StoredInvoice(Vendor.Vendor(), number);
     if (Invoice.Read("=", Vendor.Vendor(), number, clsAPInvoice::Pending)) {
         if (!order.isEmpty() && Invoice.PO() != order) {
             AppMsgBox(QStringLiteral("Invoice %1 is associated with PO %2")
@@ -339,20 +339,10 @@ bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
 
 // Saving
 
-QList<Values> APInvoiceEdit::Stored(const QString& vendor, const QString& number) const {
-    QList<Values> rows;
-    for (const char* table : {"AP Invoices", "AP Payments", "AP Lines", "AP JC Payments"})
-        for (const Values& row :
-             CompanyDatabase().Query(QStringLiteral("SELECT * FROM \"%1\" WHERE Vendor = ? AND Invoice = ?")
-                                         .arg(QLatin1String(table)),
-                                     {vendor, number}))
-            rows << row;
-    return rows;
-}
-
 // Another user's process, check run or void may have been at this invoice; what is saved now would undo it.
 void APInvoiceEdit::RequireUnchanged() const {
-    if (clsAPVendor().Read("=", Invoice.Vendor()) && Stored(Invoice.Vendor(), Invoice.Invoice()) == loaded)
+    if (clsAPVendor().Read("=", Invoice.Vendor()) &&
+        StoredInvoice(Invoice.Vendor(), Invoice.Invoice()) == loaded)
         return;
     Say(QStringLiteral("This invoice was processed, paid or changed since you opened it.  Nothing was "
                        "saved.\nPlease cancel this entry and open the invoice again."));

@@ -100,7 +100,6 @@ private:
     bool CreditMemoLeavesChecks();
     bool DeletionLeavesChecks();
     void OfferHold();
-    QList<Values> Stored(const QString& vendor, const QString& number) const;
     void RequireUnchanged() const;
 
     HeldLock lock;

@@ -130,10 +130,10 @@ QString APInvoiceRun::Title() const {
     return QStringLiteral("AP Process Invoices and Credit Memos, Batch %1").arg(Batch);
 }
 
-void APInvoiceRun::PrintSummary() const {
+void APInvoiceRun::PrintSummary(const QString& title) const {
     clsReport report;
     InitReport(report, QStringLiteral("approc.rpt"));
-    report.Formulas("ReportTitle", QStringLiteral("Batch %1").arg(Batch));
+    report.Formulas("ReportTitle", title + QStringLiteral(" %1").arg(Batch));
     const std::pair<const char*, const Sum&> columns[] = {
         {"Inv", Added}, {"Del", Deleted}, {"Mod", Modified}, {"CM", CreditMemos}};
     for (const auto& [name, sum] : columns) {

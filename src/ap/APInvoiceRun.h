@@ -19,8 +19,8 @@ struct APInvoiceRun {
     // False when the run was refused or undone. The caller holds the lock "M01S2F01B", and afterwards offers
     // the vendor year end.
     bool Process();
-    void PrintSummary() const; // "approc"
-    QString Title() const;     // of the other reports on the batch
+    void PrintSummary(const QString& title = QStringLiteral("Batch")) const; // "approc", of that batch
+    QString Title() const; // of the other reports on the batch
 
     // What it did
     struct Sum {

@@ -3,6 +3,7 @@
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "gl/clsGLAccount.h"
 #include "shared/clsControlInfo.h"
 
 APSettings& PayablesSettings() {
@@ -64,6 +65,25 @@ void FreeChecks(clsAPInvoice& pending) {
         check.Vendor = "";
         check.Save();
     }
+}
+
+QList<Values> StoredInvoice(const QString& vendor, const QString& invoice) {
+    QList<Values> rows;
+    for (const char* table : {"AP Invoices", "AP Payments", "AP Lines", "AP JC Payments"})
+        for (const Values& row :
+             CompanyDatabase().Query(QStringLiteral("SELECT * FROM \"%1\" WHERE Vendor = ? AND Invoice = ?")
+                                         .arg(QLatin1String(table)),
+                                     {vendor, invoice}))
+            rows << row;
+    return rows;
+}
+
+QString PostingProblem(int account) {
+    if (clsGLAccount().IsGLPostingAccount(account)) return {};
+    return QStringLiteral(
+               "%1 is not a valid GL posting account.  Please enter another or select one from the "
+               "list.")
+        .arg(account);
 }
 
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {

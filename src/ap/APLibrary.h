@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/values/Money.h"
+#include "shared/data/Value.h"
 #include <QDate>
 
 class clsAPCheck;
@@ -33,6 +33,12 @@ int HighestCheckNumber();                        // 0 without any
 void ClaimCheck(const clsAPPayment& payment);
 // The numbers that only this pending copy has reserved are free again, as voided ones. Then delete it.
 void FreeChecks(clsAPInvoice& pending);
+
+// All rows that the books hold of an invoice, pending copy included, to see whether anybody changed it.
+QList<Values> StoredInvoice(const QString& vendor, const QString& invoice);
+
+// Why checks cannot be posted to an account; empty: they can.
+QString PostingProblem(int account);
 
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
 // and saves the vendor. A reversal passes the negated amount. Save the check first.

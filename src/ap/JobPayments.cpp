@@ -16,7 +16,7 @@ struct JobCost {
 
 } // namespace
 
-int WriteJobPayments(clsAPInvoice& invoice, int check) {
+int WriteJobPayments(clsAPInvoice& invoice, int check, bool allCosts) {
     std::map<std::array<QString, 3>, JobCost> costs; // by job, category and class
     for (clsAPLine& line : invoice.Lines()) {
         if (line.Job().isEmpty()) continue;
@@ -30,7 +30,7 @@ int WriteJobPayments(clsAPInvoice& invoice, int check) {
     }
     int written = 0;
     for (const auto& [key, cost] : costs) {
-        if (!cost.IsPaid) continue;
+        if (!cost.IsPaid && !allCosts) continue;
         const auto& [job, category, costClass] = key;
         clsJCDetail detail;
         if (!detail.Read("=", job, category, costClass, invoice.Vendor(), invoice.Invoice())) {
@@ -49,6 +49,7 @@ int WriteJobPayments(clsAPInvoice& invoice, int check) {
             detail.Amount = cost.Cost;
             detail.Save();
         }
+        if (!cost.IsPaid) continue;
         clsJCPayment payment;
         payment.AddNew();
         payment.SetDetail(detail);

@@ -1,5 +1,6 @@
 #include "ap/windows/PostingAccounts.h"
 
+#include "ap/APLibrary.h"
 #include "gl/clsGLAccount.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/Window.h"
@@ -29,14 +30,14 @@ bool PostingAccounts::Accepts() {
          {Usual{&Cash, "Cash is", "debit"}, Usual{&Payables, "Accounts Payable is", "credit"},
           Usual{&Discounts, "Discounts are", "credit"}, Usual{WorkersComp}, Usual{Liability}}) {
         if (!usual.Account) continue;
-        clsGLAccount account;
-        if (!account.IsGLPostingAccount(int(usual.Account->Number()))) {
-            window.Message(QStringLiteral("%1 is not a valid GL posting account.  Please enter another or "
-                                          "select one from the list.")
-                               .arg(usual.Account->Text()));
+        const int number = int(usual.Account->Number());
+        if (const QString problem = PostingProblem(number); !problem.isEmpty()) {
+            window.Message(problem);
             usual.Account->Focus();
             return false;
         }
+        clsGLAccount account;
+        account.IsGLPostingAccount(number); // reads it
         const QString side =
             account.NormalBalance() == u"C" ? QStringLiteral("credit") : QStringLiteral("debit");
         if (!usual.Side || side == QLatin1String(usual.Side)) continue;

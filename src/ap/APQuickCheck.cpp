@@ -1,0 +1,468 @@
+#include "ap/APQuickCheck.h"
+
+#include "ap/APLibrary.h"
+#include "ap/JobPayments.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "gl/GLBatch.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/values/RangeList.h"
+#include "shared/values/Spread.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Quick Checks");
+
+bool Refuse(const QString& text) {
+    AppMsgBox(text, InformationIcon, Title);
+    return false;
+}
+
+double RatioOf(Money part, Money whole) {
+    return whole ? part.ToDouble() / whole.ToDouble() : 0;
+}
+
+// The processed invoices that quick checks may pay, of one vendor or of all.
+QList<APInvoiceKey> PayableInvoices(const QString& vendor = {}) {
+    QList<APInvoiceKey> invoices;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT Vendor, Invoice, \"Pay date\", \"Discount expires\" FROM \"AP Invoices\" AS i "
+                 "WHERE Type = 1 AND Paid = 0 AND Hold = 0%1 "
+                 "AND EXISTS (SELECT 1 FROM \"AP Lines\" AS l WHERE l.Vendor = i.Vendor "
+                 "AND l.Invoice = i.Invoice AND l.Type = 1) "
+                 "AND NOT EXISTS (SELECT 1 FROM \"AP Invoices\" AS p WHERE p.Vendor = i.Vendor "
+                 "AND p.Invoice = i.Invoice AND p.Type = 0) ORDER BY Vendor, Invoice")
+                 .arg(vendor.isEmpty() ? QString() : QStringLiteral(" AND Vendor = ?")),
+             vendor.isEmpty() ? Values{} : Values{vendor}))
+        if (InvoiceInDateWindow(row[2].ToDate(), row[3].ToDate()))
+            invoices.append({row[0].ToText(), row[1].ToText(), clsAPInvoice::Processed});
+    return invoices;
+}
+
+APQuickInvoice ReadInvoice(clsAPInvoice& invoice, const QString& jobs) {
+    APQuickInvoice read;
+    read.Number = invoice.Invoice();
+    read.Description = invoice.Description();
+    read.DiscountExpires = invoice.DiscountExpires();
+    read.PayDate = invoice.PayDate();
+    read.InvoiceNet = invoice.NetAmount();
+    read.InvoiceDiscount = invoice.DiscountAmount();
+    read.Withheld = invoice.WorkersComp() + invoice.GeneralLiability();
+    read.Stored = StoredInvoice(invoice.Vendor(), invoice.Invoice());
+    for (const clsAPPayment& payment : invoice.Payments()) {
+        read.PaidBefore += payment.Amount();
+        read.DiscountBefore += payment.Discount();
+    }
+    for (clsAPLine& line : invoice.Lines()) {
+        if (line.Hold() ||
+            (!jobs.isEmpty() && (line.Job().isEmpty() || !KeyInRangeList(jobs, line.Job(), 6))))
+            continue;
+        Money paid, taken;
+        for (const clsAPJCPayment& payment : line.Payments()) {
+            paid += payment.Amount();
+            taken += payment.Discount();
+        }
+        const Money owed = (line.Amount() - line.WCGLI() - paid - taken).Rounded();
+        const Money discount = (line.DiscountAmount() - taken).Rounded();
+        read.Lines.append({line.Line(), line.Account(), line.Job(), line.Category(), line.Class(),
+                           owed - discount, discount, Money()});
+        if (!line.Account()) continue;
+        read.Unpaid += owed;
+        read.Discount += discount;
+    }
+    return read;
+}
+
+// The discount of a new invoice falls on its lines; to the cent on those with an account.
+void SpreadDiscount(APQuickInvoice& invoice) {
+    const Money net = invoice.Unpaid - invoice.Discount;
+    Spread charged(invoice.Discount, net), costs(invoice.Discount, net);
+    for (APQuickLine& line : invoice.Lines) line.Discount = (line.Account ? charged : costs).Next(line.Net);
+    invoice.InvoiceNet = invoice.Unpaid;
+    invoice.InvoiceDiscount = invoice.Discount;
+}
+
+// Nearer to zero than the limit, and of its sign.
+Money Within(Money amount, Money limit) {
+    return limit < Money() ? std::clamp(amount, limit, Money()) : std::clamp(amount, Money(), limit);
+}
+
+// Deals a payment out to lines: those with an account get all of it, and so do those that are costs of a job
+// only.
+class Dealer {
+public:
+    Dealer(Money payment, Money due, Money discount)
+        : left(payment), shares(payment, due), discounts(discount, payment) {}
+    Money Fill(Money due) { // one after another
+        const Money share = left < Money()   ? std::max(left, due)
+                            : left > Money() ? std::min(left, due)
+                                             : left;
+        left -= share;
+        return share;
+    }
+    Money Part(Money due) { return shares.Next(due); }
+    Money DiscountOf(Money share) { return discounts.Next(share); }
+
+private:
+    Money left;
+    Spread shares, discounts;
+};
+
+void Create(clsAPInvoice& invoice, const QString& vendor, const APQuickInvoice& entered, const QDate& date) {
+    invoice.AddNew();
+    invoice.Vendor = vendor;
+    invoice.Invoice = entered.Number;
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.Operation = "0";
+    invoice.InvoiceDate = invoice.DiscountExpires = invoice.PayDate = invoice.DateProcessed = date;
+    invoice.Gross = entered.Unpaid;
+    invoice.DiscountAmount = entered.Discount;
+    invoice.DiscountRate = 100 * RatioOf(entered.Discount, entered.Unpaid);
+    invoice.RetainageRateEntered = true;
+    invoice.ManualCheck = true;
+    invoice.EnteredBy = Session().User;
+    invoice.EnteredAt = QDateTime::currentDateTime();
+    for (const APQuickLine& given : entered.Lines) {
+        clsAPLine& line = invoice.Lines.Add();
+        line.Line = given.Number;
+        line.Account = given.Account;
+        line.Job = given.Job;
+        line.Category = given.Category;
+        line.Class = given.Class;
+        line.Amount = given.Net + given.Discount;
+        line.DiscountAmount = given.Discount;
+    }
+}
+
+void PostNew(clsAPInvoice& invoice, GLBatch& postings, APInvoiceRun& run) {
+    const QString description = QStringLiteral("Vendor %1 New Invoice %2, Quick Checks")
+                                    .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed());
+    const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
+    postings.Post(run.PayablesAccount, 'C', payable, description);
+    run.Payables += payable;
+    for (const clsAPLine& line : invoice.Lines()) {
+        postings.Post(line.Account(), 'D', line.Amount(), description);
+        if (line.Account()) run.Other += line.Amount();
+        if (!line.Job().isEmpty()) run.JobCosts += line.Amount();
+    }
+    APInvoiceRun::Sum sum;
+    sum.Add(invoice);
+    (invoice.AdjustedNet() < Money() ? run.CreditMemos : run.Added).Add(sum);
+}
+
+} // namespace
+
+APQuickCheck::APQuickCheck() : date(ControlInfo().SysDate()) {}
+
+CodeList APQuickCheck::Payees(bool onlyUnpaid) {
+    QSet<QString> unpaid;
+    if (onlyUnpaid)
+        for (const APInvoiceKey& invoice : PayableInvoices()) unpaid.insert(invoice.Vendor);
+    CodeList payees;
+    for (const CodeAndName& vendor : clsAPVendor().List(true))
+        if (!onlyUnpaid || unpaid.contains(vendor.Code)) payees.append({vendor.Name, vendor.Code.trimmed()});
+    return payees;
+}
+
+// The face of the check
+
+bool APQuickCheck::ChooseNumber(int wanted) {
+    if (wanted && (wanted == reused ? !CheckNumberInUse(wanted, true) : !CheckNumberInUse(wanted, false))) {
+        number = wanted;
+        return true;
+    }
+    const int next = FreeCheckNumber(HighestCheckNumber() + 1, false);
+    const bool isVoided = wanted && !CheckNumberInUse(wanted, true);
+    const QString question =
+        isVoided ? QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(wanted)
+                 : QStringLiteral(
+                       "The check number you are about to use (%1) has already been assigned.\nThe next "
+                       "available check number is %2.\nUse %2?")
+                       .arg(wanted)
+                       .arg(next);
+    if (wanted && AppMsgBox(question, YesNo | QuestionIcon, Title) != AnswerYes) return false;
+    reused = isVoided ? wanted : 0;
+    number = isVoided ? wanted : next;
+    return true;
+}
+
+void APQuickCheck::SetDate(const QDate& newDate) {
+    QList<APQuickInvoice*> full;
+    for (APQuickInvoice& invoice : Invoices)
+        if (PayLetter(invoice) == u"Y") full.append(&invoice);
+    date = newDate;
+    for (APQuickInvoice* invoice : std::as_const(full)) PayInFull(*invoice);
+}
+
+bool APQuickCheck::Open(const QString& code) {
+    Close();
+    clsAPVendor payee;
+    if (!payee.Read("=", code)) return false;
+    QString reason;
+    if (!lock.Take(QStringLiteral("M01S2F03A"), payee.Vendor(), {}, &reason))
+        return Refuse(QStringLiteral("Vendor '%1' is not available\n%2").arg(payee.Name(), reason));
+    vendor = payee.Vendor();
+    for (const APInvoiceKey& key : PayableInvoices(vendor)) {
+        clsAPInvoice invoice;
+        if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type)) continue;
+        if (invoice.UnpaidBalance().IsZero()) { // other checks have paid it
+            invoice.Paid = true;
+            invoice.Save();
+        } else {
+            Invoices.append(ReadInvoice(invoice, Jobs));
+        }
+    }
+    return true;
+}
+
+void APQuickCheck::Close() {
+    vendor.clear();
+    Note.clear();
+    Invoices.clear();
+    lock.Release();
+}
+
+// What it pays
+
+bool APQuickCheck::MayAdd(const QString& invoice, qsizetype at) const {
+    bool isKnown = !StoredInvoice(vendor, NormalizeInvoiceCode(invoice)).isEmpty();
+    for (qsizetype i = 0; i < Invoices.size(); ++i)
+        isKnown = isKnown || (i != at && Invoices[i].Number == NormalizeInvoiceCode(invoice));
+    return !isKnown ||
+           Refuse(QStringLiteral("That invoice number already exists.  Please use a new invoice number."));
+}
+
+QString APQuickCheck::PayLetter(const APQuickInvoice& invoice) const {
+    if (!invoice.Payment) return QStringLiteral("N");
+    return invoice.Payment == invoice.Due(date) ? QStringLiteral("Y") : QStringLiteral("P");
+}
+
+void APQuickCheck::PayInFull(APQuickInvoice& invoice) const {
+    invoice.Payment = invoice.Due(date);
+    invoice.ByLine = false;
+}
+
+void APQuickCheck::Pay(APQuickInvoice& invoice, Money amount) const {
+    invoice.Payment = Within(amount, invoice.Unpaid - invoice.Discount);
+    invoice.ByLine = false;
+}
+
+bool APQuickCheck::HasLines(const APQuickInvoice& invoice) const {
+    if (!invoice.Unpaid) return Refuse(QStringLiteral("The unpaid amount may not be zero."));
+    return invoice.Unpaid.Abs() > invoice.Discount.Abs() ||
+           Refuse(QStringLiteral("The unpaid invoice amount must be more than the unpaid discount amount."));
+}
+
+bool APQuickCheck::CheckLines(const APQuickInvoice& invoice) const {
+    if (!invoice.IsNew) return true;
+    if (!HasLines(invoice)) return false;
+    Money total;
+    for (const APQuickLine& line : invoice.Lines)
+        if (line.Account) total += line.Net;
+    return total == invoice.Unpaid - invoice.Discount ||
+           Refuse(
+               QStringLiteral("Your invoice lines do not match the amount of the invoice.  Change the line "
+                              "amount(s) or press Cancel."));
+}
+
+bool APQuickCheck::PayLines(APQuickInvoice& invoice, const QList<APQuickLine>& lines) const {
+    APQuickInvoice changed = invoice;
+    changed.Lines = lines;
+    if (!CheckLines(changed)) return false;
+    changed.Payment = {};
+    for (const APQuickLine& line : lines)
+        if (line.Account) changed.Payment += line.Payment;
+    changed.ByLine = true;
+    if (changed.IsNew) SpreadDiscount(changed);
+    invoice = changed;
+    return true;
+}
+
+Money APQuickCheck::DiscountOf(const APQuickInvoice& invoice) const {
+    if (!invoice.TakesDiscount(date)) return {};
+    if (invoice.Payment == invoice.Due(date)) return invoice.Discount;
+    const double ratio = RatioOf(invoice.InvoiceDiscount, invoice.InvoiceNet);
+    if (ratio == 1) return {};
+    const Money paid = invoice.Payment + invoice.PaidBefore;
+    return Within(paid.Times(ratio / (1 - ratio)) - invoice.DiscountBefore, invoice.Discount);
+}
+
+Money APQuickCheck::Total() const {
+    Money total;
+    for (const APQuickInvoice& invoice : Invoices) total += invoice.Payment;
+    return total;
+}
+
+// Writing it
+
+bool APQuickCheck::CheckFace() const {
+    if (number == 0)
+        return Refuse(QStringLiteral("You must enter a check number before processing the check."));
+    clsControlInfo information;
+    information.Read();
+    const QDate open = information.EarliestGLPostingDate();
+    return date >= open || Refuse(QStringLiteral("The date of your check is before the currently open month "
+                                                 "in GL.\nPlease enter a date on or after %1.")
+                                      .arg(DateText(open)));
+}
+
+bool APQuickCheck::CheckTotal() const {
+    const Money total = Total();
+    if (!total)
+        return Refuse(QStringLiteral("You must mark which invoices to pay before processing the check."));
+    return total > Money() ||
+           Refuse(QStringLiteral("The sum of your payments is %1.\nThe amount cannot be negative.")
+                      .arg(total.ToText()));
+}
+
+// Pays the invoice in memory.
+void APQuickCheck::PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) const {
+    const bool takesDiscount = entered.TakesDiscount(date), isFull = entered.Payment == entered.Due(date);
+    const Money discount = DiscountOf(entered);
+    const bool fills = PayablesSettings().QuickCheckPaymentMode == APSettings::FirstUnpaidLines;
+    Dealer charged(entered.Payment, entered.Due(date), discount), costs = charged;
+    for (const APQuickLine& given : entered.Lines) {
+        const auto line = std::find_if(invoice.Lines().begin(), invoice.Lines().end(),
+                                       [&](const clsAPLine& each) { return each.Line() == given.Number; });
+        if (!takesDiscount) line->DiscountAmount = line->DiscountAmount() - given.Discount; // given up
+        Dealer& dealer = given.Account ? charged : costs;
+        const Money due = given.Due(takesDiscount);
+        const Money share = isFull           ? due
+                            : entered.ByLine ? given.Payment
+                            : fills          ? dealer.Fill(due)
+                                             : dealer.Part(due);
+        const Money shareOfDiscount = !takesDiscount ? Money()
+                                      : isFull       ? given.Discount
+                                                     : dealer.DiscountOf(share);
+        if (!share && !shareOfDiscount) continue;
+        clsAPJCPayment& payment = line->Payments.Add();
+        payment.Check = number;
+        payment.Amount = share;
+        payment.Discount = shareOfDiscount;
+        Money paid;
+        for (const clsAPJCPayment& each : line->Payments()) paid += each.Amount();
+        line->PaymentAmount = paid;
+    }
+    if (!takesDiscount && entered.Discount) {
+        invoice.DiscountAmount = invoice.DiscountAmount() - entered.Discount;
+        invoice.DiscountRate = 100 * RatioOf(invoice.DiscountAmount(), invoice.NetAmount());
+        invoice.DiscountRateEntered = false;
+    }
+    clsAPPayment& payment = invoice.Payments.Add();
+    payment.Check = number;
+    payment.CheckDate = date;
+    payment.Amount = entered.Payment;
+    payment.Discount = discount;
+    if (isFull) invoice.PayDate = date;
+    invoice.Paid = invoice.UnpaidBalance().IsZero();
+}
+
+void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInvoiceRun& run) const {
+    if (StoredInvoice(vendor, entered.Number) != entered.Stored) {
+        Refuse(
+            QStringLiteral("Invoice %1 was paid, changed or removed since you began this check.  Nothing was "
+                           "written.\nPlease cancel this check and begin it again.")
+                .arg(entered.Number.trimmed()));
+        throw Abandoned{};
+    }
+    clsAPInvoice invoice;
+    if (entered.IsNew)
+        Create(invoice, vendor, entered, date);
+    else
+        invoice.Read("=", vendor, entered.Number, clsAPInvoice::Processed);
+    if (entered.Payment) PayOn(invoice, entered);
+    invoice.SaveWhole();
+    WriteJobPayments(invoice, number, entered.IsNew);
+    if (entered.IsNew) PostNew(invoice, postings, run);
+}
+
+// The control information keeps its processing date; what is written now bears the check's.
+void APQuickCheck::Start(APInvoiceRun& run) const {
+    clsControlInfo& information = ControlInfo();
+    const bool isFirst = run.Batch == 0;
+    const int next = FreeCheckNumber(number + 1, false);
+    information.Update([&](clsControlInfo& fresh) {
+        if (isFirst || fresh.NextCheckNumber() <= number) fresh.NextCheckNumber = next;
+        if (!isFirst) return;
+        const QDate today = fresh.SysDate();
+        fresh.SysDate = date;
+        fresh.IncrementBatchNumber(QStringLiteral("AP"));
+        fresh.SysDate = today;
+    });
+    information.SysDate = date;
+    if (isFirst) {
+        run = APInvoiceRun();
+        run.Batch = information.APBatchNumber();
+    }
+    run.Date = std::min(run.Date, date);
+}
+
+bool APQuickCheck::Process() {
+    if (!CheckFace() || !CheckTotal()) return false;
+    for (const APQuickInvoice& invoice : std::as_const(Invoices))
+        if (!CheckLines(invoice)) return false;
+    lock.Release();
+    HeldLock module;
+    QString reason;
+    if (!module.Take(QStringLiteral("M01S2F03B"), {}, {}, &reason))
+        return Refuse(QStringLiteral("All other users must exit Accounts Payable before you can process this "
+                                     "check.\n%1\nProcess again or press Cancel to cancel the check.")
+                          .arg(reason));
+    if (!ChooseNumber(number)) return false;
+    clsControlInfo& information = ControlInfo();
+    information.Read();
+    for (int account :
+         {information.APCashAccount(), information.APAccount(), information.APDiscountsEarnedAccount()})
+        if (const QString problem = PostingProblem(account); !problem.isEmpty()) return Refuse(problem);
+    if (!information.LockMe(reason))
+        return Refuse(
+            QStringLiteral("Could not access Control Information to save check number.\n%1").arg(reason));
+
+    APInvoiceRun run;
+    QString runReference;
+    const QDateTime runStart = startedAt.isValid() ? startedAt : QDateTime::currentDateTime();
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        run = batch;
+        Start(run);
+        runReference = batch.Batch ? reference : APBatchReference();
+        GLBatch postings("AP", date, runReference);
+        postings.EnteredAt = runStart;
+
+        clsAPCheck check;
+        check.AddNew(); // a voided check of that number is written over
+        check.Check = number;
+        check.Vendor = vendor;
+        check.CheckDate = date;
+        check.Amount = Total();
+        check.Note = Note;
+        check.Save();
+        Money discounts;
+        for (const APQuickInvoice& invoice : std::as_const(Invoices)) {
+            if (!invoice.Payment && !invoice.IsNew) continue;
+            Write(invoice, postings, run);
+            discounts += DiscountOf(invoice);
+        }
+        const QString description =
+            QStringLiteral("Vendor %1, Check %2, Quick Checks").arg(vendor.trimmed()).arg(number);
+        postings.Post(information.APCashAccount(), 'C', Total(), description);
+        postings.Post(information.APDiscountsEarnedAccount(), 'C', discounts, description);
+        postings.Post(information.APAccount(), 'D', Total() + discounts, description);
+        clsAPVendor payee;
+        payee.Read("=", vendor);
+        UpdateVendorPurchases(payee, check, Total());
+    });
+    information.UnlockMe();
+    information.Read();
+    if (!done) return false;
+    batch = run;
+    reference = runReference;
+    startedAt = runStart;
+    Close();
+    reused = 0;
+    number = FreeCheckNumber(number + 1, false);
+    return true;
+}

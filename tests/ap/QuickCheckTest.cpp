@@ -1,0 +1,213 @@
+#include "../jc/JobCost.h"
+#include "Checks.h"
+#include "ap/APLibrary.h"
+#include "ap/APQuickCheck.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
+
+namespace {
+
+class QuickCheckTest : public CheckRunBooks<JobCostBooks<CompanyTest>> {
+protected:
+    QuickCheckTest() {
+        AddAccount(50100, "D", 0_usd);
+        PayablesSettings() = {};
+        Check.ChooseNumber(1051);
+        Check.SetDate({2010, 9, 15});
+    }
+    APQuickInvoice& Open(const char* vendor = "ACE") {
+        EXPECT_TRUE(Check.Open(vendor));
+        return Check.Invoices.front();
+    }
+    static QList<Money> LinePayments(const char* invoice, int check, bool discounts = false) {
+        QList<Money> amounts;
+        for (clsAPLine& line : Stored("ACE", invoice).Lines()) {
+            amounts.append(Money());
+            for (const clsAPJCPayment& payment : line.Payments())
+                if (payment.Check() == check)
+                    amounts.last() = discounts ? payment.Discount() : payment.Amount();
+        }
+        return amounts;
+    }
+    static void ExpectPosted(Money cash, Money discounts, Money payables) {
+        EXPECT_EQ(Posted(10100), cash);
+        EXPECT_EQ(Posted(70100), discounts);
+        EXPECT_EQ(Posted(20100), payables);
+    }
+    static APQuickLine NewLine(short number, Money net, Money paid, const char* job = "") {
+        return {number, 50100, job, *job ? "100" : "", *job ? "M" : "", net, {}, paid};
+    }
+    APQuickCheck Check;
+};
+
+} // namespace
+
+TEST_F(QuickCheckTest, APartPaymentTakesItsPartOfTheDiscount) {
+    Bill("ACE", "1", {{1000_usd, "200"}}, 20_usd);
+    APQuickInvoice* invoice = &Open();
+    EXPECT_EQ(invoice->Unpaid, 1000_usd);
+    EXPECT_EQ(invoice->Discount, 20_usd);
+    Check.Pay(*invoice, 490_usd);
+    EXPECT_EQ(Check.PayLetter(*invoice), u"P");
+    Check.Note = "On account";
+    ASSERT_TRUE(Check.Process());
+    ExpectPosted(-490_usd, 10_usd, -500_usd);
+    EXPECT_FALSE(Stored("ACE", "1").Paid());
+    clsAPCheck written;
+    ASSERT_TRUE(written.Read("=", 1051));
+    EXPECT_EQ(written.Amount(), 490_usd);
+    EXPECT_EQ(written.Note(), u"On account");
+    EXPECT_FALSE(written.Printed());
+    clsJCPayment cost;
+    ASSERT_TRUE(cost.Read("=", "200", "100", "M", "ACE", "1", 1051));
+    EXPECT_EQ(cost.Amount(), 490_usd);
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1052);
+
+    EXPECT_EQ(Check.Number(), 1052);
+    const int batch = Check.Batch().Batch;
+    invoice = &Open();
+    Check.Pay(*invoice, 2000_usd); // no more than is due
+    EXPECT_EQ(invoice->Payment, 490_usd);
+    ASSERT_TRUE(Check.Process());
+    ExpectPosted(-980_usd, 20_usd, -1000_usd);
+    EXPECT_TRUE(Stored("ACE", "1").Paid());
+    EXPECT_EQ(Stored("ACE", "1").PayDate(), QDate(2010, 9, 15));
+    EXPECT_EQ(Check.Batch().Batch, batch);
+    EXPECT_EQ(ControlInfo().APBatchNumber(), batch);
+    clsAPVendor vendor;
+    vendor.Read("=", "ACE");
+    EXPECT_EQ(vendor.PurchasesThisYear(), 980_usd);
+}
+
+TEST_F(QuickCheckTest, APartPaymentIsSpreadOverTheLines) {
+    const struct {
+        APSettings::PaymentMode Mode;
+        Money Payment;
+        QList<Money> Lines;
+    } cases[] = {
+        {APSettings::ByPercentage, 100_usd, {33.33_usd, 33.34_usd, 33.33_usd, 100_usd}},
+        {APSettings::FirstUnpaidLines, 150_usd, {100_usd, 50_usd, 0_usd, 150_usd}},
+    };
+    int number = 0;
+    for (const auto& each : cases) {
+        PayablesSettings().QuickCheckPaymentMode = each.Mode;
+        const QByteArray invoice = QByteArray::number(++number);
+        // The last one is a cost of the job only, besides the others.
+        Bill("ACE", invoice.constData(), {{100_usd}, {100_usd}, {100_usd}, {300_usd, "200", false, 0}});
+        Open();
+        Check.Pay(Check.Invoices.back(), each.Payment);
+        const int check = Check.Number();
+        ASSERT_TRUE(Check.Process());
+        EXPECT_EQ(LinePayments(invoice.constData(), check), each.Lines);
+    }
+}
+
+TEST_F(QuickCheckTest, AnExpiredDiscountIsTakenOrGivenUpForGood) {
+    for (const char* number : {"1", "2"})
+        Bill("ACE", number, {{600_usd}, {400_usd}}, 20_usd, QDate(2010, 9, 10));
+    APQuickInvoice& taken = Open();
+    APQuickInvoice& refused = Check.Invoices.back();
+    EXPECT_TRUE(taken.IsExpired(Check.Date()));
+    refused.TakeExpired = false;
+    for (APQuickInvoice& invoice : Check.Invoices) Check.PayInFull(invoice);
+    EXPECT_EQ(Check.Total(), 1980_usd);
+    Check.SetDate({2010, 9, 9}); // not expired then
+    EXPECT_EQ(Check.Total(), 1960_usd);
+    Check.SetDate({2010, 9, 15});
+    Check.Pay(refused, 500_usd);
+    ASSERT_TRUE(Check.Process());
+    ExpectPosted(-1480_usd, 20_usd, -1500_usd);
+    EXPECT_EQ(LinePayments("1", 1051, true), (QList<Money>{12_usd, 8_usd}));
+    EXPECT_EQ(Stored("ACE", "2").DiscountAmount(), 0_usd);
+
+    APQuickInvoice& rest = Open();
+    EXPECT_EQ(rest.Unpaid, 500_usd);
+    EXPECT_EQ(rest.Discount, 0_usd);
+    Check.PayInFull(rest);
+    ASSERT_TRUE(Check.Process());
+    EXPECT_TRUE(Stored("ACE", "2").Paid());
+    ExpectPosted(-1980_usd, 20_usd, -2000_usd);
+}
+
+TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
+    ASSERT_TRUE(Check.Open("ACE"));
+    APQuickInvoice invoice;
+    invoice.IsNew = true;
+    invoice.Number = NormalizeInvoiceCode(QStringLiteral("77"));
+    invoice.Unpaid = 100_usd;
+    invoice.Discount = 2_usd;
+    QList<APQuickLine> lines{NewLine(1, 32.67_usd, 32.67_usd, "200"), NewLine(2, 32.67_usd, 0_usd, "200"),
+                             NewLine(3, 32_usd, 0_usd)};
+    User.Expect(
+        "Your invoice lines do not match the amount of the invoice.  Change the line amount(s) or press "
+        "Cancel.");
+    EXPECT_FALSE(Check.PayLines(invoice, lines));
+    lines[2].Net = 32.66_usd;
+    ASSERT_TRUE(Check.PayLines(invoice, lines));
+    Check.Invoices.append(invoice);
+    ASSERT_TRUE(Check.Process());
+
+    clsAPInvoice& stored = Stored("ACE", "77");
+    Money amounts, discounts;
+    for (const clsAPLine& line : stored.Lines()) {
+        amounts += line.Amount();
+        discounts += line.DiscountAmount();
+    }
+    EXPECT_EQ(amounts, 100_usd);
+    EXPECT_EQ(discounts, 2_usd);
+    EXPECT_EQ(stored.DateProcessed(), QDate(2010, 9, 15));
+    EXPECT_FALSE(stored.Paid());
+    EXPECT_EQ(Posted(50100), 100_usd);
+    EXPECT_EQ(Posted(10100), -32.67_usd);
+    EXPECT_EQ(Posted(20100) + Posted(70100), 67.33_usd);
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.Read("=", "200", "100", "M", "ACE", "77"));
+    EXPECT_EQ(cost.Amount(), 66.67_usd);
+    EXPECT_EQ(Check.Batch().Added.Items, 1);
+
+    ASSERT_TRUE(Check.Open("ACE"));
+    User.Expect("That invoice number already exists.  Please use a new invoice number.");
+    EXPECT_FALSE(Check.MayAdd(QStringLiteral("77"), -1));
+}
+
+TEST_F(QuickCheckTest, NothingIsWrittenOverWhatOthersHaveDone) {
+    Bill("ACE", "1", {{100_usd}});
+    Check.PayInFull(Open());
+    AddCheck(1051, "BOB", 5_usd); // another user's, since the number was chosen
+    User.Expect("The check number you are about to use (1051) has already been assigned.\nThe next available "
+                "check number is 1052.\nUse 1052?",
+                AnswerNo);
+    EXPECT_FALSE(Check.Process());
+    User.Expect("The check number you are about to use (1051) has already been assigned.\nThe next available "
+                "check number is 1052.\nUse 1052?",
+                AnswerYes);
+    AddPayment("ACE", "1", 1051, 100_usd);
+    User.Expect(
+        "Invoice 1 was paid, changed or removed since you began this check.  Nothing was written.\nPlease "
+        "cancel this check and begin it again.");
+    EXPECT_FALSE(Check.Process());
+    EXPECT_FALSE(clsAPCheck().CheckExists(1052));
+    EXPECT_EQ(Posted(10100), 0_usd);
+
+    Bill("ACE", "2", {{100_usd}});
+    Check.PayInFull(Open()); // the one that was paid is gone
+    EXPECT_EQ(Check.Invoices.size(), 1);
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.APDiscountsEarnedAccount = 0; });
+    User.Expect("0 is not a valid GL posting account.  Please enter another or select one from the list.");
+    EXPECT_FALSE(Check.Process());
+    EXPECT_FALSE(clsAPCheck().CheckExists(1052));
+}
+
+TEST_F(QuickCheckTest, OnlyInvoicesThatMayBePaidAreOffered) {
+    Bill("ACE", "1", {{100_usd, "200"}, {50_usd}, {70_usd, "200", true}});
+    Bill("BOB", "2", {{100_usd}});
+    AddInvoice("BOB", "2", clsAPInvoice::Pending);
+    ASSERT_EQ(APQuickCheck::Payees(true).size(), 1);
+    EXPECT_EQ(APQuickCheck::Payees(false).size(), 2);
+    EXPECT_EQ(Open().Unpaid, 150_usd);
+    Check.Jobs = "200";
+    EXPECT_EQ(Open().Unpaid, 100_usd);
+    PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
+    EXPECT_TRUE(APQuickCheck::Payees(true).isEmpty());
+    PayablesSettings() = {};
+}
