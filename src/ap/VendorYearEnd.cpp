@@ -36,3 +36,10 @@ bool ProcessVendorYearEnd(VendorYearEnd choice) {
     if (!done) ControlInfo().Read();
     return done;
 }
+
+bool ResetInsuranceTotals() {
+    return RunInTransaction(CompanyDatabase(), QStringLiteral("Insurance Year End"), [] {
+        CompanyDatabase().Execute(QStringLiteral(
+            "UPDATE \"AP Vendors\" SET \"WC withheld this year\" = 0, \"GLI withheld this year\" = 0"));
+    });
+}

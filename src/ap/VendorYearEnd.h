@@ -10,3 +10,6 @@ enum class VendorYearEnd {
 // Advances the purchasing year by one; checks already written in the new year count for that one. False, with
 // the reason, when nothing was changed. Never inside a transaction.
 bool ProcessVendorYearEnd(VendorYearEnd choice);
+
+// Sets what was withheld from the vendors for insurance this year back to zero.
+bool ResetInsuranceTotals();

@@ -111,7 +111,8 @@ void clsAPInvoice::AllocateLineAdjustments() {
         } else { // cost that goes to the job only, besides the invoice's amounts
             line.WCGLI = ShareOf(insurance, amount, net);
             line.DiscountAmount = ShareOf(DiscountAmount(), amount, net);
-            line.RetainageAmount = kept == 0 ? Money() : amount.Times(1 / kept - 1);
+            if (!line.RetainageReleased())
+                line.RetainageAmount = kept == 0 ? Money() : amount.Times(1 / kept - 1);
         }
     }
 }
@@ -130,6 +131,13 @@ QList<APInvoiceKey> clsAPInvoice::Keys(const QString& condition, const Values& b
 
 QList<APInvoiceKey> clsAPInvoice::TransactionList() {
     return Keys(QStringLiteral("i.Type = 0"), {});
+}
+
+QList<APInvoiceKey> clsAPInvoice::WithRetainage(const QString& vendors) {
+    const SqlCondition chosen = RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
+    return Keys(QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" > 0") +
+                    (chosen.Text.isEmpty() ? QString() : QStringLiteral(" AND ") + chosen.Text),
+                chosen.Bound);
 }
 
 QList<APInvoiceKey> clsAPInvoice::UnpaidInvoices(const QString& vendors, const QString& invoices,

@@ -67,10 +67,11 @@ public:
     Money UnpaidDiscount();   // what the payments have not used up, to four decimals
 
     // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account
-    // add up to the invoice's amounts.
+    // add up to the invoice's amounts. A line whose retainage is settled keeps what it has of that.
     void AllocateLineAdjustments();
 
-    QList<APInvoiceKey> TransactionList(); // all that wait for the process
+    QList<APInvoiceKey> TransactionList();                          // all that wait for the process
+    QList<APInvoiceKey> WithRetainage(const QString& vendors = {}); // processed ones that hold some back
     // The processed invoices to be paid whose vendors are not on hold, of the vendors and invoices listed.
     QList<APInvoiceKey> UnpaidInvoices(const QString& vendors = {}, const QString& invoices = {},
                                        bool includeHolds = false);

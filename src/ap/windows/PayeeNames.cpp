@@ -2,7 +2,6 @@
 
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
-#include "shared/Messages.h"
 
 PayeeNames::PayeeNames() {
     for (const CodeAndName& vendor : clsAPVendor().List()) names[vendor.Code] = vendor.Name;
@@ -13,11 +12,14 @@ QString PayeeNames::Of(const clsAPCheck& check) const {
                                     : names.value(check.Vendor());
 }
 
+bool HaveVendors(const QString& title) {
+    if (clsAPVendor().RecordCount() > 0) return true;
+    AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."), InformationIcon, title);
+    return false;
+}
+
 bool HaveChecks(const QString& noChecks, const QString& title) {
-    const QString problem = clsAPCheck().RecordCount() == 0 ? noChecks
-                            : clsAPVendor().RecordCount() == 0
-                                ? QStringLiteral("There are no vendors in Accounts Payable.")
-                                : QString();
-    if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, title);
-    return problem.isEmpty();
+    if (clsAPCheck().RecordCount() > 0) return HaveVendors(title);
+    AppMsgBox(noChecks, InformationIcon, title);
+    return false;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shared/Messages.h"
 #include <QHash>
 #include <QString>
 
@@ -14,6 +15,8 @@ public:
 private:
     QHash<QString, QString> names;
 };
+
+bool HaveVendors(const QString& title = ProgramTitle); // says it when there are none
 
 // Whether there is anything to list; says the first text when there are no checks.
 bool HaveChecks(const QString& noChecks, const QString& title);

@@ -3,6 +3,7 @@
 #include "ap/APLibrary.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "ap/windows/PayeeNames.h"
 #include "ap/windows/frmAPCheckFilter.h"
 #include "ap/windows/frmAPPrintChecks.h"
 #include "ap/windows/frmAPVendorYearEnd.h"
@@ -284,10 +285,7 @@ void frmAPCheck::Process() {
 static const Command checks(
     "mnuAPChecksByRange",
     [] {
-        if (clsAPVendor().RecordCount() == 0) {
-            AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."), InformationIcon);
-            return false;
-        }
+        if (!HaveVendors()) return false;
         if (clsAPInvoice().UnpaidInvoicesExist()) return true;
         AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
                   QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));

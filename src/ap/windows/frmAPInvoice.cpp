@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPInvoice.h"
 
+#include "ap/windows/PayeeNames.h"
 #include "ap/windows/frmAPPayments.h"
 #include "ap/windows/frmAPVendor.h"
 #include "jc/BudgetWarning.h"
@@ -25,8 +26,7 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     // From the last line the Tab key goes on to Save.
     btnPayments = Button("btnPayments", QStringLiteral("Apply &Payments"), [this] { ApplyPayments(); });
     btnPayments->setFocusPolicy(Qt::ClickFocus);
-    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)
-        ->setFocusPolicy(Qt::ClickFocus);
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
     ClearEntry();
 }
 
@@ -63,7 +63,8 @@ QString frmAPInvoice::PickInvoice() {
     clsAPInvoice row;
     for (clsAPInvoice& invoice : Each(row, "PrimaryKey", Vendor.Text())) {
         const QString number = invoice.Invoice().trimmed();
-        if (rows.isEmpty() || rows.last().first() != number) // a pending copy and the processed one are the same
+        if (rows.isEmpty() ||
+            rows.last().first() != number) // a pending copy and the processed one are the same
             rows << QStringList{number, invoice.AdjustedNet().ToText(), invoice.InvoiceDate.Text(),
                                 invoice.Description()};
     }
@@ -316,10 +317,4 @@ bool frmAPInvoice::SaveEntry() {
 }
 
 static const Command invoices(
-    "mnuAPAdd",
-    [] {
-        if (clsAPVendor().RecordCount() > 0) return true;
-        AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."));
-        return false;
-    },
-    [] { OpenWindow<frmAPInvoice>(); });
+    "mnuAPAdd", [] { return HaveVendors(); }, [] { OpenWindow<frmAPInvoice>(); });

@@ -1,0 +1,61 @@
+#include "ap/Retainage.h"
+#include "ap/windows/PayeeNames.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/ReportWindow.h"
+
+namespace {
+
+// Releases or confiscates what the invoices of the chosen vendors and jobs hold back.
+class frmAPProcessRetainage : public Window {
+public:
+    frmAPProcessRetainage() : Window(QStringLiteral("Accounts Payable Process Retainage")) {
+        Action.SetIndex(0);
+        SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Process(); }));
+        ExitButton("btnCancel", QStringLiteral("Cancel"));
+    }
+
+private:
+    void Process() {
+        HeldLock lock;
+        QString reason;
+        if (!lock.Take(QStringLiteral("M01S2F04"), {}, {}, &reason)) {
+            Message(QStringLiteral(
+                        "The data required to process retainage is unavailable.\n%1\nTry again or press "
+                        "Cancel.")
+                        .arg(reason));
+            return Close();
+        }
+        const bool release = Action.Index() == 0;
+        const auto chosen = [](const RangeButton& button, const char* all, const char* these) {
+            return QString::fromLatin1(button.List().isEmpty() ? all : these) + button.List();
+        };
+        if (AppMsgBox(QStringLiteral("You intend to %1 all outstanding retainage for %2, and %3. Do you wish "
+                                     "to continue?")
+                          .arg(release ? QStringLiteral("release") : QStringLiteral("confiscate"),
+                               chosen(Vendors, "all Vendors", "these Vendors: "),
+                               chosen(Jobs, "all jobs", "these jobs: ")),
+                      YesNo | QuestionIcon, QStringLiteral("Confirmation required")) != AnswerYes)
+            return;
+        int waiting = 0;
+        {
+            const WaitPointer wait;
+            waiting = ProcessRetainage(release ? Retainage::Release : Retainage::Confiscate, Vendors.List(),
+                                       Jobs.List());
+        }
+        if (waiting > 0)
+            Message(QStringLiteral("Releasing retainage on these invoices created %1 transactions.\nYou must "
+                                   "now Process New Invoices and Credit Memos to apply these changes to your "
+                                   "invoices.")
+                        .arg(waiting));
+        if (waiting >= 0) Close();
+    }
+
+    Entry& Action = Body().Options("rbnRelease", {QStringLiteral("Release"), QStringLiteral("Confiscate")});
+    RangeButton& Vendors = Body().Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors);
+    RangeButton& Jobs = Body().Range("btnJobs", QStringLiteral("All &Jobs"), Codes::Jobs);
+};
+
+const Command retainage(
+    "mnuAPRetainage", [] { return HaveVendors(); }, [] { OpenWindow<frmAPProcessRetainage>(); });
+
+} // namespace

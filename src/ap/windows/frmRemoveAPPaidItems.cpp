@@ -1,0 +1,52 @@
+#include "ap/RemovePaidItems.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/Window.h"
+
+namespace {
+
+class frmRemoveAPPaidItems : public Window {
+public:
+    frmRemoveAPPaidItems() : Window(QStringLiteral("Remove Accounts Payable Paid Items")) {
+        Until.SetDate(ControlInfo().SysDate().addMonths(-6));
+        SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Remove(); }));
+        ExitButton("btnCancel", QStringLiteral("Cancel"));
+    }
+
+private:
+    void Remove() {
+        if (Until.Date() > ControlInfo().SysDate().addDays(-180)) {
+            Message(QStringLiteral("You can't remove invoices less than six months old."));
+            return Until.Focus();
+        }
+        if (Message(QStringLiteral("Please confirm that you want to remove all invoices and checks paid on "
+                                   "or before %1")
+                        .arg(Until.Text()),
+                    OKCancel | InformationIcon) != AnswerOK)
+            return;
+        int removed = 0;
+        {
+            const WaitPointer wait;
+            removed = RemovePaidItems(Until.Date());
+        }
+        if (removed < 0) return;
+        Message(QStringLiteral("%1 invoices removed.").arg(removed), OKOnly);
+        Close();
+    }
+
+    QLabel* Explanation = Body().Note(QStringLiteral(
+        "Use this function to remove old invoices and checks from your Accounts Payable master lists.  "
+        "Removing these items will not affect your General Ledger balances or Job Cost Information in any "
+        "way.  We recommend that you remove paid items once or twice a year, and never remove anything less "
+        "than six months old."));
+    QLabel* Rules =
+        Body().Note(QStringLiteral("All invoices on the checks will be removed if:\n"
+                                   "    All payments for these invoices were paid before the cutoff date.\n"
+                                   "    There are no outstanding transactions against these invoices."));
+    Entry& Until =
+        Body().Date("dcDate", QStringLiteral("Remove items paid on or before")).IfBlank(ProcessingDate);
+};
+
+const Command removePaid("mnuRemoveAP", [] { OpenWindow<frmRemoveAPPaidItems>(); });
+
+} // namespace

@@ -1,0 +1,57 @@
+#include "ap/RemovePaidItems.h"
+#include "ap/Payables.h"
+
+namespace {
+
+class RemovePaidItemsTest : public PayablesTest {
+protected:
+    static void Pay(int check, const QDate& date, const QList<const char*>& invoices, bool paid = true) {
+        AddCheck(check, "ACE", 100_usd, date);
+        for (const char* number : invoices) {
+            clsAPInvoice invoice;
+            if (!invoice.Read("=", "ACE", number, clsAPInvoice::Processed)) {
+                AddInvoice("ACE", number);
+                invoice.Read("=", "ACE", number, clsAPInvoice::Processed);
+            }
+            invoice.Paid = paid;
+            invoice.Save();
+            AddPayment("ACE", number, check, 50_usd);
+        }
+    }
+    static QString Left() {
+        QStringList left;
+        clsAPInvoice invoice;
+        for (const clsAPInvoice& each : Each(invoice)) left << each.Invoice().trimmed();
+        clsAPCheck check;
+        for (const clsAPCheck& each : Each(check)) left << QString::number(each.Check());
+        return left.join(u' ');
+    }
+};
+
+} // namespace
+
+TEST_F(RemovePaidItemsTest, InvoicesAndTheirChecksGoTogetherOrNotAtAll) {
+    const QDate until(2010, 2, 28), later(2010, 3, 1);
+    Pay(101, until, {"A", "B"});
+    Pay(102, until, {"B"});
+    AddCheck(103, "", 0_usd, until); // voided
+    // D was paid by a later check too, so 112 stays, and with it E and the check that shares it
+    Pay(111, later, {"D"});
+    Pay(112, until, {"D", "E"});
+    Pay(113, until, {"E", "F"});
+    Pay(121, until, {"G"}, false);
+    Pay(122, until, {"H"});
+    AddInvoice("ACE", "H", clsAPInvoice::Pending);
+    Pay(123, until, {"I"});
+    clsAPInvoice retained;
+    retained.Read("=", "ACE", "I", clsAPInvoice::Processed);
+    retained.RetainageAmount = 10_usd;
+    retained.Save();
+    AddCheck(131, "ACE", 0_usd, until); // reserved by an invoice that waits
+    AddInvoice("ACE", "J", clsAPInvoice::Pending);
+    AddPayment("ACE", "J", 131, 100_usd, clsAPInvoice::Pending);
+
+    EXPECT_EQ(RemovePaidItems(until), 2);
+    EXPECT_EQ(Left(), u"D E F G H H I J 111 112 113 121 122 123 131");
+    EXPECT_EQ(RemovePaidItems(until), 0);
+}

@@ -1,0 +1,103 @@
+#include "ap/Retainage.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/Checks.h"
+
+namespace {
+
+class RetainageTest : public CheckRunBooks<> {
+protected:
+    // 1,000.00, of which 10 % is held back
+    RetainageTest() {
+        AddAccount(50100, "D", 0_usd);
+        Hold("ACE", "1");
+    }
+    static void Hold(const char* vendor, const char* number, const QList<Line>& extra = {}) {
+        clsAPInvoice invoice;
+        Bill(vendor, number, QList<Line>{{600_usd, "1"}, {300_usd, "2"}} + extra);
+        invoice.Read("=", vendor, number, clsAPInvoice::Processed);
+        invoice.Gross = 1000_usd;
+        invoice.RetainageRate = 10;
+        invoice.RetainageAmount = 100_usd;
+        invoice.AllocateLineAdjustments();
+        invoice.SaveWhole();
+    }
+    static QString Lines(int type, const char* number = "1") { // amount and retainage of each
+        clsAPInvoice invoice;
+        if (!invoice.Read("=", "ACE", number, type)) return QStringLiteral("none");
+        QStringList lines;
+        for (const clsAPLine& line : invoice.Lines())
+            lines << line.Amount().ToText({}) + u' ' + line.RetainageAmount().ToText({});
+        return lines.join(QStringLiteral("; "));
+    }
+    static void ProcessInvoices() {
+        APInvoiceRun run;
+        ASSERT_TRUE(run.Process());
+    }
+};
+
+} // namespace
+
+TEST_F(RetainageTest, AReleaseWaitsForTheProcessAndThenIsPayable) {
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"666.67 0.00; 333.33 0.00");
+    EXPECT_EQ(Lines(clsAPInvoice::Processed), u"600.00 66.67; 300.00 33.33");
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 0) << "nothing is left to release";
+    ProcessInvoices();
+    EXPECT_EQ(Lines(clsAPInvoice::Processed), u"666.67 0.00; 333.33 0.00");
+    EXPECT_EQ(Posted(50100), 100_usd);
+    EXPECT_EQ(Posted(20100), 100_usd);
+}
+
+TEST_F(RetainageTest, AJobReleasesItsPartAndTheRestFollows) {
+    Hold("ACE", "2", {{90_usd, "2", false, 0}}); // with cost that goes to the job only
+    Hold("BOB", "3");
+    EXPECT_EQ(ProcessRetainage(Retainage::Release, "ACE", "2"), 2);
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"600.00 66.67; 333.33 0.00");
+    EXPECT_EQ(Lines(clsAPInvoice::Pending, "2"), u"600.00 66.67; 333.33 0.00; 100.00 0.00");
+    EXPECT_EQ(ProcessRetainage(Retainage::Release, "ACE"), 2) << "in the copies that wait";
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"666.67 0.00; 333.33 0.00");
+
+    clsAPInvoice deletion;
+    ASSERT_TRUE(deletion.Read("=", "ACE", "1", clsAPInvoice::Pending));
+    deletion.Operation = "2";
+    deletion.Save();
+    EXPECT_EQ(ProcessRetainage(Retainage::Confiscate, "ACE"), 0);
+    EXPECT_EQ(Lines(clsAPInvoice::Processed), u"600.00 66.67; 300.00 33.33");
+}
+
+TEST_F(RetainageTest, AReleaseFollowsTheTermsOfDiscountAndInsurance) {
+    clsAPVendor vendor;
+    vendor.Read("=", "ACE");
+    vendor.GLIWithholdingRate = 2;
+    vendor.WCLaborPercentage = 50;
+    vendor.WCWithholdingRate = 6;
+    vendor.Save();
+    clsAPInvoice& invoice = Stored("ACE", "1");
+    invoice.GeneralLiability = 18_usd;
+    invoice.WorkersComp = 27_usd;
+    invoice.DiscountAmount = 9_usd;
+    invoice.DiscountRate = 1;
+    invoice.DiscountRateEntered = true;
+    invoice.Save();
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    ASSERT_TRUE(invoice.Read("=", "ACE", "1", clsAPInvoice::Pending));
+    EXPECT_EQ(invoice.GeneralLiability(), 20_usd);
+    EXPECT_EQ(invoice.WorkersComp(), 30_usd);
+    EXPECT_EQ(invoice.DiscountAmount(), 10_usd);
+}
+
+TEST_F(RetainageTest, AConfiscationLeavesPayablesAndPaidInvoicesAlone) {
+    ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process());
+    const Money posted = Posted(20100);
+    EXPECT_EQ(ProcessRetainage(Retainage::Confiscate, {}, "1"), 0);
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"none");
+    EXPECT_EQ(Lines(clsAPInvoice::Processed), u"600.00 66.67; 300.00 33.33");
+    const clsAPInvoice& invoice = Stored("ACE", "1");
+    EXPECT_EQ(invoice.Gross(), 933.33_usd);
+    EXPECT_EQ(invoice.RetainageAmount(), 33.33_usd);
+    EXPECT_EQ(invoice.NetAmount(), 900_usd);
+    EXPECT_TRUE(invoice.Paid());
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1) << "what is left of it";
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"600.00 66.67; 333.33 0.00");
+    EXPECT_EQ(Posted(20100), posted);
+}
