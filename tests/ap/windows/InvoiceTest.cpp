@@ -74,7 +74,7 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_EQ(Text("txtAdjustedNet"), u"$912.00");
 
     Keys({"200", "100", "", "", "600", ""});
-    WhenOpens<frmAddCat>([](frmAddCat& add) {
+    WhenOpens<frmAddCat>([](frmAddCat&) {
         Type("Roof");
         Press(Qt::Key_Return);
     });
