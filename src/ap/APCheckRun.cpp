@@ -52,6 +52,7 @@ private:
     int nextCheck;
     Money total;          // of the check
     Money paid, discount; // of the invoice
+    clsAPJCPayment* lastPart = nullptr;
     bool paidOff = true;
 };
 
@@ -91,12 +92,12 @@ void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) 
         taken += payment.Discount();
     }
     const Money discountLeft = expired ? Money() : line.DiscountAmount() - taken;
+    // Against the line's sign when a change of the invoice has left it overpaid
     const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
-    const bool owes = line.Amount() > Money() ? due > Money() : line.Amount() < Money() && due < Money();
     line.PaymentAmount = before;
-    if (owes && (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6))) {
+    if (due && (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6))) {
         paidOff = false;
-    } else if (owes) {
+    } else if (due) {
         clsAPJCPayment& payment = line.Payments.Add();
         payment.AddNew();
         payment.Vendor = invoice.Vendor();
@@ -107,6 +108,7 @@ void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) 
         payment.Amount = due;
         payment.Discount = discountLeft;
         payment.Save();
+        if (line.Account() || !lastPart) lastPart = &payment;
         line.PaymentAmount = before + due;
         if (line.Account()) { // else it is a cost of the job only
             paid += due;
@@ -132,13 +134,18 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         invoice.AllocateLineAdjustments();
     }
     paid = discount = {};
+    lastPart = nullptr;
     paidOff = true;
     for (clsAPLine& line : invoice.Lines()) PayLine(invoice, line, expired);
-    if (paidOff) discount = invoice.DiscountAmount() - takenBefore;
-    discount = discount.Rounded();
+    if (paidOff && lastPart) { // a cent may be left of what earlier checks have not taken
+        const Money all = invoice.DiscountAmount() - takenBefore;
+        lastPart->Discount = lastPart->Discount() + all - discount;
+        lastPart->Save();
+        discount = all;
+    }
 
     WriteJobPayments(invoice, check.Check());
-    if (paid || discount) {
+    if (lastPart) { // a sum of zero too: a void finds its lines by it
         clsAPPayment payment;
         payment.AddNew();
         payment.Vendor = invoice.Vendor();
@@ -149,9 +156,6 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         payment.Amount = paid;
         payment.Discount = discount;
         payment.Save();
-    } else {
-        clsAPJCPayment().DeleteByPayment(invoice.Vendor(), invoice.Invoice(), clsAPInvoice::Processed,
-                                         check.Check());
     }
     invoice.PayDate = run.Date;
     invoice.Paid = paidOff;

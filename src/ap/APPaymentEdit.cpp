@@ -168,6 +168,8 @@ void APPaymentEdit::SetAmount(qsizetype payment, Money amount) {
     if (amount == Unpaid() + PaidOnLines(changed)) {
         for (qsizetype line = 0; line < Lines.size(); ++line)
             changed.Parts[line] = UnpaidBesides(payment, line);
+        // and takes what is left of the discount, to the cent
+        changed.Discount = entry.Invoice.DiscountAmount() - (DiscountsTaken() - changed.Discount);
         return;
     }
     for (qsizetype line = 0; line < Lines.size(); ++line) {
@@ -206,7 +208,9 @@ bool APPaymentEdit::Accept() {
     if (!Validate()) return false;
     clsAPInvoice& invoice = entry.Invoice;
     invoice.Payments().clear();
+    QList<Spread> discounts; // of the payments, over the lines with an account
     for (const Payment& payment : std::as_const(Payments)) {
+        discounts.append(Spread(payment.Discount, payment.Amount));
         if (!payment.Amount) continue;
         clsAPPayment& added = invoice.Payments.Add();
         added.Check = payment.Check;
@@ -218,14 +222,16 @@ bool APPaymentEdit::Accept() {
     for (clsAPLine& line : invoice.Lines()) {
         line.Payments().clear();
         Money paid;
-        for (const Payment& payment : std::as_const(Payments)) {
+        for (qsizetype i = 0; i < Payments.size(); ++i) {
+            const Payment& payment = Payments[i];
             const Money part = payment.Parts[at];
             if (!part) continue;
             clsAPJCPayment& added = line.Payments.Add();
             added.Line = line.Line();
             added.Check = payment.Check;
             added.Amount = part;
-            added.Discount = ShareOf(payment.Discount, part, payment.Amount);
+            added.Discount = line.Account() ? discounts[i].Next(part)
+                                            : ShareOf(payment.Discount, part, payment.Amount);
             paid += part;
         }
         line.PaymentAmount = paid;

@@ -73,6 +73,17 @@ TEST_F(CheckChanges, AVoidTakesBackAllThatTheCheckDid) {
     EXPECT_EQ(again.Postings, 0);
 }
 
+TEST_F(CheckChanges, AVoidReachesAnInvoiceWhoseLinesAddUpToNothing) {
+    Bill("ACE", "1", {{50_usd}});
+    Bill("ACE", "2", {{100_usd, "200"}, {-100_usd, "300"}});
+    ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}, {"ACE", "2", APCheckRun::Pay}}).Process());
+    EXPECT_TRUE(Stored("ACE", "2").Paid());
+    ASSERT_TRUE(VoidOf({1001}).Process());
+    clsAPInvoice& invoice = Stored("ACE", "2");
+    EXPECT_FALSE(invoice.Paid());
+    EXPECT_EQ(invoice.Lines().front().PaymentAmount(), 0_usd);
+}
+
 TEST_F(CheckChanges, PurchasesChangeInTheYearOfTheCheck) {
     const auto purchases = [] {
         clsAPVendor vendor;

@@ -150,3 +150,15 @@ TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
     User.Expect("Total payments cannot exceed invoice adjusted net amount ($980.00).");
     EXPECT_FALSE(edit.Accept());
 }
+
+TEST_F(PaymentsTest, AFullPaymentTakesTheDiscountToTheCent) {
+    APInvoiceEdit entry;
+    ASSERT_TRUE(entry.Open("ACE", "123"));
+    entry.Invoice.Gross = 362.75_usd;
+    entry.Invoice.DiscountAmount = 7.26_usd; // 2 % of it, rounded up
+    entry.Invoice.Lines().front().Amount = -37.25_usd;
+    APPaymentEdit edit(entry);
+    edit.Payments.append({.Check = 901, .Parts = {{}, {}}});
+    edit.SetAmount(0, 355.49_usd);
+    EXPECT_EQ(edit.Payments[0].Discount, 7.26_usd);
+}
