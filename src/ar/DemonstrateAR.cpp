@@ -1,6 +1,7 @@
 #include "ar/DemonstrateAR.h"
 
 #include "ar/ARProcess.h"
+#include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/clsARCustomer.h"
 #include "gl/GLProcess.h"
@@ -213,6 +214,24 @@ void Enter(const Bill& bill, int number) {
     Require(entry.Save(wrong));
 }
 
+// What came in since the invoices went out, as one deposit.
+void Receive() {
+    ARReceiptBatch deposit({2010, 9, 13});
+    for (const auto& [customer, check, paid] :
+         {std::tuple{"OAKTER", "2291", 449.0}, {"HARPER", "1203", 6200.0}}) {
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = customer;
+        receipt.Check = check;
+        receipt.CheckDate = QDate(2010, 9, 11);
+        receipt.Amount = Money(paid);
+        QList<AROpenInvoice> invoices = OpenARInvoices(QString::fromLatin1(customer));
+        invoices[0].Payment = Money(paid);
+        Require(deposit.Process(receipt, invoices));
+    }
+    Require(ProcessGLPostings(0, CountGLPostings().AR, 0, 0));
+}
+
 } // namespace
 
 void DemonstrateAR() {
@@ -227,5 +246,6 @@ void DemonstrateAR() {
     Require(ProcessPendingInvoices({2010, 9, 10}, batch));
     Require(ProcessGLPostings(0, CountGLPostings().AR, 0, 0));
     Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
+    Receive();
     for (const Bill& bill : Waiting) Enter(bill, ++number);
 }

@@ -8,7 +8,6 @@ public:
     frmARProcess();
 
 private:
-    void ShowStatusOf(const QDate& date);
     void Process();
 
     QLabel* Explanation = Body().Note(

@@ -1,0 +1,303 @@
+#include "ar/ARReceipts.h"
+
+#include "ar/ARLibrary.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARPayment.h"
+#include "gl/GLBatch.h"
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+
+namespace {
+
+const QString ReceiptTitle = QStringLiteral("Receipt");
+const QString VoidTitle = QStringLiteral("Void Receipts");
+
+bool HasPendingCopy(const clsARInvoice& invoice) {
+    return clsARInvoice().Read("=", invoice.Customer(), invoice.Invoice(), clsARInvoice::PendingCopy);
+}
+
+bool HasAccounts(const clsARInvoice& invoice) {
+    clsGLAccount account;
+    return invoice.IncomeAccount() && account.IsGLPostingAccount(invoice.CashAccount()) &&
+           account.IsGLPostingAccount(invoice.ReceivablesAccount()) &&
+           (invoice.SalesTaxAccount() || !invoice.SalesTax());
+}
+
+// Tells what is wrong with an invoice, and what follows.
+void Tell(const clsARInvoice& invoice, const QString& problem, const QString& title) {
+    AppMsgBox(QStringLiteral("Customer %1, Invoice %2 %3")
+                  .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed(), problem),
+              InformationIcon, title);
+}
+
+void ShowPaid(clsARInvoice& invoice) {
+    const bool paid = invoice.Balance().IsZero();
+    if (invoice.Paid() == paid) return;
+    invoice.Paid = paid;
+    invoice.Save();
+}
+
+bool LockControlInformation(const QString& problem, const QString& title) {
+    QString reason;
+    if (ControlInfo().LockMe(reason)) return true;
+    AppMsgBox(problem + u'\n' + reason, InformationIcon, title);
+    return false;
+}
+
+} // namespace
+
+// What can be paid
+
+CodeList CustomersWhoOwe() {
+    CompanyDatabase().Execute(QStringLiteral(
+        "UPDATE \"AR Invoices\" AS i SET Paid = 1 WHERE Processed = 1 AND Paid = 0 AND Amount + Adjustment + "
+        "\"Sales tax amount\" - RetainageAmount = (SELECT coalesce(sum(p.Amount), 0) FROM \"AR Payments\" p "
+        "WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 1)"));
+    CodeList customers;
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+             "SELECT CustomerID, Name FROM \"AR Customers\" WHERE CustomerID IN (SELECT CustomerID FROM \"AR "
+             "Invoices\" WHERE Processed = 1 AND Paid = 0) ORDER BY Name, CustomerID")))
+        customers.append({row[0].ToText(), row[1].ToText()});
+    return customers;
+}
+
+QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
+    QList<AROpenInvoice> open;
+    clsARCustomer owing;
+    if (!owing.Read("=", customer)) return open;
+    clsARInvoice invoice;
+    for (Bookmark row : owing.PayableInvoices()) {
+        if (!invoice.GoTo(row)) continue;
+        if (!HasAccounts(invoice)) {
+            Tell(invoice,
+                 QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not be "
+                                "processed.\n\nPlease edit the invoice and enter the required accounts."),
+                 ReceiptTitle);
+            continue;
+        }
+        open.append({.Invoice = invoice.Invoice(),
+                     .Date = invoice.InvoiceDate(),
+                     .Summary = invoice.Summary(),
+                     .Net = invoice.NetAmount(),
+                     .Balance = invoice.Balance(),
+                     .Payment = {}});
+    }
+    return open;
+}
+
+// Receipts
+
+void ARReceiptBatch::Begin() {
+    ControlInfo().Update(
+        [](clsControlInfo& information) { information.IncrementBatchNumber(QStringLiteral("AR")); });
+    number = ControlInfo().ARBatchNumber();
+    postingDate = ControlInfo().SysDate();
+    reference = ARBatchReference();
+    enteredAt = QDateTime::currentDateTime();
+}
+
+void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
+    GLBatch ledger("AR", postingDate, reference);
+    ledger.EnteredAt = enteredAt;
+    clsARReceipt receipt;
+    receipt.Assign(entered);
+    receipt.DepositDate = depositDate;
+    receipt.BatchNumber = short(number);
+    receipt.Applied = true;
+    receipt.SetEntered();
+    receipt.Save();
+    for (const AROpenInvoice& paid : invoices) {
+        if (!paid.Payment) continue;
+        clsARInvoice invoice;
+        if (!invoice.Read("=", receipt.Customer(), paid.Invoice, clsARInvoice::ProcessedCopy) ||
+            invoice.Balance() != paid.Balance || HasPendingCopy(invoice) || !HasAccounts(invoice)) {
+            AppMsgBox(QStringLiteral("Invoice %1 has been changed or paid since the list was read.\nNothing "
+                                     "was processed.  Please look at the payments again.")
+                          .arg(paid.Invoice.trimmed()),
+                      InformationIcon, ReceiptTitle);
+            throw Abandoned{};
+        }
+        if (invoice.Payments().isEmpty()) receipt.FirstRecord = true;
+        clsARPayment payment;
+        payment.AddNew();
+        payment.SetInvoice(invoice);
+        payment.Receipt = receipt.Receipt;
+        payment.Amount = paid.Payment;
+        payment.Save();
+        ShowPaid(invoice);
+        const QString description = QStringLiteral("Process Customer %1, Invoice %2,Recpt")
+                                        .arg(receipt.Customer(), invoice.Invoice().trimmed());
+        ledger.Post(invoice.CashAccount(), 'D', paid.Payment, description);
+        ledger.Post(invoice.ReceivablesAccount(), 'C', paid.Payment, description);
+    }
+    if (receipt.FirstRecord()) receipt.Save();
+    UpdateCustomerActivity(receipt.Customer(), depositDate, {});
+    last = receipt.Receipt();
+}
+
+bool ARReceiptBatch::Process(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
+    if (!CheckPostingDate(depositDate, ReceiptTitle)) return false;
+    const bool begins = number == 0;
+    if (begins &&
+        !LockControlInformation(QStringLiteral("Could not increment AR batch number."), ReceiptTitle))
+        return false;
+    const bool done = RunInTransaction(CompanyDatabase(), ReceiptTitle, [&] {
+        if (begins) Begin();
+        Write(entered, invoices);
+    });
+    if (begins) {
+        ControlInfo().UnlockMe();
+        first = last;
+        if (!done) {
+            number = 0;
+            ControlInfo().Read();
+        }
+    }
+    return done;
+}
+
+void ARReceiptBatch::End() {
+    const int batch = std::exchange(number, 0);
+    if (batch == 0) return;
+    ControlInfo().Read();
+    if (ControlInfo().IsInGLOpenMonth(depositDate) == 1 &&
+        !EndGLBatch({.Source = "AR",
+                     .Date = postingDate,
+                     .ReportTitle = QStringLiteral("AR Process Receipts, Batch %1").arg(batch),
+                     .Caption = ReceiptTitle,
+                     .Ask = true}))
+        return;
+    clsReport report;
+    InitReport(report, QStringLiteral("arreceip.rpt"));
+    report.Formulas("Title", QStringLiteral("Batch %1").arg(batch));
+    // Others may have entered receipts in between.
+    report.SelectionFormula = QStringLiteral("{AR Receipts.ReceiptID} >= %1 and {AR Receipts.ReceiptID} <= "
+                                             "%2 and {AR Receipts.BatchNumber} = %3")
+                                  .arg(first)
+                                  .arg(last)
+                                  .arg(batch);
+    report.Destination = clsReport::Printer;
+    report.Action();
+}
+
+// Voids
+
+static bool MayVoid(clsARReceipt& receipt) {
+    clsARPayment row;
+    for (const clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt())) {
+        clsARInvoice invoice;
+        invoice.Read("=", payment.Customer(), payment.Invoice(), payment.Processed());
+        const bool isPending = HasPendingCopy(invoice);
+        if (!isPending && HasAccounts(invoice)) continue;
+        Tell(invoice,
+             isPending ? QStringLiteral("waits to be processed.\n\nReceipt %1 will not be voided.\n\nPlease "
+                                        "process the invoice first.")
+                             .arg(receipt.Receipt())
+                       : QStringLiteral("does not have all account numbers entered.\n\nReceipt %1 will not "
+                                        "be voided.\n\nPlease edit the invoice and enter the required "
+                                        "accounts.")
+                             .arg(receipt.Receipt()),
+             VoidTitle);
+        return false;
+    }
+    return true;
+}
+
+static void Void(clsARReceipt& receipt, GLBatch& ledger) {
+    ledger.EnteredAt = QDateTime::currentDateTime();
+    const QString description = QStringLiteral("Process Customer %1, Voided Receipt %2")
+                                    .arg(receipt.Customer().trimmed())
+                                    .arg(receipt.Receipt());
+    clsARPayment row;
+    for (clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt())) {
+        clsARInvoice invoice;
+        if (!invoice.Read("=", payment.Customer(), payment.Invoice(), payment.Processed())) throw Abandoned{};
+        ledger.Post(invoice.CashAccount(), 'C', payment.Amount(), description);
+        ledger.Post(invoice.ReceivablesAccount(), 'D', payment.Amount(), description);
+        payment.Delete();
+        ShowPaid(invoice);
+    }
+    receipt.Delete();
+}
+
+bool ARReceiptVoids::Process(const QList<int>& receipts) {
+    if (!LockControlInformation(
+            QStringLiteral("Could not access Control Information to save AR batch numbers."), VoidTitle))
+        return false;
+    int written = 0;
+    const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
+        written = 0;
+        clsARReceipt receipt;
+        QList<int> voided = receipts;
+        voided.removeIf([&](int number) { return !receipt.Read("=", number) || !MayVoid(receipt); });
+        if (voided.isEmpty()) return;
+        ControlInfo().Update(
+            [](clsControlInfo& information) { information.IncrementBatchNumber(QStringLiteral("AR")); });
+        GLBatch ledger("AR", ControlInfo().SysDate(), ARBatchReference());
+        for (int number : std::as_const(voided)) {
+            receipt.Read("=", number);
+            Void(receipt, ledger);
+        }
+        written = ledger.Count();
+    });
+    ControlInfo().UnlockMe();
+    if (!done) ControlInfo().Read();
+    if (done && written) {
+        Batch = ControlInfo().ARBatchNumber();
+        Date = ControlInfo().SysDate();
+        Postings += written;
+    }
+    return done;
+}
+
+void ARReceiptVoids::End() {
+    if (std::exchange(Postings, 0) == 0) return;
+    EndGLBatch({.Source = "AR",
+                .Date = Date,
+                .ReportTitle = QStringLiteral("AR Process Voided Receipts, Batch %1").arg(Batch),
+                .Caption = VoidTitle,
+                .Ask = true});
+}
+
+// Removal
+
+bool ReceiptsExistUntil(const QDate& cutoff) {
+    return !CompanyDatabase()
+                .QueryValue(QStringLiteral("SELECT 1 FROM \"AR Receipts\" WHERE DepositDate <= ? LIMIT 1"),
+                            {cutoff})
+                .IsNull();
+}
+
+int RemovePaidReceipts(const QDate& cutoff) {
+    int removed = 0;
+    const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Paid Items"), [&] {
+        removed = 0;
+        const Rows old = CompanyDatabase().Query(
+            QStringLiteral(
+                "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
+                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 UNION SELECT p.ReceiptID FROM \"AR Payments\" "
+                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.Processed = 0 OR i.Paid "
+                "= 0 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
+                "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
+                "other.InvoiceNumber = p.InvoiceNumber) SELECT ReceiptID FROM \"AR Receipts\" WHERE "
+                "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)"),
+            {cutoff});
+        Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
+                          old.Count());
+        clsARReceipt receipt;
+        clsARInvoice invoice;
+        for (const Values& row : old) {
+            if (receipt.Read("=", int(row[0].ToInt()))) {
+                for (Bookmark paid : receipt.Invoices())
+                    if (invoice.GoTo(paid)) invoice.Delete(); // with its lines and payments
+                receipt.Delete();
+                ++removed;
+            }
+            progress.Advance();
+        }
+    });
+    return done ? removed : -1;
+}

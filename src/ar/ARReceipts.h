@@ -1,0 +1,61 @@
+#pragma once
+
+#include "ar/clsARReceipt.h"
+
+// Money received from customers, and receipts taken back.
+
+// Marks the invoices that are paid off, and gives the customers who owe something on others, by name.
+CodeList CustomersWhoOwe();
+
+struct AROpenInvoice {
+    QString Invoice;
+    QDate Date;
+    QString Summary;
+    Money Net, Balance;
+    Money Payment; // of the receipt at hand
+};
+// What a customer can pay now. Invoices that lack an account are told and left out.
+QList<AROpenInvoice> OpenARInvoices(const QString& customer);
+
+// The receipts of one deposit, under one batch number.
+class ARReceiptBatch {
+public:
+    explicit ARReceiptBatch(const QDate& depositDate) : depositDate(depositDate) {}
+
+    // Posts the payments of a receipt, of which type, check or card, customer and amount are given. False,
+    // with the reason, when nothing was written: also when one of the invoices is not as it was listed any
+    // more. The caller holds the lock "M02S2F02".
+    bool Process(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices);
+    // Offers to process the postings, and prints the receipts. What comes then is another batch.
+    void End();
+
+private:
+    void Begin();
+    void Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices);
+
+    QDate depositDate;
+    int number = 0; // 0: no receipt yet
+    QDate postingDate;
+    QString reference;
+    QDateTime enteredAt;
+    int first = 0, last = 0; // receipts
+};
+
+// What one window has voided.
+struct ARReceiptVoids {
+    int Batch = 0; // the last one
+    QDate Date;
+    int Postings = 0;
+
+    // Takes the receipts back under the next batch number. One that pays an invoice for which something is
+    // pending, or which lacks an account, is told and stays whole. False, with the reason, when nothing was
+    // done. The caller holds the lock "M02S1F04".
+    bool Process(const QList<int>& receipts);
+    void End(); // offers to process the postings
+};
+
+// Removes the receipts that were deposited by then, with their invoices. A receipt stays with all that it is
+// connected to by payments while one of these invoices is unpaid or has something pending, or one of these
+// receipts is later. Gives the number of removed ones, -1 when nothing was done.
+int RemovePaidReceipts(const QDate& cutoff);
+bool ReceiptsExistUntil(const QDate& cutoff);

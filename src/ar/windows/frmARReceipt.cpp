@@ -1,0 +1,230 @@
+#include "ar/windows/frmARReceipt.h"
+
+#include "gl/GLBatch.h"
+#include "shared/window/MainWindow.h"
+#include "shell/windows/Shell.h"
+#include <QPushButton>
+
+frmARReceipt::frmARReceipt(const QDate& depositDate)
+    : Window(QStringLiteral("Receipt")), depositDate(depositDate), batch(depositDate) {
+    DepositDate.SetText(DateText(depositDate));
+    Check.Changed([this] { Choose(clsARReceipt::Checks); });
+    Cash.Changed([this] { Choose(clsARReceipt::Cash); });
+    Card.Changed([this] { Choose(clsARReceipt::CreditCards); });
+    CheckDate.IfBlank([this] { return DateText(this->depositDate); });
+    Customer.List([this] { return customers; }).Check([this] { return ChooseCustomer(); });
+    Amount.Check([this] {
+        ShowWords();
+        return true;
+    });
+    Grid.MayAdd = Grid.MayDelete = false;
+    Grid.RowsChanged = [this] { ShowTotal(); };
+    Payment.IfBlank([] { return Money().ToText(); }).Check([this] { return LimitPayment(); });
+
+    btnProcess = Button("btnProcess", QStringLiteral("Process"), [this] { Process(); });
+    SetDefault(btnProcess);
+    ExitButton("btnCancel", QStringLiteral("Cancel"), [this] { ClearEntry(); });
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
+    ExitButton("btnExit", QStringLiteral("E&xit"));
+    ListCustomers();
+    ClearEntry();
+}
+
+void frmARReceipt::ListCustomers() {
+    customers.clear();
+    QString former;
+    for (const CodeAndName& customer : CustomersWhoOwe()) {
+        const QString code = customer.Code.trimmed();
+        const bool isAmbiguous = customer.Name.isEmpty() || customer.Name == former;
+        customers.append(
+            {isAmbiguous ? QStringLiteral("%1 (%2)").arg(customer.Name, code) : customer.Name, code});
+        former = customer.Name;
+    }
+}
+
+// How the money came
+
+void frmARReceipt::Choose(int type) {
+    Receipt.PmtType = quint8(type);
+    for (Entry* entry : {&Number, &CheckDate, &Expires}) entry->SetText({});
+    Receipt.Check = Receipt.ExpDate = "";
+    Receipt.CheckDate = QDate();
+    ShowType();
+}
+
+void frmARReceipt::ShowType() {
+    const int type = Receipt.PmtType();
+    Number.SetLabel(type == clsARReceipt::CreditCards ? QStringLiteral("Credit card number")
+                                                      : QStringLiteral("Check number"));
+    Number.Show(type != clsARReceipt::Cash);
+    CheckDate.Show(type == clsARReceipt::Checks);
+    Expires.Show(type == clsARReceipt::CreditCards);
+}
+
+void frmARReceipt::ShowWords() {
+    const AmountLines words = Amount.IsBlank() ? AmountLines{} : AmountInWords(Amount.Amount());
+    Words1.SetText(words.First);
+    Words2.SetText(words.Second);
+}
+
+// The customer
+
+bool frmARReceipt::ChooseCustomer() {
+    const QString typed = Customer.Text().trimmed();
+    if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;
+    const auto found = std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
+        return typed.compare(customer.Code, Qt::CaseInsensitive) == 0;
+    });
+    if (!typed.isEmpty() && found == customers.end()) {
+        Message(QStringLiteral("Please select a customer name."));
+        return false;
+    }
+    if (!customerName.isEmpty()) {
+        if (Message(
+                QStringLiteral("You have not processed the receipt for %1.  Are you changing the customer?")
+                    .arg(customerName),
+                YesNo | QuestionIcon) != AnswerYes) {
+            Customer.SetText(customerName);
+            return true;
+        }
+        ClearEntry();
+    }
+    if (typed.isEmpty()) return true;
+    customerName = found->Code;
+    Customer.SetText(customerName);
+    Receipt.Customer = found->Name;
+    return LoadInvoices();
+}
+
+bool frmARReceipt::LoadInvoices() {
+    QString reason;
+    if (!customerLock.IsHeld() &&
+        !customerLock.Take(QStringLiteral("M02S2F02B"), Receipt.Customer(), {}, &reason)) {
+        Message(QStringLiteral("Customer '%1' is not available\n%2").arg(customerName, reason));
+        ClearEntry();
+        return false;
+    }
+    const QList<AROpenInvoice> typed = Payments();
+    invoices = OpenARInvoices(Receipt.Customer());
+    QList<QStringList> rows;
+    for (const AROpenInvoice& invoice : std::as_const(invoices)) {
+        Money payment;
+        for (const AROpenInvoice& before : typed) // those of a changed invoice are to be looked at again
+            if (before.Invoice == invoice.Invoice && before.Balance == invoice.Balance)
+                payment = before.Payment;
+        rows.append({invoice.Invoice.trimmed(), DateText(invoice.Date), invoice.Summary, invoice.Net.ToText(),
+                     invoice.Balance.ToText(), payment.ToText()});
+    }
+    Grid.SetRows(rows);
+    ShowTotal();
+    return true;
+}
+
+// Its invoices
+
+bool frmARReceipt::LimitPayment() {
+    const Money balance = Balance.Amount(), paid = Payment.Amount();
+    if (balance > Money() ? paid > balance : balance < Money() && paid.Abs() > balance.Abs())
+        Payment.SetAmount(balance);
+    ShowTotal();
+    return true;
+}
+
+QList<AROpenInvoice> frmARReceipt::Payments() {
+    QList<AROpenInvoice> typed = invoices;
+    for (int row = 0; row < typed.size(); ++row) typed[row].Payment = AtoC(Grid.TextOf(row, Payment));
+    return typed;
+}
+
+Money frmARReceipt::Distributed() {
+    Money total;
+    for (const AROpenInvoice& invoice : Payments()) total += invoice.Payment;
+    return total;
+}
+
+// "Process"
+
+bool frmARReceipt::Validate() {
+    const auto refuse = [this](const QString& problem, InputPart& part) {
+        Message(problem);
+        part.FocusHere();
+        return false;
+    };
+    const int type = Receipt.PmtType();
+    if (type == clsARReceipt::Checks && Number.IsBlank())
+        return refuse(QStringLiteral("Please enter a check number."), Number);
+    if (type == clsARReceipt::Checks && !CheckDate.Date().isValid())
+        return refuse(QStringLiteral("Please enter a check date."), CheckDate);
+    if (type == clsARReceipt::CreditCards && Number.IsBlank())
+        return refuse(QStringLiteral("Please enter a credit card number."), Number);
+    if (customerName.isEmpty()) return refuse(QStringLiteral("Please select a customer name."), Customer);
+    if (!CheckPostingDate(depositDate, windowTitle())) return false;
+    const QList<AROpenInvoice> payments = Payments();
+    if (std::none_of(payments.begin(), payments.end(),
+                     [](const AROpenInvoice& invoice) { return bool(invoice.Payment); }))
+        return refuse(QStringLiteral("Please apply the receipt amount to invoices."), Grid);
+    const Money total = Distributed();
+    if (Amount.Amount() == total) return true;
+    if (Message(QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against "
+                               "invoices (%2).  Do you want to change the amount of the receipt to match the "
+                               "payment total?")
+                    .arg(Amount.Amount().ToText(), total.ToText()),
+                YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    Receipt.Amount = total;
+    Amount.SetAmount(total);
+    ShowWords();
+    return true;
+}
+
+void frmARReceipt::Process() {
+    if (!Grid.CommitRow() || !Validate()) return;
+    customerLock.Release(); // the process needs all of receivables
+    HeldLock lock;
+    QString reason;
+    if (!lock.Take(QStringLiteral("M02S2F02"), {}, {}, &reason)) {
+        Message(QStringLiteral("All other users must exit Accounts Receivable before you can process this "
+                               "Receipt.\n%1\nClick on Process again or click Cancel to cancel the Receipt.")
+                    .arg(reason));
+        LoadInvoices();
+        return;
+    }
+    const bool done = batch.Process(Receipt, Payments());
+    lock.Release();
+    if (!done) {
+        LoadInvoices();
+        return;
+    }
+    ListCustomers();
+    ClearEntry();
+}
+
+void frmARReceipt::ClearEntry() {
+    customerLock.Release();
+    customerName.clear();
+    invoices.clear();
+    Grid.Clear();
+    Receipt.AddNew();
+    ShowFields();
+    for (Entry* entry : {&Customer, &Amount}) entry->Clear();
+    ShowWords();
+    ShowTotal();
+    Check.SetChecked(true);
+    ShowType();
+    btnProcess->setEnabled(false);
+    Check.Focus();
+}
+
+void frmARReceipt::UserChanged() {
+    btnProcess->setEnabled(true);
+}
+
+bool frmARReceipt::MayClose() {
+    if ((!Customer.IsBlank() || !Amount.IsBlank()) &&
+        Message(QStringLiteral("You have begun a receipt.  Do you want to cancel that receipt and exit?"),
+                YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    customerLock.Release();
+    batch.End();
+    return true;
+}

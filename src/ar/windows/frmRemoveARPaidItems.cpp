@@ -1,0 +1,43 @@
+#include "ar/windows/frmRemoveARPaidItems.h"
+
+#include "ar/ARReceipts.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QLabel>
+#include <QPushButton>
+
+frmRemoveARPaidItems::frmRemoveARPaidItems()
+    : Window(QStringLiteral("Remove Accounts Receivable Paid Items")) {
+    Purpose->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
+    ControlInfo().Read();
+    Date.SetDate(ControlInfo().SysDate().addMonths(-6));
+    btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Remove(); });
+    SetDefault(btnOK);
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+void frmRemoveARPaidItems::Remove() {
+    const QDate cutoff = Date.Date();
+    if (cutoff > ControlInfo().SysDate().addDays(-180)) {
+        Message(QStringLiteral("You can't remove invoices less than six months old."));
+        return Date.Focus();
+    }
+    if (Message(
+            QStringLiteral("Confirm that you want to remove all invoices and receipts paid on or before %1")
+                .arg(DateText(cutoff)),
+            OKCancel | QuestionIcon) != AnswerOK)
+        return;
+    for (QPushButton* button : {btnOK, btnCancel}) button->setEnabled(false);
+    if (!ReceiptsExistUntil(cutoff)) {
+        Message(QStringLiteral("There are no receipts dated before %1").arg(DateText(cutoff)));
+        return Close();
+    }
+    const WaitPointer wait;
+    const int removed = RemovePaidReceipts(cutoff);
+    if (removed >= 0)
+        Message(removed == 1 ? QStringLiteral("1 receipt removed.")
+                             : QStringLiteral(" %1 receipts removed.").arg(removed));
+    Close();
+}
+
+static const Command removal("mnuRemoveAR", [] { OpenWindow<frmRemoveARPaidItems>(); });

@@ -1,0 +1,163 @@
+#include "ar/ARLibrary.h"
+#include "ar/ARReceipts.h"
+#include "ar/Receivables.h"
+
+namespace {
+
+class ReceiptsTest : public ReceivablesTest {
+protected:
+    // A processed invoice of which nothing is paid.
+    static void AddInvoice(const char* number, Money amount, int copy = clsARInvoice::ProcessedCopy) {
+        clsARInvoice invoice;
+        Begin(invoice, number, copy);
+        invoice.SalesTaxAccount = 0; // without tax it needs none
+        invoice.Amount = amount;
+        ASSERT_TRUE(invoice.Save());
+    }
+    // A receipt over these amounts, each for one of the open invoices.
+    bool Receive(const QList<Money>& payments) {
+        QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.Check = "4711";
+        for (int i = 0; i < payments.size(); ++i) {
+            invoices[i].Payment = payments[i];
+            receipt.Amount = receipt.Amount() + payments[i];
+        }
+        return Batch.Process(receipt, invoices);
+    }
+    static Money Posted(int account, const char* reference) {
+        return CompanyDatabase()
+            .QueryValue(
+                QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND Reference = ?"),
+                {account, QString::fromLatin1(reference)})
+            .ToMoney();
+    }
+    static bool IsPaid(const char* number) {
+        clsARInvoice invoice;
+        EXPECT_TRUE(invoice.Read("=", "12", number, clsARInvoice::ProcessedCopy)) << number;
+        return invoice.Paid();
+    }
+    static int Postings() { return clsGLPosting().RecordCount(); }
+
+    ARReceiptBatch Batch{{2010, 3, 20}};
+    ARReceiptVoids Voids;
+};
+
+} // namespace
+
+TEST_F(ReceiptsTest, AReceiptPaysInvoicesAndItsVoidTakesAllBack) {
+    AddInvoice("1001", 655_usd);
+    AddInvoice("1002", 500_usd);
+    AddInvoice("1003", Money(-50));
+    ASSERT_TRUE(Receive({655_usd, 200_usd, Money(-50)}));
+    ASSERT_TRUE(Receive({300_usd})); // the same deposit
+    EXPECT_EQ(Posted(Cash, "20100315 01"), 1105_usd);
+    EXPECT_EQ(Posted(Receivable, "20100315 01"), Money(-1105));
+    EXPECT_TRUE(IsPaid("1001") && IsPaid("1002") && IsPaid("1003"));
+    clsARCustomer customer;
+    ASSERT_TRUE(customer.Read("=", "12"));
+    EXPECT_EQ(customer.LastActivity(), QDate(2010, 3, 20));
+    EXPECT_EQ(customer.PurchasesThisYear(), Money());
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", 2));
+    EXPECT_TRUE(receipt.Applied());
+    EXPECT_FALSE(receipt.FirstRecord());
+
+    ASSERT_TRUE(Voids.Process({1}));
+    EXPECT_EQ(Posted(Cash, "20100315 02"), Money(-805));
+    EXPECT_EQ(Posted(Receivable, "20100315 02"), 805_usd);
+    EXPECT_FALSE(IsPaid("1001") || IsPaid("1002") || IsPaid("1003"));
+    EXPECT_EQ(OpenARInvoices(QStringLiteral("12"))[1].Balance, 200_usd);
+    EXPECT_EQ(receipt.List(), QList{2});
+}
+
+TEST_F(ReceiptsTest, WhatHasChangedSinceItWasListedIsNotPaid) {
+    AddInvoice("1001", 655_usd);
+    clsARReceipt receipt;
+    receipt.AddNew();
+    receipt.Customer = "12";
+    receipt.Amount = 655_usd;
+    QList<AROpenInvoice> listed = OpenARInvoices(QStringLiteral("12"));
+    listed[0].Payment = 655_usd;
+
+    AddInvoice("1001", 700_usd, clsARInvoice::PendingCopy);
+    User.Expect("Invoice 1001 has been changed or paid since the list was read.");
+    EXPECT_FALSE(Batch.Process(receipt, listed));
+    EXPECT_TRUE(OpenARInvoices(QStringLiteral("12")).isEmpty());
+    clsARInvoice().Delete("12", "1001", clsARInvoice::PendingCopy);
+
+    ASSERT_TRUE(Receive({100_usd}));
+    User.Expect("Invoice 1001 has been changed or paid since the list was read.");
+    EXPECT_FALSE(Batch.Process(receipt, listed));
+    EXPECT_EQ(Postings(), 2);
+    EXPECT_EQ(receipt.RecordCount(), 1);
+    EXPECT_EQ(ControlInfo().ARBatchNumber(), 1);
+
+    ControlInfo().SysDate = QDate(2010, 2, 28); // a new deposit would be posted to a closed month
+    ControlInfo().Save();
+    Batch = ARReceiptBatch{{2010, 3, 20}};
+    listed = OpenARInvoices(QStringLiteral("12"));
+    listed[0].Payment = 1_usd;
+    User.Expect("You may not post to an earlier month.");
+    EXPECT_FALSE(Batch.Process(receipt, listed));
+    EXPECT_EQ(Postings(), 2);
+}
+
+TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {
+    AddInvoice("1001", 100_usd);
+    AddInvoice("1002", 200_usd);
+    ASSERT_TRUE(Receive({100_usd, 200_usd}));
+    AddInvoice("1002", 250_usd, clsARInvoice::PendingCopy);
+    User.Expect("Invoice 1002 waits to be processed.");
+    EXPECT_TRUE(Voids.Process({1}));
+    clsARInvoice().Delete("12", "1002", clsARInvoice::PendingCopy);
+    clsGLAccount().Delete(int(Cash), 0);
+    User.Expect("Invoice 1001 does not have all account numbers entered.");
+    EXPECT_TRUE(Voids.Process({1}));
+    EXPECT_TRUE(IsPaid("1001") && IsPaid("1002"));
+    EXPECT_EQ(Postings(), 4);
+    EXPECT_EQ(clsARPayment().RecordCount(), 2);
+    EXPECT_EQ(ControlInfo().ARBatchNumber(), 1);
+}
+
+TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
+    clsARInvoice invoice;
+    const auto receipt = [](const QDate& deposited) {
+        clsARReceipt made;
+        made.AddNew();
+        made.Customer = "12";
+        made.PmtType = clsARReceipt::Cash;
+        made.DepositDate = deposited;
+        EXPECT_TRUE(made.Save());
+        return made.Receipt();
+    };
+    const auto pay = [&](const char* number, bool paid, const QList<int>& receipts) {
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.Paid = paid;
+        ASSERT_TRUE(invoice.Save());
+        for (int by : receipts) PayWith(by, invoice, 10_usd);
+    };
+    const QDate cutoff(2009, 9, 15), later = cutoff.addDays(1);
+    const int gone = receipt(cutoff), goneToo = receipt(cutoff), partly = receipt(cutoff),
+              linked = receipt(cutoff), beforeLate = receipt(cutoff), late = receipt(later),
+              changed = receipt(cutoff);
+    pay("1", true, {gone, goneToo});
+    pay("2", true, {gone});
+    pay("3", false, {partly});
+    pay("4", true, {partly, linked}); // the first one stays
+    pay("5", true, {linked});
+    pay("6", true, {beforeLate, late});
+    pay("7", true, {changed});
+    Begin(invoice, "7");
+    ASSERT_TRUE(invoice.Save());
+
+    EXPECT_EQ(RemovePaidReceipts(cutoff), 2);
+    EXPECT_EQ(clsARReceipt().List(), (QList{partly, linked, beforeLate, late, changed}));
+    EXPECT_EQ(invoice.RecordCount(), 6);
+    EXPECT_EQ(clsARPayment().RecordCount(), 7);
+    EXPECT_EQ(RemovePaidReceipts(later), 2);
+    EXPECT_TRUE(ReceiptsExistUntil(cutoff));
+    EXPECT_FALSE(ReceiptsExistUntil(cutoff.addDays(-1)));
+}

@@ -1,0 +1,195 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ar/Receivables.h"
+#include "ar/windows/frmARDepositDate.h"
+#include "ar/windows/frmARReceipt.h"
+#include "ar/windows/frmARVoidReceipts.h"
+#include "ar/windows/frmRemoveARPaidItems.h"
+
+namespace {
+
+class ReceiptWindowsTest : public Receivables<WindowTest> {
+protected:
+    ReceiptWindowsTest() {
+        AddCustomer("14");
+        AddInvoice("12", "1001", 655_usd);
+        AddInvoice("12", "1002", 1200_usd);
+        AddInvoice("12", "1003", Money(-80));
+        AddInvoice("14", "1004", 90_usd);
+    }
+    static void AddInvoice(const char* customer, const char* number, Money amount) {
+        clsARInvoice invoice;
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.Customer = customer;
+        invoice.Amount = amount;
+        invoice.Summary = "Kitchen remodel, second payment";
+        ASSERT_TRUE(invoice.Save());
+    }
+    static bool IsCustomerFree() {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Function\" = 'M02S2F02B'"))
+            .IsNull();
+    }
+
+    ReportTray Tray;
+};
+
+} // namespace
+
+TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
+    ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARQuickReceipts")));
+    auto& deposit = OpenWindow<frmARDepositDate>();
+    TypeIn(deposit, "dcDate", "022810");
+    User.Expect("General Ledger, 03/01/2010");
+    Click(deposit, "btnOK");
+    TypeIn(deposit, "dcDate", "032010");
+    Picture(deposit, "ardeposit");
+    Click(deposit, "btnOK");
+
+    auto& window = OpenWindow<frmARReceipt>(QDate());
+    EXPECT_EQ(Shown(window, "txtDepositDate"), u"03/20/2010");
+    Picture(window, "arreceipt-empty");
+    TypeIn(window, "fldNumber", "4711");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldCheckDate"), u"03/20/2010");
+    Type("customer 14");
+    Press(Qt::Key_Tab);
+    User.Expect("You have not processed the receipt for Customer 14.", AnswerYes);
+    TypeIn(window, "dcCustomer", "customer 12");
+    Press(Qt::Key_Tab);
+    auto& grid = Find<EntryGrid>(window, "gridInvoice");
+    ASSERT_EQ(grid.RowCount(), 3);
+    TypeIn(window, "fldNumber", "4711");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldAmount", "700");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"gridInvoice");
+    Type("9999");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(GridRow(grid, 0), u"1001|03/10/2010|Kitchen remodel, second payment|$655.00|$655.00|$655.00");
+    Press(Qt::Key_Down);
+    Type("-100");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Shown(window, "lblTotal"), u"$575.00");
+    Picture(window, "arreceipt");
+    User.Expect("The amount of the receipt ($700.00) is not equal to the total payments against invoices "
+                "($575.00).",
+                AnswerYes);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Shown(window, "dcCustomer"), QString());
+    EXPECT_FALSE(Find(window, "btnProcess").isEnabled());
+    EXPECT_TRUE(IsCustomerFree());
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(window, "btnExit");
+    ASSERT_EQ(Tray.Printed.size(), 2);
+    EXPECT_TRUE(Tray.Printed[1].contains(u"Batch 1") && Tray.Printed[1].contains(u"575.00"));
+    EXPECT_EQ(Balance(Cash), 575_usd);
+    EXPECT_EQ(OutOfBalance(), Money());
+
+    ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARVoidReceipts")));
+    auto& voids = OpenWindow<frmARVoidReceipts>();
+    User.Expect("Please highlight receipts you want to void.");
+    Click(voids, "btnVoid");
+    Find<QTreeWidget>(voids, "gridLine").selectAll();
+    Picture(voids, "arvoid");
+    User.Expect("You are voiding 12's receipt 4711.", AnswerCancel);
+    Click(voids, "btnVoid");
+    Find<QTreeWidget>(voids, "gridLine").selectAll();
+    User.Expect("You are voiding 12's receipt 4711.");
+    Click(voids, "btnVoid");
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(voids, "btnExit");
+    EXPECT_EQ(Balance(Cash), Money());
+    EXPECT_EQ(Balance(Receivable), Money());
+}
+
+TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) {
+    auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    Click(window, "optCash");
+    TypeIn(window, "dcCustomer", "customer 14");
+    TypeIn(window, "fldAmount", "90");
+    Press(Qt::Key_Tab);
+    Type("90");
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M02S1F03"), QStringLiteral("12"), {}, nullptr,
+                                   QStringLiteral("BOB")));
+    User.Expect("All other users must exit Accounts Receivable", AnswerOK, [] {
+        clsARInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::ProcessedCopy));
+        Pay(invoice, 30_usd);
+    });
+    Click(window, "btnProcess");
+    EXPECT_TRUE(GridRow(Find<EntryGrid>(window, "gridInvoice"), 0).endsWith(u"|$90.00|$60.00|$0.00"));
+    EXPECT_EQ(Shown(window, "fldAmount"), u"$90.00");
+    EXPECT_FALSE(IsCustomerFree());
+    User.Expect("You have begun a receipt.", AnswerYes);
+    Click(window, "btnExit");
+    EXPECT_TRUE(IsCustomerFree());
+    EXPECT_TRUE(Tray.Printed.isEmpty());
+}
+
+TEST_F(ReceiptWindowsTest, OnlyOldItemsAreRemoved) {
+    auto& window = OpenWindow<frmRemoveARPaidItems>();
+    EXPECT_EQ(Shown(window, "dcDate"), u"09/15/2009");
+    Picture(window, "arremove");
+    TypeIn(window, "dcDate", "091709"); // 179 days
+    User.Expect("You can't remove invoices less than six months old.");
+    Click(window, "btnOK");
+    TypeIn(window, "dcDate", "091609");
+    User.Expect("paid on or before 09/16/2009");
+    User.Expect("There are no receipts dated before 09/16/2009");
+    Click(window, "btnOK");
+}
+
+TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
+    clsARInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::ProcessedCopy));
+    Pay(invoice, 655_usd);
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", 1));
+    receipt.DepositDate = QDate(2010, 3, 12);
+    receipt.Cleared = true;
+    ASSERT_TRUE(receipt.Save());
+    Begin(invoice, "1009");
+    ASSERT_TRUE(invoice.Save());
+    clsARLine line;
+    line.AddNew();
+    line.SetInvoice(invoice);
+    line.Description = "Scissor lift";
+    line.Total = 185_usd;
+    ASSERT_TRUE(line.Save());
+    Pay(invoice, 20_usd);
+
+    const auto open = [](const char* item, const char* picture) -> Window& {
+        CommandOf(QString::fromLatin1(item))();
+        Window& window = *OpenWindows().last();
+        Picture(window, QString::fromLatin1(picture));
+        return window;
+    };
+    Window& deposits = open("mnuARDepositRegister", "ardepreg");
+    Click(deposits, "chkAR1");
+    Click(deposits, "btnPreview");
+    Click(deposits, "chkAR0");
+    Click(deposits, "btnPreview");
+    ASSERT_EQ(Tray.Shown.size(), 2);
+    EXPECT_TRUE(Tray.Shown[0].contains(u"655.00") && Tray.Shown[0].contains(u"Check Credit Card"));
+    EXPECT_FALSE(Tray.Shown[1].contains(u"655.00"));
+    Click(deposits, "chkAR2");
+    User.Expect("Please select deposit type.");
+    Click(deposits, "btnPreview");
+
+    Click(open("mnuARNewItemsReport", "arnewitems"), "btnPrint");
+    ASSERT_EQ(Tray.Printed.size(), 1);
+    const QString items = Tray.Printed[0].simplified();
+    EXPECT_TRUE(items.contains(u"Scissor lift") && items.contains(u"20.00") && !items.contains(u"1001"));
+    EXPECT_TRUE(items.contains(QRegularExpression(QStringLiteral("All new items \\$?1,000.00"))));
+
+    Window& customers = open("mnuARCustomerReport", "arcustomers");
+    Click(customers, "btnPreview");
+    Click(customers, "chkAR0");
+    Click(customers, "btnPreview");
+    ASSERT_EQ(Tray.Shown.size(), 4);
+    EXPECT_TRUE(Tray.Shown[2].contains(u"Customer Information") && Tray.Shown[2].contains(u"Customer 14"));
+    EXPECT_TRUE(Tray.Shown[3].contains(u"Customer List") && Tray.Shown[3].contains(u"Customer 14"));
+}
