@@ -54,9 +54,9 @@ bool HasWaitingPostings(const clsGLAccount& account) {
                 .IsNull();
 }
 
-// Its amounts are kept on the normal side, so that another one would turn them round.
+// Its amounts are kept on the normal side, so that another one would turn them round. Totals are made anew.
 bool IsInUse(const clsGLAccount& account) {
-    if (account.AccountType() != u"P") return false;
+    if (account.AccountType() == u"T") return false;
     for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
         if (account.Balance(month)()) return true;
     return HasWaitingPostings(account);
@@ -85,12 +85,18 @@ bool HadActivityThisFiscalYear(const clsGLAccount& account) {
 
 bool SaveGLAccount(clsGLAccount& account) {
     return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
-        if (clsGLAccount stored; stored.Read("=", account.Account(), account.Sequence()) &&
-                                 stored.NormalBalance() != account.NormalBalance() && IsInUse(stored))
-            Refuse(
-                QStringLiteral("Account %1 has balances or postings.  Its normal balance cannot be changed.")
-                    .arg(account.Account()),
-                AccountTitle);
+        if (clsGLAccount stored; stored.Read("=", account.Account(), account.Sequence())) {
+            const auto refuse = [&](const char* what) {
+                Refuse(QStringLiteral("Account %1 has balances or postings.  Its %2 cannot be changed.")
+                           .arg(account.Account())
+                           .arg(QLatin1String(what)),
+                       AccountTitle);
+            };
+            if (stored.NormalBalance() != account.NormalBalance() && IsInUse(stored))
+                refuse("normal balance");
+            if (stored.AccountType() != account.AccountType() && !IsGLAccountDeletable(stored))
+                refuse("type");
+        }
         account.ContraAccount = account.IsContra();
         if (!account.Save()) throw Abandoned{};
     });

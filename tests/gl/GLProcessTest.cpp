@@ -210,6 +210,10 @@ TEST_F(GLProcessTest, AnAccountWithAmountsKeepsItsSide) {
     Post("AP", 10100, 1_usd);
     User.Expect(QStringLiteral("Its normal balance cannot be changed."));
     EXPECT_FALSE(turn("D"));
+    account.NormalBalance = "C";
+    account.AccountType = "H"; // posted to while it was open in a window
+    User.Expect(QStringLiteral("Its type cannot be changed."));
+    EXPECT_FALSE(SaveGLAccount(account));
     ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));
     User.Expect(QStringLiteral("Its normal balance cannot be changed."));
     EXPECT_FALSE(turn("D"));
