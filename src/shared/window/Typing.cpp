@@ -19,8 +19,11 @@ QString TypingRules::Accepted(const QString& keys) const {
 }
 
 QString TypingRules::Problem(const QString& typed) const {
-    const bool isNoDate = Calendar && !typed.trimmed().isEmpty() && Formed(typed).isEmpty();
-    return isNoDate ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed()) : QString();
+    if (!Calendar || typed.trimmed().isEmpty()) return {};
+    const QDate date = ParseDateEntry(typed);
+    const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
+    return isSlip || Formed(typed).isEmpty() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
+                                             : QString();
 }
 
 QString ProcessingDate() {

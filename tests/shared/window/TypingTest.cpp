@@ -105,10 +105,12 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     window->OpenKey({QStringLiteral("5")});
     TypeIn(*window, "fldDate", "8/1/10");
     Press(Qt::Key_Tab);
-    TypeIn(*window, "fldDate", "13/45");
-    User.Expect("\"13/45\" is not a date.");
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Focus(), window->Date.Widget());
+    for (const char* slip : {"13/45", "9/15/0010"}) {
+        TypeIn(*window, "fldDate", slip);
+        User.Expect(QStringLiteral("\"%1\" is not a date.").arg(QLatin1String(slip)));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Focus(), window->Date.Widget());
+    }
     EXPECT_EQ(window->Order.Date(), QDate(2010, 8, 1));
     Press(Qt::Key_Delete);
     Press(Qt::Key_Tab);
