@@ -324,10 +324,14 @@ QString BackupFileName(const QString& folder) {
 }
 
 QString LatestBackup() {
+    QFileInfo latest; // another user may have made one since this computer did
     for (const QString& file :
-         {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())})
-        if (!file.isEmpty() && QFileInfo::exists(FindFile(file))) return FindFile(file);
-    return {};
+         {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
+        const QFileInfo backup(file.isEmpty() ? file : FindFile(file));
+        if (backup.isFile() && (!latest.isFile() || backup.lastModified() > latest.lastModified()))
+            latest = backup;
+    }
+    return latest.filePath();
 }
 
 QString MakeBackup(const QString& folder) {
