@@ -157,16 +157,9 @@ void frmAPInvoice::Convert(bool toCreditMemo) {
                          : QStringLiteral("You have just converted your credit memo into an invoice."));
 }
 
-// A credit memo is told by its colour.
 void frmAPInvoice::ShowSign() {
     (Edit.CreditMemo ? IsCreditMemo : IsInvoice).SetChecked(true);
-    QPalette colors;
-    if (Edit.CreditMemo) {
-        colors.setColor(QPalette::Window, QColor(0, 128, 128));
-        colors.setColor(QPalette::WindowText, Qt::white);
-    }
-    Header.setAutoFillBackground(Edit.CreditMemo);
-    Header.setPalette(colors);
+    ColorAsCreditMemo(Header, Edit.CreditMemo);
 }
 
 void frmAPInvoice::Recalculate() {

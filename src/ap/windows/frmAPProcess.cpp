@@ -31,7 +31,8 @@ frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process I
 }
 
 void frmAPProcess::ShowWarning() {
-    Warning->setVisible(ControlInfo().IsInGLOpenMonth(Date.Date()) != 1);
+    const QDate date = Date.Date();
+    Warning->setVisible(date.isValid() && ControlInfo().IsInGLOpenMonth(date) != 1);
 }
 
 void frmAPProcess::Process() {

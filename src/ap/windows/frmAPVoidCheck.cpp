@@ -26,7 +26,8 @@ frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
 }
 
 void frmAPVoidCheck::ShowWarning() {
-    Warning->setVisible(ControlInfo().IsInGLOpenMonth(Date.Date()) != 1);
+    const QDate date = Date.Date();
+    Warning->setVisible(date.isValid() && ControlInfo().IsInGLOpenMonth(date) != 1);
 }
 
 bool frmAPVoidCheck::Process() {

@@ -188,17 +188,10 @@ void frmARInvoice::Convert(int type) {
                 : QStringLiteral("You have just converted your credit memo into an invoice."));
 }
 
-// A credit memo is told by its colour.
 void frmARInvoice::ShowType() {
     const bool isCredit = Invoice.InvType() == clsARInvoice::CreditMemos;
     (isCredit ? IsCreditMemo : IsInvoice).SetChecked(true);
-    QPalette colors;
-    if (isCredit) {
-        colors.setColor(QPalette::Window, QColor(0, 128, 128));
-        colors.setColor(QPalette::WindowText, Qt::white);
-    }
-    Header.setAutoFillBackground(isCredit);
-    Header.setPalette(colors);
+    ColorAsCreditMemo(Header, isCredit);
 }
 
 void frmARInvoice::Recalculate() {

@@ -69,6 +69,21 @@ private:
     EntryGrid* grid;
 };
 
+// While the focus is elsewhere, the current cell is only tinted: what is typed does not go there.
+class GridPainter : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (option->widget->hasFocus()) return;
+        const QColor full = option->palette.color(QPalette::Highlight);
+        option->palette.setColor(QPalette::Highlight, full.lighter(190));
+        option->palette.setColor(QPalette::HighlightedText, option->palette.color(QPalette::Text));
+    }
+};
+
 // Columns
 
 QString GridColumn::Text() const {
@@ -147,6 +162,7 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
     : QTableView(parent), window(window), table(new GridModel(this)), editor(new TypingEdit(viewport())),
       cellButton(new QToolButton(viewport())) {
     setModel(table);
+    setItemDelegate(new GridPainter(this));
     setEditTriggers(NoEditTriggers);
     setSelectionMode(ContiguousSelection);
     setTabKeyNavigation(false);

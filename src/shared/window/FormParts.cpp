@@ -40,6 +40,17 @@ void RateAndAmount::Recalculate() {
     Rate.SetText(PercentageText(std::clamp(rate, -999.99, 999.99), decimals));
 }
 
+void ColorAsCreditMemo(QWidget& fields, bool isCreditMemo) {
+    QPalette colors;
+    if (isCreditMemo) {
+        colors.setColor(QPalette::Window, QColor(0, 128, 128));
+        colors.setColor(QPalette::WindowText, Qt::white);
+        colors.setColor(QPalette::Disabled, QPalette::WindowText, QColor(115, 185, 185));
+    }
+    fields.setAutoFillBackground(isCreditMemo);
+    fields.setPalette(colors);
+}
+
 // A range of dates
 
 DateRange::DateRange(Form& outer, const QByteArray& name, const QString& all, const QString& from)

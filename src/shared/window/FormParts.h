@@ -36,6 +36,9 @@ private:
     bool byRate = true;
 };
 
+// A credit memo is told by the colour of its fields' background.
+void ColorAsCreditMemo(QWidget& fields, bool isCreditMemo);
+
 // "All invoice dates" or "Invoice dates from … to …", at first the processing date's month up to that date.
 class DateRange {
 public:
