@@ -54,7 +54,13 @@ void FillARReportDetail(clsARDetail& detail, const QString& condition, const Val
         QStringLiteral("INSERT INTO \"%1\".\"AR Detail\"(CustomerID, InvoiceNumber, Processed")
             .arg(QString::fromUtf8(detail.Schema()));
     Transaction transaction(detail.DataFile());
-    detail.DataFile().Execute(target + QStringLiteral(") SELECT * FROM ") + invoices, bound);
+    detail.DataFile().Execute(
+        target +
+            QStringLiteral(", Payments) SELECT i.*, coalesce((SELECT sum(Amount) FROM main.\"AR Payments\" "
+                           "p WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND "
+                           "p.Processed = i.Processed), 0) FROM ") +
+            invoices + QStringLiteral(" i"),
+        bound);
     detail.DataFile().Execute(
         target +
             QStringLiteral(", Line, Description, Quantity, Unit, Per, Total) SELECT l.CustomerID, "

@@ -38,7 +38,8 @@ public:
     Field<QString> Unit{this, "Unit", 6};
     Field<Money> Per{this, "Per"};
     Field<Money> Total{this, "Total"};
-    Field<Money> Amount{this, "Amount"}; // of the payment
+    Field<Money> Amount{this, "Amount"};     // of the payment
+    Field<Money> Payments{this, "Payments"}; // on the invoice, in its own row
 
 protected:
     void Describe(TableLayout& layout) const override {

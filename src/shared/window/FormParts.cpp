@@ -176,7 +176,7 @@ QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& capt
     list->setUniformRowHeights(true);
     list->setAllColumnsShowFocus(true);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list->setMinimumSize(form.fontMetrics().averageCharWidth() * 40, form.fontMetrics().height() * 14);
+    list->setMinimumSize(form.fontMetrics().averageCharWidth() * 46, form.fontMetrics().height() * 14);
     list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
     form.AddGrowing(list);
     return list;
@@ -185,12 +185,20 @@ QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& capt
 void TwoLists::Show(const CodeList& all, const QStringList& chosen) {
     left->clear();
     right->clear();
+    const QSet<QString> wanted(chosen.begin(), chosen.end());
     QMap<QString, QTreeWidgetItem*> rows;
     QList<QTreeWidgetItem*> others;
     for (const CodeAndName& code : all) {
-        auto* row = new QTreeWidgetItem(QStringList{code.Code.trimmed(), code.Name});
+        QStringList cells = (code.Code + u'\t' + code.Name).split(u'\t');
+        for (QString& cell : cells) cell = cell.trimmed();
+        for (QTreeWidget* list : {left, right})
+            if (list->columnCount() < cells.size()) {
+                list->setColumnCount(int(cells.size()));
+                for (int column = 1; column < cells.size(); ++column) list->headerItem()->setText(column, {});
+            }
+        auto* row = new QTreeWidgetItem(cells);
         row->setData(0, Qt::UserRole, code.Code);
-        if (chosen.contains(code.Code))
+        if (wanted.contains(code.Code))
             rows.insert(code.Code, row);
         else
             others.append(row);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "shared/window/FormParts.h"
+#include "shared/window/ReportWindow.h"
+
+// Chooses the customers, jobs or invoices that a receivables report includes, by moving them from one list to
+// another.
+class frmARCustomerJobSelect : public Window {
+public:
+    enum Kinds { Customers, Jobs, Invoices };
+    // The range list tells what is chosen already; of invoices "kept" does, as customer and number.
+    frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept = {});
+
+    QStringList Chosen() const { return Lists.Chosen(); }
+    QString RangeList() const; // "A-C,E"; "" for none or all
+
+private:
+    CodeList all;
+    TwoLists Lists;
+};
+
+// A report window with buttons that open it.
+class ARReportWindow : public ReportWindow {
+protected:
+    explicit ARReportWindow(const QString& caption);
+    static RangeButton& CustomersOf(Form& form);
+    static RangeButton& JobsOf(Form& form);
+};

@@ -1,0 +1,119 @@
+#include "ar/windows/frmARInvoiceReport.h"
+
+#include "ar/ARLibrary.h"
+#include "shared/Session.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+#include <QDir>
+
+CustomerFormWindow::CustomerFormWindow(const QString& caption, const QStringList& captions)
+    : ARReportWindow(caption), ownForm(int(captions.size()) - 1) {
+    btnExit->setText(QStringLiteral("&Cancel"));
+    forms = &Body().Options("optAR", captions);
+    ownName = &Body().Text("txtReport", QStringLiteral("Report"));
+    paper =
+        &Body().Options("optPaper", {QStringLiteral("Use preprinted form. Don't print company information."),
+                                     QStringLiteral("Use plain paper. Print company information.")});
+    forms->SetIndex(0);
+    paper->SetIndex(0);
+    ownName->SetText(QStringLiteral("Standard Form"));
+    ownName->Changed([this] {
+        forms->SetIndex(ownForm);
+        ShowChoice();
+    });
+    forms->Changed([this] {
+        ShowChoice();
+        if (IsOwnForm()) ownName->Focus();
+    });
+}
+
+void CustomerFormWindow::AddMessage(const QString& label) {
+    for (size_t line = 0; line < message.size(); ++line)
+        message[line] = &Body()
+                             .Text(("txtMessage" + QByteArray::number(int(line))).constData(),
+                                   line == 0 ? label : QString())
+                             .Size(90);
+}
+
+void CustomerFormWindow::ShowChoice() {
+    paper->Enable(!IsOwnForm());
+    for (Entry* line : message) {
+        if (IsOwnForm()) line->Clear();
+        line->Enable(!IsOwnForm());
+    }
+}
+
+bool CustomerFormWindow::Begin(clsReport& report, const char* standard) {
+    const QString name = IsOwnForm() ? ownName->Text().trimmed() : QString::fromLatin1(standard);
+    if (name.isEmpty()) {
+        Message(QStringLiteral("Please enter a report file name."), ExclamationIcon);
+        ownName->Focus();
+        return false;
+    }
+    // Only the names of templates are taken, so no path can lead elsewhere.
+    if (IsOwnForm() && !ReportTemplates(QStringLiteral("*.rpt")).contains(name, Qt::CaseInsensitive)) {
+        Message(QStringLiteral("%1 doesn't exist or isn't a valid report name. Please enter a correct report "
+                               "file name (*.rpt).")
+                    .arg(QDir::toNativeSeparators(ResolveDataPath(QStringLiteral("Reports/")) + name)));
+        ownName->Focus();
+        return false;
+    }
+    InitReport(report, name);
+    for (size_t line = 0; line < message.size(); ++line)
+        if (!message[line]->IsBlank())
+            report.Formulas(QStringLiteral("MsgLine%1").arg(line + 1), message[line]->Text());
+    return true;
+}
+
+frmARInvoiceReport::frmARInvoiceReport()
+    : CustomerFormWindow(QStringLiteral("Print Invoices"),
+                         {QStringLiteral("Invoices with subtotal and sales tax."),
+                          QStringLiteral("Invoices without subtotal, sales tax, total."),
+                          QStringLiteral("Invoices that use user specified form.")}),
+      Invoices(Body().Range("btnInvoice", QStringLiteral("All &Invoices"), [this](const QString& list) {
+          frmARCustomerJobSelect window(frmARCustomerJobSelect::Invoices, list,
+                                        list.isEmpty() ? QStringList() : kept);
+          if (!window.Run()) return list;
+          kept = window.Chosen();
+          return window.RangeList();
+      })) {
+    AddMessage(QStringLiteral("Invoice Message:"));
+}
+
+void frmARInvoiceReport::Print(int destination) {
+    const WaitPointer wait;
+    clsReport report;
+    const char* const templates[2][2] = {{"arinvs.rpt", "arinvsn.rpt"}, {"arinv.rpt", "arinvn.rpt"}};
+    if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
+    QStringList conditions;
+    for (const QString& condition :
+         {RangeListToFormula(QStringLiteral("{AR Customers.CustomerID}"), Customers.List(), 6),
+          RangeListToFormula(QStringLiteral("{AR Invoices.InvoiceNumber}"), Invoices.List(), 10)})
+        if (!condition.isEmpty()) conditions << condition;
+    report.SelectionFormula = conditions.join(QStringLiteral(" and "));
+    report.Destination = destination;
+    report.Action(true);
+}
+
+frmARStatement::frmARStatement()
+    : CustomerFormWindow(QStringLiteral("Print Statements"),
+                         {QStringLiteral("Standard form"), QStringLiteral("Specified form by user")}) {
+    AddMessage(QStringLiteral("Statement Message:"));
+    Date.SetText(ProcessingDate());
+}
+
+void frmARStatement::Print(int destination) {
+    const WaitPointer wait;
+    clsReport report;
+    if (!Begin(report, IsPlainPaper() ? "arstate.rpt" : "arstaten.rpt")) return;
+    report.Formulas("StatementDate", Date.Date());
+    report.SelectionFormula =
+        RangeListToFormula(QStringLiteral("{AR Customers.CustomerID}"), Customers.List(), 6);
+    FillARReportDetail(report.WorkTable<clsARDetail>(), QStringLiteral("Processed = 1 AND Paid = 0"));
+    report.Destination = destination;
+    report.Action(true);
+}
+
+static const Command invoices("mnuARPrintInvoices", [] { OpenWindow<frmARInvoiceReport>(); });
+static const Command statements("mnuARStatements", [] { OpenWindow<frmARStatement>(); });

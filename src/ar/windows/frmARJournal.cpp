@@ -1,0 +1,177 @@
+#include "ar/windows/frmARJournal.h"
+
+#include "ar/ARLibrary.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+#include <QLabel>
+
+namespace {
+
+QString DateFormula(const QDate& date) {
+    return date.toString(QStringLiteral("'Date('yyyy,M,d)"));
+}
+
+// The processed invoices of these customers and jobs; the conditions narrow them further.
+void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
+                  const QStringList& conditions, int destination,
+                  const std::function<void(clsReport&)>& prepare) {
+    const WaitPointer wait;
+    clsReport report;
+    InitReport(report, isSummary ? QStringLiteral("arsumm.rpt") : QStringLiteral("arjour.rpt"));
+    QString condition = QStringLiteral("Processed = 1");
+    Values bound;
+    for (const auto& [field, list, formula, kind] :
+         {std::tuple{"CustomerID", customers, "CustomerName", "Customers"},
+          std::tuple{"Job", jobs, "JobName", "Jobs"}}) {
+        report.Formulas(QLatin1String(formula),
+                        list.isEmpty() ? QStringLiteral("All %1.").arg(QLatin1String(kind))
+                                       : QStringLiteral("%1: %2").arg(QLatin1String(kind), list));
+        const SqlCondition chosen = RangeListToSQL(QLatin1String(field), list, 6);
+        if (chosen.Text.isEmpty()) continue;
+        condition += QStringLiteral(" AND ") + chosen.Text;
+        bound += chosen.Bound;
+    }
+    prepare(report);
+    FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound);
+    report.SelectionFormula = conditions.join(QStringLiteral(" and "));
+    report.Destination = destination;
+    report.Action(true);
+}
+
+} // namespace
+
+frmARJournal::frmARJournal() : ARReportWindow(QStringLiteral("Accounts Receivable Journal")) {
+    for (Entry* checked : {&Detailed, &Lines, &Payments, &Paid, &Unpaid}) checked->SetChecked(true);
+}
+
+void frmARJournal::Print(int destination) {
+    if (!Paid.IsChecked() && !Unpaid.IsChecked()) {
+        Message(QStringLiteral("You must check either paid invoices, unpaid, or both."));
+        return Paid.Focus();
+    }
+    QStringList conditions, dates;
+    QString paid = QStringLiteral("Includes paid and unpaid invoices.");
+    if (Paid.IsChecked() != Unpaid.IsChecked()) {
+        conditions << QStringLiteral("{AR Invoices.Paid} = ") +
+                          (Paid.IsChecked() ? QStringLiteral("True") : QStringLiteral("False"));
+        paid = Paid.IsChecked() ? QStringLiteral("Includes only paid invoices.")
+                                : QStringLiteral("Includes only unpaid invoices.");
+    }
+    for (const auto& [range, field, name] : {std::tuple{&InvoiceDates, "InvoiceDate", "invoice dates"},
+                                             std::tuple{&DueDates, "DueDate", "due dates"}}) {
+        const QString what = QLatin1String(name);
+        if (range->To() < range->From()) {
+            Message(
+                QStringLiteral("You chose a range of %1 that ends before it begins.  Please enter a valid "
+                               "range of %1.")
+                    .arg(what));
+            return range->First.Focus();
+        }
+        if (range->IsAll()) continue;
+        conditions << QStringLiteral("{AR Invoices.%1} >= %2 and {AR Invoices.%1} <= %3")
+                          .arg(QLatin1String(field), DateFormula(range->From()), DateFormula(range->To()));
+        dates << QStringLiteral("%1 between %2 and %3.")
+                     .arg(what.left(1).toUpper() + what.mid(1), range->First.Text(), range->Last.Text());
+    }
+    PrintJournal(Summary.IsChecked(), Customers.List(), Jobs.List(), conditions, destination,
+                 [&](clsReport& report) {
+                     report.Formulas("ReportTitle", "Accounts Receivable Journal");
+                     report.Formulas("PaidName", paid);
+                     report.Formulas("InvoiceDate", dates.isEmpty() ? QStringLiteral("Includes all dates.")
+                                                                    : dates.join(u' '));
+                     if (Summary.IsChecked()) return;
+                     report.Formulas("LineDetail", Lines.IsChecked());
+                     report.Formulas("PaymentDetail", Payments.IsChecked());
+                 });
+}
+
+frmARRecJournal::frmARRecJournal()
+    : ARReportWindow(QStringLiteral("Accounts Receivable: Monthly Reconciliation Journal")) {
+    btnExit->setText(QStringLiteral("&Cancel"));
+    Month
+        .List([] {
+            CodeList months;
+            for (const QString& month : TwelveMonths()) months.append({month, {}});
+            return months;
+        })
+        .IfBlank([] { return TwelveMonths().value(ControlInfo().SysDate().month() - 1); })
+        .Check([this] { return CheckMonth(); });
+    Year.Size(4)
+        .Keys(KeyFilter::Digits)
+        .List([] {
+            CodeList years;
+            for (int year = -5; year <= 5; ++year)
+                years.append({QString::number(ControlInfo().SysDate().year() + year), {}});
+            return years;
+        })
+        .IfBlank([] { return QString::number(ControlInfo().SysDate().year()); })
+        .Check([this] {
+            ShowNotice();
+            return true;
+        });
+    Summary.SetChecked(true);
+    for (Entry* option : {&Summary, &Detailed, &Lines}) option->Changed([this] { ShowOptions(); });
+    ShowOptions();
+}
+
+// A month may be typed as its number or its first letters.
+bool frmARRecJournal::CheckMonth() {
+    const QStringList months = TwelveMonths();
+    const QString typed = Month.Text().trimmed();
+    int number = typed.toInt();
+    for (int i = 0; i < 12 && number == 0; ++i)
+        if (typed.size() >= 3 && months[i].startsWith(typed.left(3), Qt::CaseInsensitive)) number = i + 1;
+    if (number < 1 || number > 12) {
+        AppMsgBox(QStringLiteral("Invalid specified month."), InformationIcon,
+                  QStringLiteral("Accounts Receivable"));
+        Month.Clear();
+        return false;
+    }
+    Month.SetText(months[number - 1]);
+    ShowNotice();
+    return true;
+}
+
+QDate frmARRecJournal::MonthEnd() const {
+    const QDate first(int(Year.Number()), int(TwelveMonths().indexOf(Month.Text()) + 1), 1);
+    return first.isValid() ? first.addMonths(1).addDays(-1) : QDate();
+}
+
+void frmARRecJournal::ShowNotice() {
+    const QDate end = MonthEnd();
+    Notice->setText(end.isValid() ? QStringLiteral("Will print all open invoices dated prior to %1")
+                                        .arg(MonthText(end, QStringLiteral(" %1, ").arg(end.day())))
+                                  : QStringLiteral(" "));
+}
+
+void frmARRecJournal::ShowOptions() {
+    Jobs.setEnabled(Detailed.IsChecked());
+    if (Summary.IsChecked()) Lines.SetChecked(false);
+    Lines.Enable(Detailed.IsChecked());
+    if (!Lines.IsChecked()) Payments.SetChecked(false);
+    Payments.Enable(Lines.IsChecked());
+}
+
+void frmARRecJournal::Print(int destination) {
+    if (Month.IsBlank()) Month.SetText(Month.Rules().IfBlank());
+    if (Year.IsBlank()) Year.SetText(Year.Rules().IfBlank());
+    ShowNotice();
+    const QString end = DateFormula(MonthEnd());
+    PrintJournal(Summary.IsChecked(), Customers.List(), Summary.IsChecked() ? QString() : Jobs.List(),
+                 {QStringLiteral("{AR Invoices.Date Processed} <= ") + end,
+                  QStringLiteral("(not {AR Invoices.Paid} or {AR Invoices.DueDate} > %1)").arg(end)},
+                 destination, [&](clsReport& report) {
+                     report.Formulas("ReportTitle", "Accounts Receivable Monthly Reconciliation Journal");
+                     report.Formulas(
+                         "InvoiceDate",
+                         QStringLiteral("Open invoices at the end of %1 %2").arg(Month.Text(), Year.Text()));
+                     if (Summary.IsChecked()) return;
+                     report.Formulas("LineDetail", Lines.IsChecked());
+                     report.Formulas("PaymentDetail", Payments.IsChecked());
+                 });
+}
+
+static const Command journal("mnuARJournal", [] { OpenWindow<frmARJournal>(); });
+static const Command reconciliation("mnuARRecJournal", [] { OpenWindow<frmARRecJournal>(); });

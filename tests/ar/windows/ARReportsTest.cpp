@@ -1,0 +1,148 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ar/Receivables.h"
+#include "ar/windows/frmARInvoiceReport.h"
+#include "ar/windows/frmARJournal.h"
+
+namespace {
+
+class ARReportsTest : public Receivables<WindowTest> {
+protected:
+    static void Add(const char* customer, const char* number, Money amount, bool paid = false,
+                    int copy = clsARInvoice::ProcessedCopy) {
+        clsARInvoice invoice;
+        Begin(invoice, number, copy);
+        invoice.Customer = customer;
+        invoice.Job = "200";
+        invoice.DueDate = QDate(2010, 4, 9);
+        invoice.DateProcessed = QDate(2010, 3, 10);
+        invoice.Amount = amount;
+        invoice.SalesTaxAmount = 55_usd;
+        invoice.RetainageAmount = 10_usd;
+        invoice.Summary = "Kitchen cabinets";
+        invoice.Paid = paid;
+        ASSERT_TRUE(invoice.Save());
+        clsARLine line;
+        line.AddNew();
+        line.SetInvoice(invoice);
+        line.Description = "Cabinets, maple, installed";
+        line.Quantity = 4;
+        line.Unit = "each";
+        line.Per = 150_usd;
+        ASSERT_TRUE(line.Save());
+        if (paid) Pay(invoice, invoice.NetAmount());
+    }
+    static void Choose(frmARCustomerJobSelect& window, const QStringList& rows) {
+        auto& list = Find<QTreeWidget>(window, "lstAll");
+        list.clearSelection();
+        for (int row = 0; row < list.topLevelItemCount(); ++row)
+            if (rows.contains(list.topLevelItem(row)->text(0) + list.topLevelItem(row)->text(1)) ||
+                rows.contains(list.topLevelItem(row)->text(0)))
+                list.topLevelItem(row)->setSelected(true);
+        Click(window, "btnAdd");
+        Click(window, "btnOK");
+    }
+    ReportTray Tray;
+};
+
+} // namespace
+
+TEST_F(ARReportsTest, ChosenCodesBecomeRangesOfNeighbours) {
+    for (const char* code : {"A", "B", "C", "D", "E"}) AddCustomer(code);
+    auto& window = OpenWindow<frmARJournal>();
+    Picture(window, "arjournal");
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) { Choose(select, {"A", "B", "C", "E"}); });
+    Click(window, "btnCustomer");
+    EXPECT_EQ(Shown(window, "btnCustomer"), u"&Customers: A-C,E");
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) {
+        EXPECT_EQ(Find<QTreeWidget>(select, "lstSelected").topLevelItemCount(), 4);
+        Picture(select, "arselect");
+        Choose(select, {"12", "D"});
+    });
+    Click(window, "btnCustomer");
+    EXPECT_EQ(Shown(window, "btnCustomer"), u"All &Customers");
+}
+
+TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
+    AddCustomer("14");
+    Add("12", "1001", 610_usd);
+    Add("12", "1001", 999_usd, false, clsARInvoice::PendingCopy);
+    Add("14", "1002", 100_usd, true);
+    auto& window = OpenWindow<frmARJournal>();
+    Click(window, "btnPrint");
+    ASSERT_EQ(Tray.Printed.size(), 1);
+    EXPECT_TRUE(Tray.Printed[0].contains(
+        QRegularExpression("All customers +710.00 +110.00 +20.00 +800.00 +145.00 +655.00")));
+    EXPECT_TRUE(Tray.Printed[0].contains(u"Cabinets, maple") && !Tray.Printed[0].contains(u"999"));
+    Click(window, "chkPaid");
+    Click(window, "optSummary");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[1].contains(QRegularExpression("All customers +655.00 +0.00 +655.00")));
+    Click(window, "chkUnpaid");
+    User.Expect("You must check either paid invoices, unpaid, or both.");
+    Click(window, "btnPrint");
+    Click(window, "chkUnpaid");
+    TypeIn(window, "InvoiceFrom", "032010");
+    User.Expect("You chose a range of invoice dates that ends before it begins.");
+    Click(window, "btnPrint");
+}
+
+TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
+    Add("12", "1001", 610_usd);
+    Add("12", "1002", 100_usd, true); // not due before April
+    auto& window = OpenWindow<frmARRecJournal>();
+    TypeIn(window, "cboMonth", "13");
+    User.Expect("Invalid specified month.");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "cboMonth", "feb");
+    TypeIn(window, "cboYear", "2100");
+    Click(window, "optDetailed");
+    EXPECT_EQ(Shown(window, "lblNotice"), u"Will print all open invoices dated prior to February 28, 2100");
+    Picture(window, "arrecjournal");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[0].contains(u"1001") && !Tray.Printed[0].contains(u"1002"));
+    TypeIn(window, "cboMonth", "3");
+    TypeIn(window, "cboYear", "2010");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[1].contains(u"1001") && Tray.Printed[1].contains(u"1002"));
+}
+
+TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
+    ControlInfo().CompanyName = "Test Builders";
+    ControlInfo().Address1 = "1 Main Street";
+    ControlInfo().City = "Springfield";
+    ControlInfo().State = "IL";
+    ControlInfo().Save();
+    AddCustomer("14");
+    Add("12", "1001", 610_usd);
+    Add("12", "1003", 610_usd);
+    Add("14", "1002", 300_usd);
+    auto& window = OpenWindow<frmARInvoiceReport>();
+    Picture(window, "arinvoicereport");
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) {
+        Picture(select, "arselect-invoices");
+        Choose(select, {"1001", "1003"});
+    });
+    Click(window, "btnInvoice");
+    EXPECT_EQ(Shown(window, "btnInvoice"), u"&Invoices: 1001,1003");
+    TypeIn(window, "txtMessage0", "Doors \"B\" follow");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[0].contains(u"Doors \"B\" follow") && Tray.Printed[0].contains(u"$655.00"));
+    EXPECT_FALSE(Tray.Printed[0].contains(u"1002") || Tray.Printed[0].contains(u"Test Builders"));
+    TypeIn(window, "txtReport", "../arinv.rpt");
+    User.Expect("doesn't exist or isn't a valid report name.");
+    Click(window, "btnPrint");
+    TypeIn(window, "txtReport", "ARInvN.rpt");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[1].contains(u"Test Builders") && !Tray.Printed[1].contains(u"$655.00"));
+}
+
+TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
+    Add("12", "1001", 610_usd);
+    Add("12", "1002", 100_usd, true);
+    Add("12", "1003", 300_usd);
+    auto& window = OpenWindow<frmARStatement>();
+    Picture(window, "arstatement");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[0].contains(u"$1,000.00") && !Tray.Printed[0].contains(u"1002"));
+}
