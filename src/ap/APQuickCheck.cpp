@@ -86,11 +86,6 @@ void SpreadDiscount(APQuickInvoice& invoice) {
     invoice.InvoiceDiscount = invoice.Discount;
 }
 
-// Nearer to zero than the limit, and of its sign.
-Money Within(Money amount, Money limit) {
-    return limit < Money() ? std::clamp(amount, limit, Money()) : std::clamp(amount, Money(), limit);
-}
-
 // Deals a payment out to lines: those with an account get all of it, and so do those that are costs of a job
 // only.
 class Dealer {
@@ -155,6 +150,10 @@ void PostNew(clsAPInvoice& invoice, GLBatch& postings, APInvoiceRun& run) {
 }
 
 } // namespace
+
+Money Within(Money amount, Money limit) {
+    return limit < Money() ? std::clamp(amount, limit, Money()) : std::clamp(amount, Money(), limit);
+}
 
 APQuickCheck::APQuickCheck() : date(ControlInfo().SysDate()) {}
 
@@ -424,7 +423,7 @@ bool APQuickCheck::Process() {
 
     APInvoiceRun run;
     QString runReference;
-    const QDateTime runStart = startedAt.isValid() ? startedAt : QDateTime::currentDateTime();
+    const QDateTime runStart = batch.Batch ? startedAt : QDateTime::currentDateTime();
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         run = batch;
         Start(run);
@@ -462,7 +461,9 @@ bool APQuickCheck::Process() {
     reference = runReference;
     startedAt = runStart;
     Close();
+    lock = std::move(module);
     reused = 0;
+    written = number;
     number = FreeCheckNumber(number + 1, false);
     return true;
 }

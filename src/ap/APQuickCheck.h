@@ -7,6 +7,9 @@
 class GLBatch;
 class clsAPInvoice;
 
+// The amount, cut off where it goes beyond the limit or has another sign.
+Money Within(Money amount, Money limit);
+
 // A line of an invoice on a quick check. Net and Discount are what is left of it before the check.
 struct APQuickLine {
     short Number = 0;
@@ -80,11 +83,15 @@ public:
     bool CheckFace() const; // number and date
     bool CheckTotal() const;
     Money Total() const;
-    // Writes the check and begins the next one with the next free number. False: nothing was written.
+    // Writes the check and begins the next one with the next free number. False: nothing was written. The
+    // payables then stay locked until Close, to offer the vendor year end.
     bool Process();
+
+    int Written() const { return written; } // the last check that was processed
 
     // The batch: its number, 0 before the first check, its first date and the invoices entered with it.
     const APInvoiceRun& Batch() const { return batch; }
+    APInvoiceRun EndBatch() { return std::exchange(batch, {}); }
 
 private:
     Money DiscountOf(const APQuickInvoice& invoice) const;
@@ -93,7 +100,7 @@ private:
     void Write(const APQuickInvoice& entered, GLBatch& postings, APInvoiceRun& run) const;
     void PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) const;
 
-    int number = 0;
+    int number = 0, written = 0;
     int reused = 0; // the voided check that the user agreed to write over
     QDate date;
     QString vendor;

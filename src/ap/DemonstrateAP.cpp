@@ -3,6 +3,7 @@
 #include "ap/APCheckRun.h"
 #include "ap/APInvoiceEdit.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/APQuickCheck.h"
 #include "ap/clsAPCheck.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCCategory.h"
@@ -235,6 +236,18 @@ void PayInvoices() {
     Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
 }
 
+// The drywaller fetched a check at the office.
+void WriteQuickCheck() {
+    APQuickCheck check;
+    Require(check.ChooseNumber(ControlInfo().NextCheckNumber()) && check.Open(QStringLiteral("FINELN")) &&
+            check.Invoices.size() == 1);
+    check.PayInFull(check.Invoices[0]);
+    check.Note = "Kitchen, 3027";
+    Require(check.Process());
+    clsJCPayment().ClearPrintFlag();
+    Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
+}
+
 } // namespace
 
 void DemonstrateAP() {
@@ -245,5 +258,6 @@ void DemonstrateAP() {
     for (const Bill& bill : Processed) Enter(bill);
     ProcessInvoices(QDate(2010, 9, 10));
     PayInvoices();
+    WriteQuickCheck();
     for (const Bill& bill : Waiting) Enter(bill);
 }

@@ -1,0 +1,409 @@
+#include "ap/windows/frmAPManualCheck.h"
+
+#include "ap/APLibrary.h"
+#include "ap/PrintAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "ap/windows/frmAPCheckDetail.h"
+#include "ap/windows/frmAPManualCheckFilter.h"
+#include "ap/windows/frmAPVendorYearEnd.h"
+#include "ap/windows/frmForms.h"
+#include "gl/GLBatch.h"
+#include "gl/GLReports.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/window/MainWindow.h"
+#include "shell/windows/Shell.h"
+#include <QLabel>
+#include <QPushButton>
+#include <QTimer>
+
+frmAPManualCheck::frmAPManualCheck() : Window(QStringLiteral("Quick Checks")) {
+    SetUpFace();
+    SetUpInvoices();
+    SetDefault(Button("btnProcess", QStringLiteral("Process"), [this] { Process(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"), [this] { Cancel(); });
+    ExitButton("btnExit", QStringLiteral("E&xit"));
+    btnSetup = Button("btnSetup", QStringLiteral("&Setup"), [this] { SetUp(); });
+    Button("btnForms", QStringLiteral("Forms"), [] { frmForms().Run(); });
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
+    LoadPayees();
+    Invoices.Clear();
+    const clsControlInfo& information = ControlInfo();
+    for (int account :
+         {information.APCashAccount(), information.APAccount(), information.APDiscountsEarnedAccount()})
+        if (!PostingProblem(account).isEmpty()) {
+            QTimer::singleShot(0, this, [this] { SetUp(); });
+            break;
+        }
+}
+
+void frmAPManualCheck::SetUp() {
+    frmAPManualCheckFilter(onlyUnpaid, Draft.Jobs).Run();
+    LoadPayees();
+}
+
+void frmAPManualCheck::LoadPayees() {
+    const WaitPointer wait;
+    payees = APQuickCheck::Payees(onlyUnpaid);
+}
+
+// The face of the check
+
+void frmAPManualCheck::SetUpFace() {
+    clsControlInfo& information = ControlInfo();
+    information.Read();
+    QLabel* name = Company.Note(information.CompanyName());
+    QFont large = name->font();
+    large.setBold(true);
+    name->setFont(large);
+    QString town = information.City() + QStringLiteral(", ") + information.State() + u' ' + information.Zip();
+    if (town.trimmed() == u",") town.clear();
+    QStringList address{information.Address1(), information.Address2(), town};
+    address.removeAll(QString());
+    Company.Note(address.join(u'\n'));
+
+    Draft.ChooseNumber(information.NextCheckNumber());
+    Number.SetText(QString::number(Draft.Number()));
+    Number.Check([this] { return NumberLeft(); });
+    Date.SetDate(Draft.Date());
+    Date.IfBlank(ProcessingDate).Check([this] {
+        if (Date.Date() == Draft.Date()) return true;
+        if (!Invoices.CommitRow()) return false;
+        Draft.SetDate(Date.Date());
+        ShowInvoices();
+        return true;
+    });
+    Payee.List([this] { return payees; }).ShowName().Check([this] { return PayeeLeft(); });
+    Amount.Check([this] {
+        ShowAmount(Amount.Amount());
+        return true;
+    });
+}
+
+bool frmAPManualCheck::NumberLeft() {
+    const int typed = int(Number.Number()), old = Draft.Number();
+    if (typed != old) {
+        const bool keeps =
+            old &&
+            Message(QStringLiteral("You have not processed check %1.\nAre you changing the check number?")
+                        .arg(old),
+                    YesNo | QuestionIcon) != AnswerYes;
+        if (!keeps && !Draft.ChooseNumber(typed)) return false;
+    }
+    Number.SetText(QString::number(Draft.Number()));
+    return true;
+}
+
+bool frmAPManualCheck::PayeeLeft() {
+    if (Payee.IsBlank() || Payee.Text() == payee) {
+        Payee.SetText(payee);
+        return true;
+    }
+    const QString typed = Payee.Text();
+    if (!payee.isEmpty() &&
+        Message(QStringLiteral("You have not processed the check for %1.  Are you changing "
+                               "the Vendor?")
+                    .arg(payee),
+                YesNo | QuestionIcon) != AnswerYes) {
+        Payee.SetText(payee);
+        return true;
+    }
+    if (!payee.isEmpty()) Clear();
+    clsAPVendor vendor;
+    if (!vendor.ReadByName("=", typed)) {
+        Payee.SetText(typed);
+        Message(QStringLiteral("That Vendor is not on file."));
+        return false;
+    }
+    if (!Draft.Open(vendor.Vendor())) {
+        Clear();
+        return false;
+    }
+    payee = vendor.Name();
+    Payee.SetText(payee);
+    btnSetup->setEnabled(false);
+    ShowInvoices();
+    return true;
+}
+
+void frmAPManualCheck::ShowAmount(Money amount) {
+    Amount.SetAmount(amount);
+    const AmountLines words = AmountInWords(amount);
+    Words.SetText(words.First);
+    MoreWords.SetText(words.Second);
+}
+
+void frmAPManualCheck::Clear() {
+    Draft.Close();
+    payee.clear();
+    for (Entry* field : {&Payee, &Amount, &Memo, &Words, &MoreWords}) field->SetText({});
+    Invoices.Clear();
+    ShowLabel();
+    btnSetup->setEnabled(true);
+}
+
+void frmAPManualCheck::Cancel() {
+    if (Payee.IsBlank() && payee.isEmpty()) return Close();
+    Clear();
+    Payee.Focus();
+}
+
+// The invoices
+
+void frmAPManualCheck::SetUpInvoices() {
+    const auto isOnFile = [this] { return Current() && !Current()->IsNew; };
+    Invoice.Skip(isOnFile).Check([this] { return InvoiceTyped(); });
+    for (GridColumn* column : {&Description, &Expires, &PayDate}) column->ReadOnly().Skip();
+    for (const auto& [column, amount] :
+         {std::pair{&Unpaid, &APQuickInvoice::Unpaid}, std::pair{&Discount, &APQuickInvoice::Discount}})
+        column->Skip([this] { return !IsNew(); }).Check([this, column = column, amount = amount] {
+            if (Current()) Current()->*amount = column->Amount();
+            ShowInvoice();
+            return true;
+        });
+    Pay.Letters(QStringLiteral("YNP")).Skip([this] { return !Current() || IsNew(); }).Check([this] {
+        return PayTyped();
+    });
+    Payment.Skip([this] { return !Current(); })
+        .MayEdit([this] {
+            if (!NeedsDetail()) return true;
+            OpenDetail();
+            return false;
+        })
+        .Check([this] {
+            if (Current()) Draft.Pay(*Current(), Payment.Amount());
+            ShowInvoice();
+            return true;
+        });
+    TakeExpired.Letters(QStringLiteral("YN01"))
+        .As([](const QString& text) { return text; }) // "N/A" too
+        .Skip([this] { return !Current() || !Current()->IsExpired(Draft.Date()); })
+        .Check([this] {
+            if (!Current()) return true;
+            const bool isFull = Draft.PayLetter(*Current()) == u"Y";
+            Current()->TakeExpired = TakeExpired.IsYes();
+            if (isFull) Draft.PayInFull(*Current());
+            ShowInvoice();
+            return true;
+        });
+    Invoices.RowEntered = [this] {
+        before = Current() ? *Current() : APQuickInvoice();
+        Payment.Pick(NeedsDetail() ? [] { return QString(); } : std::function<QString()>());
+        ShowLabel();
+    };
+    Invoices.CheckRow = [this] { return Invoice.IsBlank() ? EntryGrid::Drop : EntryGrid::Store; };
+    Invoices.StoringRow = [this](bool) {
+        ShowInvoice();
+        before = *Current();
+        return true;
+    };
+    Invoices.RowsChanged = [this] { // undone, perhaps
+        Draft.Invoices.resize(Invoices.RowCount());
+        if (Current()) *Current() = before;
+        ShowLabel();
+    };
+    Invoices.Deleting = [this](const QList<int>& rows) { return Delete(rows); };
+}
+
+APQuickInvoice* frmAPManualCheck::Current() {
+    const int row = Invoices.CurrentRow();
+    return row >= 0 && row < Draft.Invoices.size() ? &Draft.Invoices[row] : nullptr;
+}
+
+bool frmAPManualCheck::IsNew() {
+    return Current() && Current()->IsNew;
+}
+
+bool frmAPManualCheck::NeedsDetail() {
+    return Current() &&
+           (Current()->IsNew || PayablesSettings().QuickCheckPaymentMode == APSettings::Manually);
+}
+
+QStringList frmAPManualCheck::Cells(const APQuickInvoice& invoice) const {
+    return {invoice.Number,
+            invoice.Description,
+            DateText(invoice.IsNew ? Draft.Date() : invoice.DiscountExpires),
+            DateText(invoice.IsNew ? Draft.Date() : invoice.PayDate),
+            invoice.Unpaid.ToText(),
+            invoice.Discount.ToText(),
+            Draft.PayLetter(invoice),
+            invoice.Payment.ToText(),
+            !invoice.IsExpired(Draft.Date()) ? QStringLiteral("N/A")
+            : invoice.TakeExpired            ? QStringLiteral("Y")
+                                             : QStringLiteral("N")};
+}
+
+void frmAPManualCheck::ShowInvoices() {
+    if (Draft.Vendor().isEmpty()) return Invoices.Clear();
+    QList<QStringList> rows;
+    for (const APQuickInvoice& invoice : std::as_const(Draft.Invoices)) rows.append(Cells(invoice));
+    Invoices.SetRows(rows);
+    before = Current() ? *Current() : APQuickInvoice();
+    ShowLabel();
+}
+
+void frmAPManualCheck::ShowInvoice() {
+    if (!Current()) return;
+    const QStringList cells = Cells(*Current());
+    GridColumn* const columns[] = {&Invoice,  &Description, &Expires, &PayDate,    &Unpaid,
+                                   &Discount, &Pay,         &Payment, &TakeExpired};
+    for (GridColumn* column : columns) column->SetText(cells[column->Index()]);
+    ShowLabel();
+}
+
+void frmAPManualCheck::ShowLabel() {
+    const APQuickInvoice* invoice = Current();
+    QString text;
+    if (invoice) {
+        text = QStringLiteral(" Invoice ") + invoice->Number.trimmed();
+        if (!invoice->Description.isEmpty()) text += QStringLiteral(", ") + invoice->Description;
+        text += QStringLiteral(", due ") + DateText(invoice->IsNew ? Draft.Date() : invoice->PayDate);
+        if (invoice->DiscountExpires.isValid())
+            text += QStringLiteral(", discount expires ") + DateText(invoice->DiscountExpires);
+    }
+    Label->setText(text);
+}
+
+bool frmAPManualCheck::InvoiceTyped() {
+    const int row = Invoices.CurrentRow();
+    if (Invoice.IsBlank()) {
+        if (Current()) Invoice.SetText(Current()->Number.trimmed());
+        return true;
+    }
+    if (!Draft.MayAdd(Invoice.Text(), row)) return false;
+    if (!Current()) {
+        Draft.Invoices.append(APQuickInvoice());
+        Current()->IsNew = true;
+        Payment.Pick([] { return QString(); });
+    }
+    Current()->Number = NormalizeInvoiceCode(Invoice.Text());
+    ShowInvoice();
+    return true;
+}
+
+bool frmAPManualCheck::PayTyped() {
+    if (!Current()) return true;
+    if (Pay.Text() == u"P") { // the amount follows
+        if (NeedsDetail()) OpenDetail();
+        return true;
+    }
+    if (Pay.IsYes())
+        Draft.PayInFull(*Current());
+    else
+        Draft.Pay(*Current(), Money());
+    ShowInvoice();
+    return true;
+}
+
+void frmAPManualCheck::OpenDetail() {
+    if (!Draft.HasLines(*Current())) return;
+    frmAPCheckDetail(Draft, *Current()).Run();
+    ShowInvoice();
+    if (!Invoices.IsPending()) before = *Current();
+}
+
+// Only an invoice that was entered here, once the grid has dealt with the key that led here.
+bool frmAPManualCheck::Delete(const QList<int>& rows) {
+    if (rows.size() == 1 && Draft.Invoices.value(rows[0]).IsNew)
+        QTimer::singleShot(0, this, [this, row = rows[0]] {
+            Draft.Invoices.removeAt(row);
+            ShowInvoices();
+            Invoices.FocusHere();
+        });
+    return false;
+}
+
+// Process
+
+void frmAPManualCheck::Process() {
+    if (!Draft.CheckFace()) return Number.Focus();
+    if (!Invoices.CommitRow() || !Draft.CheckTotal()) return;
+    const Money total = Draft.Total();
+    if (Amount.Amount() != total) {
+        if (Message(
+                QStringLiteral("The amount of the check (%1) is not equal to the total payments against "
+                               "invoices (%2).  Do you want to change the amount of the check to match the "
+                               "invoice total?")
+                    .arg(Amount.Amount().ToText(), total.ToText()),
+                YesNo | QuestionIcon) != AnswerYes)
+            return;
+        ShowAmount(total);
+    }
+    Draft.Note = Memo.Text();
+    bool done = false;
+    {
+        const WaitPointer wait;
+        done = Draft.Process();
+    }
+    if (!done) {
+        Number.SetText(QString::number(Draft.Number()));
+        return;
+    }
+    frmAPVendorYearEnd::OfferFor(Draft.Date());
+    Draft.Close();
+    Print(Draft.Written());
+    Number.SetText(QString::number(Draft.Number()));
+    Clear();
+    LoadPayees();
+    Payee.Focus();
+}
+
+void frmAPManualCheck::Print(int number) {
+    if (Message(QStringLiteral("Print this check now?"), YesNo | QuestionIcon) != AnswerYes) return;
+    Message(QStringLiteral("Load check %1 into your printer.").arg(number));
+    bool overflow = false;
+    if (!PrintAPCheck(number, overflow)) {
+        Message(QStringLiteral("Could not print check %1.").arg(number));
+        return;
+    }
+    onCheckStock = !overflow;
+    if (!overflow) return;
+    Message(QStringLiteral("Load standard paper now."));
+    clsReport report;
+    InitReport(report, QStringLiteral("apcheck.rpt"));
+    report.SelectionFormula = QStringLiteral("{AP Checks.Check} = %1").arg(number);
+    report.Destination = clsReport::Printer;
+    report.Action();
+}
+
+// Closing
+
+bool frmAPManualCheck::MayClose() {
+    if ((!Payee.IsBlank() || !Amount.IsBlank()) &&
+        Message(QStringLiteral("You have begun a check.  Do you want to cancel that check and exit?"),
+                YesNo | QuestionIcon) != AnswerYes)
+        return false;
+    Clear();
+    EndBatch();
+    return true;
+}
+
+void frmAPManualCheck::EndBatch() {
+    if (std::exchange(onCheckStock, false))
+        Message(QStringLiteral("Please load regular paper into your printer now."));
+    const APInvoiceRun batch = Draft.EndBatch();
+    if (batch.Batch == 0) return;
+    if (batch.Added.Items || batch.CreditMemos.Items)
+        batch.PrintSummary(QStringLiteral("Quick Checks Batch"));
+    PrintJobPayments(QStringLiteral("Accounts Payable Quick Checks"));
+    EndGLBatch({.Source = "AP",
+                .Date = batch.Date,
+                .ReportTitle = QStringLiteral("AP Process Quick Checks, Batch %1").arg(batch.Batch),
+                .Caption = windowTitle(),
+                .Ask = true});
+}
+
+static const Command quickChecks(
+    "mnuAPQuickChecks",
+    [] {
+        if (clsAPVendor().RecordCount() == 0) {
+            AppMsgBox(QStringLiteral("There are no vendors in Accounts Payable."), InformationIcon);
+            return false;
+        }
+        if (!clsAPInvoice().UnpaidInvoicesExist())
+            AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+                      QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
+        return true;
+    },
+    [] { OpenWindow<frmAPManualCheck>(); });

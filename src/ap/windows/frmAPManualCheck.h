@@ -1,0 +1,67 @@
+#pragma once
+
+#include "ap/APQuickCheck.h"
+#include "shared/window/EntryGrid.h"
+#include "shared/window/Window.h"
+
+// Writes one check at a time to one vendor and records it at once.
+class frmAPManualCheck : public Window {
+public:
+    frmAPManualCheck();
+
+private:
+    void SetUpFace();
+    void SetUpInvoices();
+    void SetUp();
+    void LoadPayees();
+    bool NumberLeft();
+    bool PayeeLeft();
+    void ShowAmount(Money amount); // in words too
+    void Clear();                  // gives the check up
+    void Process();
+    void Print(int number);
+    void Cancel();
+    bool MayClose() override;
+    void EndBatch(); // its reports, and the General Ledger
+
+    APQuickInvoice* Current(); // null: none yet
+    bool IsNew();              // the current row's invoice is entered here
+    void ShowInvoices();
+    void ShowInvoice(); // the current row, and the label
+    void ShowLabel();
+    QStringList Cells(const APQuickInvoice& invoice) const;
+    bool InvoiceTyped();
+    bool PayTyped();
+    bool NeedsDetail(); // the payment is entered line by line
+    void OpenDetail();
+    bool Delete(const QList<int>& rows);
+
+    APQuickCheck Draft;
+    APQuickInvoice before; // the current row, as it was stored last
+    CodeList payees;
+    QString payee; // accepted last
+    bool onlyUnpaid = true;
+    bool onCheckStock = false; // the printer has check forms in it
+
+    Form& Company = Body().Column();
+    Form& Head = Body().Beside().Column();
+    Entry& Number = Head.Number("fldCheck", "Check number");
+    Entry& Date = Head.Date("fldDate", "Date");
+    Entry& Payee = Body().Text("fldPayee", "Pay to the Order of");
+    Entry& Amount = Body().Beside().Amount("fldAmount", "  $");
+    Entry& Words = Body().Display("txtWords", {});
+    Entry& MoreWords = Body().Display("txtMoreWords", {});
+    Entry& Memo = Body().Text("fldMemo", "Memo").Size(50);
+    QLabel* Label = Body().Note({}, "txtInvoice");
+    EntryGrid& Invoices = Body().Grid("lstAP", 8);
+    GridColumn& Invoice = Invoices.Code("Invoice", {}, 10);
+    GridColumn& Description = Invoices.Text("Description");
+    GridColumn& Expires = Invoices.Date("Discount expires");
+    GridColumn& PayDate = Invoices.Date("Pay date");
+    GridColumn& Unpaid = Invoices.Amount("Unpaid Amount");
+    GridColumn& Discount = Invoices.Amount("Unpaid Disc");
+    GridColumn& Pay = Invoices.Code("Pay?", {}, 1);
+    GridColumn& Payment = Invoices.Amount("Pay this amount");
+    GridColumn& TakeExpired = Invoices.Code("Take expired disc?", {}, 3);
+    QPushButton* btnSetup;
+};

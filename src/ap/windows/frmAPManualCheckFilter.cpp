@@ -1,0 +1,55 @@
+#include "ap/windows/frmAPManualCheckFilter.h"
+
+#include "ap/APLibrary.h"
+#include "shared/clsControlInfo.h"
+
+frmAPManualCheckFilter::frmAPManualCheckFilter(bool& onlyUnpaid, QString& jobs)
+    : Window(QStringLiteral("Quick Checks Setup")), onlyUnpaid(onlyUnpaid), jobs(jobs) {
+    const APSettings& settings = PayablesSettings();
+    OnlyUnpaid.SetChecked(onlyUnpaid);
+    Mode.SetIndex(settings.QuickCheckPaymentMode);
+    DueDate.SetDate(settings.QuickCheckDueLimit);
+    DiscountDate.SetDate(settings.QuickCheckDiscountLimit);
+    (!DueDate.IsBlank() ? DueBy : !DiscountDate.IsBlank() ? DiscountBy : AnyDate).SetChecked(true);
+    DueDate.Entering([this] { DueBy.SetChecked(true); }).IfBlank(ProcessingDate);
+    DiscountDate.Entering([this] { DiscountBy.SetChecked(true); }).IfBlank(ProcessingDate);
+    Jobs.SetList(jobs);
+    OKAndCancel([this] { return Accept(); });
+}
+
+bool frmAPManualCheckFilter::Accept() {
+    if (DueBy.IsChecked() && DueDate.IsBlank()) {
+        Message(
+            QStringLiteral("You indicated that you want invoices before a certain date, but you did not fill "
+                           "in a date."));
+        DueDate.Focus();
+        return false;
+    }
+    if (DiscountBy.IsChecked() && DiscountDate.IsBlank()) {
+        Message(QStringLiteral("You indicated that you want invoices whose discount expires before a certain "
+                               "date, but you did not fill in a date."));
+        DiscountDate.Focus();
+        return false;
+    }
+    if (!Accounts.Accepts()) return false;
+    onlyUnpaid = OnlyUnpaid.IsChecked();
+    jobs = Jobs.List();
+    APSettings& settings = PayablesSettings();
+    settings.QuickCheckDueLimit = DueBy.IsChecked() ? DueDate.Date() : QDate();
+    settings.QuickCheckDiscountLimit = DiscountBy.IsChecked() ? DiscountDate.Date() : QDate();
+    settings.QuickCheckPaymentMode = APSettings::PaymentMode(Mode.Index());
+    clsControlInfo& information = ControlInfo();
+    QString reason;
+    if (!information.LockMe(reason)) {
+        Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
+                    .arg(reason));
+        return true;
+    }
+    information.Update([&](clsControlInfo& fresh) {
+        fresh.APCashAccount = int(Accounts.Cash.Number());
+        fresh.APAccount = int(Accounts.Payables.Number());
+        fresh.APDiscountsEarnedAccount = int(Accounts.Discounts.Number());
+    });
+    information.UnlockMe();
+    return true;
+}

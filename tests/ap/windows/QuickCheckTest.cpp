@@ -1,0 +1,121 @@
+#include "../../jc/JobCost.h"
+#include "../Checks.h"
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/APLibrary.h"
+#include "ap/windows/frmAPCheckDetail.h"
+#include "ap/windows/frmAPManualCheck.h"
+#include "ap/windows/frmAPManualCheckFilter.h"
+#include "ap/windows/frmForms.h"
+#include "gl/clsGLAccount.h"
+
+class QuickCheckWindow : public CheckRunBooks<JobCostBooks<WindowTest>> {
+protected:
+    QuickCheckWindow() {
+        AddAccount(50100, "D", 0_usd);
+        AddAccount(52000, "D", 0_usd);
+        PayablesSettings() = {};
+        PayablesSettings().YearEndOffered = true;
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Acme Lumber & Supply' "
+                                                 "WHERE Vendor = 'ACE'"));
+    }
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    static QString Row(QWidget& window, const char* grid, int row = 0) {
+        return GridRow(Find<EntryGrid>(window, grid), row).simplified();
+    }
+};
+
+TEST_F(QuickCheckWindow, AVendorIsPaidOnTheSpot) {
+    Bill("ACE", "100", {{600_usd, "200"}, {400_usd, "200"}}, 20_usd);
+    Bill("ACE", "101", {{250_usd}}, 5_usd, QDate(2010, 9, 1));
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "acm"); // the name is completed
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldPayee"), u"Acme Lumber & Supply");
+    EXPECT_FALSE(Find(window, "btnSetup").isEnabled());
+    Keys({"735", "Deck"});
+    EXPECT_EQ(Row(window, "lstAP"), u"100|Lumber|09/30/2010|09/30/2010|$1,000.00|$20.00|N|$0.00|N/A");
+    Keys({"p", "490"});
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 6), u"P|$490.00|N/A");
+    Keys({"y"});
+    EXPECT_EQ(Row(window, "lstAP", 1).section(u'|', 6), u"Y|$245.00|Y");
+    Picture(window, QStringLiteral("frmAPManualCheck"));
+    Keys({"", "n"});
+    EXPECT_EQ(Row(window, "lstAP", 1).section(u'|', 6), u"Y|$250.00|N");
+
+    User.Expect(
+        "The amount of the check ($735.00) is not equal to the total payments against invoices ($740.00).  "
+        "Do you want to change the amount of the check to match the invoice total?",
+        AnswerYes);
+    User.Expect("Print this check now?", AnswerYes);
+    User.Expect("Load check 1001 into your printer.");
+    Click(window, "btnProcess");
+    EXPECT_EQ(Posted(10100), -740_usd);
+    EXPECT_EQ(Shown(window, "fldCheck"), u"1002");
+    EXPECT_EQ(Shown(window, "fldPayee"), u"");
+    EXPECT_EQ(tray.Printed.size(), 1);
+
+    User.Expect("Please load regular paper into your printer now.");
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    Click(window, "btnExit");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(QuickCheckWindow, AnInvoiceIsEnteredAndPaidWithTheCheck) {
+    ReportTray tray;
+    User.Expect("There are no unpaid invoices.");
+    EXPECT_TRUE(ConditionOf(QStringLiteral("mnuAPQuickChecks")));
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "98", ""});
+    Keys({"77", "100", "2"});
+    WhenOpens<frmAPCheckDetail>([this](frmAPCheckDetail& detail) {
+        Keys({"200", "100", "", "", "60", "", "", "50100", "", ""});
+        EXPECT_EQ(Row(detail, "gridAP", 1), u"2|D||||50100||$38.00|$38.00");
+        Picture(detail, QStringLiteral("frmAPCheckDetail"));
+        Click(detail, "btnOK");
+    });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Row(window, "lstAP"), u"77||09/15/2010|09/15/2010|$100.00|$2.00|Y|$98.00|N/A");
+    Picture(window, QStringLiteral("frmAPManualCheck-new"));
+    User.Expect("Print this check now?", AnswerNo);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Posted(10100), -98_usd);
+    EXPECT_TRUE(Stored("BOB", "77").Paid());
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    window.Close();
+    ASSERT_EQ(tray.Printed.size(), 2);
+    EXPECT_TRUE(tray.Printed[0].contains(u"Quick Checks Batch 1")) << tray.Printed[0].toStdString();
+}
+
+TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.APDiscountsEarnedAccount = 0; });
+    WhenOpens<frmAPManualCheckFilter>([this](frmAPManualCheckFilter& setup) {
+        Click(setup, "optDueBy");
+        User.Expect(
+            "You indicated that you want invoices before a certain date, but you did not fill in a date.");
+        Click(setup, "btnOK");
+        TypeIn(setup, "fldDueDate", "093010");
+        TypeIn(setup, "fldDiscounts", "70100");
+        Picture(setup, QStringLiteral("frmAPManualCheckFilter"));
+        Click(setup, "btnOK");
+    });
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    EXPECT_EQ(ControlInfo().APDiscountsEarnedAccount(), 70100);
+    EXPECT_EQ(PayablesSettings().QuickCheckDueLimit, QDate(2010, 9, 30));
+    WhenOpens<frmForms>([](frmForms& forms) {
+        Picture(forms, QStringLiteral("frmForms"));
+        Click(forms, "btnOK");
+    });
+    Click(window, "btnForms");
+    PayablesSettings() = {};
+}
