@@ -52,10 +52,14 @@ bool LockControlInformation(const QString& problem, const QString& title) {
 // What can be paid
 
 CodeList CustomersWhoOwe() {
-    CompanyDatabase().Execute(QStringLiteral(
-        "UPDATE \"AR Invoices\" AS i SET Paid = 1 WHERE Processed = 1 AND Paid = 0 AND Amount + Adjustment + "
-        "\"Sales tax amount\" - RetainageAmount = (SELECT coalesce(sum(p.Amount), 0) FROM \"AR Payments\" p "
-        "WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 1)"));
+    RunInTransaction(CompanyDatabase(), ReceiptTitle, [] {
+        CompanyDatabase().Execute(QStringLiteral(
+            "UPDATE \"AR Invoices\" AS i SET Paid = 1 WHERE Processed = 1 AND Paid = 0 AND Amount + "
+            "Adjustment + "
+            "\"Sales tax amount\" - RetainageAmount = (SELECT coalesce(sum(p.Amount), 0) FROM \"AR "
+            "Payments\" p "
+            "WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 1)"));
+    });
     CodeList customers;
     for (const Values& row : CompanyDatabase().Query(QStringLiteral(
              "SELECT CustomerID, Name FROM \"AR Customers\" WHERE CustomerID IN (SELECT CustomerID FROM \"AR "
@@ -77,6 +81,10 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
                                 "processed.\n\nPlease edit the invoice and enter the required accounts."),
                  ReceiptTitle);
             continue;
+        }
+        if (invoice.ThisPayment() != 0) { // left by an earlier receipt
+            invoice.ThisPayment = 0;
+            invoice.Save();
         }
         open.append({.Invoice = invoice.Invoice(),
                      .Date = invoice.InvoiceDate(),
@@ -120,7 +128,7 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
                       InformationIcon, ReceiptTitle);
             throw Abandoned{};
         }
-        if (invoice.Payments().isEmpty()) receipt.FirstRecord = true;
+        if (invoice.TotalPayments().IsZero()) receipt.FirstRecord = true;
         clsARPayment payment;
         payment.AddNew();
         payment.SetInvoice(invoice);

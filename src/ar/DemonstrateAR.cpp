@@ -24,7 +24,7 @@ struct Customer {
 };
 const Customer Customers[] = {
     {"HALL", "1015", "Marcus Hall", "77 Ridgely Avenue", "2175550231", "mhall@example.com",
-     "Draws go to the bank: ask Marcus for the inspector's report first.", 10, 0},
+     "Ask for the inspector's report before each draw.", 10, 0},
     {"HARPER", "3027", "Linda Harper", "39 Westgate Place", "2175550247", "linda@harper.example", "", 10, 0},
     {"KELLER", "1014", "Steven and Ann Keller", "902 South Park Street", "2175550218", "keller@example.com",
      "", 10, 0},

@@ -18,7 +18,12 @@ frmARReceipt::frmARReceipt(const QDate& depositDate)
         return true;
     });
     Grid.MayAdd = Grid.MayDelete = false;
+    Grid.setMinimumWidth(fontMetrics().averageCharWidth() * 136);
     Grid.RowsChanged = [this] { ShowTotal(); };
+    Summary.Tip([this] { return Summary.Text(); });
+    Payment.Entering([this] {
+        if (Receipt.PmtType() != clsARReceipt::Cash && Number.IsBlank()) Number.Focus();
+    });
     Payment.IfBlank([] { return Money().ToText(); }).Check([this] { return LimitPayment(); });
 
     btnProcess = Button("btnProcess", QStringLiteral("Process"), [this] { Process(); });

@@ -38,7 +38,8 @@ private:
     Entry& Check = Body().Option("optCheck", "Chec&k");
     Entry& Cash = Body().Beside().Option("optCash", "C&ash");
     Entry& Card = Body().Beside().Option("optCard", "C&redit Card");
-    Entry& Number = Body().Text("fldNumber", "Credit card number", &Receipt.Check).Keys(KeyFilter::Digits);
+    Entry& Number =
+        Body().Text("fldNumber", "Credit card number", &Receipt.Check).Keys(KeyFilter::Digits).Characters(20);
     Entry& CheckDate = Body().Date("fldCheckDate", "Check date", &Receipt.CheckDate);
     Entry& Expires = Body().Text("fldExpires", "Expiration date", &Receipt.ExpDate);
     Entry& Customer = Body().Text("dcCustomer", "Customer").Characters(50);
@@ -46,7 +47,7 @@ private:
     Entry& Words1 = Body().Display("txtWords1", "");
     Entry& Words2 = Body().Display("txtWords2", "");
     EntryGrid& Grid = Body().Grid("gridInvoice");
-    GridColumn& Invoice = Grid.Text("Invoice").Size(10).Skip();
+    GridColumn& Invoice = Grid.Code("Invoice", {}, 10).Skip();
     GridColumn& Date = Grid.Date("Date").Skip();
     GridColumn& Summary = Grid.Text("Summary").Size(30).Stretch().Skip();
     GridColumn& Net = Grid.Amount("Net amount").Skip();

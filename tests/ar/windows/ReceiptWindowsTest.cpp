@@ -60,7 +60,9 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Press(Qt::Key_Tab);
     auto& grid = Find<EntryGrid>(window, "gridInvoice");
     ASSERT_EQ(grid.RowCount(), 3);
-    TypeIn(window, "fldNumber", "4711");
+    Click(window, "gridInvoice"); // the check comes first
+    EXPECT_EQ(Focus()->objectName(), u"fldNumber");
+    Type("4711");
     Press(Qt::Key_Tab);
     Press(Qt::Key_Tab);
     TypeIn(window, "fldAmount", "700");
@@ -107,6 +109,9 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
 
 TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) {
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    Click(window, "optCard");
+    EXPECT_TRUE(Find(window, "fldExpires").isVisible());
+    Picture(window, "arreceipt-card");
     Click(window, "optCash");
     TypeIn(window, "dcCustomer", "customer 14");
     TypeIn(window, "fldAmount", "90");
