@@ -158,7 +158,7 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         payment.Save();
     }
     invoice.PayDate = run.Date;
-    invoice.Paid = paidOff;
+    invoice.Paid = paidOff && takenBefore + discount == invoice.DiscountAmount();
     invoice.Save();
     total += paid;
     run.Cash += paid;
@@ -212,6 +212,8 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
     for (const APInvoiceKey& key : unpaid) {
         progress.Advance();
         if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) || !Passes(invoice)) continue;
+        Money discount = invoice.DiscountAmount();
+        for (const clsAPPayment& payment : invoice.Payments()) discount -= payment.Discount();
         found.append({.Vendor = key.Vendor,
                       .Invoice = key.Invoice,
                       .Description = invoice.Description(),
@@ -219,7 +221,7 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
                       .VendorReference = invoice.VendorReference(),
                       .Job = JobOf(invoice),
                       .Balance = invoice.UnpaidBalance(),
-                      .Discount = invoice.UnpaidDiscount(),
+                      .Discount = discount,
                       .DiscountExpires = invoice.DiscountExpires(),
                       .Hold = invoice.Hold()});
     }

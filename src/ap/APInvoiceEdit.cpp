@@ -449,7 +449,8 @@ bool APInvoiceEdit::Save() {
         RequireUnchanged();
         clsAPInvoice pending;
         Copy(Invoice, pending);
-        pending.Paid = pending.UnpaidBalance().IsZero();
+        // A discount that no check has taken is still owed.
+        pending.Paid = pending.UnpaidBalance().IsZero() && DiscountTaken() == pending.DiscountAmount();
         pending.EnteredBy = Session().User;
         pending.EnteredAt = QDateTime::currentDateTime();
         pending.AllocateLineAdjustments();

@@ -221,6 +221,20 @@ TEST_F(InvoiceEntry, AnExpiredCertificateWithoutWithholdingOffersAHold) {
     EXPECT_TRUE(Edit.Invoice.Hold());
 }
 
+TEST_F(InvoiceEntry, AnInvoiceIsPaidWhenItsDiscountIsTakenToo) {
+    for (Money taken : {0_usd, 18_usd}) {
+        Enter();
+        if (Edit.Invoice.Lines().empty()) AddLine(900_usd);
+        Edit.Invoice.Payments().clear();
+        Edit.Invoice.Lines().front().Payments().clear();
+        Pay(1050, 882_usd, taken);
+        ASSERT_TRUE(Edit.Save());
+        clsAPInvoice stored;
+        ASSERT_TRUE(stored.Read("=", "ACE", "123", clsAPInvoice::Pending));
+        EXPECT_EQ(stored.Paid(), !taken.IsZero());
+    }
+}
+
 TEST_F(InvoiceEntry, ChecksLines) {
     Enter();
     const auto check = [&](APLineEntry line, const char* message = "") {

@@ -226,6 +226,17 @@ TEST_F(CheckRunTest, MarksAreAppliedToWhatIsStillUnpaidOnly) {
     EXPECT_EQ(Posted(10100), 0_usd);
 }
 
+TEST_F(CheckRunTest, ADiscountThatNoCheckTookIsPaidOnceItHasExpired) {
+    Bill("ACE", "1", {{100_usd}}, 2_usd, {2010, 9, 10});
+    AddPayment("ACE", "1", 900, 98_usd);
+    AddLinePayment("ACE", "1", 1, 900, 98_usd);
+    EXPECT_EQ(APCheckFilter().Invoices()[0].AmountOn({2010, 9, 15}), 2_usd);
+    APCheckRun run = RunOf({{"ACE", "1", Pay}});
+    ASSERT_TRUE(run.Process());
+    EXPECT_EQ(run.Cash, 2_usd);
+    EXPECT_TRUE(Stored("ACE", "1").Paid());
+}
+
 TEST_F(CheckRunTest, TheListFollowsJobsDatesAndPendingCopies) {
     Bill("ACE", "1", {{100_usd, "1"}}, 2_usd, {2010, 9, 10});
     Bill("ACE", "2", {{100_usd, "1"}, {50_usd, "2"}});

@@ -181,7 +181,12 @@ bool frmAPCheck::CheckNumberLeft() {
         return true;
     };
     if (number == 0) return use(next);
-    if (number >= next || !CheckNumberInUse(number, reuseVoided)) return true;
+    if (number >= next) return true;
+    if (!CheckNumberInUse(number, false)) {
+        reuseVoided = false; // it was agreed to for another number
+        return true;
+    }
+    if (!CheckNumberInUse(number, reuseVoided)) return true;
     if (CheckNumberInUse(number, true))
         return use(Message(QStringLiteral("The check number you are about to use (%1) has already been "
                                           "assigned.  The next available check number is %2.  Use %2?")
