@@ -36,14 +36,9 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     ControlInfo().Read();
     Posting.PostingDate = ControlInfo().SysDate();
     Date.Refresh();
-    Date.As([this](const QString& typed) {
-            if (typed.trimmed().isEmpty()) return DateText(ControlInfo().SysDate());
-            const QDate date = ParseDateEntry(typed);
-            return DateText(date.isValid() ? date : Posting.PostingDate());
-        })
-        .Hint([this] {
-            return QStringLiteral("Enter date or press Tab for %1.").arg(Posting.PostingDate.Text());
-        });
+    Date.IfBlank(ProcessingDate).Hint([this] {
+        return QStringLiteral("Enter date or press Tab for %1.").arg(Posting.PostingDate.Text());
+    });
     Account.Hint("Click the down arrow to see list of accounts.").Changed([this] { ShowAccount(); });
     Amount.Keys(KeyFilter::SignedAmount)
         .Hint("You may append C or D to the amount to indicate Credit or Debit.")
