@@ -4,6 +4,7 @@
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/clsARCustomer.h"
+#include "ar/clsARRecurringInvoice.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
@@ -214,6 +215,42 @@ void Enter(const Bill& bill, int number) {
     Require(entry.Save(wrong));
 }
 
+// What two customers are billed every month.
+void AddRecurringInvoices() {
+    clsARGroup group;
+    group.AddNew();
+    group.Group = "MONTHLY";
+    Require(group.Save());
+    for (const auto& [customer, summary, item, quantity] :
+         {std::tuple{"OAKTER", "Monthly maintenance", "CARP", 6.0},
+          {"SCHOOL", "Monthly inspection", "TRIP", 2.0}}) {
+        clsPOMasterCatalog billed;
+        Require(billed.Read("=", BillingDivision, item));
+        clsARRecurringInvoice invoice;
+        invoice.AddNew();
+        invoice.Customer = customer;
+        invoice.Invoice = "MAINT";
+        invoice.Group = group.Group;
+        invoice.IncomeAccount = ServiceIncome;
+        invoice.ReceivablesAccount = ControlInfo().ARAccount;
+        invoice.CashAccount = ControlInfo().ARCashAccount;
+        invoice.SalesTaxAccount = ControlInfo().SalesTaxAccount;
+        invoice.RetainageAccount = ControlInfo().RetainageReceivableAccount;
+        invoice.Summary = summary;
+        invoice.Amount = billed.UnitPrice().Times(quantity);
+        Require(invoice.Save());
+        clsARRecurringLine line;
+        line.AddNew();
+        line.Customer = invoice.Customer;
+        line.Invoice = invoice.Invoice;
+        line.Description = billed.ItemCode().trimmed() + QStringLiteral(" - ") + billed.Name();
+        line.Quantity = quantity;
+        line.Unit = billed.PricingUnit;
+        line.Per = billed.UnitPrice;
+        Require(line.Save());
+    }
+}
+
 // What came in since the invoices went out, as one deposit.
 void Receive() {
     ARReceiptBatch deposit({2010, 9, 13});
@@ -238,6 +275,7 @@ void DemonstrateAR() {
     Transaction transaction(CompanyDatabase());
     AddCustomers();
     AddItems();
+    AddRecurringInvoices();
     int number = AddPaidDraws();
     transaction.Commit();
     for (const Bill& bill : Processed) Enter(bill, ++number);

@@ -1,0 +1,94 @@
+#include "ar/RecurringInvoices.h"
+
+#include "ar/ARLibrary.h"
+#include "ar/clsARLine.h"
+#include "ar/clsARRecurringInvoice.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Process Recurring Invoices");
+
+// The first number from this one on that the customer does not use yet.
+qint64 FreeNumber(const QString& customer, qint64 number) {
+    clsARInvoice taken;
+    while (taken.ReadBy("PrimaryKey", "=", customer, QString::number(number))) ++number;
+    if (number <= 9999999999) return number;
+    AppMsgBox(QStringLiteral("There are no invoice numbers left above the starting number."), InformationIcon,
+              Title);
+    throw Abandoned();
+}
+
+void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 number) {
+    clsARInvoice invoice;
+    invoice.AddNew();
+    invoice.Customer = from.Customer;
+    invoice.Invoice = QString::number(number);
+    invoice.Processed = clsARInvoice::PendingCopy;
+    invoice.Operation = clsARInvoice::Add;
+    invoice.Job = from.Job;
+    invoice.InvoiceDate = date;
+    invoice.DueDate = CalculateARDueDate(from.Customer(), date);
+    if (!invoice.DueDate().isValid()) invoice.DueDate = ControlInfo().SysDate;
+    invoice.IncomeAccount = from.IncomeAccount;
+    invoice.ReceivablesAccount = from.ReceivablesAccount;
+    invoice.CashAccount = from.CashAccount;
+    invoice.SalesTaxAccount = from.SalesTaxAccount;
+    invoice.RetainageAccount = from.RetainageAccount;
+    invoice.Amount = from.Amount;
+    invoice.Adjustment = from.Adjustment;
+    invoice.SalesTaxRate = from.SaleTaxRate;
+    invoice.SalesTaxAmount = from.SalesTaxAmount;
+    invoice.SalesTaxRateEntered = from.SalesTaxRateEntered;
+    invoice.RetainageRate = from.RetainageRate; // its amount follows when the invoice is saved
+    invoice.Summary = from.Summary;
+    invoice.SetEntered();
+    invoice.Save();
+
+    clsARRecurringLine row;
+    for (const clsARRecurringLine& described : Each(row, "ByInvoice", from.Customer(), from.Invoice())) {
+        clsARLine line;
+        line.AddNew();
+        line.SetInvoice(invoice);
+        line.Description = described.Description;
+        line.Quantity = described.Quantity;
+        line.Unit = described.Unit;
+        line.Per = described.Per;
+        line.Total = described.Total;
+        line.Save();
+    }
+}
+
+} // namespace
+
+bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
+    HeldLock lock;
+    QString reason;
+    if (!lock.Take(QStringLiteral("M02S2F03"), {}, {}, &reason)) {
+        AppMsgBox(QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n") +
+                      reason,
+                  InformationIcon, Title);
+        return false;
+    }
+    return RunInTransaction(CompanyDatabase(), Title, [&] {
+        qint64 number = firstNumber.trimmed().toLongLong();
+        clsARRecurringInvoice row;
+        for (const QString& group : groups)
+            for (const clsARRecurringInvoice& invoice : Each(row, "ByGroup", group)) {
+                if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
+                    !invoice.SalesTaxAccount()) {
+                    AppMsgBox(
+                        QStringLiteral("Customer %1, Recurring invoice %2 does not have all account "
+                                       "numbers entered.\n\nThis invoice will not be processed.\n\nPlease "
+                                       "edit the invoice and enter the required accounts.")
+                            .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed()),
+                        InformationIcon, Title);
+                    continue;
+                }
+                number = FreeNumber(invoice.Customer(), number);
+                MakeInvoice(invoice, date, number++);
+            }
+    });
+}

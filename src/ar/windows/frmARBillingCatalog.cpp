@@ -1,0 +1,124 @@
+#include "ar/windows/frmARBillingCatalog.h"
+
+#include "jc/JCLibrary.h"
+#include "shared/Session.h"
+#include "shared/window/MainWindow.h"
+#include <QPushButton>
+
+frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Receivable - Billing Catalog")) {
+    Items.setMinimumWidth(fontMetrics().averageCharWidth() * 136);
+    Division.List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
+    Category.List(Codes::Categories).Check([this] {
+        const CodeList categories = ListOf(Codes::Categories);
+        const QString code = Category.Text().trimmed();
+        if (code.isEmpty() ||
+            std::any_of(categories.begin(), categories.end(), [&](const CodeAndName& known) {
+                return known.Code.trimmed().compare(code, Qt::CaseInsensitive) == 0;
+            }))
+            return true;
+        Message(QStringLiteral("Category %1 not on file.").arg(code));
+        return false;
+    });
+    Class.Keys(KeyFilter::UpperCode).List(Codes::Classes).Check([this] {
+        if (Class.IsBlank() || !CostClassName(Class.Text()).isEmpty()) return true;
+        Message(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
+        return false;
+    });
+    Items.CheckRow = [this] { return CheckItem(); };
+    Items.StoringRow = [this](bool) {
+        Item.Division = shown;
+        Item.UserName = Session().User;
+        Item.LastUpdated = QDate::currentDate();
+        return true;
+    };
+
+    btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
+        if (Save()) ResetCatalogWindow();
+    });
+    btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { ResetCatalogWindow(); });
+    btnDelete = Button("btnDelete", QStringLiteral("&Delete"), [this] { DeleteDivisionItems(); });
+    ExitButton("btnExit", QStringLiteral("E&xit"));
+    ResetCatalogWindow();
+}
+
+void frmARBillingCatalog::ResetCatalogWindow() {
+    Edit.Clear();
+    loaded.clear();
+    Division.SetText(BillingDivision);
+    LoadCatalogDivision();
+    SetChanged(false);
+}
+
+// The divisions edited before stay in the session.
+bool frmARBillingCatalog::LoadCatalogDivision() {
+    const QString division = FormatKey(Division.Text(), 6);
+    if (!loaded.contains(division)) loaded << division;
+    Values bound;
+    for (const QString& code : std::as_const(loaded)) bound << code;
+    const QString any = QStringList(loaded.size(), QStringLiteral("?")).join(u',');
+    if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division IN (%1)").arg(any), bound)},
+                   windowTitle()))
+        return false;
+    shown = division;
+    Items.Show(RecordRows(
+        Item, [this, division] { return Item.Read(">=", division, QString()); },
+        [this, division] { return Item.Division() == division; }));
+    SetChanged(changed);
+    return true;
+}
+
+bool frmARBillingCatalog::CheckDivision() {
+    if (Division.IsBlank()) Division.SetText(BillingDivision);
+    if (!Items.CommitRow()) return false;
+    if (Division.Text() != BillingDivision && !clsPOCatalogDivisions().Read("=", Division.Text())) {
+        Message(QStringLiteral("Division not on file."));
+        return false;
+    }
+    return LoadCatalogDivision();
+}
+
+EntryGrid::RowCheck frmARBillingCatalog::CheckItem() {
+    if (Code.IsBlank()) {
+        if (Name.IsBlank() && Price.Amount().IsZero()) return EntryGrid::Drop;
+        Message(QStringLiteral("Please enter an item code."));
+        Items.GoTo(Code);
+        return EntryGrid::Refuse;
+    }
+    clsPOMasterCatalog other(Edit.Data());
+    if (!other.Read("=", shown, Code.Text()) || other.BookMark() == Items.CurrentId())
+        return EntryGrid::Store;
+    Message(QStringLiteral("Item %1 is already in this division.").arg(Code.Text().trimmed()));
+    Items.GoTo(Code);
+    return EntryGrid::Refuse;
+}
+
+void frmARBillingCatalog::SetChanged(bool isChanged) {
+    changed = isChanged;
+    btnSave->setEnabled(changed);
+    btnCancel->setEnabled(changed);
+    btnDelete->setEnabled(changed || Items.RowCount() > 0);
+}
+
+void frmARBillingCatalog::UserChanged() {
+    if (Items.IsPending()) SetChanged(true);
+}
+
+bool frmARBillingCatalog::Save() {
+    return Items.CommitRow() && Edit.Save(windowTitle());
+}
+
+void frmARBillingCatalog::DeleteDivisionItems() {
+    if (Message(QStringLiteral("Delete all items in this Division?"), YesNo | QuestionIcon) != AnswerYes)
+        return;
+    clsPOMasterCatalog row(Edit.Data());
+    for (clsPOMasterCatalog& item : Each(row, "PrimaryKey", shown)) item.Delete();
+    if (Edit.Save(windowTitle())) ResetCatalogWindow();
+}
+
+bool frmARBillingCatalog::MayClose() {
+    if (!changed) return true;
+    const int answer = Message(QStringLiteral("Do you wish to save changes?"), YesNoCancel | QuestionIcon);
+    return answer == AnswerNo || (answer == AnswerYes && FinishField() && Save());
+}
+
+static const Command catalog("mnuARBillingCatalog", [] { OpenWindow<frmARBillingCatalog>(); });

@@ -1,0 +1,291 @@
+#include "ar/windows/frmARRecurringInvoice.h"
+
+#include "ar/windows/PickInvoices.h"
+#include "ar/windows/frmARGroup.h"
+#include "ar/windows/frmARNote.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCJob.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QPushButton>
+
+frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Recurring Invoice")) {
+    Edits(Invoice);
+    CancelTitle = QStringLiteral("Cancel");
+    KeptKeys = 1;
+    Terms.setMinimumWidth(fontMetrics().averageCharWidth() * 72); // room for the accounts' names
+    Customer.Key()
+        .List(Codes::Customers)
+        .Pick([] { return PickCode(Codes::Customers); })
+        .ShowName()
+        .Hint("Enter a Customer code.  Press F2 for a list of Customers.")
+        .Check([this] { return CheckCustomer(); });
+    Number.Key()
+        .Pick([this] { return PickARRecurringInvoice(Customer.Text()); })
+        .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
+        .Entering([this] {
+            if (Customer.IsBlank()) Customer.Focus();
+        });
+    Group
+        .List([] {
+            CodeList groups;
+            for (const QString& group : clsARGroup().List()) groups.append({group, {}});
+            return groups;
+        })
+        .As([](const QString& typed) { return typed.trimmed().toUpper(); })
+        .Check([this] { return CheckGroup(); });
+    Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
+        return CheckJob();
+    });
+    for (Entry* account : {&Income, &Receivables, &Cash, &TaxAccount})
+        account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
+            .Check([this, account] { return CheckAccount(*account); });
+    for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
+    SalesTax.Base = [this] { return Invoice.AdjustedGross(); };
+    SalesTax.Changed = [this] {
+        Invoice.SaleTaxRate = SalesTax.Rate.Decimal();
+        Invoice.SalesTaxAmount = SalesTax.Amount.Amount();
+        ShowTotals();
+    };
+
+    Total.Shows([this] { return Per.Amount().Times(Quantity.Decimal()).ToText(); });
+    Lines.CheckRow = [this] {
+        return Description.IsBlank() && Quantity.Decimal() == 0 && Per.Amount().IsZero() ? EntryGrid::Drop
+                                                                                         : EntryGrid::Store;
+    };
+    Lines.StoringRow = [this](bool) {
+        Line.Customer = Invoice.Customer;
+        Line.Invoice = Invoice.Invoice;
+        Line.Total = Line.Per().Times(Line.Quantity());
+        return true;
+    };
+    Lines.RowsChanged = [this] { ShowLinesTotal(); };
+
+    btnNotes = Button("btnNotes", QStringLiteral("View &Notes"), [this] { ViewNotes(); });
+    btnGroups = Button("btnGroups", QStringLiteral("&Groups"), [this] { EditGroups(); });
+    for (QPushButton* button : {btnNotes, btnGroups}) button->setFocusPolicy(Qt::ClickFocus);
+    btnNotes->setEnabled(false);
+}
+
+frmARRecurringInvoice::~frmARRecurringInvoice() {
+    delete Notes;
+}
+
+// Which one it is
+
+bool frmARRecurringInvoice::CheckCustomer() {
+    if (Customer.IsBlank()) return true;
+    if (Owing.Read("=", Customer.Text())) {
+        btnNotes->setEnabled(frmARNote::HasNotes(Owing));
+        return true;
+    }
+    const int answer =
+        Message(Customer.Text().trimmed() +
+                    QStringLiteral(" is not in the customer file.  Do you want to add it now?"),
+                YesNo | QuestionIcon);
+    Customer.Clear();
+    if (answer == AnswerYes) RunMenuItem("mnuARCustomers");
+    return false;
+}
+
+bool frmARRecurringInvoice::OpenEntry() {
+    const QString customer = Customer.Text(), number = Number.Text();
+    QString reason;
+    if (!InvoiceLock.Take(QStringLiteral("M02S1F02"), customer, number, &reason)) {
+        Message(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
+                    .arg(customer.trimmed(), number.trimmed(), reason));
+        return false;
+    }
+    const QString condition = QStringLiteral("CustomerID = ? AND InvoiceID = ?");
+    const Values key{FormatKey(customer, 6), FormatKey(number, 10)};
+    Edit.Clear();
+    if (!Edit.Load(
+            {RowsOf<clsARRecurringInvoice>(condition, key), RowsOf<clsARRecurringLine>(condition, key)},
+            windowTitle()) ||
+        !EntryWindow::OpenEntry())
+        return false;
+    Owing.Read("=", customer);
+    if (!IsFound()) {
+        Invoice.Job = Owing.Job;
+        ProposeAccounts();
+        if (!Invoice.Save()) return false; // its lines need it
+    }
+    ShowFields();
+    SalesTax.SetByRate(true);
+    ShowTotals();
+    Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
+    ShowLinesTotal();
+    return true;
+}
+
+void frmARRecurringInvoice::ProposeAccounts() {
+    const clsControlInfo& company = ControlInfo();
+    ControlInfo().Read();
+    if (company.DefaultARIncomeAccount()) Invoice.IncomeAccount = company.ARIncomeAccount;
+    Invoice.ReceivablesAccount = company.ARAccount;
+    Invoice.CashAccount = company.ARCashAccount;
+    Invoice.SalesTaxAccount = company.SalesTaxAccount;
+    Invoice.RetainageAccount = company.RetainageReceivableAccount;
+}
+
+void frmARRecurringInvoice::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Clear();
+    InvoiceLock.Release();
+    delete Notes;
+    btnNotes->setEnabled(false);
+    SalesTax.SetByRate(true);
+}
+
+// What it says
+
+bool frmARRecurringInvoice::CheckGroup() {
+    const QString name = Group.Text();
+    if (name.isEmpty() || clsARGroup().Read("=", name) ||
+        Message(name + QStringLiteral(" is not in the group file.  Do you want to add it now?"),
+                YesNo | QuestionIcon) != AnswerYes)
+        return true;
+    clsARGroup group;
+    group.AddNew();
+    group.Group = name;
+    return group.Save();
+}
+
+bool frmARRecurringInvoice::CheckJob() {
+    if (Job.IsBlank()) return true;
+    clsJCJob job;
+    if (!job.Read("=", Job.Text())) {
+        Message(
+            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
+        Job.SetText({});
+        return false;
+    }
+    if (Invoice.SaleTaxRate() == 0 && job.SalesTaxRate() != 0) {
+        SalesTax.Rate.SetText(PercentageText(job.SalesTaxRate(), 2));
+        SalesTax.SetByRate(true);
+        SalesTax.Recalculate();
+        SalesTax.Changed();
+    }
+    return true;
+}
+
+bool frmARRecurringInvoice::CheckAccount(Entry& account) {
+    if (account.Number() == 0 || clsGLAccount().IsGLPostingAccount(account.Text())) return true;
+    Message(account.Text() +
+            QStringLiteral(" is not valid GL Posting account. Please enter another or select one from the "
+                           "list."));
+    account.SetText({});
+    return false;
+}
+
+// The sales tax follows its rate.
+bool frmARRecurringInvoice::CheckAmount() {
+    const bool isNegative = Invoice.Amount() < Money();
+    if (isNegative) Amount.SetAmount(Invoice.Amount().Abs());
+    SalesTax.SetByRate(true);
+    SalesTax.Recalculate();
+    SalesTax.Changed();
+    return !isNegative;
+}
+
+void frmARRecurringInvoice::ShowTotals() {
+    Gross.SetAmount(Invoice.AdjustedGross());
+    Retainage.SetAmount(Invoice.Retainage());
+    Net.SetAmount(Invoice.NetAmount());
+}
+
+void frmARRecurringInvoice::ShowLinesTotal() {
+    Money total;
+    clsARRecurringLine row(Edit.Data());
+    for (const clsARRecurringLine& line : Each(row)) total += line.Total();
+    LinesTotal.SetAmount(total);
+}
+
+void frmARRecurringInvoice::EditGroups() {
+    HeldLock lock;
+    QString reason;
+    if (lock.Take(QStringLiteral("M02S1F02A"), {}, {}, &reason))
+        frmARGroup().Run();
+    else
+        Message(QStringLiteral("You could not edit GROUP. ") + reason);
+}
+
+void frmARRecurringInvoice::ViewNotes() {
+    delete Notes;
+    Notes = new frmARNote(Owing);
+    Notes->ShowAbove(Lines);
+}
+
+// Saving
+
+bool frmARRecurringInvoice::IsComplete() {
+    for (const auto& [account, name] : {std::pair{&Income, "Income Account"},
+                                        {&Receivables, "Receivables Account"},
+                                        {&Cash, "Cash Account"},
+                                        {&TaxAccount, "Sales Tax Account"}}) {
+        if (account->Number() != 0) continue;
+        Message(QStringLiteral("Couldn't save. Please select a account for %1.").arg(QLatin1String(name)));
+        account->Focus();
+        return false;
+    }
+    const QString group = Group.Text();
+    if (!group.isEmpty() && clsARGroup().Read("=", group)) return true;
+    if (group.isEmpty()) {
+        Message(QStringLiteral("Couldn't save. Please enter group name."));
+    } else if (Message(group + QStringLiteral(" is not in the group file.  Do you want to add it now?"),
+                       YesNo | QuestionIcon) == AnswerYes) {
+        EditGroups();
+    } else {
+        Message(QStringLiteral("Couldn't save. %1 is not in the group file.").arg(group));
+        Group.SetText({});
+    }
+    Group.Focus();
+    return false;
+}
+
+// The accounts become those that the next template or invoice begins with.
+bool frmARRecurringInvoice::RememberAccounts() {
+    const auto exchange = [this](clsControlInfo& company, bool store) {
+        bool differs = false;
+        for (const auto& [known, used] : {std::pair{&company.ARIncomeAccount, &Invoice.IncomeAccount},
+                                          {&company.ARAccount, &Invoice.ReceivablesAccount},
+                                          {&company.ARCashAccount, &Invoice.CashAccount},
+                                          {&company.SalesTaxAccount, &Invoice.SalesTaxAccount},
+                                          {&company.RetainageReceivableAccount, &Invoice.RetainageAccount}}) {
+            differs = differs || (*known)() != (*used)();
+            if (store) *known = *used;
+        }
+        return differs;
+    };
+    ControlInfo().Read();
+    if (!exchange(ControlInfo(), false)) return true;
+    QString reason;
+    if (!ControlInfo().LockMe(reason)) {
+        Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
+                reason);
+        return false;
+    }
+    const bool saved = ControlInfo().Update([&](clsControlInfo& company) { exchange(company, true); });
+    ControlInfo().UnlockMe();
+    return saved;
+}
+
+bool frmARRecurringInvoice::SaveEntry() {
+    if (!IsComplete() || !RememberAccounts()) return false;
+    Invoice.SalesTaxRateEntered = false;
+    Invoice.TempRecord = false;
+    Invoice.EnteredBy = Session().User;
+    Invoice.EnteredAt = QDateTime::currentDateTime();
+    return Invoice.Save() && Edit.Save(windowTitle());
+}
+
+bool frmARRecurringInvoice::DeleteEntry() {
+    return AppMsgBox(QStringLiteral("Delete this recurring invoice?"), YesNo | QuestionIcon,
+                     QStringLiteral("Delete")) == AnswerYes &&
+           clsARRecurringInvoice().Delete(Invoice.Customer(), Invoice.Invoice());
+}
+
+static const Command recurring("mnuARRecurringInvoices", [] { OpenWindow<frmARRecurringInvoice>(); });

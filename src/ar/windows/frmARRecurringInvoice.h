@@ -1,0 +1,76 @@
+#pragma once
+
+#include "ar/clsARCustomer.h"
+#include "ar/clsARRecurringInvoice.h"
+#include "shared/data/EditSession.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/FormParts.h"
+
+class frmARNote;
+
+// The templates of invoices that customers get again and again, with their lines.
+class frmARRecurringInvoice : public EntryWindow {
+public:
+    frmARRecurringInvoice();
+    ~frmARRecurringInvoice() override;
+
+private:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void ClearEntry() override;
+
+    bool CheckCustomer();
+    bool CheckJob();
+    bool CheckAccount(Entry& account);
+    bool CheckAmount();
+    bool CheckGroup();
+    bool IsComplete();
+    void ProposeAccounts();
+    bool RememberAccounts();
+    void ShowTotals();
+    void ShowLinesTotal();
+    void EditGroups();
+    void ViewNotes();
+
+    EditSession Edit;
+    clsARRecurringInvoice Invoice{Edit.Data()};
+    clsARRecurringLine Line{Edit.Data()};
+    clsARCustomer Owing;
+    HeldLock InvoiceLock;
+
+    Form& Terms = Body().Column();
+    Entry& Customer = Terms.Code("fldCustomer", "Customer", &Invoice.Customer);
+    Entry& Number = Terms.Code("fldInvoice", "Item ID", &Invoice.Invoice, 10);
+    Entry& Group = Terms.Text("fldGroup", "Group", &Invoice.Group);
+    Entry& Job = Terms.Code("fldJob", "Job", &Invoice.Job);
+    Entry& Income = Terms.Account("fldIncome", "Income Account", &Invoice.IncomeAccount);
+    Entry& Receivables = Terms.Account("fldReceivables", "Receivables Account", &Invoice.ReceivablesAccount);
+    Entry& Cash = Terms.Account("fldCash", "Cash Account", &Invoice.CashAccount);
+    Entry& TaxAccount = Terms.Account("fldTaxAccount", "Sales Tax Account", &Invoice.SalesTaxAccount);
+    Entry& RetainageAccount =
+        Terms.Display("fldRetainageAccount", "Retainage Account", &Invoice.RetainageAccount);
+    Entry& Summary = Terms.Text("fldSummary", "Summary Description", &Invoice.Summary);
+
+    Form& Charged = Body().Beside().Figures();
+    Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Amount);
+    Entry& Adjustment = Charged.Amount("fldAdjustment", "Adjustment", &Invoice.Adjustment);
+    Entry& Gross = Charged.Total("txtGross", "Adjusted Gross");
+    RateAndAmount SalesTax{Charged, "Sales Tax", "fldSalesTax", &Invoice.SaleTaxRate,
+                           &Invoice.SalesTaxAmount};
+    Entry& Retainage = Charged.Total("txtRetainage", "Retainage");
+    Entry& Net = Charged.Total("txtNet", "Net Amount");
+
+    EntryGrid& Lines = Body().Grid("gridLine", 6);
+    GridColumn& Description = Lines.Text("Description", &Line.Description);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.Quantity, 3);
+    GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
+    GridColumn& Per = Lines.Amount("$Per", &Line.Per);
+    GridColumn& Total = Lines.Amount("Total$");
+    QLabel* Caution =
+        Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");
+    Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
+
+    QPushButton *btnNotes, *btnGroups;
+    QPointer<frmARNote> Notes;
+};

@@ -1,0 +1,63 @@
+#include "Windows.h"
+#include "ar/windows/frmARBillingCatalog.h"
+
+namespace {
+
+class BillingCatalogTest : public WindowTest {
+protected:
+    static void AddDivision(const char* code) {
+        clsPOCatalogDivisions division;
+        division.AddNew();
+        division.Division = code;
+        division.Name = "Lumber";
+        ASSERT_TRUE(division.Save());
+    }
+    static void TypeItem(QWidget& window, const char* code) {
+        Click(window, "gridItems");
+        Type(QLatin1String(code));
+        Press(Qt::Key_Tab);
+        Type("Carpenter");
+        Press(Qt::Key_Tab);
+        Type("hour");
+        Press(Qt::Key_Tab);
+        Type("48");
+        Press(Qt::Key_Tab);
+    }
+};
+
+} // namespace
+
+TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether) {
+    AddDivision("5");
+    clsPOMasterCatalog item;
+    auto& window = OpenWindow<frmARBillingCatalog>();
+    TypeItem(window, "CARP");
+    Press(Qt::Key_Tab);
+    Type("999");
+    User.Expect("Category 999 not on file.");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Escape);
+    Picture(window, "arbillingcatalog");
+    TypeIn(window, "fldDivision", "7");
+    User.Expect("Division not on file.");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldDivision", "5");
+    Press(Qt::Key_Tab);
+    TypeItem(window, "STUD");
+    EXPECT_EQ(item.RecordCount(), 0);
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", BillingDivision, "CARP"));
+    EXPECT_EQ(item.UnitPrice(), Money(48));
+    EXPECT_EQ(item.PricingUnit(), u"HOUR");
+    EXPECT_TRUE(item.Read("=", "5", "STUD"));
+
+    Click(window, "gridItems");
+    Press(Qt::Key_Tab);
+    Type("Helper");
+    Click(window, "btnCancel");
+    ASSERT_TRUE(item.Read("=", BillingDivision, "CARP"));
+    EXPECT_EQ(item.Name(), u"Carpenter");
+    User.Expect("Delete all items in this Division?", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_EQ(item.RecordCount(), 1);
+}

@@ -1,0 +1,157 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ar/Receivables.h"
+#include "ar/RecurringInvoices.h"
+#include "ar/windows/frmARGroup.h"
+#include "ar/windows/frmARProcessRecurring.h"
+#include "ar/windows/frmARRecurringInvoice.h"
+
+namespace {
+
+class RecurringTest : public Receivables<WindowTest> {
+protected:
+    RecurringTest() {
+        AddGroup("MONTHLY");
+        AddCustomer("14");
+    }
+    static void AddGroup(const char* name) {
+        clsARGroup group;
+        group.AddNew();
+        group.Group = name;
+        ASSERT_TRUE(group.Save());
+    }
+    static void AddTemplate(const char* customer, const char* number, int taxAccount = SalesTax) {
+        clsARRecurringInvoice invoice;
+        invoice.AddNew();
+        invoice.Customer = customer;
+        invoice.Invoice = number;
+        invoice.Group = "MONTHLY";
+        invoice.IncomeAccount = Income;
+        invoice.ReceivablesAccount = Receivable;
+        invoice.CashAccount = Cash;
+        invoice.SalesTaxAccount = taxAccount;
+        invoice.RetainageAccount = Retainage;
+        invoice.Amount = 1000_usd;
+        invoice.RetainageRate = 10;
+        ASSERT_TRUE(invoice.Save());
+        clsARRecurringLine line;
+        line.AddNew();
+        line.Customer = customer;
+        line.Invoice = number;
+        line.Description = "Snow removal";
+        ASSERT_TRUE(line.Save());
+    }
+};
+
+} // namespace
+
+TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
+    clsARInvoice invoice;
+    Begin(invoice, "1001");
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "1002", clsARInvoice::ProcessedCopy);
+    ASSERT_TRUE(invoice.Save());
+    AddTemplate("12", "A");
+    AddTemplate("12", "B", 0);
+    AddTemplate("14", "A");
+    AddGroup("EMPTY");
+
+    auto& window = OpenWindow<frmARProcessRecurring>();
+    User.Expect("No group is selected to process.");
+    Click(window, "btnOK");
+    Find<QTreeWidget>(window, "lstAll").selectAll();
+    Click(window, "btnAdd");
+    User.Expect("Please enter invoice date.");
+    Click(window, "btnOK");
+    TypeIn(window, "fldDate", "031510");
+    TypeIn(window, "fldNumber", "1001");
+    Picture(window, "arprocessrecurring");
+    User.Expect("This group has no recurring invoices: EMPTY", AnswerYes);
+    User.Expect("Customer 12, Recurring invoice B does not have all account numbers entered.");
+    User.Expect("New invoices have been created from the recurring invoice groups.");
+    Click(window, "btnOK");
+    ASSERT_TRUE(invoice.Read("=", "12", "1003", clsARInvoice::PendingCopy));
+    EXPECT_EQ(invoice.RetainageAmount(), 100_usd);
+    EXPECT_EQ(invoice.NetAmount(), 900_usd);
+    EXPECT_EQ(invoice.Lines().size(), 1);
+    EXPECT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::PendingCopy));
+    EXPECT_EQ(invoice.RecordCount(), 4);
+
+    ReportTray tray;
+    auto& report = OpenWindow<frmARRecurringReport>();
+    Find<QTreeWidget>(report, "lstAll").selectAll();
+    Click(report, "btnAdd");
+    Click(report, "btnPrint");
+    EXPECT_EQ(tray.Printed.value(0).count(u"Snow removal"), 3);
+}
+
+TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    const auto begin = [&] {
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", "RENT");
+        Press(Qt::Key_Tab);
+    };
+    begin();
+    TypeIn(window, "fldAmount", "1000");
+    TypeIn(window, "fldSalesTaxRate", "8.25");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$82.50");
+    TypeIn(window, "fldAmount", "2000");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$165.00");
+    EXPECT_EQ(Shown(window, "txtNet"), u"$2,165.00");
+    Click(window, "gridLine");
+    Type("Rent");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+    EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARRecurringLine().RecordCount(), 0);
+
+    begin();
+    TypeIn(window, "fldAmount", "1000");
+    Click(window, "gridLine");
+    Type("Rent");
+    Press(Qt::Key_Tab);
+    Type("2");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    Type("500");
+    Press(Qt::Key_Tab);
+    Picture(window, "arrecurring");
+    User.Expect("Couldn't save. Please enter group name.");
+    Click(window, "btnSave");
+    TypeIn(window, "fldGroup", "monthly");
+    Click(window, "btnSave");
+    clsARRecurringInvoice stored;
+    ASSERT_TRUE(stored.Read("=", "12", "RENT"));
+    EXPECT_EQ(stored.Group(), u"MONTHLY");
+    EXPECT_EQ(stored.Amount(), 1000_usd);
+    clsARRecurringLine line;
+    ASSERT_TRUE(line.MoveFirst());
+    EXPECT_EQ(line.Total(), 1000_usd);
+
+    begin();
+    EXPECT_EQ(Shown(window, "txtLinesTotal"), u"$1,000.00");
+    User.Expect("Delete this recurring invoice?", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_EQ(stored.RecordCount() + line.RecordCount(), 0);
+}
+
+TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
+    AddTemplate("12", "A");
+    frmARGroup window;
+    window.show();
+    window.activateWindow();
+    Click(window, "gridLine");
+    Type("weekly");
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(clsARRecurringInvoice().ReadBy("ByGroup", "=", "WEEKLY"));
+    EXPECT_EQ(clsARGroup().List(), QStringList("WEEKLY"));
+    Press(Qt::Key_Up);
+    User.Expect("If you delete group WEEKLY", AnswerCancel);
+    Click(window, "btnDelete");
+    EXPECT_EQ(clsARRecurringInvoice().RecordCount(), 1);
+    User.Expect("If you delete group WEEKLY", AnswerOK);
+    Click(window, "btnDelete");
+    EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARGroup().RecordCount(), 0);
+}
