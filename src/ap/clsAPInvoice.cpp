@@ -7,12 +7,8 @@ namespace {
 
 SqlCondition UnpaidOf(const QString& vendors, const QString& invoices) {
     SqlCondition unpaid{QStringLiteral("i.Type = 1 AND i.Paid = 0"), {}};
-    for (const SqlCondition& part : {RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6),
-                                     RangeListToSQL(QStringLiteral("i.Invoice"), invoices, 10)}) {
-        if (part.Text.isEmpty()) continue;
-        unpaid.Text += QStringLiteral(" AND ") + part.Text;
-        unpaid.Bound += part.Bound;
-    }
+    unpaid &= RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
+    unpaid &= RangeListToSQL(QStringLiteral("i.Invoice"), invoices, 10);
     return unpaid;
 }
 
@@ -134,10 +130,9 @@ QList<APInvoiceKey> clsAPInvoice::TransactionList() {
 }
 
 QList<APInvoiceKey> clsAPInvoice::WithRetainage(const QString& vendors) {
-    const SqlCondition chosen = RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
-    return Keys(QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" > 0") +
-                    (chosen.Text.isEmpty() ? QString() : QStringLiteral(" AND ") + chosen.Text),
-                chosen.Bound);
+    SqlCondition retaining{QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" > 0"), {}};
+    retaining &= RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
+    return Keys(retaining.Text, retaining.Bound);
 }
 
 QList<APInvoiceKey> clsAPInvoice::UnpaidInvoices(const QString& vendors, const QString& invoices,

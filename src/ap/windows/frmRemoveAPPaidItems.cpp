@@ -41,8 +41,8 @@ private:
         "than six months old."));
     QLabel* Rules =
         Body().Note(QStringLiteral("All invoices on the checks will be removed if:\n"
-                                   "    All payments for these invoices were paid before the cutoff date.\n"
-                                   "    There are no outstanding transactions against these invoices."));
+                                   "•  All payments for these invoices were paid before the cutoff date.\n"
+                                   "•  There are no outstanding transactions against these invoices."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove items paid on or before")).IfBlank(ProcessingDate);
 };

@@ -81,6 +81,13 @@ QString RangeListToFormula(const QString& field, const QString& list, int width)
     return tests.isEmpty() ? QString() : u'(' + tests.join(QStringLiteral(" or ")) + u')';
 }
 
+SqlCondition& SqlCondition::operator&=(const SqlCondition& other) {
+    if (!Text.isEmpty() && !other.Text.isEmpty()) Text += QStringLiteral(" AND ");
+    Text += other.Text;
+    Bound += other.Bound;
+    return *this;
+}
+
 SqlCondition RangeListToSQL(const QString& column, const QString& list, int width) {
     SqlCondition condition;
     QStringList tests;

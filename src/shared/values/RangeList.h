@@ -25,5 +25,6 @@ QString RangeListToFormula(const QString& field, const QString& list, int width)
 struct SqlCondition {
     QString Text;
     Values Bound;
+    SqlCondition& operator&=(const SqlCondition& other); // both; an empty one takes all
 };
 SqlCondition RangeListToSQL(const QString& column, const QString& list, int width);

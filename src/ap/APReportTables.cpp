@@ -1,0 +1,72 @@
+#include "ap/APReportTables.h"
+
+#include "shared/Messages.h"
+
+namespace {
+
+const QString Chosen = QStringLiteral(R"( FROM main."AP Invoices" AS i
+    JOIN main."AP Lines" AS l ON l.Vendor = i.Vendor AND l.Invoice = i.Invoice AND l.Type = i.Type
+    LEFT JOIN main."AP Vendors" AS v ON v.Vendor = i.Vendor WHERE )");
+
+// "%1" in the statement is the schema of the work tables.
+void Fill(Record& table, const char* statement, const QString& rest, const Values& bound) {
+    table.DataFile().Execute(
+        QString::fromLatin1(statement).replace(QStringLiteral("%1"), QString::fromUtf8(table.Schema())) +
+            rest,
+        bound);
+}
+
+QDate LastOf(const QDate& until) {
+    return until.isValid() ? until : QDate(9999, 12, 31);
+}
+
+} // namespace
+
+void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen, const QDate& until) {
+    if (!balances.Init()) return;
+    Transaction transaction(balances.DataFile());
+    Fill(balances, R"(INSERT INTO "%1"."AP Balances"(Vendor, Invoice, Type)
+            SELECT DISTINCT i.Vendor, i.Invoice, i.Type)",
+         Chosen + chosen.Text, chosen.Bound);
+    Fill(balances, R"(UPDATE "%1"."AP Balances" AS b SET (Paid, Discount) = (
+            SELECT coalesce(sum(p.Amount), 0), coalesce(sum(p.Discount), 0) FROM main."AP Payments" AS p
+            WHERE p.Vendor = b.Vendor AND p.Invoice = b.Invoice AND p.Type = b.Type
+                AND coalesce(p.Date, '') <= ?))",
+         {}, {LastOf(until)});
+    transaction.Commit();
+}
+
+bool FillAPDetail(clsAPDetail& detail, const SqlCondition& chosen, bool linePayments, const QDate& until) {
+    if (!detail.Init()) return false;
+    Transaction transaction(detail.DataFile());
+    Fill(detail,
+         R"(INSERT INTO "%1"."AP Detail"(Vendor, Invoice, Type, Line, Account, Sequence, Job, Category,
+            Class, Amount, Hold)
+        SELECT l.Vendor, l.Invoice, l.Type, l.Line, l.Account, coalesce((SELECT max(a.Sequence)
+                FROM main."GL Accounts" AS a WHERE a.Account = l.Account AND a.Type = 'P'), 0),
+            l.Job, l.Category, l.Class, l.Amount, l.Hold)",
+         Chosen + chosen.Text, chosen.Bound);
+    const bool found = detail.RecordCount() > 0;
+    if (linePayments)
+        Fill(detail, R"(INSERT INTO "%1"."AP Detail"(Vendor, Invoice, Type, Line, "Check", "Line Pmt Amount",
+                "Line Pmt Discount")
+            SELECT j.Vendor, j.Invoice, j.Type, j.Line, j."Check", j.Amount, j.Discount
+            FROM "%1"."AP Detail" AS d JOIN main."AP JC Payments" AS j ON j.Vendor = d.Vendor
+                AND j.Invoice = d.Invoice AND j.Type = d.Type AND j.Line = d.Line
+            LEFT JOIN main."AP Payments" AS p ON p.Vendor = j.Vendor AND p.Invoice = j.Invoice
+                AND p.Type = j.Type AND p."Check" = j."Check"
+            WHERE coalesce(p.Date, '') <= ?)",
+             {}, {LastOf(until)});
+    Fill(detail, R"(INSERT INTO "%1"."AP Detail"(Vendor, Invoice, Type, Line, "Check", "Pmt Amount",
+            "Pmt Discount")
+        SELECT p.Vendor, p.Invoice, p.Type, ?, p."Check", p.Amount, p.Discount
+        FROM (SELECT DISTINCT Vendor, Invoice, Type FROM "%1"."AP Detail") AS d
+            JOIN main."AP Payments" AS p ON p.Vendor = d.Vendor AND p.Invoice = d.Invoice AND p.Type = d.Type
+        WHERE coalesce(p.Date, '') <= ?)",
+         {}, {clsAPDetail::AfterAllLines, LastOf(until)});
+    transaction.Commit();
+    if (!found)
+        AppMsgBox(QStringLiteral("There are no invoices that meet your qualifications."), InformationIcon,
+                  QStringLiteral("AP Reports"));
+    return found;
+}

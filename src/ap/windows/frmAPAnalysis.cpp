@@ -1,0 +1,116 @@
+#include "ap/APReportTables.h"
+#include "shared/report/clsReport.h"
+#include "shared/window/FormParts.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/ReportWindow.h"
+
+namespace {
+
+QString Listed(const char* what, const RangeButton& button, const char* all) {
+    return QLatin1String(what) + (button.List().isEmpty() ? QString::fromLatin1(all) : button.List());
+}
+
+// What the reports on retainage and on insurance let the user choose.
+class AnalysisWindow : public ReportWindow {
+protected:
+    explicit AnalysisWindow(const char* caption, bool byJob = false)
+        : ReportWindow(QString::fromLatin1(caption)), ByJob(byJob) {
+        Content.SetIndex(0);
+    }
+
+    void Run(int destination, const char* reportTemplate, const char* vendor) {
+        if (!Dates.Accepts()) return;
+        clsReport report;
+        InitReport(report, QString::fromLatin1(reportTemplate));
+        QStringList conditions;
+        if (!Vendors.List().isEmpty())
+            conditions << RangeListToFormula(QString::fromLatin1(vendor), Vendors.List(), 6);
+        report.Formulas("Vendors", Listed("Vendors: ", Vendors, "All Vendors"));
+        if (Jobs) report.Formulas("Jobs", Listed("Job: ", *Jobs, "All Jobs"));
+        if (Jobs && !Jobs->List().isEmpty())
+            conditions << RangeListToFormula(QStringLiteral("{AP Lines.Job}"), Jobs->List(), 6);
+        report.Formulas("ShowDetail", Content.Index() == 0);
+        if (!Dates.IsAll()) {
+            report.Formulas("Dates", QStringLiteral("Includes invoices between %1 and %2")
+                                         .arg(Dates.First.Text(), Dates.Last.Text()));
+            const auto date = [](const QDate& day) {
+                return day.toString(QStringLiteral("'Date ('yyyy','M','d')'"));
+            };
+            conditions << QStringLiteral("{AP Invoices.Invoice date} in %1 to %2")
+                              .arg(date(Dates.From()), date(Dates.To()));
+        }
+        report.SelectionFormula = conditions.join(QStringLiteral(" and "));
+        report.Destination = destination;
+        report.Action(true);
+    }
+
+private:
+    const bool ByJob;
+
+protected:
+    RangeButton& Vendors = Body().Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors);
+    RangeButton* Jobs =
+        ByJob ? &Body().Beside().Range("btnJobs", QStringLiteral("All &Jobs"), Codes::Jobs) : nullptr;
+
+private:
+    DateRange Dates{Body().Frame(QStringLiteral("Invoice Dates")), "Invoice", QStringLiteral("&All dates"),
+                    QStringLiteral("&From")};
+    Entry& Content = Body().Options("rbnDetail", {QStringLiteral("&Detail"), QStringLiteral("&Summary")});
+};
+
+class frmAPRetainageReport : public AnalysisWindow {
+public:
+    frmAPRetainageReport() : AnalysisWindow("Retainage Report", true) { Order.SetIndex(0); }
+
+private:
+    void Print(int destination) override {
+        Run(destination, Order.Index() == 0 ? "apret.rpt" : "apretjc.rpt", "{AP Lines.Vendor}");
+    }
+
+    Entry& Order = Body()
+                       .Frame(QStringLiteral("Order by"))
+                       .Options("rbnOrder", {QStringLiteral("Ve&ndor"), QStringLiteral("J&ob")});
+};
+
+class frmAPGLIReport : public AnalysisWindow {
+public:
+    frmAPGLIReport() : AnalysisWindow("General Liability Insurance Analysis") {}
+
+private:
+    void Print(int destination) override { Run(destination, "apgli.rpt", "{AP Invoices.Vendor}"); }
+};
+
+class frmAPWCReport : public AnalysisWindow {
+public:
+    frmAPWCReport() : AnalysisWindow("Workers Compensation Analysis") {}
+
+private:
+    void Print(int destination) override { Run(destination, "apwc.rpt", "{AP Invoices.Vendor}"); }
+};
+
+class frmAPNewItemsReport : public ReportWindow {
+public:
+    frmAPNewItemsReport() : ReportWindow(QStringLiteral("Accounts Payable New Items Report")) {
+        Body().Note(QStringLiteral(
+            "The New Items Report prints all invoices and credit memos that have been entered but not "
+            "processed, and all changes to and deletions of existing items that have not been processed."));
+    }
+
+private:
+    void Print(int destination) override {
+        const WaitPointer wait;
+        clsReport report;
+        InitReport(report, QStringLiteral("apjrnl2.rpt"));
+        if (!FillAPDetail(report.WorkTable<clsAPDetail>(), {QStringLiteral("i.Type = 0"), {}}, true)) return;
+        report.Formulas("NewItems", true);
+        report.Destination = destination;
+        report.Action(true);
+    }
+};
+
+const Command retainage("mnuAPRetainageReport", [] { OpenWindow<frmAPRetainageReport>(); });
+const Command liability("mnuAPGLIAnalysis", [] { OpenWindow<frmAPGLIReport>(); });
+const Command workersComp("mnuAPWCAnalysis", [] { OpenWindow<frmAPWCReport>(); });
+const Command newItems("mnuAPNewItemsReport", [] { OpenWindow<frmAPNewItemsReport>(); });
+
+} // namespace
