@@ -52,6 +52,18 @@ bool Mend(Shares& former, const Shares& now) {
     return true;
 }
 
+// Money in the ledger is only taken back by a void: a change that a billing module wrote without the payments
+// keeps them.
+void KeepPayments(clsARInvoice& processed, const clsARInvoice& copy) {
+    clsARPayment stored, payment;
+    for (Bookmark row : processed.Payments()) {
+        stored.GoTo(row);
+        payment.Assign(stored);
+        payment.SetInvoice(copy);
+        payment.Save();
+    }
+}
+
 // Whether the receipts behind an invoice's payments are in the ledger.
 void MarkReceipts(clsARInvoice& invoice, bool applied) {
     clsARPayment payment;
@@ -94,9 +106,11 @@ void Run::Refuse(const clsARInvoice& copy, const QString& reason) {
 }
 
 void Run::Process(clsARInvoice& copy) {
-    const Shares shares = SharesOf(copy);
     clsARInvoice processed;
     const bool exists = processed.Read("=", copy.Customer(), copy.Invoice(), clsARInvoice::ProcessedCopy);
+    const int operation = copy.Operation();
+    if (exists && operation == clsARInvoice::Change) KeepPayments(processed, copy);
+    const Shares shares = SharesOf(copy);
     Shares former{};
     if (exists) former = SharesOf(processed);
     if (!HasAccounts(shares) || !Mend(former, shares))
@@ -104,7 +118,6 @@ void Run::Process(clsARInvoice& copy) {
                       QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not "
                                      "be processed.\n\nPlease edit the invoice and enter the required "
                                      "accounts."));
-    const int operation = copy.Operation();
     if (exists && operation == clsARInvoice::Add)
         return Refuse(copy,
                       QStringLiteral("has been entered as a new invoice, but that number has already been "

@@ -255,8 +255,8 @@ void InvoiceEntry::WritePayments(const clsARInvoice& copy) {
         entered.GoTo(row);
         payment.Assign(entered);
         payment.Amount = Signed(copy, entered.Amount());
+        clsARReceipt receipt;
         if (isPaymentTaken && entered.Receipt() == taken) {
-            clsARReceipt receipt;
             if (taken == 0 || !receipt.Read("=", taken)) receipt.AddNew();
             CopyPayment(typed, receipt);
             receipt.Customer = copy.Customer;
@@ -265,6 +265,10 @@ void InvoiceEntry::WritePayments(const clsARInvoice& copy) {
             receipt.SetEntered();
             receipt.Save();
             payment.Receipt = receipt.Receipt();
+        } else if (receipt.Read("=", entered.Receipt()) && !receipt.Applied() &&
+                   (receipt.Amount() < Money()) != (payment.Amount() < Money())) {
+            receipt.Amount = -receipt.Amount(); // the invoice was converted
+            receipt.Save();
         }
         payment.Save();
     }

@@ -36,6 +36,8 @@ public:
     // another user has the invoice.
     bool Open(const QString& customer, const QString& invoice);
     States State() const { return state; }
+    // Between invoice and credit memo, which a processed one stays.
+    bool MayConvert() const { return state == New || state == PendingInvoice; }
     void Close(); // forgets the changes
 
     void StoringLine(); // before a line of the grid is stored

@@ -86,8 +86,7 @@ void frmARInvoice::ShowEntry() {
     ShowType();
     ShowTotals();
     DueFrom = Invoice.DueDate().isValid() ? Invoice.InvoiceDate() : QDate();
-    IsInvoice.Enable(state != InvoiceEntry::Processed);
-    IsCreditMemo.Enable(state != InvoiceEntry::Processed);
+    for (Entry* type : {&IsInvoice, &IsCreditMemo}) type->Enable(Edit.MayConvert());
     btnPayment->setEnabled(state != InvoiceEntry::Processed);
     btnNotes->setEnabled(frmARNote::HasNotes(Owing));
     Warning->setText(state == InvoiceEntry::PendingDeletion
