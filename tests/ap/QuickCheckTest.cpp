@@ -198,6 +198,24 @@ TEST_F(QuickCheckTest, NothingIsWrittenOverWhatOthersHaveDone) {
     EXPECT_FALSE(clsAPCheck().CheckExists(1052));
 }
 
+TEST_F(QuickCheckTest, OthersInPayablesHoldUpTheCheckOnly) {
+    Bill("ACE", "1", {{100_usd}});
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M01S1F02"), QStringLiteral("ACE"), {}, nullptr,
+                                   QStringLiteral("Joe")));
+    User.Expect("Vendor 'ACE' is not available\nThe record is in use by user 'Joe'.  (AP Vendors)");
+    EXPECT_FALSE(Check.Open("ACE"));
+    MultiUser().ReleaseAll(QStringLiteral("Joe"));
+    Check.PayInFull(Open());
+    MultiUser().LockMe(QStringLiteral("M01S1F02"), QStringLiteral("BOB"), {}, nullptr, QStringLiteral("Joe"));
+    User.Expect(
+        "All other users must exit Accounts Payable before you can process this check.\nUser 'Joe' is "
+        "working in 'AP Vendors'.\nProcess again or press Cancel to cancel the check.");
+    EXPECT_FALSE(Check.Process());
+    MultiUser().ReleaseAll(QStringLiteral("Joe"));
+    EXPECT_TRUE(Check.Process());
+    EXPECT_TRUE(Stored("ACE", "1").Paid());
+}
+
 TEST_F(QuickCheckTest, OnlyInvoicesThatMayBePaidAreOffered) {
     Bill("ACE", "1", {{100_usd, "200"}, {50_usd}, {70_usd, "200", true}});
     Bill("BOB", "2", {{100_usd}});

@@ -83,7 +83,7 @@ void frmAPManualCheck::SetUpFace() {
 
 bool frmAPManualCheck::NumberLeft() {
     const int typed = int(Number.Number()), old = Draft.Number();
-    if (typed != old) {
+    if (typed != old || typed == 0) {
         const bool keeps =
             old &&
             Message(QStringLiteral("You have not processed check %1.\nAre you changing the check number?")
@@ -338,6 +338,7 @@ void frmAPManualCheck::Process() {
     }
     if (!done) {
         Number.SetText(QString::number(Draft.Number()));
+        if (CheckNumberInUse(Draft.Number(), true)) Number.Focus();
         return;
     }
     frmAPVendorYearEnd::OfferFor(Draft.Date());

@@ -96,6 +96,31 @@ TEST_F(QuickCheckWindow, AnInvoiceIsEnteredAndPaidWithTheCheck) {
     EXPECT_TRUE(tray.Printed[0].contains(u"Quick Checks Batch 1")) << tray.Printed[0].toStdString();
 }
 
+TEST_F(QuickCheckWindow, LinesArePaidByHand) {
+    Bill("BOB", "100", {{600_usd}, {400_usd}}, 20_usd);
+    PayablesSettings().QuickCheckPaymentMode = APSettings::Manually;
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "392", ""});
+    WhenOpens<frmAPCheckDetail>([this](frmAPCheckDetail& detail) {
+        EXPECT_EQ(Row(detail, "gridAP"), u"1|D||||50100||$588.00|$0.00");
+        Press(Qt::Key_Down);
+        Keys({"500"}); // more than the line
+        Click(detail, "btnOK");
+    });
+    Keys({"p"});
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 4), u"$1,000.00|$20.00|P|$392.00|N/A");
+    User.Expect("You have begun a check.  Do you want to cancel that check and exit?", AnswerNo);
+    Click(window, "btnExit");
+    User.Expect("Print this check now?", AnswerNo);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Stored("BOB", "100").Lines().front().PaymentAmount(), 0_usd);
+    EXPECT_EQ(Stored("BOB", "100").Lines().back().PaymentAmount(), 392_usd);
+    EXPECT_EQ(Posted(70100), 8_usd);
+    PayablesSettings() = {};
+}
+
 TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.APDiscountsEarnedAccount = 0; });
     WhenOpens<frmAPManualCheckFilter>([this](frmAPManualCheckFilter& setup) {
