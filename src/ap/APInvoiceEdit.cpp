@@ -456,6 +456,8 @@ bool APInvoiceEdit::Save() {
         pending.AllocateLineAdjustments();
         if (CreditMemo) Negate(pending);
         pending.Payments.TakeKey();
+        clsAPInvoice former;
+        if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         pending.SaveWhole();
     });

@@ -321,12 +321,19 @@ TEST_F(InvoiceEntry, ChecksAreReservedAtTheSaveAndFreedWithTheEntry) {
     EXPECT_EQ(Check(1030).Vendor(), u"ACE");
     EXPECT_EQ(Check(1030).CheckDate(), Day);
 
+    Open(); // paid by another check after all
+    Edit.Invoice.Payments().front().Check = 1032;
+    Edit.Invoice.Lines().front().Payments().front().Check = 1032;
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_EQ(Check(1030).Vendor(), u"");
+    EXPECT_EQ(Check(1032).Vendor(), u"ACE");
+
     AddInvoice("ACE", "9", clsAPInvoice::Pending);
     AddPayment("ACE", "9", 1050, 5_usd, clsAPInvoice::Pending);
     Open();
     User.Expect(QStringLiteral("Delete this transaction?"), AnswerYes);
     ASSERT_TRUE(Edit.Delete());
-    EXPECT_EQ(Check(1030).Vendor(), u"");
+    EXPECT_EQ(Check(1032).Vendor(), u"");
     EXPECT_EQ(Check(1050).Vendor(), u"ACE"); // invoice 9 needs it
     EXPECT_EQ(clsAPInvoice().RecordCount(), 1);
 }
