@@ -1,7 +1,6 @@
 #include "gl/GLReports.h"
 
-#include "jc/clsJCDetail.h"
-#include "jc/clsJCPayment.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 
@@ -13,13 +12,19 @@ bool Print(clsReport& report, const QString& title) {
     return report.Action();
 }
 
-// The rows that a process has marked to be printed.
-template <class RecordClass> void PrintFlagged(const QString& reportTemplate, const QString& title) {
-    RecordClass rows;
-    if (rows.PostingsToPrint() == 0) return;
+// The rows that processes have marked to be printed. What others mark meanwhile waits for the next report.
+void PrintFlagged(const char* table, const QString& reportTemplate, const QString& title) {
+    Database& company = CompanyDatabase();
+    const QString name = QLatin1String(table);
+    const Rows marked = company.Query(QStringLiteral("SELECT rowid FROM \"%1\" WHERE Print = 1").arg(name));
+    if (marked.IsEmpty()) return;
     clsReport report;
     InitReport(report, reportTemplate);
-    if (Print(report, title)) rows.ClearPrintFlag();
+    if (!Print(report, title)) return;
+    RunInTransaction(company, title, [&] {
+        for (const Values& row : marked)
+            company.Execute(QStringLiteral("UPDATE \"%1\" SET Print = 0 WHERE rowid = ?").arg(name), row);
+    });
 }
 
 } // namespace
@@ -39,11 +44,11 @@ void PrintPostings(const QStringList& sources, const QString& title) {
 }
 
 void PrintJobCosts(const QString& title) {
-    PrintFlagged<clsJCDetail>(QStringLiteral("jcproc.rpt"), title);
+    PrintFlagged("JC Detail", QStringLiteral("jcproc.rpt"), title);
 }
 
 void PrintJobPayments(const QString& title) {
-    PrintFlagged<clsJCPayment>(QStringLiteral("jcapchk.rpt"), title);
+    PrintFlagged("JC Payments", QStringLiteral("jcapchk.rpt"), title);
 }
 
 void PrintPeriodEnd() {
