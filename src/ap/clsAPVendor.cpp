@@ -5,6 +5,8 @@
 void clsAPVendor::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Vendor"});
     layout.Index("ByName", {"Name"});
+    layout.Totals({"Purchases last year", "Purchases this year", "WC withheld this year",
+                   "GLI withheld this year", "YTD Labor eligible for WC"});
 }
 
 QDate clsAPVendor::DefaultDate(const QDate& invoiceDate, Term term) const {

@@ -5,6 +5,7 @@
 void clsARCustomer::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID"});
     layout.Index("ByName", {"Name"});
+    layout.Totals({"PurchasesLastYear", "PurchasesThisYear"});
 }
 
 const QList<QByteArray>& clsARCustomer::NoteNames() {

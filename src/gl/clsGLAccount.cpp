@@ -22,6 +22,7 @@ clsGLAccount::clsGLAccount(Database& database) : Record(database, "GL Accounts",
 void clsGLAccount::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Account", "Sequence"});
     layout.Index("ByAccount", {"Division", "Department", "Account", "Sequence"});
+    layout.Totals(BalanceNames());
 }
 
 const QList<QByteArray>& clsGLAccount::BalanceNames() {

@@ -198,6 +198,17 @@ TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
     EXPECT_EQ(Wrong, JournalField::Date);
 }
 
+TEST_F(GLProcessTest, AnAccountEnteredTwiceKeepsItsBalance) {
+    AddAccount(10100, "D", 25_usd);
+    clsGLAccount second; // of a user who did not know of the first
+    second.Account = 10100;
+    second.AccountType = "P";
+    second.NormalBalance = "D";
+    second.Name = "Cash";
+    ASSERT_TRUE(SaveGLAccount(second));
+    EXPECT_EQ(Balance(10100), 25_usd);
+}
+
 TEST_F(GLProcessTest, AnAccountWithAmountsKeepsItsSide) {
     AddAccount(10100, "D", 0_usd);
     clsGLAccount account;
