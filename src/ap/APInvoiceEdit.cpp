@@ -449,8 +449,7 @@ bool APInvoiceEdit::Save() {
         RequireUnchanged();
         clsAPInvoice pending;
         Copy(Invoice, pending);
-        // A discount that no check has taken is still owed.
-        pending.Paid = pending.UnpaidBalance().IsZero() && DiscountTaken() == pending.DiscountAmount();
+        pending.Paid = pending.IsPaidOff();
         pending.EnteredBy = Session().User;
         pending.EnteredAt = QDateTime::currentDateTime();
         pending.AllocateLineAdjustments();

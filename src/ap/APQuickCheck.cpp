@@ -208,7 +208,7 @@ bool APQuickCheck::Open(const QString& code) {
     for (const APInvoiceKey& key : PayableInvoices(vendor)) {
         clsAPInvoice invoice;
         if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type)) continue;
-        if (invoice.UnpaidBalance().IsZero()) { // other checks have paid it
+        if (invoice.IsPaidOff()) { // other checks have paid it
             invoice.Paid = true;
             invoice.Save();
         } else {
@@ -357,7 +357,7 @@ void APQuickCheck::PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) c
     payment.Amount = entered.Payment;
     payment.Discount = discount;
     if (isFull) invoice.PayDate = date;
-    invoice.Paid = invoice.UnpaidBalance().IsZero();
+    invoice.Paid = invoice.IsPaidOff();
 }
 
 void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInvoiceRun& run) const {

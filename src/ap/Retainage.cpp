@@ -59,7 +59,7 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
     invoice.RetainageRateEntered = false;
     if (release) FollowNetAmount(invoice, vendor);
     invoice.AllocateLineAdjustments();
-    invoice.Paid = invoice.UnpaidBalance().IsZero();
+    invoice.Paid = invoice.IsPaidOff();
     return true;
 }
 

@@ -68,6 +68,12 @@ Money clsAPInvoice::UnpaidBalance() {
     return balance;
 }
 
+bool clsAPInvoice::IsPaidOff() {
+    Money discount = DiscountAmount();
+    for (const clsAPPayment& payment : Payments()) discount -= payment.Discount();
+    return discount.IsZero() && UnpaidBalance().IsZero();
+}
+
 Money clsAPInvoice::UnpaidLineAmount() {
     Money unpaid;
     for (const clsAPLine& line : Lines())

@@ -63,6 +63,7 @@ public:
     Money NetAmount() const { return Gross() + Adjustment() - RetainageAmount(); }
     Money AdjustedNet() const { return NetAmount() - WorkersComp() - GeneralLiability() - DiscountAmount(); }
     Money UnpaidBalance();    // of the adjusted net
+    bool IsPaidOff();         // and the discount taken: one that no check has taken is still owed
     Money UnpaidLineAmount(); // of the lines with an account, the discount included
     Money UnpaidDiscount();   // what the payments have not used up, to four decimals
 

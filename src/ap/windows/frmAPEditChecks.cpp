@@ -142,6 +142,7 @@ void frmAPEditChecks::Save() {
             RangeListToFormula(QStringLiteral("{AP Checks.Check}"), numbers.join(QStringLiteral(", ")), 0);
         report.Destination = clsReport::Printer;
         report.Action();
+        ControlInfo().Read(); // date and accounts, as they are now
         if (!frmAPVoidCheck(changes).Run()) {
             AppMsgBox(QStringLiteral("Checks will NOT be voided."), InformationIcon,
                       QStringLiteral("Void Checks"));
