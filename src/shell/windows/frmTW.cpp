@@ -170,7 +170,10 @@ void frmTW::MakeStatusLine() {
     message = panel("txtStatus1", 2);
     date = panel("txtDate", 0);
     user = panel("txtUser", 0);
-    SetStatusLine([this](int number, const QString& text) { (number == 0 ? hint : message)->setText(text); });
+    SetStatusLine([this](int number, const QString& text) {
+        (number == 0 ? hint : message)->setText(text);
+        if (number != 0) Refresh(); // what was done may have moved the date or the open month
+    });
 }
 
 void frmTW::Refresh() {
