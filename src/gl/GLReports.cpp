@@ -6,9 +6,10 @@
 
 namespace {
 
+// Without a printer the user has it in the preview: the next batch must not list the same again.
 bool Print(clsReport& report, const QString& title) {
     report.Formulas("ReportTitle", title);
-    report.Destination = clsReport::Printer;
+    report.Destination = CurrentReportDevice().HasPrinter() ? clsReport::Printer : clsReport::Window;
     return report.Action();
 }
 

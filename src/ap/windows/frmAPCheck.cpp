@@ -56,10 +56,11 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     NextCheck.SetText(QString::number(information.NextCheckNumber()));
     NextCheck.Check([this] { return CheckNumberLeft(); });
 
-    Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
+    QPushButton* btnFilter = Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
         frmAPCheckFilter(filter).Run();
         LoadInvoices();
     });
+    setTabOrder(btnFilter, list);
     list->setObjectName(QStringLiteral("lstInvoices"));
     list->setHeaderLabels({QStringLiteral("Vendor"), QStringLiteral("Invoice"), QStringLiteral("Amount"),
                            QStringLiteral("Action"), QStringLiteral("Description"), QStringLiteral("PO"),
@@ -72,7 +73,7 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(Description, QHeaderView::Stretch);
-    list->setMinimumSize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 18);
+    list->setMinimumSize(fontMetrics().averageCharWidth() * 122, fontMetrics().height() * 18);
     list->setToolTip(QStringLiteral("Click on an action, or press the space bar, to change it"));
     Body().AddGrowing(list);
     connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {
@@ -285,6 +286,9 @@ void frmAPCheck::Process() {
     Lock.Release();
     if (Message(QStringLiteral("Print these checks now?"), YesNo | QuestionIcon) == AnswerYes)
         OpenWindow<frmAPPrintChecks>(true);
+    // All buttons are disabled now.
+    connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+            &QShortcut::activated, this, &frmAPCheck::Close);
 }
 
 static const Command checks(

@@ -60,6 +60,7 @@ struct ReportPages {
 class ReportDevice {
 public:
     virtual ~ReportDevice() = default;
+    virtual bool HasPrinter() const { return true; }
     virtual void Preview(const std::shared_ptr<const ReportPages>& report) = 0;
     virtual bool Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) = 0;
 };

@@ -1010,11 +1010,22 @@ void EntryGrid::updateEditorGeometries() {
     cellButton->setVisible(offers);
     if (!offers) return;
     cellButton->setIcon(
-        OfferIcon(columns[size_t(CurrentColumn())]->rules, palette().color(QPalette::HighlightedText)));
+        OfferIcon(columns[size_t(CurrentColumn())]->rules,
+                  palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text)));
     // Beside the text, on the side where it ends.
     const int aligned = table->data(currentIndex(), Qt::TextAlignmentRole).toInt();
     const int left = aligned & Qt::AlignRight ? cell.left() : cell.right() - cell.height() + 2;
     cellButton->setGeometry(left, cell.top(), cell.height() - 1, cell.height() - 1);
+}
+
+void EntryGrid::focusInEvent(QFocusEvent* event) {
+    QTableView::focusInEvent(event);
+    updateEditorGeometries();
+}
+
+void EntryGrid::focusOutEvent(QFocusEvent* event) {
+    QTableView::focusOutEvent(event);
+    updateEditorGeometries();
 }
 
 void EntryGrid::Offer() {

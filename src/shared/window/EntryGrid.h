@@ -158,6 +158,8 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void updateEditorGeometries() override;
     void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;

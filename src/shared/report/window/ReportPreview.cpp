@@ -264,9 +264,13 @@ void ReportDesk::Preview(const std::shared_ptr<const ReportPages>& report) {
     }
 }
 
+bool ReportDesk::HasPrinter() const {
+    return QPrinter().outputFormat() != QPrinter::PdfFormat;
+}
+
 bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) {
     QPrinter printer(QPrinter::HighResolution);
-    if (printer.outputFormat() == QPrinter::PdfFormat) { // this computer has no printer
+    if (!HasPrinter()) {
         Preview(report);
         ShowStatus(QStringLiteral("There is no printer: %1 is shown instead.").arg(report->Title));
         return false;

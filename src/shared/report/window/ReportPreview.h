@@ -7,6 +7,7 @@ class ReportDesk : public ReportDevice {
 public:
     ReportDesk() { SetReportDevice(this); }
     ~ReportDesk() override { SetReportDevice(nullptr); }
+    bool HasPrinter() const override;
     void Preview(const std::shared_ptr<const ReportPages>& report) override;
     bool Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) override;
 };
