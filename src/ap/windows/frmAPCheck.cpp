@@ -38,6 +38,7 @@ APCheckRun::Actions ActionOf(const QTreeWidgetItem* row) {
 } // namespace
 
 frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QTreeWidget(&Body())) {
+    Numbers.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the names need the room
     const clsControlInfo& information = ControlInfo();
     const QDate open = information.EarliestGLPostingDate();
     Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
@@ -73,7 +74,7 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(Description, QHeaderView::Stretch);
-    list->setMinimumSize(fontMetrics().averageCharWidth() * 122, fontMetrics().height() * 18);
+    list->setMinimumSize(fontMetrics().averageCharWidth() * 115, fontMetrics().height() * 18);
     list->setToolTip(QStringLiteral("Click on an action, or press the space bar, to change it"));
     Body().AddGrowing(list);
     connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {

@@ -211,6 +211,7 @@ void frmAPInvoice::SetUpLines() {
         case APInvoiceEdit::EmptyRow:
             return EntryGrid::Drop;
         case APInvoiceEdit::RefusedLine:
+            Lines.GoTo(WrongColumn());
             return EntryGrid::Refuse;
         case APInvoiceEdit::GoodLine:
             break;
@@ -223,6 +224,13 @@ void frmAPInvoice::SetUpLines() {
         Message(QStringLiteral("You may only delete one row at a time."));
         return false;
     };
+}
+
+// Where a refused line is to be corrected
+const GridColumn& frmAPInvoice::WrongColumn() const {
+    if (Account.Number() == 0 && Class.IsBlank()) return Job.IsBlank() ? Account : Category;
+    if (LineAmount.Amount().IsZero() || Job.IsBlank()) return LineAmount;
+    return Category.IsBlank() ? Category : Class.IsBlank() ? Class : LineAmount;
 }
 
 APLineEntry frmAPInvoice::TypedLine() const {

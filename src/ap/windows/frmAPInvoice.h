@@ -29,6 +29,7 @@ private:
     void ShowTotals();
     void ShowWarnings();
     void ShowLineTotals();
+    const GridColumn& WrongColumn() const;
     APLineEntry TypedLine() const;
     void WarnOfBudget();
     bool MayPayVendor();
