@@ -1,0 +1,138 @@
+#include "Checks.h"
+#include "ap/APCheckChanges.h"
+#include "ap/APInvoiceEdit.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/APPaymentEdit.h"
+#include "jc/JobCost.h"
+#include <random>
+
+namespace {
+
+class Consenting : public UserInterface {
+    int Message(const QString&, int, const QString&) override { return AnswerYes; }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+};
+
+// Odd amounts, discounts and withholdings, as bookkeepers enter, pay, change and void them in any order
+class PayablesAgree : public CheckRunBooks<JobCostTest> {
+protected:
+    PayablesAgree() {
+        for (int account : {20500, 50100}) AddAccount(account, account == 50100 ? "D" : "C", {});
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.APWCAccount = 20500; });
+        clsAPVendor vendor;
+        vendor.Read("=", "ACE");
+        vendor.DiscountRate = 2;
+        vendor.RetainageRate = 10;
+        vendor.WCLaborPercentage = 40;
+        vendor.WCWithholdingRate = 5.5;
+        vendor.WorkersCompCertificateExpires = QDate(2010, 9, 1);
+        vendor.Save();
+        SetUserInterface(&Everyone);
+    }
+    ~PayablesAgree() override { SetUserInterface(&User); }
+
+    int Any(int below) { return int(Random() % unsigned(below)); }
+    QDate AnyDay() { return {2010, 9, 10 + Any(10)}; }
+
+    void Enter(const QString& number) {
+        APInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open("ACE", number));
+        clsAPInvoice& invoice = edit.Invoice;
+        invoice.DiscountExpires = AnyDay();
+        invoice.PayDate = QDate(2010, 9, 30);
+        invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
+        edit.Recalculate();
+        const Money part = Money::FromCents(Any(900));
+        for (Money amount : {part, invoice.NetAmount() - edit.GeneralLedgerTotal() - part}) {
+            clsAPLine& line = edit.EmptyLine();
+            line.Account = 50100;
+            line.Job = amount == part ? "" : "200";
+            line.Category = "100";
+            line.Class = "M";
+            line.Amount = amount;
+            edit.StoreLine(0);
+        }
+        APPaymentEdit checks(edit);
+        if (checks.Payments.isEmpty() && Any(2) && checks.ChangeCheck(0, ++HandWritten)) {
+            checks.SetAmount(0, Any(2) ? invoice.AdjustedNet() : checks.Lines.last().Net);
+            checks.Accept();
+        }
+        edit.Save();
+    }
+    void PayAll() {
+        QList<APCheckRun::Choice> choices;
+        for (const APUnpaidInvoice& invoice : APCheckFilter().Invoices())
+            choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
+        if (choices.isEmpty()) return;
+        APCheckRun run = RunOf(choices, AnyDay());
+        if (Any(2)) run.Jobs = "200";
+        run.Process();
+    }
+    void Void(int number) {
+        clsAPCheck check;
+        if (!check.Read("=", number) || !MayVoidCheck(number)) return;
+        APCheckChanges changes;
+        changes.Voids = {{number, check.Vendor(), check.CheckDate(), check.Amount()}};
+        changes.PostingDate = AnyDay();
+        changes.CashAccount = 10100;
+        changes.PayablesAccount = 20100;
+        changes.DiscountsAccount = 70100;
+        EXPECT_TRUE(changes.Process());
+    }
+    static Money Sum(const char* sql) {
+        return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
+    }
+    void Compare() {
+        Money owed;
+        clsAPInvoice row;
+        for (clsAPInvoice& invoice : Each(row, "ByType", clsAPInvoice::Processed)) {
+            Money open = invoice.AdjustedNet() + invoice.DiscountAmount();
+            for (const clsAPPayment& payment : invoice.Payments())
+                open -= payment.Amount() + payment.Discount();
+            EXPECT_EQ(invoice.Paid(), invoice.IsPaidOff());
+            if (invoice.Paid()) EXPECT_EQ(open, 0_usd);
+            owed += open;
+        }
+        EXPECT_EQ(Posted(20100), owed);
+        EXPECT_EQ(Posted(10100), -Sum("SELECT sum(Amount) FROM \"AP Checks\""));
+        EXPECT_EQ(Posted(50100) + Posted(10100), Posted(20100) + Posted(20500) + Posted(70100));
+        EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -Posted(10100));
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -Posted(10100));
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"), Actual());
+    }
+
+    Consenting Everyone;
+    std::mt19937 Random;
+    int HandWritten = 5000;
+};
+
+} // namespace
+
+TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
+    int invoices = 0;
+    for (int step = 0; step < 400 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        switch (Any(6)) {
+        case 0:
+        case 1:
+            Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
+            break;
+        case 2:
+            PayAll();
+            break;
+        case 3:
+            if (const QList<int> checks = clsAPCheck().List(); !checks.isEmpty())
+                Void(checks[Any(int(checks.size()))]);
+            break;
+        default:
+            APInvoiceRun().Process();
+        }
+        Compare();
+    }
+    APInvoiceRun().Process();
+    for (int check : clsAPCheck().List()) Void(check);
+    Compare();
+    EXPECT_EQ(Posted(10100) + Posted(70100), 0_usd);
+}
