@@ -36,15 +36,7 @@ frmARReceipt::frmARReceipt(const QDate& depositDate)
 }
 
 void frmARReceipt::ListCustomers() {
-    customers.clear();
-    QString former;
-    for (const CodeAndName& customer : CustomersWhoOwe()) {
-        const QString code = customer.Code.trimmed();
-        const bool isAmbiguous = customer.Name.isEmpty() || customer.Name == former;
-        customers.append(
-            {isAmbiguous ? QStringLiteral("%1 (%2)").arg(customer.Name, code) : customer.Name, code});
-        former = customer.Name;
-    }
+    customers = ByName(CustomersWhoOwe());
 }
 
 // How the money came

@@ -212,6 +212,18 @@ QString NameOf(Codes kind, const QString& code, const CodeContext& context) {
     return {};
 }
 
+CodeList ByName(const CodeList& list) {
+    CodeList names;
+    QString former;
+    for (const CodeAndName& row : list) {
+        const QString code = row.Code.trimmed(), name = row.Name.trimmed();
+        const bool isUnique = !name.isEmpty() && name.compare(former, Qt::CaseInsensitive) != 0;
+        names.append({isUnique ? name : QStringLiteral("%1 (%2)").arg(name, code).trimmed(), code});
+        former = name;
+    }
+    return names;
+}
+
 QString CaptionOf(Codes kind) {
     return QString::fromLatin1(Of(kind).Caption);
 }

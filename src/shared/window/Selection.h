@@ -64,6 +64,10 @@ public:
 CodeList ListOf(Codes kind, const CodeContext& context = {});
 QString NameOf(Codes kind, const QString& code, const CodeContext& context = {});
 
+// For a field where names are typed: the names of a list that is in their order as its codes. Those that
+// another one bears already, and blank ones, have their code behind them: "Smith (SMI2)".
+CodeList ByName(const CodeList& list);
+
 QString CaptionOf(Codes kind); // "Vendors"
 QString HeadingOf(Codes kind); // "Vendor"
 int WidthOf(Codes kind);       // of the keys in its range lists (RangeList.h)
