@@ -15,6 +15,7 @@
 namespace {
 
 const QString Title = QStringLiteral("Quick Checks");
+const QString NotOnFile = QStringLiteral("That Vendor is not on file.");
 
 bool Refuse(const QString& text) {
     AppMsgBox(text, InformationIcon, Title);
@@ -157,14 +158,10 @@ Money Within(Money amount, Money limit) {
 
 APQuickCheck::APQuickCheck() : date(ControlInfo().SysDate()) {}
 
-CodeList APQuickCheck::Payees(bool onlyUnpaid) {
-    QSet<QString> unpaid;
-    if (onlyUnpaid)
-        for (const APInvoiceKey& invoice : PayableInvoices()) unpaid.insert(invoice.Vendor);
-    CodeList payees;
-    for (const CodeAndName& vendor : clsAPVendor().List(true))
-        if (!onlyUnpaid || unpaid.contains(vendor.Code)) payees.append({vendor.Name, vendor.Code.trimmed()});
-    return payees;
+QSet<QString> APQuickCheck::VendorsToPay() {
+    QSet<QString> vendors;
+    for (const APInvoiceKey& invoice : PayableInvoices()) vendors.insert(invoice.Vendor.trimmed());
+    return vendors;
 }
 
 // The face of the check
@@ -194,13 +191,30 @@ void APQuickCheck::SetDate(const QDate& newDate) {
     for (APQuickInvoice& invoice : Invoices)
         if (PayLetter(invoice) == u"Y") full.append(&invoice);
     date = newDate;
-    for (APQuickInvoice* invoice : std::as_const(full)) PayInFull(*invoice);
+    for (APQuickInvoice& invoice : Invoices) DueChanged(invoice, full.contains(&invoice));
+}
+
+void APQuickCheck::TakeExpired(APQuickInvoice& invoice, bool takes) const {
+    const bool wasFull = PayLetter(invoice) == u"Y";
+    invoice.TakeExpired = takes;
+    DueChanged(invoice, wasFull);
+}
+
+// What is paid in full stays so, and no line gets more than is due.
+void APQuickCheck::DueChanged(APQuickInvoice& invoice, bool wasFull) const {
+    if (wasFull) return PayInFull(invoice);
+    if (!invoice.ByLine || invoice.IsNew) return;
+    invoice.Payment = {};
+    for (APQuickLine& line : invoice.Lines) {
+        line.Payment = Within(line.Payment, line.Due(invoice.TakesDiscount(date)));
+        if (line.Account) invoice.Payment += line.Payment;
+    }
 }
 
 bool APQuickCheck::Open(const QString& code) {
     Close();
     clsAPVendor payee;
-    if (!payee.Read("=", code)) return false;
+    if (!payee.Read("=", code)) return Refuse(NotOnFile);
     QString reason;
     if (!lock.Take(QStringLiteral("M01S2F03A"), payee.Vendor(), {}, &reason))
         return Refuse(QStringLiteral("Vendor '%1' is not available\n%2").arg(payee.Name(), reason));
@@ -276,7 +290,6 @@ bool APQuickCheck::PayLines(APQuickInvoice& invoice, const QList<APQuickLine>& l
     for (const APQuickLine& line : lines)
         if (line.Account) changed.Payment += line.Payment;
     changed.ByLine = true;
-    if (changed.IsNew) SpreadDiscount(changed);
     invoice = changed;
     return true;
 }
@@ -402,8 +415,10 @@ void APQuickCheck::Start(APInvoiceRun& run) const {
 
 bool APQuickCheck::Process() {
     if (!CheckFace() || !CheckTotal()) return false;
-    for (const APQuickInvoice& invoice : std::as_const(Invoices))
+    for (APQuickInvoice& invoice : Invoices) {
         if (!CheckLines(invoice)) return false;
+        if (invoice.IsNew) SpreadDiscount(invoice);
+    }
     lock.Release();
     HeldLock module;
     QString reason;
@@ -430,6 +445,11 @@ bool APQuickCheck::Process() {
         runReference = batch.Batch ? reference : APBatchReference();
         GLBatch postings("AP", date, runReference);
         postings.EnteredAt = runStart;
+        clsAPVendor payee;
+        if (!payee.Read("=", vendor)) { // deleted since
+            Refuse(NotOnFile);
+            throw Abandoned{};
+        }
 
         clsAPCheck check;
         check.AddNew(); // a voided check of that number is written over
@@ -450,8 +470,6 @@ bool APQuickCheck::Process() {
         postings.Post(information.APCashAccount(), 'C', Total(), description);
         postings.Post(information.APDiscountsEarnedAccount(), 'C', discounts, description);
         postings.Post(information.APAccount(), 'D', Total() + discounts, description);
-        clsAPVendor payee;
-        payee.Read("=", vendor);
         UpdateVendorPurchases(payee, check, Total());
     });
     information.UnlockMe();

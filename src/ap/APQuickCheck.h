@@ -55,8 +55,7 @@ class APQuickCheck {
 public:
     APQuickCheck(); // of the processing date
 
-    // The vendors, as their names and codes, or those only that have invoices for quick checks.
-    static CodeList Payees(bool onlyUnpaid);
+    static QSet<QString> VendorsToPay(); // those that have invoices for quick checks
 
     int Number() const { return number; } // 0: none was accepted yet
     // Takes the number; when it is in use and the user agrees, the next free one or the voided check's.
@@ -75,6 +74,7 @@ public:
     QString PayLetter(const APQuickInvoice& invoice) const;  // "Y", "P" for a part, "N"
     void PayInFull(APQuickInvoice& invoice) const;
     void Pay(APQuickInvoice& invoice, Money amount) const; // at most what is due less the discount
+    void TakeExpired(APQuickInvoice& invoice, bool takes) const;
     // Whether the amounts of the invoice allow lines to be entered and paid.
     bool HasLines(const APQuickInvoice& invoice) const;
     // Pays what was entered for the lines. Those of a new invoice have to match its amount.
@@ -94,6 +94,7 @@ public:
     APInvoiceRun EndBatch() { return std::exchange(batch, {}); }
 
 private:
+    void DueChanged(APQuickInvoice& invoice, bool wasFull) const;
     Money DiscountOf(const APQuickInvoice& invoice) const;
     bool CheckLines(const APQuickInvoice& invoice) const;
     void Start(APInvoiceRun& run) const;

@@ -170,6 +170,45 @@ TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
     EXPECT_FALSE(Check.MayAdd(QStringLiteral("77"), -1));
 }
 
+TEST_F(QuickCheckTest, WhatChangesAfterTheLinesWereEnteredStillBalances) {
+    Bill("ACE", "1", {{600_usd}, {400_usd}}, 20_usd, QDate(2010, 9, 10));
+    APQuickInvoice& expired = Open();
+    Check.TakeExpired(expired, false);
+    QList<APQuickLine> lines = expired.Lines;
+    lines[0].Payment = 600_usd;
+    ASSERT_TRUE(Check.PayLines(expired, lines));
+    Check.TakeExpired(expired, true);
+    EXPECT_EQ(expired.Payment, 588_usd); // the line has no more to get
+
+    APQuickInvoice invoice;
+    invoice.IsNew = true;
+    invoice.Number = NormalizeInvoiceCode(QStringLiteral("77"));
+    invoice.Unpaid = 100_usd;
+    invoice.Discount = 2_usd;
+    ASSERT_TRUE(Check.PayLines(invoice, {NewLine(1, 98_usd, 98_usd)}));
+    invoice.Unpaid = 101_usd;
+    invoice.Discount = 3_usd;
+    Check.Invoices.append(invoice);
+    ASSERT_TRUE(Check.Process());
+    EXPECT_EQ(Posted(50100), 101_usd);
+    ExpectPosted(-686_usd, 15_usd, -600_usd);
+}
+
+TEST_F(QuickCheckTest, AVendorDeletedMeanwhileGetsNoCheck) {
+    ASSERT_TRUE(Check.Open("ACE"));
+    APQuickInvoice invoice;
+    invoice.IsNew = true;
+    invoice.Number = NormalizeInvoiceCode(QStringLiteral("77"));
+    invoice.Unpaid = 100_usd;
+    ASSERT_TRUE(Check.PayLines(invoice, {NewLine(1, 100_usd, 100_usd)}));
+    Check.Invoices.append(invoice);
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AP Vendors\" WHERE Vendor = 'ACE'"));
+    User.Expect("That Vendor is not on file.");
+    EXPECT_FALSE(Check.Process());
+    EXPECT_EQ(clsAPCheck().RecordCount(), 0);
+    EXPECT_EQ(Posted(50100), 0_usd);
+}
+
 TEST_F(QuickCheckTest, NothingIsWrittenOverWhatOthersHaveDone) {
     Bill("ACE", "1", {{100_usd}});
     Check.PayInFull(Open());
@@ -220,12 +259,11 @@ TEST_F(QuickCheckTest, OnlyInvoicesThatMayBePaidAreOffered) {
     Bill("ACE", "1", {{100_usd, "200"}, {50_usd}, {70_usd, "200", true}});
     Bill("BOB", "2", {{100_usd}});
     AddInvoice("BOB", "2", clsAPInvoice::Pending);
-    ASSERT_EQ(APQuickCheck::Payees(true).size(), 1);
-    EXPECT_EQ(APQuickCheck::Payees(false).size(), 2);
+    EXPECT_EQ(APQuickCheck::VendorsToPay(), QSet<QString>{QStringLiteral("ACE")});
     EXPECT_EQ(Open().Unpaid, 150_usd);
     Check.Jobs = "200";
     EXPECT_EQ(Open().Unpaid, 100_usd);
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
-    EXPECT_TRUE(APQuickCheck::Payees(true).isEmpty());
+    EXPECT_TRUE(APQuickCheck::VendorsToPay().isEmpty());
     PayablesSettings() = {};
 }

@@ -45,7 +45,10 @@ void frmAPManualCheck::SetUp() {
 
 void frmAPManualCheck::LoadPayees() {
     const WaitPointer wait;
-    payees = APQuickCheck::Payees(onlyUnpaid);
+    payees = vendors = ByName(clsAPVendor().List(true));
+    if (!onlyUnpaid) return;
+    const QSet<QString> unpaid = APQuickCheck::VendorsToPay();
+    payees.removeIf([&](const CodeAndName& vendor) { return !unpaid.contains(vendor.Name); });
 }
 
 // The face of the check
@@ -96,11 +99,11 @@ bool frmAPManualCheck::NumberLeft() {
 }
 
 bool frmAPManualCheck::PayeeLeft() {
-    if (Payee.IsBlank() || Payee.Text() == payee) {
+    const QString typed = Payee.Text().trimmed();
+    if (typed.isEmpty() || typed.compare(payee, Qt::CaseInsensitive) == 0) {
         Payee.SetText(payee);
         return true;
     }
-    const QString typed = Payee.Text();
     if (!payee.isEmpty() &&
         Message(QStringLiteral("You have not processed the check for %1.  Are you changing "
                                "the Vendor?")
@@ -110,17 +113,24 @@ bool frmAPManualCheck::PayeeLeft() {
         return true;
     }
     if (!payee.isEmpty()) Clear();
-    clsAPVendor vendor;
-    if (!vendor.ReadByName("=", typed)) {
+    const auto isTyped = [&](const CodeAndName& each) {
+        return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
+    };
+    auto vendor = std::find_if(vendors.begin(), vendors.end(), isTyped);
+    if (vendor == vendors.end()) { // entered meanwhile, perhaps
+        LoadPayees();
+        vendor = std::find_if(vendors.begin(), vendors.end(), isTyped);
+    }
+    if (vendor == vendors.end()) {
         Payee.SetText(typed);
         Message(QStringLiteral("That Vendor is not on file."));
         return false;
     }
-    if (!Draft.Open(vendor.Vendor())) {
+    if (!Draft.Open(vendor->Name)) {
         Clear();
         return false;
     }
-    payee = vendor.Name();
+    payee = vendor->Code;
     Payee.SetText(payee);
     btnSetup->setEnabled(false);
     ShowInvoices();
@@ -181,9 +191,7 @@ void frmAPManualCheck::SetUpInvoices() {
         .Skip([this] { return !Current() || !Current()->IsExpired(Draft.Date()); })
         .Check([this] {
             if (!Current()) return true;
-            const bool isFull = Draft.PayLetter(*Current()) == u"Y";
-            Current()->TakeExpired = TakeExpired.IsYes();
-            if (isFull) Draft.PayInFull(*Current());
+            Draft.TakeExpired(*Current(), TakeExpired.IsYes());
             ShowInvoice();
             return true;
         });

@@ -38,14 +38,15 @@ private:
 
     APQuickCheck Draft;
     APQuickInvoice before; // the current row, as it was stored last
-    CodeList payees;
-    QString payee; // accepted last
+    CodeList vendors; // by name
+    CodeList payees;  // those that the list offers
+    QString payee;    // accepted last
     bool onlyUnpaid = true;
     bool onCheckStock = false; // the printer has check forms in it
 
     Form& Company = Body().Column();
     Form& Head = Body().Beside().Column();
-    Entry& Number = Head.Number("fldCheck", "Check number");
+    Entry& Number = Head.Number("fldCheck", "Check number").Size(7);
     Entry& Date = Head.Date("fldDate", "Date");
     Entry& Payee = Body().Text("fldPayee", "Pay to the Order of");
     Entry& Amount = Body().Beside().Amount("fldAmount", "  $");

@@ -96,6 +96,17 @@ TEST_F(QuickCheckWindow, AnInvoiceIsEnteredAndPaidWithTheCheck) {
     EXPECT_TRUE(tray.Printed[0].contains(u"Quick Checks Batch 1")) << tray.Printed[0].toStdString();
 }
 
+TEST_F(QuickCheckWindow, VendorsOfOneNameAreToldApart) {
+    Bill("BOB", "100", {{100_usd}});
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Smith'"));
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "smi");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldPayee"), u"Smith (BOB)");
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 0, 0), u"100");
+}
+
 TEST_F(QuickCheckWindow, LinesArePaidByHand) {
     Bill("BOB", "100", {{600_usd}, {400_usd}}, 20_usd);
     PayablesSettings().QuickCheckPaymentMode = APSettings::Manually;
