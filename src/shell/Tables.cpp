@@ -19,7 +19,12 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
+#include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
+#include "po/clsPORemarks.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
@@ -64,6 +69,13 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsPOMasterCatalog>();
         set.Add<clsPOVendorPrices>();
         set.Add<clsPOPricingRegions>();
+        set.Add<clsPOPending>();
+        set.Add<clsPOPendingLine>();
+        set.Add<clsPORevisions>();
+        set.Add<clsPONumberLog>();
+        set.Add<clsPORemaining>();
+        set.Add<clsPOJobSequencing>();
+        set.Add<clsPORemarks>();
         AddJobCostTables(set);
         return set;
     }();

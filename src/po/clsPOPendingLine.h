@@ -1,0 +1,54 @@
+#pragma once
+
+#include "po/clsPORevisions.h"
+
+// A row of "PO Pending Line": an item of a purchase order. Lines follow the number of their order and go with
+// it.
+class clsPOPendingLine : public Record {
+public:
+    explicit clsPOPendingLine(Database& database = CompanyDatabase())
+        : Record(database, "PO Pending Line", "clsPOPendingLine") {}
+
+    Field<QString> Number{this, "Number", 10, Key<10>};
+    Field<int> LineNo{this, "Line No"};
+    Field<QString> POType{this, "Type", 1};
+    Field<QString> Division{this, "Division", 6, Key<6>};
+    Field<QString> ItemCode{this, "Item Code", 16, Key<16>};
+    Field<QString> Category{this, "Category", 6, Key<6>}; // of the order's job
+    Field<QString> Class{this, "Class", 1};
+    Field<QString> Name{this, "Name", 50};
+    Field<double> QuantityOrdered{this, "Quantity Ordered"};
+    Field<double> QuantityInvoiced{this, "Quantity Invoiced"};
+    Field<QString> OrderingUnit{this, "Ordering Unit", 6};
+    Field<Money> UnitCost{this, "Unit Cost"}; // that of the last invoice once there is one
+    Field<QString> PricingUnit{this, "Pricing Unit", 6};
+    Field<Money> ExtendedCost{this, "Extended Cost"}; // ordered quantity x unit cost
+    Field<Money> SalesTax{this, "Sales Tax"};
+    Field<Money> Freight{this, "Freight"};
+    Field<Money> OriginalNet{this,
+                             "Original Net"}; // net amount at the last issue, the part that is committed
+    Field<Money> AdjustedNet{this, "Adjusted Net"};    // change of the net amount since then
+    Field<Money> NetAmount{this, "Net Amount"};        // extended cost, tax and freight
+    Field<QString> IsInvoiced{this, "Is Invoiced", 1}; // "1" once an invoice has drawn on it, else "0"
+    Field<Money> NetInvoiced{this, "Net Invoiced"};
+    Field<QString> Activity{this, "Activity", 6};         // of the schedule, for scheduled payments
+    Field<Money> VarianceAmount{this, "Variance Amount"}; // the part that is a variance
+    Field<QString> Reason{this, "Reason", 6};
+    Field<QString> Resolution{this, "Resolution", 6};
+    Field<QString> FutureUse{this, "Future Use", 50};
+
+    // What is still to be invoiced
+    double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }
+    Money Gross() const { return UnitCost().Times(OpenQuantity()); }
+    Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }
+    Money FreightAmount(const clsPORevisions& revision) const {
+        return Gross().Times(revision.FreightRate() / 100);
+    }
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Number", "Line No"});
+        layout.Index("ByActivity", {"Activity", "Number", "Line No"});
+        layout.BelongsTo("PO Pending", {"Number"});
+    }
+};
