@@ -146,6 +146,11 @@ void APCheckChanges::Correct(const Correction& correction) {
         ChangeVendorPurchases(vendor, check.CheckDate(), -check.Amount());
         ChangeVendorPurchases(vendor, correction.Date, check.Amount());
     }
+    clsAPPayment paid;
+    for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
+        payment.CheckDate = correction.Date;
+        payment.Save(payment.BookMark());
+    }
     check.CheckDate = correction.Date;
     check.Printed = correction.Printed;
     check.Save(check.BookMark());

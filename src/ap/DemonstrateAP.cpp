@@ -95,7 +95,7 @@ void AddPaidInvoice(const clsJCDetail& cost, int check) {
         invoice.Invoice = cost.Invoice();
         invoice.InvType = clsAPInvoice::Processed;
         invoice.Paid = true;
-        invoice.InvoiceDate = invoice.DateProcessed = cost.InvoiceDate();
+        invoice.InvoiceDate = invoice.DiscountExpires = invoice.DateProcessed = cost.InvoiceDate();
         invoice.PayDate = paid;
         clsAPPayment& payment = invoice.Payments.Add();
         payment.Check = check;

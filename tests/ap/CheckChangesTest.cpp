@@ -132,6 +132,7 @@ TEST_F(CheckChanges, ANewNumberReachesAllThatTheCheckPaid) {
     ASSERT_TRUE(cost.ReadByCheck("=", 1500));
     EXPECT_TRUE(cost.ToPrint());
     for (clsAPLine& line : Stored("ACE", "1").Lines()) EXPECT_EQ(line.Payments().front().Check(), 1500);
+    EXPECT_EQ(Stored("ACE", "1").Payments().front().CheckDate(), QDate(2010, 9, 16));
     ASSERT_TRUE(VoidOf({1500}).Process());
     EXPECT_EQ(Stored("ACE", "1").UnpaidBalance(), 980_usd);
     EXPECT_EQ(Posted(10100), 0_usd);

@@ -106,6 +106,7 @@ void frmAPInvoice::EnableEntry(bool isOpen) {
 
 void frmAPInvoice::ClearEntry() {
     EntryWindow::ClearEntry();
+    for (RateAndAmount* both : {&Retainage, &Discount}) both->SetByRate(true);
     Edit.Close();
     btnDelete->setText(QStringLiteral("&Delete"));
     ShowSign();
