@@ -75,7 +75,7 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
         if (!exists) return drop("Deleting", "not found.");
         change.Add(processed);
         if (!posting.Reverse(processed)) return;
-        pending.Delete();
+        Drop(pending);
         Deleted.Add(change);
     } else if (operation == u"9") {
         Drop(pending);

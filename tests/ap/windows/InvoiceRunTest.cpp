@@ -63,11 +63,11 @@ TEST_F(InvoiceRunWindow, AllThatWaitsIsAppliedAndReported) {
     Bill("ACE", "20", {{300_usd}});
     Bill("ACE", "30", {{80_usd}});
     Bill("ACE", "40", {{10_usd}});
-    AddCheck(1050, "ACE", 0_usd); // reserved by an entry that is dropped
+    for (int check : {1050, 1051}) AddCheck(check, "ACE", 0_usd); // reserved by entries that are dropped
     Wait("10", "0", 1000_usd, 18_usd, "200");
     Wait("11", "0", -50_usd);
     Wait("20", "1", 320_usd);
-    Wait("30", "2", 80_usd);
+    Wait("30", "2", 80_usd, {}, "", 1051);
     Wait("40", "0", 10_usd);
     Wait("50", "1", 10_usd);
     Wait("60", "2", 10_usd);
