@@ -6,7 +6,7 @@
 #include <QPushButton>
 
 frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Receivable - Billing Catalog")) {
-    Items.setMinimumWidth(fontMetrics().averageCharWidth() * 136);
+    Items.setMinimumWidth(fontMetrics().averageCharWidth() * 146);
     Division.List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
     Category.List(Codes::Categories).Check([this] {
         const CodeList categories = ListOf(Codes::Categories);
@@ -19,7 +19,7 @@ frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Rec
         Message(QStringLiteral("Category %1 not on file.").arg(code));
         return false;
     });
-    Class.Keys(KeyFilter::UpperCode).List(Codes::Classes).Check([this] {
+    Class.Letters(CostClassLetters).List(Codes::Classes).Check([this] {
         if (Class.IsBlank() || !CostClassName(Class.Text()).isEmpty()) return true;
         Message(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
         return false;
@@ -31,6 +31,7 @@ frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Rec
         Item.LastUpdated = QDate::currentDate();
         return true;
     };
+    Items.RowsChanged = [this] { SetChanged(true); };
 
     btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
         if (Save()) ResetCatalogWindow();

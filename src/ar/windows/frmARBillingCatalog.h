@@ -35,7 +35,7 @@ private:
     GridColumn& Price = Items.Amount("Unit Price", &Item.UnitPrice);
     GridColumn& Markup = Items.Percent("Markup", &Item.Markup);
     GridColumn& Category = Items.Code("Category", &Item.Category);
-    GridColumn& Class = Items.Text("Class", &Item.Class);
+    GridColumn& Class = Items.Code("Class", &Item.Class, 1);
     QPushButton *btnSave, *btnCancel, *btnDelete;
     bool changed = false;
 };

@@ -172,6 +172,7 @@ QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& capt
     list->setColumnCount(2);
     list->setHeaderLabels({caption, {}});
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->header()->setStretchLastSection(false); // else it takes more than there is
     list->setRootIsDecorated(false);
     list->setUniformRowHeights(true);
     list->setAllColumnsShowFocus(true);
@@ -216,13 +217,16 @@ QStringList TwoLists::Chosen() const {
 }
 
 void TwoLists::Move(QTreeWidget* from, QTreeWidget* to) {
-    QList<QTreeWidgetItem*> moved;
-    for (int row = 0; row < from->topLevelItemCount();)
-        if (from->topLevelItem(row)->isSelected())
-            moved.append(from->takeTopLevelItem(row));
-        else
-            ++row;
-    if (moved.isEmpty()) return;
+    const QItemSelection selection = from->selectionModel()->selection();
+    if (selection.isEmpty()) return;
+    QList<bool> chosen(from->topLevelItemCount());
+    for (const QItemSelectionRange& range : selection)
+        std::fill(chosen.begin() + range.top(), chosen.begin() + range.bottom() + 1, true);
+    // All at once: lists of invoices are long.
+    QList<QTreeWidgetItem*> moved, staying;
+    const QList<QTreeWidgetItem*> rows = from->invisibleRootItem()->takeChildren();
+    for (qsizetype row = 0; row < rows.size(); ++row) (chosen[row] ? moved : staying).append(rows[row]);
+    from->addTopLevelItems(staying);
     to->clearSelection();
     to->addTopLevelItems(moved);
     to->scrollToItem(moved.last());

@@ -57,6 +57,12 @@ TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether)
     Click(window, "btnCancel");
     ASSERT_TRUE(item.Read("=", BillingDivision, "CARP"));
     EXPECT_EQ(item.Name(), u"Carpenter");
+    Click(window, "gridItems");
+    User.Expect("Delete this row?", AnswerYes);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    User.Expect("Do you wish to save changes?", AnswerCancel);
+    Click(window, "btnExit");
+    Click(window, "btnCancel");
     User.Expect("Delete all items in this Division?", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_EQ(item.RecordCount(), 1);
