@@ -95,7 +95,10 @@ void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) 
     // Against the line's sign when a change of the invoice has left it overpaid
     const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
     line.PaymentAmount = before;
-    if (due && (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6))) {
+    // Costs of a job only are no money owed: the last payment closes them all, or the invoice stayed open.
+    const bool isLeftOut = (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6)) &&
+                           (line.Account() || !paidOff);
+    if (due && isLeftOut) {
         paidOff = false;
     } else if (due) {
         clsAPJCPayment& payment = line.Payments.Add();
@@ -136,7 +139,9 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
     paid = discount = {};
     lastPart = nullptr;
     paidOff = true;
-    for (clsAPLine& line : invoice.Lines()) PayLine(invoice, line, expired);
+    for (bool isCharged : {true, false})
+        for (clsAPLine& line : invoice.Lines())
+            if ((line.Account() != 0) == isCharged) PayLine(invoice, line, expired);
     if (paidOff && lastPart) { // a cent may be left of what earlier checks have not taken
         const Money all = invoice.DiscountAmount() - takenBefore;
         lastPart->Discount = lastPart->Discount() + all - discount;
@@ -146,7 +151,7 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
 
     WriteJobPayments(invoice, check.Check());
     if (lastPart) { // a sum of zero too: a void finds its lines by it
-        clsAPPayment payment;
+        clsAPPayment& payment = invoice.Payments.Add();
         payment.AddNew();
         payment.Vendor = invoice.Vendor();
         payment.Invoice = invoice.Invoice();
@@ -158,7 +163,7 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         payment.Save();
     }
     invoice.PayDate = run.Date;
-    invoice.Paid = paidOff && takenBefore + discount == invoice.DiscountAmount();
+    invoice.Paid = invoice.IsPaidOff();
     invoice.Save();
     total += paid;
     run.Cash += paid;
