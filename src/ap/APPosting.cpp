@@ -5,6 +5,7 @@
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "po/clsPOPending.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
@@ -38,6 +39,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         PostLines(*processed, Reversing);
         RemoveJobCosts(*processed);
         PostChecks(*processed, Reversing);
+        UpdateOrder(*processed, Reversing);
         processed->Delete();
     }
     if (pending) {
@@ -45,6 +47,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         PostLines(*pending, Posting);
         PostJobCosts(*pending);
         PostChecks(*pending, Posting);
+        UpdateOrder(*pending, Posting);
         if (pending->InvType() == clsAPInvoice::Pending) BecomeProcessed(*pending);
     }
     for (const auto& [cost, old] : replaced)
@@ -193,6 +196,13 @@ void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {
         check.Amount = Money();
         check.Save();
     }
+}
+
+void APPosting::UpdateOrder(clsAPInvoice& invoice, Direction direction) {
+    clsPOPending order;
+    if (invoice.PO().isEmpty() || !order.Read("=", invoice.PO())) return;
+    order.UpdateInvoicedTotals(direction == Reversing, invoice.Lines());
+    order.Save();
 }
 
 void APPosting::BecomeProcessed(clsAPInvoice& invoice) {

@@ -54,6 +54,7 @@ private:
     void RemoveJobCosts(clsAPInvoice& invoice);
     void PostJobCosts(clsAPInvoice& invoice);
     void PostChecks(clsAPInvoice& invoice, Direction direction);
+    void UpdateOrder(clsAPInvoice& invoice, Direction direction); // the purchase order that it draws on
     void BecomeProcessed(clsAPInvoice& invoice);
 
     clsAPVendor Vendor;

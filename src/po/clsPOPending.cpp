@@ -1,5 +1,26 @@
 #include "po/clsPOPending.h"
 
+#include "ap/clsAPLine.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line) {
+    clsPOVendorPrices price;
+    if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
+    // Subcontracts are ordered in percent: the vendor's price is that of the whole.
+    price.OrderingUnitCost = line.OrderingUnit() == u"PCT" ? line.UnitCost().Times(100) : line.UnitCost();
+    price.LastUpdated = QDate::currentDate();
+    price.UserName = Session().User;
+    price.Save();
+}
+
+} // namespace
+
 QString POStatusName(const QString& status) {
     static const QStringList names{QStringLiteral("Pending"), QStringLiteral("Revised Pending"),
                                    QStringLiteral("Issued"), QStringLiteral("Invoiced"),
@@ -22,4 +43,52 @@ clsPORevisions& clsPOPending::PORevision() {
         }
     }
     return *revision;
+}
+
+void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced) {
+    clsPORevisions& totals = PORevision();
+    const int sign = reversing ? -1 : 1;
+    for (clsPOPendingLine& line : Lines()) {
+        const auto found = std::find_if(invoiced.begin(), invoiced.end(), [&](const clsAPLine& drawn) {
+            return drawn.LineNo() == line.LineNo();
+        });
+        if (found == invoiced.end()) continue;
+        const Money billed = found->Amount() + found->RetainageAmount(),
+                    change = reversing ? -billed : billed;
+        const bool newCost = line.UnitCost() != found->LineUnitCost();
+        line.QuantityInvoiced = line.QuantityInvoiced() + sign * found->LineQuantity();
+        line.NetInvoiced = line.NetInvoiced() + change;
+        line.IsInvoiced = "1";
+        if (newCost) {
+            line.UnitCost = found->LineUnitCost();
+            const Money cost = line.UnitCost().Times(line.QuantityOrdered());
+            line.SalesTax = cost.Times(totals.TaxRate() / 100);
+            line.Freight = cost.Times(totals.FreightRate() / 100);
+        }
+        line.Save();
+        if (newCost && ControlInfo().POUpdateVendorPriceFromAP()) UpdateVendorPrice(*this, line);
+        clsPORemaining remaining;
+        if (remaining.Read("=", Job(), line.Category())) {
+            remaining.ActualInvoiced.Add(change);
+            remaining.Save();
+        }
+        totals.NetInvoiced = totals.NetInvoiced() + change;
+    }
+    UpdateInvoicedStatus();
+}
+
+void clsPOPending::UpdateInvoicedStatus() {
+    clsPORevisions& totals = PORevision();
+    if (totals.NetInvoiced() <= totals.NetAmount()) {
+        IsComplete = totals.NetInvoiced() == totals.NetAmount();
+        Status = IsComplete() ? POStatuses::Complete : POStatuses::Invoiced;
+    }
+    totals.Postatus = Status;
+    totals.LastUpdated = QDate::currentDate();
+    totals.UserName = Session().User;
+    totals.Save();
+    clsPONumberLog log;
+    if (!log.Read("=", Number())) return;
+    log.Status = Status;
+    log.Save();
 }

@@ -85,6 +85,13 @@ public:
     OwnedRows<clsPOPendingLine> Lines{this};
     clsPORevisions& PORevision(); // the current one; a new row when it is missing
 
+    // Brings the order up to date with a payables invoice that draws on it, or that is taken back. Stores all
+    // but the order itself.
+    void UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced);
+    // Invoiced, or complete once the whole net amount is. Also to be called after the issue of an order that
+    // is partly invoiced; the caller saves the order.
+    void UpdateInvoicedStatus();
+
     bool IsIssued() const { return Status() >= POStatuses::Issued; }
 
 protected:

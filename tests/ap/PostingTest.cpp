@@ -4,6 +4,10 @@
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "jc/JobCost.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
 
 namespace {
 
@@ -214,6 +218,96 @@ TEST_F(InvoicePosting, WhatCannotBePostedWholeStaysPending) {
     invoice.Lines().front().Account = 99999;
     invoice.SaveWhole();
     refuses("99999 is not a valid GL posting account.");
+}
+
+TEST_F(InvoicePosting, AnOrderIsInvoicedAndCompleteByWhatIsBilledWithItsRetainage) {
+    clsPOPending order;
+    order.AddNew();
+    order.Number = "7";
+    order.Vendor = "ACE";
+    order.Region = NoRegion;
+    order.Job = "200";
+    order.Status = POStatuses::Issued;
+    ASSERT_TRUE(order.Save());
+    order.PORevision().NetAmount = 2000_usd;
+    ASSERT_TRUE(order.PORevision().Save());
+    clsPONumberLog log;
+    log.AddNew();
+    log.Number = "7";
+    ASSERT_TRUE(log.Save());
+    clsPORemaining remaining;
+    remaining.AddNew();
+    remaining.Job = "200";
+    remaining.Category = "100";
+    ASSERT_TRUE(remaining.Save());
+    clsPOPendingLine item;
+    item.AddNew();
+    item.Number = "7";
+    item.LineNo = 3;
+    item.Division = "1";
+    item.ItemCode = "FRAME";
+    item.Category = "100";
+    item.QuantityOrdered = 100;
+    item.OrderingUnit = "PCT";
+    item.UnitCost = 20_usd;
+    ASSERT_TRUE(item.Save());
+    clsPOVendorPrices price;
+    price.AddNew();
+    price.Division = "1";
+    price.Vendor = "ACE";
+    price.Region = NoRegion;
+    price.ItemCode = "FRAME";
+    price.OrderingUnitCost = 2000_usd;
+    ASSERT_TRUE(price.Save());
+    ControlInfo().POUpdateVendorPriceFromAP = true;
+
+    const auto bill = [&](const char* number, Money unitCost) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.PO = "7";
+        invoice.Operation = "0";
+        invoice.Gross = 1000_usd;
+        invoice.RetainageRate = 10;
+        invoice.RetainageAmount = 100_usd;
+        clsAPLine& line = invoice.Lines.Add();
+        line.Line = 1;
+        line.Account = 50100;
+        line.Job = "200";
+        line.Category = "100";
+        line.Class = "S";
+        line.Amount = 900_usd;
+        line.RetainageAmount = 100_usd;
+        line.LineNo = 3;
+        line.LineQuantity = 50;
+        line.LineUnitCost = unitCost;
+        invoice.SaveWhole();
+        Post(number);
+    };
+    const auto state = [&] {
+        order.Read("=", "7");
+        log.Read("=", "7");
+        remaining.Read("=", "200", "100");
+        const clsPOPendingLine& line = order.Lines().front();
+        EXPECT_EQ(log.Status(), order.Status());
+        EXPECT_EQ(order.PORevision().NetInvoiced(), line.NetInvoiced());
+        EXPECT_EQ(remaining.ActualInvoiced(), line.NetInvoiced());
+        return QStringLiteral("%1 %2 %3 %4")
+            .arg(order.Status(), order.IsComplete.Text(), line.QuantityInvoiced.Text(),
+                 line.NetInvoiced.Text());
+    };
+    bill("A1", 20_usd);
+    EXPECT_EQ(state(), "3 No 50 $1,000.00");
+    bill("A2", 55_usd);
+    EXPECT_EQ(state(), "4 Yes 100 $2,000.00");
+    ASSERT_TRUE(price.Read());
+    EXPECT_EQ(price.OrderingUnitCost(), 5500_usd) << "that of the whole, not of one percent";
+
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A2", clsAPInvoice::Processed));
+    Run([&](APPosting& batch) { return batch.Reverse(invoice); });
+    EXPECT_EQ(state(), "3 No 50 $1,000.00");
 }
 
 TEST_F(InvoicePosting, AnInvoiceThatWasSavedAsProcessedIsPostedUnderItsDescription) {
