@@ -41,8 +41,9 @@ QList<int> clsARReceipt::Uncleared() {
 
 QList<Bookmark> clsARReceipt::Invoices() {
     QList<Bookmark> invoices;
+    // A cross join, so that SQLite begins with the few payments and not with all processed invoices.
     for (const Values& row : DataFile().Query(
-             QStringLiteral("SELECT i.rowid FROM %1 p JOIN %2 i ON i.CustomerID = p.CustomerID AND "
+             QStringLiteral("SELECT i.rowid FROM %1 p CROSS JOIN %2 i ON i.CustomerID = p.CustomerID AND "
                             "i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
                             "p.ReceiptID = ? AND p.Processed = 1 ORDER BY i.CustomerID, i.InvoiceNumber")
                  .arg(TableName("AR Payments"), TableName("AR Invoices")),

@@ -172,6 +172,7 @@ TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {
 
     Keys({"12", "5"});
     EXPECT_EQ(Text("txtWarning"), u"This invoice is waiting to be Processed.");
+    EXPECT_FALSE(Find(*Window, "optCreditMemo").isEnabled());
     WhenOpens<frmARPayment>([](frmARPayment& payment) {
         EXPECT_EQ(Shown(payment, "fldAmount"), u"$100.00");
         EXPECT_FALSE(Find(payment, "fldAmount").isEnabled());

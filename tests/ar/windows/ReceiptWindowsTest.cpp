@@ -174,12 +174,15 @@ TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
     };
     Window& deposits = open("mnuARDepositRegister", "ardepreg");
     Click(deposits, "chkAR1");
+    Click(deposits, "btnPreview"); // without the cleared one
+    Click(deposits, "chkAR3");
     Click(deposits, "btnPreview");
     Click(deposits, "chkAR0");
     Click(deposits, "btnPreview");
-    ASSERT_EQ(Tray.Shown.size(), 2);
-    EXPECT_TRUE(Tray.Shown[0].contains(u"655.00") && Tray.Shown[0].contains(u"Check Credit Card"));
-    EXPECT_FALSE(Tray.Shown[1].contains(u"655.00"));
+    ASSERT_EQ(Tray.Shown.size(), 3);
+    EXPECT_FALSE(Tray.Shown[0].contains(u"655.00"));
+    EXPECT_TRUE(Tray.Shown[1].contains(u"655.00") && Tray.Shown[1].contains(u"Check Credit Card"));
+    EXPECT_FALSE(Tray.Shown[2].contains(u"655.00"));
     Click(deposits, "chkAR2");
     User.Expect("Please select deposit type.");
     Click(deposits, "btnPreview");
@@ -194,7 +197,7 @@ TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
     Click(customers, "btnPreview");
     Click(customers, "chkAR0");
     Click(customers, "btnPreview");
-    ASSERT_EQ(Tray.Shown.size(), 4);
-    EXPECT_TRUE(Tray.Shown[2].contains(u"Customer Information") && Tray.Shown[2].contains(u"Customer 14"));
-    EXPECT_TRUE(Tray.Shown[3].contains(u"Customer List") && Tray.Shown[3].contains(u"Customer 14"));
+    ASSERT_EQ(Tray.Shown.size(), 5);
+    EXPECT_TRUE(Tray.Shown[3].contains(u"Customer Information") && Tray.Shown[3].contains(u"Customer 14"));
+    EXPECT_TRUE(Tray.Shown[4].contains(u"Customer List") && Tray.Shown[3].contains(u"Customer 14"));
 }
