@@ -66,6 +66,8 @@ Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(n
     auto* row = new QHBoxLayout(buttonRow);
     row->setContentsMargins(0, 0, 0, 0);
     row->addStretch(1);
+    // The caption shows whole, beside the icon and the buttons of the frame.
+    buttonRow->setMinimumWidth(fontMetrics().horizontalAdvance(caption) + 7 * fontMetrics().height());
     focusConnection =
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FocusMoved(now); });
     for (const auto& [keys, step] :
