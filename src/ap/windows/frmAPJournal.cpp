@@ -16,7 +16,7 @@ public:
         for (int i = 0; i < 6; ++i) {
             static const char* const captions[] = {"Labor",     "Material",     "Subcontract",
                                                    "Equipment", "Change order", "Other"};
-            if (i % 2 == 0) column = &(i == 0 ? Classes : Classes.Beside()).Column();
+            if (i % 3 == 0) column = &(i == 0 ? Classes : Classes.Beside()).Column();
             Class[i] = &column->CheckBox(("chkClass" + QByteArray::number(i)).constData(),
                                          QString::fromLatin1(captions[i]));
             Class[i]->SetChecked(true);
@@ -135,7 +135,7 @@ private:
     Entry& Unpaid = Box(Included, "chkUnpaid", "Unpaid invoices");
     Entry& Material = Box(Included, "chkMaterial", "Material suppliers");
     Entry& Subcontractors = Box(Included, "chkSubcontractors", "Subcontractors");
-    Form& Classes = Body().Frame(QStringLiteral("Classes"));
+    Form& Classes = Body().Beside().Frame(QStringLiteral("Classes"));
     Entry* Class[6];
 
     struct Range {
