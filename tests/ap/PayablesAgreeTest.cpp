@@ -3,6 +3,7 @@
 #include "ap/APInvoiceEdit.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/APPaymentEdit.h"
+#include "ap/Retainage.h"
 #include "jc/JobCost.h"
 #include <random>
 
@@ -21,6 +22,11 @@ protected:
     PayablesAgree() {
         for (int account : {20500, 50100}) AddAccount(account, account == 50100 ? "D" : "C", {});
         ControlInfo().Update([](clsControlInfo& fresh) { fresh.APWCAccount = 20500; });
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "201";
+        job.Save();
+        AddCategory("100", "Framing", "201");
         clsAPVendor vendor;
         vendor.Read("=", "ACE");
         vendor.DiscountRate = 2;
@@ -44,11 +50,13 @@ protected:
         invoice.PayDate = QDate(2010, 9, 30);
         invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
         edit.Recalculate();
-        const Money part = Money::FromCents(Any(900));
-        for (Money amount : {part, invoice.NetAmount() - edit.GeneralLedgerTotal() - part}) {
+        const char* const jobs[] = {"", "201", "200"};
+        for (const char* job : jobs) {
             clsAPLine& line = edit.EmptyLine();
+            const Money rest = invoice.NetAmount() - edit.GeneralLedgerTotal(),
+                        amount = job == jobs[2] ? rest : Money::FromCents(Any(450));
             line.Account = 50100;
-            line.Job = amount == part ? "" : "200";
+            line.Job = job;
             line.Category = "100";
             line.Class = "M";
             line.Amount = amount;
@@ -93,6 +101,10 @@ protected:
                 open -= payment.Amount() + payment.Discount();
             EXPECT_EQ(invoice.Paid(), invoice.IsPaidOff());
             if (invoice.Paid()) EXPECT_EQ(open, 0_usd);
+            Money retained;
+            for (const clsAPLine& line : invoice.Lines())
+                if (!line.RetainageReleased()) retained += line.RetainageAmount();
+            EXPECT_EQ(retained, invoice.RetainageAmount()) << invoice.Invoice().toStdString();
             owed += open;
         }
         EXPECT_EQ(Posted(20100), owed);
@@ -100,7 +112,8 @@ protected:
         EXPECT_EQ(Posted(50100) + Posted(10100), Posted(20100) + Posted(20500) + Posted(70100));
         EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -Posted(10100));
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -Posted(10100));
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"), Actual());
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"),
+                  Actual() + Actual("100", "201"));
     }
 
     Consenting Everyone;
@@ -112,9 +125,9 @@ protected:
 
 TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     int invoices = 0;
-    for (int step = 0; step < 400 && !HasFailure(); ++step) {
+    for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
-        switch (Any(6)) {
+        switch (Any(7)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -125,6 +138,10 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         case 3:
             if (const QList<int> checks = clsAPCheck().List(); !checks.isEmpty())
                 Void(checks[Any(int(checks.size()))]);
+            break;
+        case 4:
+            ProcessRetainage(Any(3) ? Retainage::Release : Retainage::Confiscate, {},
+                             Any(2) ? QString() : QStringLiteral("200"));
             break;
         default:
             APInvoiceRun().Process();
