@@ -211,7 +211,7 @@ bool APPaymentEdit::Accept() {
     QList<Spread> discounts; // of the payments, over the lines with an account
     for (const Payment& payment : std::as_const(Payments)) {
         discounts.append(Spread(payment.Discount, payment.Amount));
-        if (!payment.Amount) continue;
+        if (!payment.Amount && payment.Parts.count(Money()) == payment.Parts.size()) continue;
         clsAPPayment& added = invoice.Payments.Add();
         added.Check = payment.Check;
         added.CheckDate = payment.Date;

@@ -146,6 +146,10 @@ TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
     EXPECT_TRUE(edit.Accept());
     EXPECT_EQ(entry.Invoice.UnpaidBalance(), 880_usd);
     EXPECT_EQ(entry.Invoice.Lines().front().PaymentAmount(), 60_usd);
+    edit.Payments[0].Amount = edit.Payments[0].Discount = {};
+    edit.Payments[0].Parts = {5_usd, -5_usd};
+    EXPECT_TRUE(edit.Accept());
+    EXPECT_EQ(entry.Invoice.Payments().size(), 1u) << "its lines belong to it";
     edit.SetAmount(0, 981_usd);
     User.Expect("Total payments cannot exceed invoice adjusted net amount ($980.00).");
     EXPECT_FALSE(edit.Accept());
