@@ -39,7 +39,7 @@ private:
     Form& Numbers = Body().Beside().Column();
     Entry& Date = Numbers.Date("fldDate", "&Processing date").IfBlank(ProcessingDate);
     Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(7);
-    QLabel* Warning = Body().Note({}, "lblWarning");
+    QLabel* Warning = Body().Warning("lblWarning");
     QTreeWidget* list;
     Entry* requirement; // of cash
     QPushButton *btnPayAll, *btnOK, *btnCancel;

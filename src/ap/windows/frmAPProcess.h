@@ -14,6 +14,6 @@ private:
 
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     PostingAccounts Accounts{*this, Body(), PostingAccounts::OfInvoices};
-    QLabel* Warning = Body().Note({}, "txtWarning");
+    QLabel* Warning = Body().Warning("txtWarning");
     QPushButton *btnOK, *btnCancel;
 };

@@ -13,9 +13,6 @@ frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
                                     "immediately.  The currently open GL month is %1/%2")
                          .arg(information.CurrentlyOpenMonth())
                          .arg(information.CurrentlyOpenYear()));
-    QSizePolicy room = Warning->sizePolicy();
-    room.setRetainSizeWhenHidden(true);
-    Warning->setSizePolicy(room);
     Date.SetDate(information.SysDate());
     Date.Changed([this] { ShowWarning(); }).Check([this] {
         ShowWarning();

@@ -20,5 +20,5 @@ private:
         Body().Note(QStringLiteral("Please verify the processing date and accounts before voiding checks."));
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     PostingAccounts Accounts{*this, Body()};
-    QLabel* Warning = Body().Note({}, "txtWarning");
+    QLabel* Warning = Body().Warning("txtWarning");
 };

@@ -333,6 +333,14 @@ QLabel* Form::Note(const QString& text, const char* name) {
     return note;
 }
 
+QLabel* Form::Warning(const char* name) {
+    QLabel* warning = Note({}, name);
+    QSizePolicy room = warning->sizePolicy();
+    room.setRetainSizeWhenHidden(true);
+    warning->setSizePolicy(room);
+    return warning;
+}
+
 QPushButton* Form::Button(const char* name, const QString& caption, std::function<void()> action) {
     auto* button = new QPushButton(caption, this);
     button->setObjectName(QString::fromLatin1(name));

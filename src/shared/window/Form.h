@@ -51,6 +51,7 @@ public:
     Entry& Display(const char* name, const QString& label, FieldBase* field = nullptr);
     Entry& Total(const char* name, const QString& label, AmountField field = {}); // an amount
     QLabel* Note(const QString& text, const char* name = "");                     // a paragraph
+    QLabel* Warning(const char* name); // one that comes and goes; its room stays
 
     // Chooses codes and ranges of codes for a report (ReportWindow.h). The context narrows the list.
     RangeButton& Range(const char* name, const QString& all, Codes kind,
