@@ -163,3 +163,7 @@ bool clsAPInvoice::UnpaidInvoicesExist(const QString& vendors, const QString& in
                     unpaid.Bound)
                 .IsNull();
 }
+
+bool clsAPInvoice::DrawsOnOrder(const QString& purchaseOrder) {
+    return CountRows(QStringLiteral("PO = ?"), {FormatKey(purchaseOrder, 10)}) > 0;
+}

@@ -77,6 +77,7 @@ public:
     QList<APInvoiceKey> UnpaidInvoices(const QString& vendors = {}, const QString& invoices = {},
                                        bool includeHolds = false);
     bool UnpaidInvoicesExist(const QString& vendors = {}, const QString& invoices = {}); // on hold or not
+    bool DrawsOnOrder(const QString& purchaseOrder); // whether any invoice does
 
 protected:
     void Describe(TableLayout& layout) const override;

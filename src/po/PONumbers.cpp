@@ -7,7 +7,7 @@
 namespace {
 
 struct Free {
-    QString Number; // empty when there is none
+    QString Number; // empty, after a message, when there is none
     int Sequence = 0;
 };
 
@@ -32,6 +32,8 @@ Free FindFree(const QString& job, JobSuffix suffix) {
             FormatKey(byJob ? JobNumber(job, sequence, suffix) : QString::number(sequence), 10);
         if (!order.Read("=", number)) return {number, sequence};
     }
+    AppMsgBox(QStringLiteral("All purchase order numbers of job %1 are in use.").arg(job.trimmed()),
+              ExclamationIcon, QStringLiteral("Purchase Order"));
     return {};
 }
 
@@ -53,11 +55,7 @@ QString TakePONumber(const QString& job, JobSuffix suffix) {
     clsControlInfo& information = ControlInfo();
     information.Read();
     const Free next = FindFree(job, suffix);
-    if (next.Number.isEmpty()) {
-        AppMsgBox(QStringLiteral("All purchase order numbers of job %1 are in use.").arg(job.trimmed()),
-                  ExclamationIcon, QStringLiteral("Purchase Order"));
-        throw Abandoned{};
-    }
+    if (next.Number.isEmpty()) throw Abandoned{};
     if (PONumberingNow() == PONumbering::Job) {
         clsPOJobSequencing last;
         if (!last.Read("=", job)) {

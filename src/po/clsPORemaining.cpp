@@ -1,11 +1,11 @@
 #include "po/clsPORemaining.h"
 
-void ReleaseCommitment(const QString& job, clsPOPendingLine& line) {
-    const Money open = line.OriginalNet() - line.NetInvoiced();
-    if (open.IsZero()) return;
+void ReleaseCommitment(const QString& job, clsPOPendingLine& line, Release extent) {
+    if (line.OriginalNet().IsZero() && line.NetInvoiced().IsZero()) return; // never issued
     clsPORemaining remaining;
     if (remaining.Read("=", job, line.Category())) {
-        remaining.ActualIssued.Add(-open);
+        remaining.ActualIssued.Add(line.NetInvoiced() - line.OriginalNet());
+        if (extent == Release::WithVariance) remaining.ActualVariance.Add(-line.VarianceAmount());
         remaining.Save();
     }
     line.OriginalNet = line.NetInvoiced();

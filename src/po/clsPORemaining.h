@@ -22,6 +22,8 @@ protected:
     }
 };
 
-// Frees what a line has committed and no invoice has drawn, when it goes, moves or expects no more invoices.
-// The job is that under which it was issued; the caller saves the line.
-void ReleaseCommitment(const QString& job, clsPOPendingLine& line);
+// Frees what a line has committed and no invoice has drawn: the rest of one that expects no more invoices,
+// and the variance too of one that goes or moves. The job is that under which it was issued; the caller saves
+// the line.
+enum class Release { Rest, WithVariance };
+void ReleaseCommitment(const QString& job, clsPOPendingLine& line, Release extent = Release::Rest);
