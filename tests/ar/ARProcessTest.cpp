@@ -131,32 +131,6 @@ TEST_F(ARProcessTest, ACreditMemoIsTypedPositiveAndPostedNegative) {
     EXPECT_EQ(Posted(), (QList{Money(-855), 0_usd, Money(-90), Money(-45), Money(-900)}));
 }
 
-TEST_F(ARProcessTest, AConvertedEntryTurnsItsReceiptToo) {
-    Enter();
-    ASSERT_TRUE(Entry.Save(Wrong));
-    ASSERT_TRUE(Reopen());
-    Entry.Invoice.InvType = clsARInvoice::CreditMemos;
-    ASSERT_TRUE(Entry.Save(Wrong));
-    clsARReceipt receipt;
-    ASSERT_TRUE(receipt.Read("=", 1));
-    EXPECT_EQ(receipt.Amount(), Money(-200));
-}
-
-TEST_F(ARProcessTest, AChangeWrittenWithoutPaymentsKeepsThem) {
-    Enter();
-    ASSERT_TRUE(Entry.Save(Wrong));
-    Run();
-    clsARInvoice invoice, change;
-    change.Assign(Stored(invoice, clsARInvoice::ProcessedCopy)); // as a billing module adds to its invoice
-    change.Processed = clsARInvoice::PendingCopy;
-    change.Operation = clsARInvoice::Change;
-    change.Amount = 1100_usd;
-    ASSERT_TRUE(change.Save());
-    Run();
-    EXPECT_EQ(Posted(), (QList{0_usd, 100_usd, 0_usd, 0_usd, 100_usd}));
-    EXPECT_EQ(Stored(invoice, clsARInvoice::ProcessedCopy).TotalPayments(), 200_usd);
-}
-
 TEST_F(ARProcessTest, ADeletionTakesEverythingBack) {
     clsARInvoice invoice;
     Begin(invoice);

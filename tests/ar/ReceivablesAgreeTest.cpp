@@ -1,0 +1,143 @@
+#include "ar/ARProcess.h"
+#include "ar/ARReceipts.h"
+#include "ar/InvoiceEntry.h"
+#include "ar/Receivables.h"
+#include <random>
+
+namespace {
+
+class Consenting : public UserInterface {
+    int Message(const QString&, int, const QString&) override { return AnswerYes; }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+};
+
+// Odd amounts, as bookkeepers enter, convert, change, receive and void them in any order
+class ReceivablesAgree : public ReceivablesTest {
+protected:
+    ReceivablesAgree() { SetUserInterface(&Everyone); }
+    ~ReceivablesAgree() override { SetUserInterface(&User); }
+
+    int Any(int below) { return int(Random() % unsigned(below)); }
+    Money AnyAmount(int below) { return Money::FromCents(1 + Any(below * 100)); }
+
+    void Enter(const QString& number) {
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(QStringLiteral("12"), number));
+        clsARInvoice& invoice = entry.Invoice;
+        invoice.DueDate = QDate(2010, 4, 1);
+        invoice.Amount = AnyAmount(5000);
+        invoice.SalesTaxRateEntered = false;
+        invoice.SalesTaxAmount = AnyAmount(90);
+        invoice.RetainageRate = Any(20);
+        invoice.FollowRates();
+        if (entry.MayConvert() && Any(3) == 0) invoice.InvType = quint8(1 - invoice.InvType());
+        const FieldBase* wrong = nullptr;
+        if (entry.State() != InvoiceEntry::Processed && Any(2)) {
+            entry.OpenPayment();
+            entry.Receipt.Amount = Any(2) ? invoice.NetAmount() : AnyAmount(60);
+            entry.Receipt.PmtType = clsARReceipt::Cash;
+            entry.Receipt.DepositDate = QDate(2010, 3, 14);
+            entry.TakePayment(wrong);
+        }
+        entry.Save(wrong);
+    }
+    void Delete(const QString& number) {
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(QStringLiteral("12"), number));
+        if (entry.State() != InvoiceEntry::New) entry.Delete();
+    }
+    // A billing module adds to its processed invoice.
+    static void Bill(const QString& number) {
+        clsARInvoice invoice, change;
+        if (invoice.Read("=", "12", number, clsARInvoice::PendingCopy) ||
+            !invoice.Read("=", "12", number, clsARInvoice::ProcessedCopy))
+            return;
+        change.Assign(invoice);
+        change.Processed = clsARInvoice::PendingCopy;
+        change.Operation = clsARInvoice::Change;
+        change.Amount = invoice.Amount().Times(1.1);
+        EXPECT_TRUE(change.Save());
+    }
+    void Receive() {
+        QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.PmtType = clsARReceipt::Cash;
+        for (AROpenInvoice& invoice : invoices) {
+            invoice.Payment = Any(2) ? invoice.Balance : invoice.Balance.Times(0.37);
+            receipt.Amount = receipt.Amount() + invoice.Payment;
+        }
+        if (!invoices.isEmpty()) EXPECT_TRUE(ARReceiptBatch({2010, 3, 20}).Process(receipt, invoices));
+    }
+    static void Process() {
+        ARInvoiceBatch batch;
+        EXPECT_TRUE(ProcessPendingInvoices({2010, 3, 15}, batch));
+    }
+    static Money Sum(const char* sql) {
+        return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
+    }
+    static Money Posted(int account) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+                        {account})
+            .ToMoney();
+    }
+    static void Compare() {
+        Money open, net;
+        clsARInvoice row;
+        for (clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy)) {
+            EXPECT_EQ(invoice.Paid(), invoice.Balance().IsZero());
+            open += invoice.Balance();
+            net += invoice.NetAmount();
+        }
+        EXPECT_EQ(Posted(Receivable), open);
+        EXPECT_EQ(Posted(Cash), Sum("SELECT sum(Amount) FROM \"AR Receipts\" WHERE Applied = 1"));
+        EXPECT_EQ(Posted(Cash) + Posted(Receivable) + Posted(Retainage), Posted(SalesTax) + Posted(Income));
+        EXPECT_EQ(Sum("SELECT PurchasesThisYear FROM \"AR Customers\""), net);
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AR Receipts\""),
+                  Sum("SELECT sum(Amount) FROM (SELECT DISTINCT InvoiceNumber, ReceiptID, Amount FROM \"AR "
+                      "Payments\")"));
+    }
+
+    Consenting Everyone;
+    std::mt19937 Random;
+};
+
+} // namespace
+
+TEST_F(ReceivablesAgree, ToTheCentWhateverIsDone) {
+    const auto voidReceipt = [](int number) { EXPECT_TRUE(ARReceiptVoids().Process({number})); };
+    for (int step = 0; step < 400 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        const QString number = QString::number(1 + Any(6));
+        switch (Any(8)) {
+        case 0:
+            Delete(number);
+            break;
+        case 1:
+            Bill(number);
+            break;
+        case 2:
+            Receive();
+            break;
+        case 3:
+            if (const QList<int> receipts = clsARReceipt().List(); !receipts.isEmpty())
+                voidReceipt(receipts[Any(int(receipts.size()))]);
+            break;
+        case 4:
+        case 5:
+            Process();
+            break;
+        default:
+            Enter(number);
+        }
+        Compare();
+    }
+    Process();
+    for (int receipt : clsARReceipt().List()) voidReceipt(receipt);
+    Compare();
+    EXPECT_EQ(Posted(Cash), 0_usd);
+}
