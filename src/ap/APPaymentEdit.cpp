@@ -94,8 +94,12 @@ bool APPaymentEdit::MayLeaveCheck(const Payment& payment, const QString& before)
     clsAPCheck check;
     if (!check.Read("=", payment.Check)) return true;
     Money left;
+    clsAPInvoice change; // takes the place of the processed invoice
     for (const clsAPPayment& other : check.Payments())
-        if (other.Invoice() != entry.Invoice.Invoice()) left += other.Amount();
+        if (other.Invoice() != entry.Invoice.Invoice() &&
+            (other.Processed() == clsAPInvoice::Pending ||
+             !change.Read("=", other.Vendor(), other.Invoice(), clsAPInvoice::Pending)))
+            left += other.Amount();
     return left >= Money() ||
            Refuse(QStringLiteral("Removing this invoice from check %1 would leave a check amount of "
                                  "%2.\nPlease void check %1 before %3.")

@@ -66,6 +66,15 @@ protected:
         if (checks.Payments.isEmpty() && Any(2) && checks.ChangeCheck(0, ++HandWritten)) {
             checks.SetAmount(0, Any(2) ? invoice.AdjustedNet() : checks.Lines.last().Net);
             checks.Accept();
+        } else if (!checks.Payments.isEmpty() && Any(2)) {
+            const QList<int> written = clsAPCheck().List("ACE");
+            const int number =
+                Any(2) || written.isEmpty() ? ++HandWritten : written[Any(int(written.size()))];
+            if (Any(4) == 0 && checks.MayDelete(0))
+                checks.Payments.removeFirst();
+            else
+                checks.ChangeCheck(0, number);
+            checks.Accept();
         }
         edit.Save();
     }
