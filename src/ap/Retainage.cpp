@@ -32,7 +32,6 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
     if (held.IsZero()) return false;
 
     const bool release = action == Retainage::Release;
-    const double kept = 1 - invoice.RetainageRate() / 100;
     Spread shares(invoice.RetainageAmount(), held);
     bool changed = false;
     for (clsAPLine& line : invoice.Lines()) {
@@ -42,8 +41,8 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
             share = shares.Next(line.Amount());
             invoice.RetainageAmount = invoice.RetainageAmount() - share;
             if (!release) invoice.Gross = invoice.Gross() - share;
-        } else if (kept != 0) { // cost that goes to the job only, besides the invoice's amounts
-            share = line.Amount().Times(1 / kept - 1);
+        } else { // cost that goes to the job only, besides the invoice's amounts
+            share = line.RetainageAmount();
         }
         if (release) {
             line.Amount = line.Amount() + share;

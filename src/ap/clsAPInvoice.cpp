@@ -96,12 +96,17 @@ void clsAPInvoice::AllocateLineAdjustments() {
     const auto isRetained = [](const clsAPLine& line) {
         return line.Account() && !IsBlank(line.Job()) && !line.RetainageReleased();
     };
-    Money retained;
-    for (const clsAPLine& line : Lines())
+    Money retained, released;
+    for (const clsAPLine& line : Lines()) {
         if (isRetained(line)) retained += line.Amount();
+        if (line.Account() && line.RetainageReleased()) released += line.Amount();
+    }
 
     const Money net = NetAmount(), insurance = WorkersComp() + GeneralLiability();
-    const double kept = 1 - RetainageRate() / 100;
+    // The rate of the whole invoice falls with each release, that of the other lines does not.
+    const Money rest = Gross() + Adjustment() - released;
+    const double kept =
+        1 - (released && rest ? RetainageAmount().ToDouble() / rest.ToDouble() : RetainageRate() / 100);
     Spread insuranceShares(insurance, net), discountShares(DiscountAmount(), net);
     Spread retainageShares(RetainageAmount(), retained);
     for (clsAPLine& line : Lines()) {

@@ -49,13 +49,15 @@ TEST_F(RetainageTest, AReleaseWaitsForTheProcessAndThenIsPayable) {
 }
 
 TEST_F(RetainageTest, AJobReleasesItsPartAndTheRestFollows) {
-    Hold("ACE", "2", {{90_usd, "2", false, 0}}); // with cost that goes to the job only
+    // with costs that go to the jobs only
+    Hold("ACE", "2", {{90_usd, "2", false, 0}, {90_usd, "1", false, 0}});
     Hold("BOB", "3");
     EXPECT_EQ(ProcessRetainage(Retainage::Release, "ACE", "2"), 2);
     EXPECT_EQ(Lines(clsAPInvoice::Pending), u"600.00 66.67; 333.33 0.00");
-    EXPECT_EQ(Lines(clsAPInvoice::Pending, "2"), u"600.00 66.67; 333.33 0.00; 100.00 0.00");
+    EXPECT_EQ(Lines(clsAPInvoice::Pending, "2"), u"600.00 66.67; 333.33 0.00; 100.00 0.00; 90.00 10.00");
     EXPECT_EQ(ProcessRetainage(Retainage::Release, "ACE"), 2) << "in the copies that wait";
     EXPECT_EQ(Lines(clsAPInvoice::Pending), u"666.67 0.00; 333.33 0.00");
+    EXPECT_EQ(Lines(clsAPInvoice::Pending, "2"), u"666.67 0.00; 333.33 0.00; 100.00 0.00; 100.00 0.00");
 
     clsAPInvoice deletion;
     ASSERT_TRUE(deletion.Read("=", "ACE", "1", clsAPInvoice::Pending));
