@@ -309,6 +309,7 @@ void DropDownCalendar(QWidget* widget, const QRect& under, const QDate& current,
     calendar->setObjectName(QStringLiteral("calendar"));
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     calendar->setGridVisible(false);
+    calendar->setDateEditEnabled(false); // digits are for the field
     if (current.isValid()) calendar->setSelectedDate(current);
     const auto take = [calendar, chosen = std::move(chosen)](const QDate& date) {
         const auto use = chosen;
