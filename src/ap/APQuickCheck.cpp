@@ -260,7 +260,8 @@ void APQuickCheck::PayInFull(APQuickInvoice& invoice) const {
 }
 
 void APQuickCheck::Pay(APQuickInvoice& invoice, Money amount) const {
-    invoice.Payment = Within(amount, invoice.Unpaid - invoice.Discount);
+    // More discount may have been taken before than there is: what is left of it is negative then.
+    invoice.Payment = Within(Within(amount, invoice.Unpaid - invoice.Discount), invoice.Due(date));
     invoice.ByLine = false;
 }
 

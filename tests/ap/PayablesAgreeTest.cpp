@@ -2,7 +2,9 @@
 #include "ap/APCheckChanges.h"
 #include "ap/APInvoiceEdit.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/APLibrary.h"
 #include "ap/APPaymentEdit.h"
+#include "ap/APQuickCheck.h"
 #include "ap/Retainage.h"
 #include "jc/JobCost.h"
 #include <random>
@@ -87,6 +89,33 @@ protected:
         if (Any(2)) run.Jobs = "200";
         run.Process();
     }
+    void PayQuickly(bool withNew) {
+        PayablesSettings().QuickCheckPaymentMode = APSettings::PaymentMode(Any(2));
+        APQuickCheck check;
+        check.ChooseNumber(0);
+        check.SetDate(AnyDay());
+        if (Any(4) == 0) check.Jobs = "200";
+        ASSERT_TRUE(check.Open("ACE"));
+        for (APQuickInvoice& invoice : check.Invoices) {
+            check.TakeExpired(invoice, Any(2));
+            if (Any(2))
+                check.PayInFull(invoice);
+            else
+                check.Pay(invoice, Money::FromCents(Any(50000)));
+        }
+        if (withNew) {
+            APQuickInvoice invoice;
+            invoice.IsNew = true;
+            invoice.Number = NormalizeInvoiceCode(QStringLiteral("Q%1").arg(++HandWritten));
+            invoice.Unpaid = Money::FromCents(2000 + Any(50000));
+            invoice.Discount = Money::FromCents(Any(900));
+            const Money net = invoice.Unpaid - invoice.Discount, part = Money::FromCents(Any(900));
+            ASSERT_TRUE(check.PayLines(invoice, {{1, 50100, "", "", "", part, {}, Any(2) ? part : Money()},
+                                                 {2, 50100, "200", "100", "M", net - part, {}, part}}));
+            check.Invoices.append(invoice);
+        }
+        check.Process();
+    }
     void Void(int number) {
         clsAPCheck check;
         if (!check.Read("=", number) || !MayVoidCheck(number)) return;
@@ -136,7 +165,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     int invoices = 0;
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
-        switch (Any(7)) {
+        switch (Any(8)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -151,6 +180,9 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         case 4:
             ProcessRetainage(Any(3) ? Retainage::Release : Retainage::Confiscate, {},
                              Any(2) ? QString() : QStringLiteral("200"));
+            break;
+        case 5:
+            PayQuickly(Any(2));
             break;
         default:
             APInvoiceRun().Process();
