@@ -45,7 +45,10 @@ int Renumber(clsAPCheck& check, int number) {
 void TakeBack(const clsAPPayment& payment) {
     clsAPInvoice invoice;
     if (!invoice.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Processed)) return;
-    invoice.Paid = false;
+    std::erase_if(invoice.Payments(),
+                  [&](const clsAPPayment& each) { return each.Check() == payment.Check(); });
+    // The others may have settled it, when this one only set a cent or so right.
+    invoice.Paid = !invoice.Payments().empty() && invoice.IsPaidOff();
     invoice.Save();
     clsAPLine row;
     for (clsAPLine& line :
