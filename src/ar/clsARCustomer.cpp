@@ -26,8 +26,17 @@ QString clsARCustomer::Autonumber() const {
                          : sequence == 2 ? LastInvoiceNumber()
                                          : QString();
     bool isNumber = false;
-    const qint64 number = last.trimmed().toLongLong(&isNumber);
-    return isNumber ? QString::number(number + 1) : QString();
+    qint64 number = last.trimmed().toLongLong(&isNumber);
+    if (!isNumber) return {};
+    // Recurring invoices and other modules take numbers of their own. The customers lead to the index.
+    const QString taken = QStringLiteral("SELECT 1 FROM %1 c CROSS JOIN %2 i ON i.CustomerID = c.CustomerID "
+                                         "WHERE i.InvoiceNumber = ? AND (? OR c.CustomerID = ?) LIMIT 1")
+                              .arg(TableName("AR Customers"), TableName("AR Invoices"));
+    do ++number;
+    while (!DataFile()
+                .QueryValue(taken, {NormalizeInvoiceCode(QString::number(number)), sequence == 1, Customer()})
+                .IsNull());
+    return QString::number(number);
 }
 
 void clsARCustomer::NumberUsed(const QString& invoice) {

@@ -37,7 +37,8 @@ public:
     // When an invoice of that date is due by the customer's terms; without any, a month later.
     QDate DueDate(const QDate& invoiceDate) const;
 
-    // The next invoice number as Control Information wants it; "" when the user gives the first one or all.
+    // The next unused invoice number as Control Information wants it; "" when the user gives the first one or
+    // all.
     QString Autonumber() const;
     // The number just used, for the next ones: also the company's, which the caller saves. One that is not a
     // number ends the sequences.

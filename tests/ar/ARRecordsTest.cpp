@@ -160,6 +160,14 @@ TEST_F(ARRecords, InvoiceNumbersGoOnByCompanyOrCustomer) {
     EXPECT_EQ(next(1), QStringLiteral("124"));
     EXPECT_EQ(next(2), QStringLiteral("1042"));
     EXPECT_EQ(next(0), QString());
+    clsARInvoice recurring; // took a number without moving the sequence
+    recurring.AddNew();
+    recurring.Customer = "12";
+    recurring.Invoice = "1042";
+    ASSERT_TRUE(recurring.Save());
+    EXPECT_EQ(next(2), QStringLiteral("1043"));
+    ControlInfo().ARLastInvoiceNumber = "1041";
+    EXPECT_EQ(next(1), QStringLiteral("1043"));
     customer.NumberUsed(QStringLiteral("A7"));
     EXPECT_EQ(next(2), QString());
 }
