@@ -196,7 +196,9 @@ bool InvoiceEntry::CheckAccounts(const FieldBase*& wrong) {
                                             {&Invoice.RetainageAccount, Invoice.Retainage() > Money()}}) {
         if (!isNeeded || known.IsGLPostingAccount((*account)())) continue;
         wrong = account;
-        const QString typed = (*account)() ? account->Text() : QString();
+        if (!(*account)())
+            return Refuse(QStringLiteral("Please enter a GL Posting account or select one from the list."));
+        const QString typed = account->Text();
         *account = 0;
         return Refuse(typed +
                       QStringLiteral(" is not valid GL Posting account. Please enter another or select "

@@ -310,6 +310,14 @@ QList<QWidget*> Window::Order() const {
     QList<QWidget*> order;
     for (QWidget* widget = body->nextInFocusChain(); widget != body; widget = widget->nextInFocusChain())
         if (body->isAncestorOf(widget) && takesFocus(widget)) order.append(widget);
+    for (const QTabWidget* tabs : body->findChildren<QTabWidget*>()) { // page by page, whichever was built first
+        const auto isOn = [](const QWidget* page) {
+            return [page](const QWidget* widget) { return page->isAncestorOf(widget); };
+        };
+        auto from = std::find_if(order.begin(), order.end(), isOn(tabs));
+        for (int i = 0; i < tabs->count(); ++i)
+            from = std::stable_partition(from, order.end(), isOn(tabs->widget(i)));
+    }
     for (int i = 0; i < buttonRow->layout()->count(); ++i)
         if (QWidget* button = buttonRow->layout()->itemAt(i)->widget(); button && takesFocus(button))
             order.append(button);

@@ -43,6 +43,8 @@ TEST_F(CustomerTest, ANewCustomerIsTheJobsPurchaserAndNeedsTerms) {
     Type("200");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldName"), u"Linda Harper");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"fldAddress1"); // not on the next page
     TypeIn(window, "fldZip", "012345678");
     TypeIn(window, "fldPhone", "2175550114");
     Press(Qt::Key_Tab);
