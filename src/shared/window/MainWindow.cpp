@@ -106,6 +106,8 @@ void SetWorkArea(QMdiArea* area) {
     if (!area) return;
     // Else all windows would be maximized after a report that was.
     area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
+    // Closing a window leads back to the one before it, not to an older one that may hide it.
+    area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }
