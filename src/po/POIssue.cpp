@@ -1,0 +1,377 @@
+#include "po/POIssue.h"
+
+#include "ap/clsAPVendor.h"
+#include "gl/GLBatch.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+
+// The work tables of the reports.
+
+// What all chosen orders ask of a job's category.
+class clsPOBudget : public Record {
+public:
+    explicit clsPOBudget(Database& database) : Record(database, "PO Budget", "clsPOBudget") {}
+
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Category{this, "Category", 6, Key<6>};
+    Field<Money> VarianceAmount{this, "Variance Amount"};
+    Field<Money> Actual{this, "Actual"};                  // without the variance
+    Field<Money> OriginalBudget{this, "Original Budget"}; // what was left before this issue
+    Field<QString> OverBudget{this, "Over Budget", 1};    // "1" or "0"
+    Field<Money> BudgetRemaining{this, "Budget Remaining"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Job", "Category"}); }
+};
+
+// An order that has lines in the category, with the totals of the whole order.
+class clsPOBudgetLine : public Record {
+public:
+    explicit clsPOBudgetLine(Database& database) : Record(database, "PO Budget Line", "clsPOBudgetLine") {}
+
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Category{this, "Category", 6, Key<6>};
+    Field<QString> Number{this, "Number", 10, Key<10>};
+    Field<short> Revision{this, "Revision"};
+    Field<QString> POType{this, "Type", 1};
+    Field<Money> OriginalNet{this, "Original Net"};
+    Field<Money> AdjustedNet{this, "Adjusted Net"};
+    Field<Money> TaxAmount{this, "Tax Amount"};
+    Field<Money> NetAmount{this, "Net Amount"};
+    Field<Money> FreightAmount{this, "Freight Amount"};
+    Field<Money> DiscountAmount{this, "Discount Amount"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Job", "Category", "Number"}); }
+};
+
+class clsPOIssued : public Record {
+public:
+    explicit clsPOIssued(Database& database) : Record(database, "PO Issued", "clsPOIssued") {}
+
+    Field<QString> Number{this, "Number", 10, Key<10>};
+    Field<QString> POType{this, "Type", 1};
+    Field<short> Revision{this, "Revision"};
+    Field<QString> Vendor{this, "Vendor", 6, Key<6>};
+    Field<QString> VendorName{this, "Vendor Name", 50};
+    Field<QString> Name{this, "Name", 50};
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> JobName{this, "Job Name", 50};
+    Field<QString> Class{this, "Class", 1};
+    Field<Money> OriginalNet{this, "Original Net"};
+    Field<Money> NetAmount{this, "Net Amount"};
+    Field<Money> SubTotal{this, "Sub Total"};
+    Field<double> TaxRate{this, "Tax Rate"};
+    Field<Money> TaxAmount{this, "Tax Amount"};
+    Field<double> FreightRate{this, "Freight Rate"};
+    Field<Money> FreightAmount{this, "Freight Amount"};
+    Field<double> DiscountRate{this, "Discount Rate"};
+    Field<Money> DiscountAmount{this, "Discount Amount"};
+    Field<Money> AdjustedNet{this, "Adjusted Net"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Number"}); }
+};
+
+class clsPOIssuedLine : public Record {
+public:
+    explicit clsPOIssuedLine(Database& database) : Record(database, "PO Issued Line", "clsPOIssuedLine") {}
+
+    Field<QString> Number{this, "Number", 10, Key<10>};
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Category{this, "Category", 6, Key<6>};
+    Field<QString> Name{this, "Name", 50};
+    Field<Money> Actual{this, "Actual"};
+    Field<Money> Budget{this, "Budget"}; // what the orders before this one have left
+    Field<Money> Remaining{this, "Remaining"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Number", "Job", "Category"}); }
+};
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+// What is left of a category's budget after its costs and open commitments.
+Money RemainingBudget(const QString& job, const QString& number) {
+    Money left;
+    clsJCCategory category;
+    if (category.Read("=", job, number)) left = category.Budget() - category.Actual();
+    clsPORemaining committed;
+    if (committed.Read("=", job, number)) left -= committed.ActualIssued() - committed.ActualInvoiced();
+    return left;
+}
+
+bool IsOverBudget(clsPOPending& order, clsPOBudget& budget) {
+    return std::any_of(order.Lines().begin(), order.Lines().end(), [&](const clsPOPendingLine& line) {
+        return budget.Read("=", order.Job(), line.Category()) && budget.OverBudget() == u"1";
+    });
+}
+
+void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, clsPOIssuedLine& row,
+                QMap<std::pair<QString, QString>, Money>& left) {
+    issued.AddNew();
+    issued.Number = order.Number();
+    issued.POType = order.POType();
+    issued.Revision = order.Revision();
+    issued.Vendor = order.Vendor();
+    if (clsAPVendor vendor; vendor.Read("=", order.Vendor())) issued.VendorName = vendor.Name();
+    issued.Name = order.Description();
+    issued.Job = order.Job();
+    if (clsJCJob job; job.Read("=", order.Job())) issued.JobName = job.Name();
+    issued.Class = order.Class();
+    if (order.Status() != POStatuses::Pending) issued.OriginalNet = order.OriginalNet();
+    const clsPORevisions& totals = order.PORevision();
+    issued.NetAmount = totals.NetAmount();
+    issued.SubTotal = totals.GrossAmount();
+    issued.TaxRate = totals.TaxRate();
+    issued.TaxAmount = totals.TaxAmount();
+    issued.FreightRate = totals.FreightRate();
+    issued.FreightAmount = totals.FreightAmount();
+    issued.DiscountRate = totals.DiscountRate();
+    issued.DiscountAmount = totals.DiscountAmount();
+    Money adjusted;
+    for (const clsPOPendingLine& line : order.Lines()) {
+        adjusted += line.AdjustedNet();
+        const std::pair category(order.Job(), line.Category());
+        if (!left.contains(category)) {
+            budgets.Read("=", order.Job(), line.Category());
+            left.insert(category, budgets.OriginalBudget());
+        }
+        if (!row.Read("=", order.Number(), order.Job(), line.Category())) {
+            row.AddNew();
+            row.Number = order.Number();
+            row.Job = order.Job();
+            row.Category = line.Category();
+            if (clsJCCategory named; named.Read("=", order.Job(), line.Category())) row.Name = named.Name();
+            row.Budget = left[category];
+        }
+        left[category] -= line.AdjustedNet();
+        row.Actual = row.Actual() + line.AdjustedNet();
+        row.Remaining = left[category];
+        row.Save();
+    }
+    issued.AdjustedNet = adjusted;
+    issued.Save();
+}
+
+} // namespace
+
+QStringList POIssue::Chosen(const char* isProcessed) const {
+    SqlCondition chosen{QStringLiteral("\"Is Processed\" = ? AND Type <> '' AND instr(?, Type) > 0"),
+                        {isProcessed, Types}};
+    chosen &= RangeListToSQL(QStringLiteral("Vendor"), Vendors, 6);
+    chosen &= RangeListToSQL(QStringLiteral("Number"), Numbers, 10);
+    QStringList numbers;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT Number FROM \"PO Pending\" WHERE %1 ORDER BY Number").arg(chosen.Text),
+             chosen.Bound))
+        numbers << row[0].ToText();
+    return numbers;
+}
+
+// True when a category is over budget.
+bool POIssue::CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines) {
+    bool isOver = false;
+    clsPOPending order;
+    for (const QString& number : numbers) {
+        order.Read("=", number);
+        const clsPORevisions& totals = order.PORevision();
+        for (const clsPOPendingLine& line : order.Lines()) {
+            if (!budget.Read("=", order.Job(), line.Category())) {
+                budget.AddNew();
+                budget.Job = order.Job();
+                budget.Category = line.Category();
+                budget.OverBudget = "0";
+                budget.OriginalBudget = RemainingBudget(order.Job(), line.Category());
+            }
+            budget.VarianceAmount = budget.VarianceAmount() + line.VarianceAmount();
+            budget.Actual = budget.Actual() + line.AdjustedNet() - line.VarianceAmount();
+            budget.BudgetRemaining = budget.OriginalBudget() - budget.Actual();
+            if (budget.BudgetRemaining() < Money()) {
+                budget.OverBudget = "1";
+                isOver = true;
+            }
+            budget.Save();
+            if (lines.Read("=", order.Job(), line.Category(), order.Number())) continue;
+            lines.AddNew();
+            lines.Job = order.Job();
+            lines.Category = line.Category();
+            lines.Number = order.Number();
+            lines.Revision = order.Revision();
+            lines.POType = order.POType();
+            lines.OriginalNet = totals.PreviousNet();
+            lines.AdjustedNet = totals.NetAmount() - totals.PreviousNet();
+            lines.TaxAmount = totals.TaxAmount();
+            lines.NetAmount = totals.NetAmount();
+            lines.FreightAmount = totals.FreightAmount();
+            lines.DiscountAmount = totals.DiscountAmount();
+            lines.Save();
+        }
+    }
+    return isOver;
+}
+
+void POIssue::Issue(clsPOPending& order) {
+    const QDate today = ControlInfo().SysDate();
+    const QString user = Session().User;
+    for (clsPOPendingLine& line : order.Lines()) {
+        clsPORemaining remaining;
+        if (!remaining.Read("=", order.Job(), line.Category())) {
+            remaining.AddNew();
+            remaining.Job = order.Job();
+            remaining.Category = line.Category();
+        }
+        remaining.ActualIssued.Add(line.AdjustedNet());
+        // That of a line which was issued before is in there.
+        if (line.OriginalNet().IsZero() && line.NetInvoiced().IsZero())
+            remaining.ActualVariance.Add(line.VarianceAmount());
+        remaining.Save();
+        line.OriginalNet = line.NetAmount();
+        line.AdjustedNet = Money();
+        line.Save();
+    }
+    order.DateIssued = today;
+    order.WhoIssued = user;
+    order.Status = POStatuses::Issued;
+    order.IsProcessed = "1";
+    order.IsPrinted = false;
+    if (clsPORevisions totals; totals.Read("=", order.Number(), order.Revision())) {
+        totals.Postatus = POStatuses::Issued;
+        totals.LastUpdated = today;
+        totals.UserName = user;
+        totals.Save();
+    }
+    if (clsPONumberLog log; log.Read("=", order.Number())) {
+        log.Status = POStatuses::Issued;
+        log.IsProcessed = "1";
+        log.IsPrinted = false;
+        log.DateIssued = today;
+        log.WhoIssued = user;
+        log.Save();
+    }
+    if (!order.PORevision().NetInvoiced().IsZero()) order.UpdateInvoicedStatus();
+    order.Save();
+}
+
+bool POIssue::Process() {
+    if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return false;
+    if (QString reason; ControlInfo().LockMe(reason)) {
+        ControlInfo().Update([this](clsControlInfo& fresh) {
+            fresh.SysDate = Date;
+            fresh.IncrementBatchNumber(QStringLiteral("PO"));
+        });
+        ControlInfo().UnlockMe();
+    } else {
+        ControlInfo().Read();
+    }
+
+    clsReport verification, audit;
+    InitReport(verification,
+               VerifyByNumber ? QStringLiteral("Poverifp.rpt") : QStringLiteral("Poverifc.rpt"));
+    InitReport(audit, QStringLiteral("Poaudit.rpt"));
+    auto& budget = verification.WorkTable<clsPOBudget>();
+    auto& budgetLines = verification.WorkTable<clsPOBudgetLine>();
+    auto& issued = audit.WorkTable<clsPOIssued>();
+    auto& issuedLines = audit.WorkTable<clsPOIssuedLine>();
+    bool isOver = false;
+    Forms forms;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        forms.clear();
+        const QStringList numbers = Chosen("0");
+        if (numbers.isEmpty()) {
+            AppMsgBox(QStringLiteral("There is no Pending PO awaiting to be processed."), InformationIcon,
+                      Title);
+            throw Abandoned{};
+        }
+        isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
+        if (isOver)
+            AppMsgBox(QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
+                                     "categories may not process. You can check the Category Over Budget\n"
+                                     "report if requested."),
+                      InformationIcon, Title);
+        QMap<std::pair<QString, QString>, Money> left;
+        Progress progress(QStringLiteral("Issuing Purchase Orders"), int(numbers.size()));
+        clsPOPending order;
+        for (const QString& number : numbers) {
+            progress.Advance();
+            order.Read("=", number);
+            if (isOver && !order.OverrunBudget() && IsOverBudget(order, budget)) continue;
+            AddToAudit(order, budget, issued, issuedLines, left);
+            Issue(order);
+            forms[order.FormName().toLower()] << number;
+        }
+    });
+    if (!done) return true;
+    if (isOver && PrintVerification) {
+        verification.Destination = clsReport::Printer;
+        verification.Action();
+    }
+    if (forms.isEmpty()) return true;
+    if (PrintForms) {
+        Print(forms);
+        AppMsgBox(QStringLiteral("Remove forms from the printer and feed it with plain paper."),
+                  InformationIcon, Title);
+    }
+    audit.Destination = clsReport::Printer;
+    audit.Action();
+    return true;
+}
+
+void POIssue::Reprint() {
+    Forms forms;
+    clsPOPending order;
+    for (const QString& number : Chosen("1"))
+        if (order.Read("=", number)) forms[order.FormName().toLower()] << number;
+    if (forms.isEmpty())
+        AppMsgBox(QStringLiteral("There is no Issued PO to re-print."), InformationIcon, Title);
+    else
+        Print(forms);
+}
+
+void POIssue::Print(const Forms& forms) {
+    const QStringList known = ReportTemplates(QStringLiteral("Poz*.rpt"));
+    for (const auto& [form, numbers] : forms.asKeyValueRange()) {
+        if (!known.contains(form, Qt::CaseInsensitive)) {
+            AppMsgBox(QStringLiteral("The form \"%1\" is not on file.  Its purchase orders are not printed.")
+                          .arg(form),
+                      ExclamationIcon, Title);
+            continue;
+        }
+        if (AppMsgBox(QStringLiteral("Remove paper from the printer and load it with Form %1.")
+                          .arg(form.sliced(3).chopped(4).toUpper()),
+                      YesNoCancel | QuestionIcon, Title) == AnswerCancel)
+            return;
+        QStringList quoted;
+        for (QString number : numbers) quoted << u'"' + number.replace(u'"', QStringLiteral("\"\"")) + u'"';
+        clsReport report;
+        InitReport(report, form);
+        // An order that someone revises meanwhile waits for its next issue.
+        report.SelectionFormula =
+            QStringLiteral("{PO Pending.Is Processed} = \"1\" and {PO Pending.Number} in [%1]")
+                .arg(quoted.join(u','));
+        report.Destination = clsReport::Printer;
+        if (!report.Action(true)) continue;
+        RunInTransaction(CompanyDatabase(), Title, [&printed = numbers] {
+            clsPOPending order;
+            clsPONumberLog log;
+            for (const QString& number : printed) {
+                if (!order.Read("=", number) || order.IsProcessed() != u"1") continue;
+                order.IsPrinted = true;
+                order.Save();
+                if (!log.Read("=", number)) continue;
+                log.IsPrinted = true;
+                log.Save();
+            }
+        });
+    }
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QDate>
+#include <QMap>
+#include <QStringList>
+
+class clsPOBudget;
+class clsPOBudgetLine;
+class clsPOIssued;
+class clsPOIssuedLine;
+class clsPOPending;
+
+// Issues the purchase orders that wait for it, which commits their amounts to the budgets of the jobs, and
+// prints their forms; or prints the forms of issued orders again.
+class POIssue {
+public:
+    QString Vendors, Numbers;             // ranges; empty for all
+    QString Types = QStringLiteral("CS"); // of POTypes; variances are never issued
+    QDate Date;                           // becomes the processing date
+    bool PrintForms = true;               // after the issue
+    bool PrintVerification = true;        // when categories are over budget
+    bool VerifyByNumber = false;          // in place of by category
+
+    // False when the month of the date is closed. What else keeps orders from being issued has been said.
+    bool Process();
+    void Reprint();
+
+private:
+    // By the name of the form, in lower case, with the numbers of its orders
+    using Forms = QMap<QString, QStringList>;
+
+    QStringList Chosen(const char* isProcessed) const;
+    static bool CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines);
+    static void Issue(clsPOPending& order);
+    static void Print(const Forms& forms);
+};

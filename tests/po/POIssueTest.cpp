@@ -1,0 +1,162 @@
+#include "po/POIssue.h"
+
+#include "Reports.h"
+#include "ap/Payables.h"
+#include "po/PurchaseOrderEdit.h"
+#include "po/PurchaseOrders.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+
+namespace {
+
+const QString LoadForm = QStringLiteral("load it with Form F525."),
+              PlainPaper = QStringLiteral("plain paper");
+
+class POIssueTest : public PurchaseOrderTest {
+protected:
+    POIssueTest() {
+        clsJCCategory category;
+        category.Read("=", "200", "100");
+        category.Budget = 5000_usd;
+        category.Actual = 1000_usd;
+        category.Save();
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = "ACE";
+        vendor.Name = "Ace Lumber";
+        vendor.Save();
+        Run.Date = QDate(2010, 9, 20);
+    }
+    // 10 x 25.00 and 3 x the cost with 8 % tax and 2 % freight
+    static void Enter(const char* number, Money cost = 100_usd, bool overrun = false) {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
+        edit.Order.Vendor = "ACE";
+        edit.Order.Job = "200";
+        edit.Order.Class = "M";
+        edit.Order.GLAccount = 50100;
+        edit.Order.OverrunBudget = overrun;
+        edit.Order.Description = "Framing lumber";
+        edit.Order.OrderAddress1 = "12 Mill Road";
+        edit.Order.OrderCity = "Salem";
+        edit.Order.OrderState = "OR";
+        edit.Order.ShippingAddress1 = "4 Hill Street";
+        edit.Order.RemarkName1 = "Call before delivery";
+        edit.Totals.TaxRate = 8;
+        edit.Totals.FreightRate = 2;
+        AddLine(edit, 10, 25_usd, "Stud 2x4x8");
+        AddLine(edit, 3, cost, "Beam, laminated, 24 feet");
+        ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
+        ASSERT_TRUE(edit.Save());
+    }
+    static void AddLine(PurchaseOrderEdit& edit, double quantity, Money cost, const char* name) {
+        const int number = edit.NextLineNumber();
+        edit.Line.AddNew();
+        edit.Line.Number = edit.Order.Number();
+        edit.Line.LineNo = number;
+        edit.Line.Division = "1";
+        edit.Line.ItemCode = "STUD";
+        edit.Line.Name = name;
+        edit.Line.OrderingUnit = "each";
+        edit.Line.Category = "100";
+        edit.Line.UnitCost = cost;
+        edit.Line.QuantityOrdered = quantity;
+        edit.Line.ExtendedCost = cost.Times(quantity);
+        ASSERT_TRUE(edit.Line.Save());
+    }
+    static void Revise(const char* number, double quantity) {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
+        ASSERT_TRUE(edit.Line.MoveFirst());
+        edit.Line.QuantityOrdered = quantity;
+        edit.Line.ExtendedCost = edit.Line.UnitCost().Times(quantity);
+        ASSERT_TRUE(edit.Line.Save());
+        ASSERT_TRUE(edit.Save());
+    }
+    // Status of the order, whether it was printed, and what the job has committed
+    static QString State(const char* number) {
+        clsPOPending order;
+        clsPONumberLog log;
+        EXPECT_TRUE(order.Read("=", number) && log.Read("=", number));
+        EXPECT_EQ(log.Status(), order.Status());
+        EXPECT_EQ(log.IsPrinted(), order.IsPrinted());
+        EXPECT_EQ(log.IsProcessed(), order.IsProcessed());
+        EXPECT_EQ(order.PORevision().Postatus(), order.Status());
+        clsPORemaining remaining;
+        remaining.Read("=", "200", "100");
+        return QStringLiteral("%1 %2 %3")
+            .arg(order.Status(),
+                 order.IsPrinted() ? QStringLiteral("printed") : QStringLiteral("not printed"),
+                 remaining.ActualIssued().ToText({}));
+    }
+
+    ScriptedUser User;
+    ReportTray Tray;
+    POIssue Run;
+};
+
+} // namespace
+
+TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
+    Enter("7");
+    User.Expect(LoadForm, AnswerYes);
+    User.Expect(PlainPaper);
+    ASSERT_TRUE(Run.Process());
+    EXPECT_EQ(State("7"), "2 printed 605.00");
+    ASSERT_EQ(Tray.Printed.size(), 2);
+    for (const char* text : {"Test Builders", "PURCHASE ORDER", "Ace Lumber", "Salem, OR", "4 Hill Street",
+                             "250.00", "300.00", "550.00", "44.00", "11.00", "605.00", "Call before"})
+        EXPECT_TRUE(Tray.Printed[0].contains(QLatin1String(text))) << text << qPrintable(Tray.Printed[0]);
+    for (const char* text : {"Ace Lumber", "4,000.00", "605.00", "3,395.00"})
+        EXPECT_TRUE(Tray.Printed[1].contains(QLatin1String(text))) << text << qPrintable(Tray.Printed[1]);
+
+    Revise("7", 12);
+    clsPORevisions totals;
+    ASSERT_TRUE(totals.Read("=", "7", 1));
+    totals.NetInvoiced = 660_usd;
+    totals.Save();
+    Run.PrintForms = false;
+    ASSERT_TRUE(Run.Process());
+    EXPECT_EQ(State("7"), "4 not printed 660.00") << "invoices have reached the new amount";
+
+    User.Expect("no Pending PO");
+    EXPECT_TRUE(Run.Process());
+    User.Expect(LoadForm, AnswerCancel);
+    Run.Reprint();
+    EXPECT_EQ(State("7"), "4 not printed 660.00");
+    User.Expect(LoadForm, AnswerNo);
+    Run.Reprint();
+    EXPECT_EQ(State("7"), "4 printed 660.00");
+}
+
+TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
+    Enter("7", 1000_usd); // 3,575.00 each
+    Enter("8", 1000_usd, true);
+    Run.PrintForms = false;
+    for (const bool byNumber : {false, true}) {
+        Run.VerifyByNumber = byNumber;
+        Run.Numbers = byNumber ? QStringLiteral("7") : QString();
+        Tray.Printed.clear();
+        User.Expect("Over Budget");
+        ASSERT_TRUE(Run.Process());
+        EXPECT_EQ(State("7"), "0 not printed 3,575.00");
+        EXPECT_EQ(State("8"), "2 not printed 3,575.00") << "only what was issued is committed";
+        ASSERT_EQ(Tray.Printed.size(), byNumber ? 1 : 2);
+        EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("(3,150.00)"))) << qPrintable(Tray.Printed[0]);
+    }
+    ControlInfo().POIssueOverBudget = true;
+    ControlInfo().Save();
+    Tray.Printed.clear();
+    ASSERT_TRUE(Run.Process());
+    EXPECT_EQ(State("7"), "2 not printed 7,150.00");
+    ASSERT_EQ(Tray.Printed.size(), 1);
+    EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("425.00"))) << "the audit report has its budget";
+}
+
+TEST_F(POIssueTest, AClosedMonthTakesNoIssue) {
+    Enter("7");
+    Run.Date = QDate(2010, 8, 31);
+    User.Expect("currently open month");
+    EXPECT_FALSE(Run.Process());
+    EXPECT_EQ(State("7"), "0 not printed 0.00");
+}
