@@ -263,8 +263,8 @@ void POIssue::Issue(clsPOPending& order) {
     order.Save();
 }
 
-bool POIssue::Process() {
-    if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return false;
+POIssue::Result POIssue::Process() {
+    if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return MonthIsClosed;
     if (QString reason; ControlInfo().LockMe(reason)) {
         ControlInfo().Update([this](clsControlInfo& fresh) {
             fresh.SysDate = Date;
@@ -311,12 +311,12 @@ bool POIssue::Process() {
             forms[order.FormName().toLower()] << number;
         }
     });
-    if (!done) return true;
+    if (!done) return NothingDone;
     if (isOver && PrintVerification) {
         verification.Destination = clsReport::Printer;
         verification.Action();
     }
-    if (forms.isEmpty()) return true;
+    if (forms.isEmpty()) return Finished;
     if (PrintForms) {
         Print(forms);
         AppMsgBox(QStringLiteral("Remove forms from the printer and feed it with plain paper."),
@@ -324,7 +324,7 @@ bool POIssue::Process() {
     }
     audit.Destination = clsReport::Printer;
     audit.Action();
-    return true;
+    return Finished;
 }
 
 void POIssue::Reprint() {

@@ -21,8 +21,9 @@ public:
     bool PrintVerification = true;        // when categories are over budget
     bool VerifyByNumber = false;          // in place of by category
 
-    // False when the month of the date is closed. What else keeps orders from being issued has been said.
-    bool Process();
+    // What keeps orders from being issued has been said. Those over budget may wait on when it is done.
+    enum Result { MonthIsClosed, NothingDone, Finished };
+    Result Process();
     void Reprint();
 
 private:

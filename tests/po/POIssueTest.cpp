@@ -101,7 +101,7 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     Enter("7");
     User.Expect(LoadForm, AnswerYes);
     User.Expect(PlainPaper);
-    ASSERT_TRUE(Run.Process());
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "2 printed 605.00");
     ASSERT_EQ(Tray.Printed.size(), 2);
     for (const char* text : {"Test Builders", "PURCHASE ORDER", "Ace Lumber", "Salem, OR", "4 Hill Street",
@@ -116,11 +116,11 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     totals.NetInvoiced = 660_usd;
     totals.Save();
     Run.PrintForms = false;
-    ASSERT_TRUE(Run.Process());
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "4 not printed 660.00") << "invoices have reached the new amount";
 
     User.Expect("no Pending PO");
-    EXPECT_TRUE(Run.Process());
+    EXPECT_EQ(Run.Process(), POIssue::NothingDone);
     User.Expect(LoadForm, AnswerCancel);
     Run.Reprint();
     EXPECT_EQ(State("7"), "4 not printed 660.00");
@@ -138,7 +138,7 @@ TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
         Run.Numbers = byNumber ? QStringLiteral("7") : QString();
         Tray.Printed.clear();
         User.Expect("Over Budget");
-        ASSERT_TRUE(Run.Process());
+        ASSERT_EQ(Run.Process(), POIssue::Finished);
         EXPECT_EQ(State("7"), "0 not printed 3,575.00");
         EXPECT_EQ(State("8"), "2 not printed 3,575.00") << "only what was issued is committed";
         ASSERT_EQ(Tray.Printed.size(), byNumber ? 1 : 2);
@@ -147,7 +147,7 @@ TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
     ControlInfo().POIssueOverBudget = true;
     ControlInfo().Save();
     Tray.Printed.clear();
-    ASSERT_TRUE(Run.Process());
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "2 not printed 7,150.00");
     ASSERT_EQ(Tray.Printed.size(), 1);
     EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("425.00"))) << "the audit report has its budget";
@@ -157,6 +157,6 @@ TEST_F(POIssueTest, AClosedMonthTakesNoIssue) {
     Enter("7");
     Run.Date = QDate(2010, 8, 31);
     User.Expect("currently open month");
-    EXPECT_FALSE(Run.Process());
+    EXPECT_EQ(Run.Process(), POIssue::MonthIsClosed);
     EXPECT_EQ(State("7"), "0 not printed 0.00");
 }

@@ -1,4 +1,6 @@
+#include "ap/clsAPVendor.h"
 #include "po/clsPOCatalog.h"
+#include "po/clsPOPending.h"
 #include "po/clsPORemarks.h"
 #include "shared/window/Selection.h"
 
@@ -24,3 +26,26 @@ static CodeSource Remarks(Codes kind, int type) {
 static const CodeSource remarks = Remarks(Codes::Remarks, clsPORemarks::PermanentRemark);
 static const CodeSource reasons = Remarks(Codes::Reasons, clsPORemarks::VarianceReason);
 static const CodeSource resolutions = Remarks(Codes::Resolutions, clsPORemarks::VarianceResolution);
+
+// For the choices of a report or process: the orders that wait for their issue (1), those issued (2), or all.
+static const CodeSource orders(Codes::PurchaseOrders, [](const CodeContext& context) {
+    CodeList found;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT Number, Description FROM \"PO Pending\" WHERE CASE ? WHEN 1 THEN Status < ? "
+                 "WHEN 2 THEN Status >= ? ELSE 1 END ORDER BY Number"),
+             {context.WhatPO, POStatuses::Issued, POStatuses::Issued}))
+        found.append({row[0].ToText(), row[1].ToText()});
+    return found;
+});
+
+// There only the vendors that have orders.
+static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext& context) {
+    if (context.Database == 1) return clsAPVendor().List();
+    CodeList found;
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+             "SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM \"PO Pending\") AS p "
+             "LEFT JOIN \"AP Vendors\" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor")))
+        found.append({row[0].ToText(), row[1].ToText()});
+    return found;
+});
