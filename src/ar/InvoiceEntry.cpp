@@ -293,7 +293,7 @@ void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
 
 bool InvoiceEntry::Delete() {
     if (state == Closed) return false;
-    if (state == Processed && Payments())
+    if (state == Processed && !Invoice.Payments().isEmpty()) // even when they add up to nothing
         return Refuse(
             QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
     if (AppMsgBox(state == Processed ? QStringLiteral("Delete this invoice?")

@@ -1,5 +1,6 @@
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
+#include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
 
 namespace {
@@ -120,6 +121,16 @@ TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {
     EXPECT_EQ(Postings(), 4);
     EXPECT_EQ(clsARPayment().RecordCount(), 2);
     EXPECT_EQ(ControlInfo().ARBatchNumber(), 1);
+}
+
+TEST_F(ReceiptsTest, AnInvoiceWithPaymentsThatAddUpToNothingIsNotDeleted) {
+    AddInvoice("1001", 655_usd);
+    ASSERT_TRUE(Receive({100_usd}));
+    ASSERT_TRUE(Receive({Money(-100)}));
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+    User.Expect("You must void all payments for this invoice before you delete the invoice.");
+    EXPECT_FALSE(entry.Delete());
 }
 
 TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {

@@ -97,9 +97,13 @@ protected:
         EXPECT_EQ(Posted(Cash), Sum("SELECT sum(Amount) FROM \"AR Receipts\" WHERE Applied = 1"));
         EXPECT_EQ(Posted(Cash) + Posted(Receivable) + Posted(Retainage), Posted(SalesTax) + Posted(Income));
         EXPECT_EQ(Sum("SELECT PurchasesThisYear FROM \"AR Customers\""), net);
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AR Receipts\""),
-                  Sum("SELECT sum(Amount) FROM (SELECT DISTINCT InvoiceNumber, ReceiptID, Amount FROM \"AR "
-                      "Payments\")"));
+        EXPECT_EQ(CompanyDatabase()
+                      .QueryValue(QStringLiteral(
+                          "SELECT count(*) FROM \"AR Receipts\" r WHERE Amount <> (SELECT "
+                          "coalesce(sum(Amount), 0) FROM (SELECT DISTINCT InvoiceNumber, Amount FROM \"AR "
+                          "Payments\" p WHERE p.ReceiptID = r.ReceiptID))"))
+                      .ToInt(),
+                  0);
     }
 
     Consenting Everyone;

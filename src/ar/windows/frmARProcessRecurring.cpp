@@ -3,7 +3,6 @@
 #include "ar/RecurringInvoices.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
 
 namespace {
@@ -76,8 +75,11 @@ void frmARRecurringReport::Print(int destination) {
     const WaitPointer wait;
     clsReport report;
     InitReport(report, QStringLiteral("arrecur.rpt"));
+    QStringList quoted; // a name may hold commas
+    for (const QString& group : groups)
+        quoted << u'"' + QString(group).replace(u'"', QStringLiteral("\"\"")) + u'"';
     report.SelectionFormula =
-        RangeListToFormula(QStringLiteral("{AR Recurring Invoices.GroupName}"), groups.join(u','), AsStored);
+        QStringLiteral("{AR Recurring Invoices.GroupName} in [%1]").arg(quoted.join(u','));
     report.Destination = destination;
     report.Action(true);
 }

@@ -77,6 +77,10 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     EXPECT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::PendingCopy));
     EXPECT_EQ(invoice.RecordCount(), 4);
 
+    clsARGroup group;
+    ASSERT_TRUE(group.Read("=", "MONTHLY"));
+    group.Group = "Snow, \"north\"";
+    ASSERT_TRUE(group.Save());
     ReportTray tray;
     auto& report = OpenWindow<frmARRecurringReport>();
     Find<QTreeWidget>(report, "lstAll").selectAll();
