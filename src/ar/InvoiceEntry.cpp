@@ -233,6 +233,11 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
 }
 
 void InvoiceEntry::Write() {
+    if (!clsARCustomer().Read("=", Invoice.Customer())) { // nobody could receive money for it
+        Refuse(QStringLiteral("Customer %1 was deleted in the meantime.  Nothing was saved.")
+                   .arg(Invoice.Customer().trimmed()));
+        throw Abandoned{};
+    }
     clsARInvoice copy;
     const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
     copy.Delete(Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy);

@@ -223,6 +223,14 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     EXPECT_TRUE(Entry.Save(Wrong));
 }
 
+TEST_F(ARProcessTest, ACustomerDeletedWhileTheInvoiceIsEnteredGetsNone) {
+    Enter();
+    ASSERT_TRUE(clsARCustomer().Delete("12"));
+    User.Expect(QStringLiteral("Customer 12 was deleted"));
+    EXPECT_FALSE(Entry.Save(Wrong));
+    EXPECT_EQ(clsARInvoice().RecordCount(), 0);
+}
+
 TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     Enter();
     Entry.Receipt.Amount = Money(855.01);
