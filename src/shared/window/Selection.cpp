@@ -214,12 +214,14 @@ QString NameOf(Codes kind, const QString& code, const CodeContext& context) {
 
 CodeList ByName(const CodeList& list) {
     CodeList names;
-    QString former;
+    QSet<QString> taken;
     for (const CodeAndName& row : list) {
-        const QString code = row.Code.trimmed(), name = row.Name.trimmed();
-        const bool isUnique = !name.isEmpty() && name.compare(former, Qt::CaseInsensitive) != 0;
-        names.append({isUnique ? name : QStringLiteral("%1 (%2)").arg(name, code).trimmed(), code});
-        former = name;
+        const QString code = row.Code.trimmed();
+        QString name = row.Name.trimmed();
+        while (name.isEmpty() || taken.contains(name.toCaseFolded()))
+            name = QStringLiteral("%1 (%2)").arg(name, code).trimmed();
+        taken.insert(name.toCaseFolded());
+        names.append({name, code});
     }
     return names;
 }

@@ -4,6 +4,7 @@
 #include "shared/window/Dialogs.h"
 #include "shared/window/PickList.h"
 #include "shared/window/ReportWindow.h"
+#include "shared/window/Selection.h"
 #include "shared/window/Wizard.h"
 
 namespace {
@@ -272,4 +273,12 @@ TEST_F(DialogTest, ModuleWindowsShareTheMainWindow) {
     EXPECT_EQ(area->subWindowList().size(), 1);
     SetStatusLine({});
     SetWorkArea(nullptr);
+}
+
+TEST(Selection, ANameThatIsTypedLeadsToOneCodeOnly) {
+    QStringList names;
+    for (const CodeAndName& row :
+         ByName({{"1", " Smith"}, {"2", "Adams"}, {"3", "SMITH"}, {"4", "Smith (3)"}}))
+        names << row.Code;
+    EXPECT_EQ(names, QStringList({"Smith", "Adams", "SMITH (3)", "Smith (3) (4)"}));
 }
