@@ -138,7 +138,9 @@ protected:
             for (const clsAPPayment& payment : invoice.Payments())
                 open -= payment.Amount() + payment.Discount();
             EXPECT_EQ(invoice.Paid(), invoice.IsPaidOff());
-            if (invoice.Paid()) EXPECT_EQ(open, 0_usd);
+            if (invoice.Paid()) {
+                EXPECT_EQ(open, 0_usd);
+            }
             Money retained;
             for (const clsAPLine& line : invoice.Lines())
                 if (!line.RetainageReleased()) retained += line.RetainageAmount();

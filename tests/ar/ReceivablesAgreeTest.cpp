@@ -70,7 +70,9 @@ protected:
             invoice.Payment = Any(2) ? invoice.Balance : invoice.Balance.Times(0.37);
             receipt.Amount = receipt.Amount() + invoice.Payment;
         }
-        if (!invoices.isEmpty()) EXPECT_TRUE(ARReceiptBatch({2010, 3, 20}).Process(receipt, invoices));
+        if (!invoices.isEmpty()) {
+            EXPECT_TRUE(ARReceiptBatch({2010, 3, 20}).Process(receipt, invoices));
+        }
     }
     static void Process() {
         ARInvoiceBatch batch;

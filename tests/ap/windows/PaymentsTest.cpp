@@ -162,7 +162,7 @@ TEST_F(PaymentsTest, AFullPaymentTakesTheDiscountToTheCent) {
     entry.Invoice.DiscountAmount = 7.26_usd; // 2 % of it, rounded up
     entry.Invoice.Lines().front().Amount = -37.25_usd;
     APPaymentEdit edit(entry);
-    edit.Payments.append({.Check = 901, .Parts = {{}, {}}});
+    edit.Payments.append(APPaymentEdit::Payment{.Check = 901, .Parts = {{}, {}}});
     edit.SetAmount(0, 355.49_usd);
     EXPECT_EQ(edit.Payments[0].Discount, 7.26_usd);
 }
