@@ -46,6 +46,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Rec
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
     SalesTax.Base = [this] { return Invoice.AdjustedGross(); };
     SalesTax.Changed = [this] {
+        if (Invoice.AdjustedGross().IsZero()) SalesTax.Amount.SetAmount({});
         Invoice.SaleTaxRate = SalesTax.Rate.Decimal();
         Invoice.SalesTaxAmount = SalesTax.Amount.Amount();
         ShowTotals();
@@ -107,14 +108,15 @@ bool frmARRecurringInvoice::OpenEntry() {
             windowTitle()) ||
         !EntryWindow::OpenEntry())
         return false;
-    Owing.Read("=", customer);
+    btnNotes->setEnabled(Owing.Read("=", customer) && frmARNote::HasNotes(Owing));
     if (!IsFound()) {
         Invoice.Job = Owing.Job;
         ProposeAccounts();
         if (!Invoice.Save()) return false; // its lines need it
     }
     ShowFields();
-    SalesTax.SetByRate(true);
+    TaxedGross = Invoice.AdjustedGross();
+    SalesTax.SetByRate(Invoice.SalesTax() == TaxedGross.Times(Invoice.SaleTaxRate() / 100));
     ShowTotals();
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
     ShowLinesTotal();
@@ -181,13 +183,16 @@ bool frmARRecurringInvoice::CheckAccount(Entry& account) {
     return false;
 }
 
-// The sales tax follows its rate.
+// The sales tax of another gross follows its rate.
 bool frmARRecurringInvoice::CheckAmount() {
     const bool isNegative = Invoice.Amount() < Money();
     if (isNegative) Amount.SetAmount(Invoice.Amount().Abs());
-    SalesTax.SetByRate(true);
-    SalesTax.Recalculate();
-    SalesTax.Changed();
+    if (Invoice.AdjustedGross() != TaxedGross) {
+        TaxedGross = Invoice.AdjustedGross();
+        SalesTax.SetByRate(true);
+        SalesTax.Recalculate();
+        SalesTax.Changed();
+    }
     return !isNegative;
 }
 

@@ -38,6 +38,7 @@ private:
     clsARRecurringLine Line{Edit.Data()};
     clsARCustomer Owing;
     HeldLock InvoiceLock;
+    Money TaxedGross; // what the sales tax was computed for
 
     Form& Terms = Body().Column();
     Entry& Customer = Terms.Code("fldCustomer", "Customer", &Invoice.Customer);

@@ -141,6 +141,25 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(stored.RecordCount() + line.RecordCount(), 0);
 }
 
+TEST_F(RecurringTest, AnEnteredSalesTaxStaysWhenItsFieldsAreOnlyPassed) {
+    AddTemplate("12", "A");
+    clsARRecurringInvoice stored;
+    ASSERT_TRUE(stored.Read("=", "12", "A"));
+    stored.Amount = 100000_usd;
+    stored.SaleTaxRate = 6.25;
+    stored.SalesTaxAmount = 6254.37_usd;
+    ASSERT_TRUE(stored.Save());
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    TypeIn(window, "fldInvoice", "A");
+    Press(Qt::Key_Tab);
+    for (const char* field : {"fldAmount", "fldSalesTaxRate", "fldSalesTaxAmount"}) {
+        Click(window, field);
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$6,254.37") << field;
+    }
+}
+
 TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
     AddTemplate("12", "A");
     frmARGroup window;
