@@ -1,6 +1,7 @@
 #include "ar/windows/frmARRecurringInvoice.h"
 
 #include "ar/windows/PickInvoices.h"
+#include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARNote.h"
 #include "gl/clsGLAccount.h"
@@ -9,7 +10,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
-#include "shell/windows/Shell.h"
 #include <QPushButton>
 
 frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Recurring Invoice")) {
@@ -83,12 +83,12 @@ bool frmARRecurringInvoice::CheckCustomer() {
         btnNotes->setEnabled(frmARNote::HasNotes(Owing));
         return true;
     }
+    const QString code = Customer.Text();
     const int answer =
-        Message(Customer.Text().trimmed() +
-                    QStringLiteral(" is not in the customer file.  Do you want to add it now?"),
+        Message(code.trimmed() + QStringLiteral(" is not in the customer file.  Do you want to add it now?"),
                 YesNo | QuestionIcon);
     Customer.Clear();
-    if (answer == AnswerYes) RunMenuItem("mnuARCustomers");
+    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
     return false;
 }
 

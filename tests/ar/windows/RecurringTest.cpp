@@ -2,6 +2,7 @@
 #include "Windows.h"
 #include "ar/Receivables.h"
 #include "ar/RecurringInvoices.h"
+#include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARProcessRecurring.h"
 #include "ar/windows/frmARRecurringInvoice.h"
@@ -158,6 +159,15 @@ TEST_F(RecurringTest, AnEnteredSalesTaxStaysWhenItsFieldsAreOnlyPassed) {
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$6,254.37") << field;
     }
+}
+
+TEST_F(RecurringTest, ACustomerWhoIsNotOnFileIsAddedUnderTheTypedCode) {
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    TypeIn(window, "fldCustomer", "99");
+    User.Expect("99 is not in the customer file.  Do you want to add it now?", AnswerYes);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(OpenWindow<frmARCustomer>(), "fldCustomer").trimmed(), u"99");
+    EXPECT_EQ(Shown(window, "fldCustomer"), u"");
 }
 
 TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
