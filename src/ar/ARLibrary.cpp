@@ -44,8 +44,12 @@ bool ReceiptsExist() {
     return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
 }
 
-void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound) {
+void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound,
+                        const QDate& until) {
     if (!detail.Init()) return;
+    const Value last = until.isValid() ? until : QDate(9999, 12, 31);
+    const QString deposited = QStringLiteral("NOT EXISTS (SELECT 1 FROM main.\"AR Receipts\" r WHERE "
+                                             "r.ReceiptID = p.ReceiptID AND r.DepositDate > ?)");
     const QString invoices =
         QStringLiteral("(SELECT CustomerID, InvoiceNumber, Processed FROM main.\"AR "
                        "Invoices\"%1)")
@@ -58,9 +62,9 @@ void FillARReportDetail(clsARDetail& detail, const QString& condition, const Val
         target +
             QStringLiteral(", Payments) SELECT i.*, coalesce((SELECT sum(Amount) FROM main.\"AR Payments\" "
                            "p WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND "
-                           "p.Processed = i.Processed), 0) FROM ") +
-            invoices + QStringLiteral(" i"),
-        bound);
+                           "p.Processed = i.Processed AND ") +
+            deposited + QStringLiteral("), 0) FROM ") + invoices + QStringLiteral(" i"),
+        Values{last} + bound);
     detail.DataFile().Execute(
         target +
             QStringLiteral(", Line, Description, Quantity, Unit, Per, Total) SELECT l.CustomerID, "
@@ -72,7 +76,7 @@ void FillARReportDetail(clsARDetail& detail, const QString& condition, const Val
                                   QStringLiteral(", ReceiptID, Amount) SELECT p.CustomerID, "
                                                  "p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM "
                                                  "main.\"AR Payments\" p NATURAL JOIN ") +
-                                  invoices,
-                              bound);
+                                  invoices + QStringLiteral(" WHERE ") + deposited,
+                              bound + Values{last});
     transaction.Commit();
 }

@@ -50,4 +50,7 @@ protected:
 // it is empty:
 //
 //     FillARReportDetail(report.WorkTable<clsARDetail>(), "Processed = 1");
-void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {});
+//
+// With a date only the payments deposited until then count.
+void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {},
+                        const QDate& until = {});

@@ -16,7 +16,7 @@ QString DateFormula(const QDate& date) {
 // The processed invoices of these customers and jobs; the conditions narrow them further.
 void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                   const QStringList& conditions, int destination,
-                  const std::function<void(clsReport&)>& prepare) {
+                  const std::function<void(clsReport&)>& prepare, const QDate& until = {}) {
     const WaitPointer wait;
     clsReport report;
     InitReport(report, isSummary ? QStringLiteral("arsumm.rpt") : QStringLiteral("arjour.rpt"));
@@ -34,7 +34,7 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
         bound += chosen.Bound;
     }
     prepare(report);
-    FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound);
+    FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound, until);
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
     report.Destination = destination;
     report.Action(true);
@@ -135,7 +135,8 @@ bool frmARRecJournal::CheckMonth() {
 }
 
 QDate frmARRecJournal::MonthEnd() const {
-    const QDate first(int(Year.Number()), int(TwelveMonths().indexOf(Month.Text()) + 1), 1);
+    const QDate first = ParseDateEntry(
+        QStringLiteral("%1/1/%2").arg(TwelveMonths().indexOf(Month.Text()) + 1).arg(Year.Text()));
     return first.isValid() ? first.addMonths(1).addDays(-1) : QDate();
 }
 
@@ -158,19 +159,27 @@ void frmARRecJournal::Print(int destination) {
     if (Month.IsBlank()) Month.SetText(Month.Rules().IfBlank());
     if (Year.IsBlank()) Year.SetText(Year.Rules().IfBlank());
     ShowNotice();
-    const QString end = DateFormula(MonthEnd());
-    PrintJournal(Summary.IsChecked(), Customers.List(), Summary.IsChecked() ? QString() : Jobs.List(),
-                 {QStringLiteral("{AR Invoices.Date Processed} <= ") + end,
-                  QStringLiteral("(not {AR Invoices.Paid} or {AR Invoices.DueDate} > %1)").arg(end)},
-                 destination, [&](clsReport& report) {
-                     report.Formulas("ReportTitle", "Accounts Receivable Monthly Reconciliation Journal");
-                     report.Formulas(
-                         "InvoiceDate",
-                         QStringLiteral("Open invoices at the end of %1 %2").arg(Month.Text(), Year.Text()));
-                     if (Summary.IsChecked()) return;
-                     report.Formulas("LineDetail", Lines.IsChecked());
-                     report.Formulas("PaymentDetail", Payments.IsChecked());
-                 });
+    const QDate last = MonthEnd();
+    if (!last.isValid()) {
+        Message(QStringLiteral("Invalid specified year."));
+        return Year.Focus();
+    }
+    const QString end = DateFormula(last);
+    PrintJournal(
+        Summary.IsChecked(), Customers.List(), Summary.IsChecked() ? QString() : Jobs.List(),
+        {QStringLiteral("{AR Invoices.Date Processed} <= ") + end,
+         QStringLiteral("(not {AR Invoices.Paid} or {AR Invoices.DueDate} > %1)").arg(end)},
+        destination,
+        [&](clsReport& report) {
+            report.Formulas("ReportTitle", "Accounts Receivable Monthly Reconciliation Journal");
+            report.Formulas(
+                "InvoiceDate",
+                QStringLiteral("Open invoices at the end of %1 %2").arg(Month.Text()).arg(last.year()));
+            if (Summary.IsChecked()) return;
+            report.Formulas("LineDetail", Lines.IsChecked());
+            report.Formulas("PaymentDetail", Payments.IsChecked());
+        },
+        last);
 }
 
 static const Command journal("mnuARJournal", [] { OpenWindow<frmARJournal>(); });

@@ -105,6 +105,17 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     TypeIn(window, "cboYear", "2010");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"1001") && Tray.Printed[1].contains(u"1002"));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("MoveFirst"));
+    receipt.DepositDate = QDate(2010, 4, 2);
+    ASSERT_TRUE(receipt.Save());
+    TypeIn(window, "cboYear", "10");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[2].contains(u"end of March 2010"));
+    EXPECT_TRUE(Tray.Printed[2].contains(QRegularExpression("All customers .* 0.00 +800.00")));
+    TypeIn(window, "cboMonth", "4");
+    Click(window, "btnPrint"); // by now it is due and paid
+    EXPECT_FALSE(Tray.Printed[3].contains(u"1002"));
 }
 
 TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
