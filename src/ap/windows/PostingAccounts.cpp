@@ -4,6 +4,7 @@
 #include "gl/clsGLAccount.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/Window.h"
+#include <QLabel>
 
 PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
     : window(window), Cash(form.Account("fldCash", QStringLiteral("Cash"))),
@@ -52,4 +53,22 @@ bool PostingAccounts::Accepts() {
         return false;
     }
     return true;
+}
+
+void StartPostingDate(Entry& date, QLabel* warning) {
+    const clsControlInfo& information = ControlInfo();
+    warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
+                                    "immediately.  The currently open GL month is %1/%2")
+                         .arg(information.CurrentlyOpenMonth())
+                         .arg(information.CurrentlyOpenYear()));
+    const auto show = [&date, warning] {
+        const QDate day = date.Date();
+        warning->setVisible(day.isValid() && ControlInfo().IsInGLOpenMonth(day) != 1);
+    };
+    date.SetDate(information.SysDate());
+    date.Changed(show).Check([show] {
+        show();
+        return true;
+    });
+    show();
 }

@@ -2,6 +2,8 @@
 
 #include "shared/window/Form.h"
 
+class QLabel;
+
 // The accounts to which checks are posted, as the control information has them: "fldCash", "fldPayables",
 // "fldDiscounts" and, where insurance is withheld, "fldWorkersComp" and "fldLiability".
 class PostingAccounts {
@@ -22,3 +24,6 @@ public:
     Entry &Cash, &Payables, &Discounts;
     Entry *WorkersComp = nullptr, *Liability = nullptr; // withheld from invoices
 };
+
+// Starts with the processing date; the warning shows while postings of the date typed would have to wait.
+void StartPostingDate(Entry& date, QLabel* warning);

@@ -5,31 +5,14 @@
 #include "ap/windows/frmAPVendorYearEnd.h"
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
-#include <QLabel>
 #include <QPushButton>
 
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
-    const clsControlInfo& information = ControlInfo();
-    Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
-                                    "immediately.  The currently open GL month is %1/%2")
-                         .arg(information.CurrentlyOpenMonth())
-                         .arg(information.CurrentlyOpenYear()));
-    Date.SetDate(information.SysDate());
-    Date.Changed([this] { ShowWarning(); }).Check([this] {
-        ShowWarning();
-        return true;
-    });
-    ShowWarning();
+    StartPostingDate(Date, Warning);
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
     SetDefault(btnOK);
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
-}
-
-void frmAPProcess::ShowWarning() {
-    const QDate date = Date.Date();
-    Warning->setVisible(date.isValid() && ControlInfo().IsInGLOpenMonth(date) != 1);
 }
 
 void frmAPProcess::Process() {

@@ -9,7 +9,6 @@ public:
     frmAPProcess();
 
 private:
-    void ShowWarning();
     void Process();
 
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);

@@ -2,29 +2,12 @@
 
 #include "ap/APCheckChanges.h"
 #include "gl/GLBatch.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
-#include <QLabel>
 
 frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
     : Window(QStringLiteral("Void Checks")), Changes(changes) {
-    const clsControlInfo& information = ControlInfo();
-    Warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
-                                    "immediately.  The currently open GL month is %1/%2")
-                         .arg(information.CurrentlyOpenMonth())
-                         .arg(information.CurrentlyOpenYear()));
-    Date.SetDate(information.SysDate());
-    Date.Changed([this] { ShowWarning(); }).Check([this] {
-        ShowWarning();
-        return true;
-    });
-    ShowWarning();
+    StartPostingDate(Date, Warning);
     OKAndCancel([this] { return Process(); });
-}
-
-void frmAPVoidCheck::ShowWarning() {
-    const QDate date = Date.Date();
-    Warning->setVisible(date.isValid() && ControlInfo().IsInGLOpenMonth(date) != 1);
 }
 
 bool frmAPVoidCheck::Process() {

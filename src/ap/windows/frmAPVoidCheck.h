@@ -12,7 +12,6 @@ public:
     explicit frmAPVoidCheck(APCheckChanges& changes);
 
 private:
-    void ShowWarning();
     bool Process();
 
     APCheckChanges& Changes;
