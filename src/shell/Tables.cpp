@@ -25,6 +25,7 @@
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
 #include "po/clsPORemarks.h"
+#include "pr/clsPRStateTax.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
@@ -76,6 +77,7 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsPORemaining>();
         set.Add<clsPOJobSequencing>();
         set.Add<clsPORemarks>();
+        set.Add<clsPRStateTax>();
         AddJobCostTables(set);
         return set;
     }();

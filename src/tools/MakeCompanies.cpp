@@ -3,6 +3,7 @@
 #include "gl/DemonstrateGL.h"
 #include "jc/DemonstrateJC.h"
 #include "jc/JCLibrary.h"
+#include "pr/clsPRTax.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -77,11 +78,11 @@ void DescribeDemonstrationCompany() {
 
 } // namespace
 
-// Fills the program folder: the database templates and the sample companies.
+// Fills the program folder: the database templates, the payroll taxes and the sample companies.
 int main(int argumentCount, char** arguments) {
     const QCoreApplication application(argumentCount, arguments);
-    if (argumentCount != 2) {
-        qWarning("makecompanies FOLDER");
+    if (argumentCount != 3) {
+        qWarning("makecompanies FOLDER TAXLISTS");
         return 2;
     }
     NobodyThere nobody;
@@ -89,6 +90,7 @@ int main(int argumentCount, char** arguments) {
     try {
         const QString folder = QDir(QString::fromLocal8Bit(arguments[1])).absolutePath();
         MakeTemplates(folder);
+        MakeTaxDatabase(QString::fromLocal8Bit(arguments[2]), folder);
         MakeCompany(folder, 1, QStringLiteral("Construction Company, Inc."));
         MakeCompany(folder, 2, QStringLiteral("Demonstration Company, Inc."));
         DescribeDemonstrationCompany();

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "shared/data/Record.h"
+
+// Whether a text is the postal code of a state; it is written in capitals.
+bool IsValidStateCode(const QString& code, bool allowEmpty = false);
+
+// A row of "PR State Tax": what the company has to know of a state in which it pays people. Rates are
+// percentages, cutoffs the yearly wages up to which a tax is taken.
+class clsPRStateTax : public Record {
+public:
+    explicit clsPRStateTax(Database& database = CompanyDatabase())
+        : Record(database, "PR State Tax", "clsPRStateTax") {}
+
+    // Keeps its value when something else than a state is assigned.
+    class StateField : public Field<QString> {
+    public:
+        using Field<QString>::Field;
+        StateField& operator=(const QString& code) {
+            if (IsValidStateCode(code)) Field<QString>::operator=(code);
+            return *this;
+        }
+        void SetText(const QString& typed) override { *this = typed; }
+    };
+    static constexpr Limits Percentage{-999.99, 999.99, 3};
+
+    StateField State{this, "State", 2};
+    Field<QString> TaxID{this, "Tax ID", 20};
+    Field<int> TaxAccount{this, "Tax account"};
+    Field<bool> Tax401k{this, "Tax 401(k)"}; // whether 401(k) contributions are taxed
+    Field<QString> SUTID{this, "SUT ID", 20};
+    Field<double> SUTEmployeeRate{this, "SUT Employee rate", Percentage};
+    Field<Money> SUTEmployeeCutoff{this, "SUT Employee cutoff"};
+    Field<double> SUTEmployerRate{this, "SUT Employer rate", Percentage};
+    Field<Money> SUTEmployerCutoff{this, "SUT Employer cutoff"};
+    Field<int> SUTAccount{this, "SUT account"};
+    Field<bool> SUT401k{this, "SUT 401(k)"};
+    Field<QString> SDIID{this, "SDI ID", 20};
+    Field<double> SDIEmployeeRate{this, "SDI Employee rate", Percentage};
+    Field<Money> SDIEmployeeCutoff{this, "SDI Employee cutoff"};
+    Field<double> SDIEmployerRate{this, "SDI Employer rate", Percentage};
+    Field<Money> SDIEmployerCutoff{this, "SDI Employer cutoff"};
+    Field<int> SDIAccount{this, "SDI account"};
+    Field<bool> SDI401k{this, "SDI 401(k)"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"State"}); }
+};

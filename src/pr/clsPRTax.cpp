@@ -1,0 +1,195 @@
+#include "pr/clsPRTax.h"
+
+#include "pr/clsPRStateTax.h"
+#include "shared/Session.h"
+#include "shared/data/Layouts.h"
+#include <QDir>
+
+namespace {
+
+class TaxStatusRow : public Record {
+public:
+    explicit TaxStatusRow(Database& database) : Record(database, "Status", "clsPRTax") {}
+    Field<QString> Code{this, "Status", 3};
+    Field<QString> Description{this, "Description"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Status"}); }
+};
+
+class TaxVariableRow : public Record {
+public:
+    explicit TaxVariableRow(Database& database) : Record(database, "Variable", "clsPRTax") {}
+    Field<QString> Code{this, "Variable", 4};
+    Field<QString> Description{this, "Description"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Variable"}); }
+};
+
+QString TaxFile() {
+    return ProgramFolder() + QStringLiteral("/PRTax.mdb");
+}
+
+// Closed when the file cannot be read: then nothing is found in it.
+std::shared_ptr<Database> TaxDatabase() {
+    static std::weak_ptr<Database> shared;
+    std::shared_ptr<Database> database = shared.lock();
+    if (database) return database;
+    database = std::make_shared<Database>();
+    try {
+        database->Open(TaxFile(), Database::ReadOnly);
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+    shared = database;
+    return database;
+}
+
+// The rows of a list below its headings.
+QList<QStringList> ReadList(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) throw std::runtime_error("Cannot read " + path.toStdString());
+    QList<QStringList> rows;
+    const QStringList lines = QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts);
+    for (const QString& line : lines.mid(1)) rows.append(line.split(u'\t'));
+    return rows;
+}
+
+template <class RecordClass> void AddName(Database& database, const QStringList& cells) {
+    RecordClass row(database);
+    row.AddNew();
+    row.Code = cells.at(1);
+    row.Description = cells.at(2);
+    row.Save();
+}
+
+} // namespace
+
+bool IsValidStateCode(const QString& code, bool allowEmpty) {
+    if (code.isEmpty()) return allowEmpty;
+    return std::any_of(States.begin(), States.end(),
+                       [&](const State& state) { return code == QLatin1String(state.Code); });
+}
+
+clsPRTax::clsPRTax(const QDate& date) : postDate(date), file(TaxDatabase()), row(*file) {}
+
+QString clsPRTax::Missing() {
+    if (!row.Init())
+        return QStringLiteral("The payroll tax tables in %1 cannot be read.")
+            .arg(QDir::toNativeSeparators(TaxFile()));
+    const QString all = QStringLiteral("ALL"), federal = QStringLiteral("US");
+    const bool complete = FindTaxRow(federal, all, QStringLiteral("FIC")) &&
+                          FindTaxRow(federal, all, QStringLiteral("MC")) &&
+                          !FederalTaxTable(QStringLiteral("S")).isEmpty() &&
+                          !FederalTaxTable(QStringLiteral("M")).isEmpty();
+    if (complete) return {};
+    return QStringLiteral("The payroll tax tables hold no federal taxes for %1.").arg(DateText(postDate));
+}
+
+bool clsPRTax::HasState(const QString& state) {
+    for (const clsPRTaxRow& found : Each(row, "PrimaryKey", state))
+        if (found.EffectiveDate() <= postDate) return true;
+    return false;
+}
+
+bool clsPRTax::FindTaxRow(const QString& state, const QString& status, const QString& variable) {
+    return row.Read("MoveLast", state, status, variable, postDate);
+}
+
+bool clsPRTax::Find(const TaxFiler& filer, const char* variable) {
+    const QString code = QString::fromLatin1(variable);
+    return FindTaxRow(filer.State, filer.Status, code) ||
+           FindTaxRow(filer.State, QStringLiteral("ALL"), code);
+}
+
+Money clsPRTax::Amount1(const TaxFiler& filer, const char* variable) {
+    return Find(filer, variable) ? row.Amount1() : Money();
+}
+
+Money clsPRTax::Amount2(const TaxFiler& filer, const char* variable) {
+    return Find(filer, variable) ? row.Amount2() : Money();
+}
+
+double clsPRTax::Rate(const TaxFiler& filer, const char* variable) {
+    return Find(filer, variable) ? row.Rate() : 0;
+}
+
+bool clsPRTax::RateAndCutoff(const char* variable, double& rate, Money& cutoff) {
+    if (!Find({QStringLiteral("US"), QStringLiteral("ALL")}, variable)) return false;
+    rate = row.Rate();
+    cutoff = row.Amount1();
+    return true;
+}
+
+TaxBrackets clsPRTax::Brackets(const TaxFiler& filer, const QString& prefix) {
+    TaxBrackets brackets;
+    QString last;
+    for (const clsPRTaxRow& found : Each(row, "PrimaryKey", filer.State, filer.Status)) {
+        if (!found.Variable().startsWith(prefix) || found.EffectiveDate() > postDate) continue;
+        if (found.Variable() == last) brackets.removeLast(); // replaced by this later row
+        last = found.Variable();
+        brackets.append({found.Amount1(), found.Rate()});
+    }
+    const QString all = QStringLiteral("ALL");
+    return brackets.isEmpty() && filer.Status != all ? Brackets({filer.State, all}, prefix) : brackets;
+}
+
+Money clsPRTax::StandardDeduction(const TaxFiler& filer, Money annualWages) {
+    const Money fixed = StandardDeductionValue(filer);
+    if (fixed > Money()) return fixed;
+    const Money share = annualWages.Times(StandardDeductionRate(filer), 4);
+    const Money maximum = StandardDeductionMax(filer);
+    if (!maximum.IsZero() && share > maximum) return maximum;
+    return std::max(share, StandardDeductionMin(filer));
+}
+
+bool clsPRTax::EmployeeStateEntry(const QString& state, QStringList& statuses, QString& exemptionKinds) {
+    if (!FindTaxRow(state, QStringLiteral("ALL"), QStringLiteral("EX"))) return false;
+    statuses = row.Value2().split(u' ', Qt::SkipEmptyParts);
+    exemptionKinds = row.Value1();
+    return true;
+}
+
+QString TaxStatusDescription(const QString& code) {
+    const std::shared_ptr<Database> file = TaxDatabase();
+    TaxStatusRow status(*file);
+    return status.Read("=", code) ? status.Description() : QString();
+}
+
+QString TaxStatusCode(const QString& description) {
+    const std::shared_ptr<Database> file = TaxDatabase();
+    TaxStatusRow statuses(*file);
+    for (const TaxStatusRow& status : Each(statuses))
+        if (status.Description() == description) return status.Code();
+    return {};
+}
+
+void MakeTaxDatabase(const QString& lists, const QString& folder) {
+    const QString path = folder + QStringLiteral("/PRTax.mdb");
+    QFile::remove(path);
+    Database database(path, Database::Create);
+    LayoutSet layout;
+    layout.Add<clsPRTaxRow>();
+    layout.Add<TaxStatusRow>();
+    layout.Add<TaxVariableRow>();
+    layout.CreateTables(database);
+
+    Transaction transaction(database);
+    const QDir source(lists);
+    for (const QString& name : source.entryList({QStringLiteral("rates-*.tsv")})) {
+        for (const QStringList& cells : ReadList(source.filePath(name))) {
+            clsPRTaxRow row(database);
+            row.AddNew();
+            for (int i = 0; i < int(row.Fields().size()); ++i) row.Fields()[size_t(i)]->Set(cells.at(i));
+            row.Save();
+        }
+    }
+    for (const QStringList& cells : ReadList(source.filePath(QStringLiteral("names.tsv")))) {
+        if (cells.at(0) == QStringLiteral("Status"))
+            AddName<TaxStatusRow>(database, cells);
+        else
+            AddName<TaxVariableRow>(database, cells);
+    }
+    transaction.Commit();
+}

@@ -1,0 +1,98 @@
+#include "Company.h"
+#include "pr/clsPRStateTax.h"
+#include "pr/clsPRTax.h"
+#include <QTemporaryDir>
+
+namespace {
+
+class TaxTablesTest : public CompanyTest {
+protected:
+    ~TaxTablesTest() override { qputenv("TW_PROGRAM_FOLDER", Installed); }
+    // A program folder with other taxes.
+    void Install(const char* rates) {
+        const auto write = [this](const char* name, const QByteArray& text) {
+            QFile file(Folder.filePath(QString::fromLatin1(name)));
+            ASSERT_TRUE(file.open(QFile::WriteOnly));
+            file.write(text);
+        };
+        write("rates-1.tsv", QByteArray("State\tStatus\tVariable\tEffective date\tValue 1\tValue 2\n") + rates);
+        write("names.tsv", "Table\tCode\tDescription\n");
+        MakeTaxDatabase(Folder.path(), Folder.path());
+        qputenv("TW_PROGRAM_FOLDER", Folder.path().toLocal8Bit());
+    }
+
+    QTemporaryDir Folder;
+    QByteArray Installed = qgetenv("TW_PROGRAM_FOLDER");
+};
+
+TEST_F(TaxTablesTest, ValuesAreThoseInForceOnThePostingDate) {
+    Install("US\tALL\tFIC\t2005-01-01\t90000\t0.062\n"
+            "US\tALL\tFIC\t2006-01-01\t94200\t0.062\n"
+            "US\tS\tST1\t2005-01-01\t1000\t0\n"
+            "US\tS\tST1\t2006-01-01\t1100\t0\n"
+            "US\tS\tST2\t2006-01-01\t2000\t0.1\n" // a bracket that begins later is passed over
+            "US\tS\tST3\t2005-01-01\t0\t0.2\n"
+            "MD\tALL\tPE\t2005-01-01\t3200\t\n"
+            "MD\tALL\tST1\t2005-01-01\t0\t0.05\n"
+            "MD\tM\tPE\t2005-01-01\t2400\t\n");
+    double rate = 0;
+    Money cutoff;
+    clsPRTax old(QDate(2005, 12, 31)), present(QDate(2006, 1, 1));
+    EXPECT_TRUE(old.FICARateAndCutoff(rate, cutoff));
+    EXPECT_EQ(cutoff, 90000_usd);
+    EXPECT_TRUE(present.FICARateAndCutoff(rate, cutoff));
+    EXPECT_EQ(cutoff, 94200_usd);
+    EXPECT_FALSE(present.MedicareRateAndCutoff(rate, cutoff));
+
+    ASSERT_EQ(old.FederalTaxTable("S").size(), 2);
+    EXPECT_EQ(old.FederalTaxTable("S")[0].Limit, 1000_usd);
+    EXPECT_EQ(old.FederalTaxTable("S")[1].Rate, 0.2);
+    ASSERT_EQ(present.FederalTaxTable("S").size(), 3);
+    EXPECT_EQ(present.FederalTaxTable("S")[0].Limit, 1100_usd);
+
+    EXPECT_EQ(old.PersonalExemption({"MD", "M"}), 2400_usd);
+    EXPECT_EQ(old.PersonalExemption({"MD", "S"}), 3200_usd);
+    EXPECT_EQ(old.TaxTable({"MD", "M"}).size(), 1);
+    EXPECT_TRUE(old.HasState("MD"));
+    EXPECT_FALSE(old.HasState("VA"));
+    EXPECT_FALSE(clsPRTax(QDate(2004, 12, 31)).HasState("MD"));
+}
+
+TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
+    clsPRTax tax(QDate(2010, 9, 15));
+    EXPECT_EQ(tax.Missing(), "");
+    EXPECT_FALSE(tax.FederalTaxTable("FE").isEmpty());
+    EXPECT_EQ(tax.StandardDeduction({"MD", "S"}, 5000_usd), 1500_usd);
+    EXPECT_EQ(tax.StandardDeduction({"MD", "S"}, 12000_usd), 1800_usd);
+    EXPECT_EQ(tax.StandardDeduction({"MD", "S"}, 50000_usd), 2000_usd);
+    QStringList statuses;
+    QString exemptions;
+    EXPECT_TRUE(tax.EmployeeStateEntry("GA", statuses, exemptions));
+    EXPECT_EQ(statuses.join(u' '), "S M1 M2 H");
+    EXPECT_EQ(exemptions, "12");
+    EXPECT_EQ(TaxStatusCode(TaxStatusDescription("M1")), "M1");
+
+    EXPECT_EQ(clsPRTax(QDate(2009, 12, 31)).Missing(),
+              "The payroll tax tables hold no federal taxes for 12/31/2009.");
+}
+
+TEST_F(TaxTablesTest, WithoutTheDatabaseNothingIsCalculated) {
+    qputenv("TW_PROGRAM_FOLDER", Folder.path().toLocal8Bit());
+    EXPECT_TRUE(clsPRTax(QDate(2010, 9, 15)).Missing().endsWith("cannot be read."));
+}
+
+TEST_F(TaxTablesTest, StateTaxRowsTakeOnlyStates) {
+    clsPRStateTax tax;
+    tax.AddNew();
+    tax.State = "OH";
+    tax.State = "XX";
+    tax.SUTEmployerRate.SetText("2.7125");
+    tax.SUTEmployerCutoff.SetText("7000");
+    ASSERT_TRUE(tax.Save());
+    clsPRStateTax stored;
+    ASSERT_TRUE(stored.Read("=", "OH"));
+    EXPECT_EQ(stored.SUTEmployerRate(), 2.713);
+    EXPECT_EQ(stored.SUTEmployerCutoff.Text(), "$7,000.00");
+}
+
+} // namespace
