@@ -47,36 +47,41 @@ bool ReceiptsExist() {
 void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound,
                         const QDate& until) {
     if (!detail.Init()) return;
-    const Value last = until.isValid() ? until : QDate(9999, 12, 31);
     const QString deposited = QStringLiteral("NOT EXISTS (SELECT 1 FROM main.\"AR Receipts\" r WHERE "
-                                             "r.ReceiptID = p.ReceiptID AND r.DepositDate > ?)");
+                                             "r.ReceiptID = p.ReceiptID AND r.DepositDate > ?1)");
+    const QString paid =
+        QStringLiteral("coalesce((SELECT sum(Amount) FROM main.\"AR Payments\" p WHERE p.CustomerID = "
+                       "i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = i.Processed "
+                       "AND %1), 0)")
+            .arg(deposited);
+    QStringList conditions;
+    if (!condition.isEmpty()) conditions << u'(' + condition + u')';
+    if (until.isValid())
+        conditions << QStringLiteral("\"Date Processed\" <= ?1 AND Amount + Adjustment + \"Sales tax "
+                                     "amount\" - RetainageAmount <> ") +
+                          paid;
     const QString invoices =
-        QStringLiteral("(SELECT CustomerID, InvoiceNumber, Processed FROM main.\"AR "
-                       "Invoices\"%1)")
-            .arg(condition.isEmpty() ? QString() : QStringLiteral(" WHERE ") + condition);
-    const QString target =
-        QStringLiteral("INSERT INTO \"%1\".\"AR Detail\"(CustomerID, InvoiceNumber, Processed")
-            .arg(QString::fromUtf8(detail.Schema()));
+        QStringLiteral("(SELECT CustomerID, InvoiceNumber, Processed FROM main.\"AR Invoices\" i%1)")
+            .arg(conditions.isEmpty() ? QString()
+                                      : QStringLiteral(" WHERE ") + conditions.join(QStringLiteral(" AND ")));
+    const Values dateAndBound = Values{until.isValid() ? until : QDate(9999, 12, 31)} + bound;
+    const auto fill = [&](const QString& columns, const QString& rows) {
+        // The date comes first, so that the condition's values follow it.
+        detail.DataFile().Execute(
+            QStringLiteral("WITH Until(Date) AS (SELECT ?1) INSERT INTO \"%1\".\"AR Detail\"(CustomerID, "
+                           "InvoiceNumber, Processed, %2) %3")
+                .arg(QString::fromUtf8(detail.Schema()), columns, rows),
+            dateAndBound);
+    };
     Transaction transaction(detail.DataFile());
-    detail.DataFile().Execute(
-        target +
-            QStringLiteral(", Payments) SELECT i.*, coalesce((SELECT sum(Amount) FROM main.\"AR Payments\" "
-                           "p WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND "
-                           "p.Processed = i.Processed AND ") +
-            deposited + QStringLiteral("), 0) FROM ") + invoices + QStringLiteral(" i"),
-        Values{last} + bound);
-    detail.DataFile().Execute(
-        target +
-            QStringLiteral(", Line, Description, Quantity, Unit, Per, Total) SELECT l.CustomerID, "
-                           "l.InvoiceNumber, l.Processed, Line, Description, Quantity, Unit, Per, Total "
-                           "FROM main.\"AR InvoiceLines\" l NATURAL JOIN ") +
-            invoices,
-        bound);
-    detail.DataFile().Execute(target +
-                                  QStringLiteral(", ReceiptID, Amount) SELECT p.CustomerID, "
-                                                 "p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM "
-                                                 "main.\"AR Payments\" p NATURAL JOIN ") +
-                                  invoices + QStringLiteral(" WHERE ") + deposited,
-                              bound + Values{last});
+    fill(QStringLiteral("Payments"), QStringLiteral("SELECT i.*, %1 FROM %2 i").arg(paid, invoices));
+    fill(QStringLiteral("Line, Description, Quantity, Unit, Per, Total"),
+         QStringLiteral("SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Description, Quantity, "
+                        "Unit, Per, Total FROM main.\"AR InvoiceLines\" l NATURAL JOIN ") +
+             invoices);
+    fill(QStringLiteral("ReceiptID, Amount"),
+         QStringLiteral("SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM "
+                        "main.\"AR Payments\" p NATURAL JOIN %1 WHERE %2")
+             .arg(invoices, deposited));
     transaction.Commit();
 }

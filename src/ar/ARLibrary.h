@@ -51,6 +51,7 @@ protected:
 //
 //     FillARReportDetail(report.WorkTable<clsARDetail>(), "Processed = 1");
 //
-// With a date only the payments deposited until then count.
+// With a date it takes what was open at its end: the invoices processed until then that the payments deposited
+// until then do not pay in full.
 void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {},
                         const QDate& until = {});

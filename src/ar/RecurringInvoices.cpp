@@ -1,10 +1,10 @@
 #include "ar/RecurringInvoices.h"
 
 #include "ar/ARLibrary.h"
+#include "ar/clsARCustomer.h"
 #include "ar/clsARLine.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "shared/Messages.h"
-#include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
 
 namespace {
@@ -31,7 +31,6 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     invoice.Job = from.Job;
     invoice.InvoiceDate = date;
     invoice.DueDate = CalculateARDueDate(from.Customer(), date);
-    if (!invoice.DueDate().isValid()) invoice.DueDate = ControlInfo().SysDate;
     invoice.IncomeAccount = from.IncomeAccount;
     invoice.ReceivablesAccount = from.ReceivablesAccount;
     invoice.CashAccount = from.CashAccount;
@@ -77,6 +76,13 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
         clsARRecurringInvoice row;
         for (const QString& group : groups)
             for (const clsARRecurringInvoice& invoice : Each(row, "ByGroup", group)) {
+                if (!clsARCustomer().Read("=", invoice.Customer())) {
+                    AppMsgBox(QStringLiteral("Customer %1, Recurring invoice %2 belongs to a customer who is "
+                                             "not on file.\n\nThis invoice will not be processed.")
+                                  .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed()),
+                              InformationIcon, Title);
+                    continue;
+                }
                 if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
                     !invoice.SalesTaxAccount()) {
                     AppMsgBox(

@@ -4,6 +4,7 @@
 #include <QStringList>
 
 // Makes a waiting invoice of each template of these groups, group after group. The numbers rise from the
-// first one, past those that the customer uses already. A template without its accounts is told and left out.
+// first one, past those that the customer uses already. A template without its accounts or its
+// customer is told and left out.
 // False when nothing was written.
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber);

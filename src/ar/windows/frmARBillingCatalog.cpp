@@ -111,9 +111,11 @@ bool frmARBillingCatalog::Save() {
 void frmARBillingCatalog::DeleteDivisionItems() {
     if (Message(QStringLiteral("Delete all items in this Division?"), YesNo | QuestionIcon) != AnswerYes)
         return;
-    clsPOMasterCatalog row(Edit.Data());
-    for (clsPOMasterCatalog& item : Each(row, "PrimaryKey", shown)) item.Delete();
-    if (Edit.Save(windowTitle())) ResetCatalogWindow();
+    const bool deleted = Edit.Save(windowTitle(), [this] { // those that others have added too
+        clsPOMasterCatalog row;
+        for (clsPOMasterCatalog& item : Each(row, "PrimaryKey", shown)) item.Delete();
+    });
+    if (deleted) ResetCatalogWindow();
 }
 
 bool frmARBillingCatalog::MayClose() {

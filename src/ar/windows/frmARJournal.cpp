@@ -164,12 +164,8 @@ void frmARRecJournal::Print(int destination) {
         Message(QStringLiteral("Invalid specified year."));
         return Year.Focus();
     }
-    const QString end = DateFormula(last);
     PrintJournal(
-        Summary.IsChecked(), Customers.List(), Summary.IsChecked() ? QString() : Jobs.List(),
-        {QStringLiteral("{AR Invoices.Date Processed} <= ") + end,
-         QStringLiteral("(not {AR Invoices.Paid} or {AR Invoices.DueDate} > %1)").arg(end)},
-        destination,
+        Summary.IsChecked(), Customers.List(), Summary.IsChecked() ? QString() : Jobs.List(), {}, destination,
         [&](clsReport& report) {
             report.Formulas("ReportTitle", "Accounts Receivable Monthly Reconciliation Journal");
             report.Formulas(

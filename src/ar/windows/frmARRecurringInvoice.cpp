@@ -251,40 +251,45 @@ bool frmARRecurringInvoice::IsComplete() {
     return false;
 }
 
-// The accounts become those that the next template or invoice begins with.
-bool frmARRecurringInvoice::RememberAccounts() {
-    const auto exchange = [this](clsControlInfo& company, bool store) {
-        bool differs = false;
-        for (const auto& [known, used] : {std::pair{&company.ARIncomeAccount, &Invoice.IncomeAccount},
-                                          {&company.ARAccount, &Invoice.ReceivablesAccount},
-                                          {&company.ARCashAccount, &Invoice.CashAccount},
-                                          {&company.SalesTaxAccount, &Invoice.SalesTaxAccount},
-                                          {&company.RetainageReceivableAccount, &Invoice.RetainageAccount}}) {
-            differs = differs || (*known)() != (*used)();
-            if (store) *known = *used;
-        }
-        return differs;
-    };
+// The accounts are those that the next template or invoice begins with; true when they were others.
+bool frmARRecurringInvoice::RememberAccounts(clsControlInfo& company, bool store) {
+    bool differs = false;
+    for (const auto& [known, used] : {std::pair{&company.ARIncomeAccount, &Invoice.IncomeAccount},
+                                      {&company.ARAccount, &Invoice.ReceivablesAccount},
+                                      {&company.ARCashAccount, &Invoice.CashAccount},
+                                      {&company.SalesTaxAccount, &Invoice.SalesTaxAccount},
+                                      {&company.RetainageReceivableAccount, &Invoice.RetainageAccount}}) {
+        differs = differs || (*known)() != (*used)();
+        if (store) *known = *used;
+    }
+    return differs;
+}
+
+bool frmARRecurringInvoice::SaveEntry() {
+    if (!IsComplete()) return false;
     ControlInfo().Read();
-    if (!exchange(ControlInfo(), false)) return true;
-    QString reason;
-    if (!ControlInfo().LockMe(reason)) {
+    const bool newAccounts = RememberAccounts(ControlInfo(), false);
+    if (QString reason; newAccounts && !ControlInfo().LockMe(reason)) {
         Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
                 reason);
         return false;
     }
-    const bool saved = ControlInfo().Update([&](clsControlInfo& company) { exchange(company, true); });
-    ControlInfo().UnlockMe();
-    return saved;
-}
-
-bool frmARRecurringInvoice::SaveEntry() {
-    if (!IsComplete() || !RememberAccounts()) return false;
     Invoice.SalesTaxRateEntered = false;
     Invoice.TempRecord = false;
     Invoice.EnteredBy = Session().User;
     Invoice.EnteredAt = QDateTime::currentDateTime();
-    return Invoice.Save() && Edit.Save(windowTitle());
+    const bool saved = Invoice.Save() && Edit.Save(windowTitle(), [&] {
+        if (!clsARCustomer().Read("=", Invoice.Customer())) {
+            Message(QStringLiteral(
+                "The customer is not on the file. Please go to Add/Edit Customer to add it."));
+            throw Abandoned{};
+        }
+        if (newAccounts)
+            ControlInfo().Update([this](clsControlInfo& company) { RememberAccounts(company, true); });
+    });
+    if (newAccounts) ControlInfo().UnlockMe();
+    if (!saved) ControlInfo().Read();
+    return saved;
 }
 
 bool frmARRecurringInvoice::DeleteEntry() {

@@ -6,6 +6,7 @@
 #include "shared/window/EntryWindow.h"
 #include "shared/window/FormParts.h"
 
+class clsControlInfo;
 class frmARNote;
 
 // The templates of invoices that customers get again and again, with their lines.
@@ -27,7 +28,7 @@ private:
     bool CheckGroup();
     bool IsComplete();
     void ProposeAccounts();
-    bool RememberAccounts();
+    bool RememberAccounts(clsControlInfo& company, bool store);
     void ShowTotals();
     void ShowLinesTotal();
     void EditGroups();

@@ -89,7 +89,11 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
 
 TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     Add("12", "1001", 610_usd);
-    Add("12", "1002", 100_usd, true); // not due before April
+    Add("12", "1002", 100_usd, true);
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("MoveFirst"));
+    receipt.DepositDate = QDate(2010, 4, 2);
+    ASSERT_TRUE(receipt.Save());
     auto& window = OpenWindow<frmARRecJournal>();
     TypeIn(window, "cboMonth", "13");
     User.Expect("Invalid specified month.");
@@ -105,16 +109,15 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     TypeIn(window, "cboYear", "2010");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"1001") && Tray.Printed[1].contains(u"1002"));
-    clsARReceipt receipt;
-    ASSERT_TRUE(receipt.Read("MoveFirst"));
-    receipt.DepositDate = QDate(2010, 4, 2);
-    ASSERT_TRUE(receipt.Save());
+    EXPECT_TRUE(Tray.Printed[1].contains(QRegularExpression("All customers .* 0.00 +800.00")));
     TypeIn(window, "cboYear", "10");
-    Click(window, "btnPrint");
-    EXPECT_TRUE(Tray.Printed[2].contains(u"end of March 2010"));
-    EXPECT_TRUE(Tray.Printed[2].contains(QRegularExpression("All customers .* 0.00 +800.00")));
     TypeIn(window, "cboMonth", "4");
-    Click(window, "btnPrint"); // by now it is due and paid
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[2].contains(u"end of April 2010") && !Tray.Printed[2].contains(u"1002"));
+    receipt.DepositDate = QDate(2010, 3, 31); // paid before it is due
+    ASSERT_TRUE(receipt.Save());
+    TypeIn(window, "cboMonth", "3");
+    Click(window, "btnPrint");
     EXPECT_FALSE(Tray.Printed[3].contains(u"1002"));
 }
 

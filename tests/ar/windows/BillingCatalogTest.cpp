@@ -63,6 +63,10 @@ TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether)
     User.Expect("Do you wish to save changes?", AnswerCancel);
     Click(window, "btnExit");
     Click(window, "btnCancel");
+    item.AddNew(); // by a colleague
+    item.Division = BillingDivision;
+    item.ItemCode = "HELP";
+    ASSERT_TRUE(item.Save());
     User.Expect("Delete all items in this Division?", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_EQ(item.RecordCount(), 1);

@@ -54,6 +54,7 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     ASSERT_TRUE(invoice.Save());
     AddTemplate("12", "A");
     AddTemplate("12", "B", 0);
+    AddTemplate("13", "A");
     AddTemplate("14", "A");
     AddGroup("EMPTY");
 
@@ -69,6 +70,7 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     Picture(window, "arprocessrecurring");
     User.Expect("This group has no recurring invoices: EMPTY", AnswerYes);
     User.Expect("Customer 12, Recurring invoice B does not have all account numbers entered.");
+    User.Expect("Customer 13, Recurring invoice A belongs to a customer who is not on file.");
     User.Expect("New invoices have been created from the recurring invoice groups.");
     Click(window, "btnOK");
     ASSERT_TRUE(invoice.Read("=", "12", "1003", clsARInvoice::PendingCopy));
@@ -87,7 +89,7 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     Find<QTreeWidget>(report, "lstAll").selectAll();
     Click(report, "btnAdd");
     Click(report, "btnPrint");
-    EXPECT_EQ(tray.Printed.value(0).count(u"Snow removal"), 3);
+    EXPECT_EQ(tray.Printed.value(0).count(u"Snow removal"), 4);
 }
 
 TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
@@ -126,7 +128,16 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     User.Expect("Couldn't save. Please enter group name.");
     Click(window, "btnSave");
     TypeIn(window, "fldGroup", "monthly");
+    TypeIn(window, "fldCash", "30100");
+    Press(Qt::Key_Tab);
+    ASSERT_TRUE(clsARCustomer().Delete("12"));
+    User.Expect("The customer is not on the file.");
     Click(window, "btnSave");
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().ARCashAccount(), Cash);
+    AddCustomer("12");
+    Click(window, "btnSave");
+    EXPECT_EQ(ControlInfo().ARCashAccount(), Income);
     clsARRecurringInvoice stored;
     ASSERT_TRUE(stored.Read("=", "12", "RENT"));
     EXPECT_EQ(stored.Group(), u"MONTHLY");
