@@ -79,10 +79,9 @@ QString clsPRTax::Missing() {
         return QStringLiteral("The payroll tax tables in %1 cannot be read.")
             .arg(QDir::toNativeSeparators(TaxFile()));
     const QString all = QStringLiteral("ALL"), federal = QStringLiteral("US");
-    const bool complete = FindTaxRow(federal, all, QStringLiteral("FIC")) &&
-                          FindTaxRow(federal, all, QStringLiteral("MC")) &&
-                          !FederalTaxTable(QStringLiteral("S")).isEmpty() &&
-                          !FederalTaxTable(QStringLiteral("M")).isEmpty();
+    const bool complete =
+        FindTaxRow(federal, all, QStringLiteral("FIC")) && FindTaxRow(federal, all, QStringLiteral("MC")) &&
+        !FederalTaxTable(QStringLiteral("S")).isEmpty() && !FederalTaxTable(QStringLiteral("M")).isEmpty();
     if (complete) return {};
     return QStringLiteral("The payroll tax tables hold no federal taxes for %1.").arg(DateText(postDate));
 }

@@ -5,8 +5,8 @@
 // The payroll tax database: "PRTax.mdb" in the program folder, which all companies share. The build makes it
 // from the lists in taxes/.
 
-// A value that holds for a state ("US" for federal ones), a filing status ("ALL" for any) and a variable, from
-// its date on until there is a later row.
+// A value that holds for a state ("US" for federal ones), a filing status ("ALL" for any) and a variable,
+// from its date on until there is a later row.
 class clsPRTaxRow : public Record {
 public:
     explicit clsPRTaxRow(Database& database) : Record(database, "Payroll Taxes", "clsPRTax") {}
@@ -87,8 +87,8 @@ public:
     TaxBrackets FederalTaxTable(const QString& status) { return Brackets({"US", status}, "ST"); }
     TaxBrackets PersonalTaxCreditRateTable(const TaxFiler& filer) { return Brackets(filer, "TC"); }
 
-    // What is asked of an employee for a state: the codes of the filing statuses offered, and "1", "2" and "3"
-    // for personal, additional and special exemptions. False when nothing is.
+    // What is asked of an employee for a state: the codes of the filing statuses offered, and "1", "2" and
+    // "3" for personal, additional and special exemptions. False when nothing is.
     bool EmployeeStateEntry(const QString& state, QStringList& statuses, QString& exemptionKinds);
 
 private:

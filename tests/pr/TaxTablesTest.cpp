@@ -1,40 +1,22 @@
 #include "Company.h"
+#include "pr/TaxFolder.h"
 #include "pr/clsPRStateTax.h"
-#include "pr/clsPRTax.h"
-#include <QTemporaryDir>
 
 namespace {
 
-class TaxTablesTest : public CompanyTest {
-protected:
-    ~TaxTablesTest() override { qputenv("TW_PROGRAM_FOLDER", Installed); }
-    // A program folder with other taxes.
-    void Install(const char* rates) {
-        const auto write = [this](const char* name, const QByteArray& text) {
-            QFile file(Folder.filePath(QString::fromLatin1(name)));
-            ASSERT_TRUE(file.open(QFile::WriteOnly));
-            file.write(text);
-        };
-        write("rates-1.tsv", QByteArray("State\tStatus\tVariable\tEffective date\tValue 1\tValue 2\n") + rates);
-        write("names.tsv", "Table\tCode\tDescription\n");
-        MakeTaxDatabase(Folder.path(), Folder.path());
-        qputenv("TW_PROGRAM_FOLDER", Folder.path().toLocal8Bit());
-    }
-
-    QTemporaryDir Folder;
-    QByteArray Installed = qgetenv("TW_PROGRAM_FOLDER");
-};
+class TaxTablesTest : public CompanyTest {};
 
 TEST_F(TaxTablesTest, ValuesAreThoseInForceOnThePostingDate) {
-    Install("US\tALL\tFIC\t2005-01-01\t90000\t0.062\n"
-            "US\tALL\tFIC\t2006-01-01\t94200\t0.062\n"
-            "US\tS\tST1\t2005-01-01\t1000\t0\n"
-            "US\tS\tST1\t2006-01-01\t1100\t0\n"
-            "US\tS\tST2\t2006-01-01\t2000\t0.1\n" // a bracket that begins later is passed over
-            "US\tS\tST3\t2005-01-01\t0\t0.2\n"
-            "MD\tALL\tPE\t2005-01-01\t3200\t\n"
-            "MD\tALL\tST1\t2005-01-01\t0\t0.05\n"
-            "MD\tM\tPE\t2005-01-01\t2400\t\n");
+    TaxFolder folder;
+    folder.Install("US\tALL\tFIC\t2005-01-01\t90000\t0.062\n"
+                   "US\tALL\tFIC\t2006-01-01\t94200\t0.062\n"
+                   "US\tS\tST1\t2005-01-01\t1000\t0\n"
+                   "US\tS\tST1\t2006-01-01\t1100\t0\n"
+                   "US\tS\tST2\t2006-01-01\t2000\t0.1\n" // a bracket that begins later is passed over
+                   "US\tS\tST3\t2005-01-01\t0\t0.2\n"
+                   "MD\tALL\tPE\t2005-01-01\t3200\t\n"
+                   "MD\tALL\tST1\t2005-01-01\t0\t0.05\n"
+                   "MD\tM\tPE\t2005-01-01\t2400\t\n");
     double rate = 0;
     Money cutoff;
     clsPRTax old(QDate(2005, 12, 31)), present(QDate(2006, 1, 1));
@@ -77,7 +59,7 @@ TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
 }
 
 TEST_F(TaxTablesTest, WithoutTheDatabaseNothingIsCalculated) {
-    qputenv("TW_PROGRAM_FOLDER", Folder.path().toLocal8Bit());
+    const TaxFolder folder;
     EXPECT_TRUE(clsPRTax(QDate(2010, 9, 15)).Missing().endsWith("cannot be read."));
 }
 
