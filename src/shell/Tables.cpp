@@ -25,6 +25,8 @@
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
 #include "po/clsPORemarks.h"
+#include "pr/clsPRCraft.h"
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRStateTax.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
@@ -78,6 +80,11 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsPOJobSequencing>();
         set.Add<clsPORemarks>();
         set.Add<clsPRStateTax>();
+        set.Add<clsPREmployee>();
+        set.Add<clsPRStateExemptions>();
+        set.Add<clsPRReviews>();
+        set.Add<clsPRDisciplines>();
+        set.Add<clsPRCraft>();
         AddJobCostTables(set);
         return set;
     }();

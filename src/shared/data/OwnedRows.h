@@ -22,8 +22,9 @@ public:
         }
         return rows;
     }
-    std::list<RecordClass>& InMemory() { return rows; } // without reading them
-    RecordClass& Add() {                                // an empty one at the end
+    std::list<RecordClass>& InMemory() { return rows; }  // without reading them
+    bool InUse() const { return read || !rows.empty(); } // else there is nothing here to save
+    RecordClass& Add() {                                 // an empty one at the end
         (*this)();
         RecordClass& added = rows.emplace_back(owner->DataFile());
         added.Schema(owner->Schema());
@@ -46,6 +47,7 @@ public:
     // Stores these rows in place of those that the record has, inside a transaction.
     void Save() {
         TakeKey();
+        read = true;
         QSet<Bookmark> kept;
         for (RecordClass& row : rows)
             if (row.Save()) kept.insert(row.BookMark());

@@ -1,0 +1,102 @@
+#include "pr/clsPREmployee.h"
+
+void clsPREmployee::Describe(TableLayout& layout) const {
+    layout.PrimaryKey({"Employee"});
+    layout.Index("ByName", {"Last name", "First name"});
+}
+
+const QStringList& clsPREmployee::EthnicGroups() {
+    static const QStringList groups{QStringLiteral("Caucasian"),       QStringLiteral("African-American"),
+                                    QStringLiteral("Asian-American"),  QStringLiteral("Hispanic"),
+                                    QStringLiteral("Native-American"), QStringLiteral("Other")};
+    return groups;
+}
+
+void clsPREmployee::Loaded() {
+    StateExemptions.Forget();
+    Reviews.Forget();
+    Disciplines.Forget();
+}
+
+void clsPREmployee::Store(Bookmark at) {
+    Transaction transaction(DataFile());
+    if (IsBlank(LastName())) LastName = "unknown";
+    Write(at);
+    if (StateExemptions.InUse()) StateExemptions.Save();
+    if (Reviews.InUse()) Reviews.Save();
+    if (Disciplines.InUse()) Disciplines.Save();
+    transaction.Commit();
+}
+
+bool clsPREmployee::DeleteKeys(const Values& keys) {
+    if (!Record::DeleteKeys(keys)) return false;
+    Loaded();
+    return true;
+}
+
+const clsPRStateExemptions* clsPREmployee::WorkingStateEntry() {
+    for (const clsPRStateExemptions& entry : StateExemptions())
+        if (entry.State() == WorkingState()) return &entry;
+    return nullptr;
+}
+
+QString clsPREmployee::MaritalStatus() {
+    const clsPRStateExemptions* entry = WorkingStateEntry();
+    return entry ? entry->Status() : QString();
+}
+
+int clsPREmployee::PersonalExemptions() {
+    const clsPRStateExemptions* entry = WorkingStateEntry();
+    return entry ? entry->Exemptions() : 0;
+}
+
+int clsPREmployee::AdditionalExemptions() {
+    const clsPRStateExemptions* entry = WorkingStateEntry();
+    return entry ? entry->AddedExemptions() : 0;
+}
+
+int clsPREmployee::SpecialExemptions() {
+    const clsPRStateExemptions* entry = WorkingStateEntry();
+    return entry ? entry->SpecialExemptions() : 0;
+}
+
+static QString JoinName(const QString& first, const QString& last, bool lastNameFirst) {
+    if (first.trimmed().isEmpty()) return last;
+    return lastNameFirst ? last + QStringLiteral(", ") + first : first + u' ' + last;
+}
+
+QString clsPREmployee::FullName(bool lastNameFirst) const {
+    return JoinName(FirstName(), LastName(), lastNameFirst);
+}
+
+CodeList clsPREmployee::EmployeeList(bool includeInactive) {
+    CodeList list;
+    if (!Init()) return list;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT Employee, \"First name\", \"Last name\" FROM %1 WHERE ? OR Type <> 'I' "
+                            "ORDER BY Employee")
+                 .arg(TableName()),
+             {includeInactive}))
+        list.append({row[0].ToText(), JoinName(row[1].ToText(), row[2].ToText(), true)});
+    return list;
+}
+
+bool clsPREmployee::IsValidSSN(const QString& number) {
+    const QString formatted = FormatSSN(number);
+    if (formatted == u"111-11-1111" || formatted == u"333-33-3333" || formatted == u"123-45-6789")
+        return false;
+    const int area = formatted.left(3).toInt();
+    return area != 0 && area != 666 && !(area >= 729 && area <= 749) && area < 764;
+}
+
+bool clsPREmployee::DuplicateSSN(const QString& number, const QString& employee, QString& name) {
+    const Rows others = DataFile().Query(
+        QStringLiteral(
+            "SELECT \"First name\", \"Last name\" FROM %1 WHERE \"Social Security Number\" = ? AND "
+            "Employee <> ?")
+            .arg(TableName()),
+        {FormatSSN(number), EmployeeKey(employee)});
+    if (others.IsEmpty()) return false;
+    name = JoinName(others[0][0].ToText(), others[0][1].ToText(), false);
+    return true;
+}
