@@ -1,9 +1,6 @@
 #pragma once
 
-#include "shared/data/Record.h"
-
-// Whether a text is the postal code of a state; it is written in capitals.
-bool IsValidStateCode(const QString& code, bool allowEmpty = false);
+#include "pr/PRLibrary.h"
 
 // A row of "PR State Tax": what the company has to know of a state in which it pays people. Rates are
 // percentages, cutoffs the yearly wages up to which a tax is taken.
@@ -12,19 +9,9 @@ public:
     explicit clsPRStateTax(Database& database = CompanyDatabase())
         : Record(database, "PR State Tax", "clsPRStateTax") {}
 
-    // Keeps its value when something else than a state is assigned.
-    class StateField : public Field<QString> {
-    public:
-        using Field<QString>::Field;
-        StateField& operator=(const QString& code) {
-            if (IsValidStateCode(code)) Field<QString>::operator=(code);
-            return *this;
-        }
-        void SetText(const QString& typed) override { *this = typed; }
-    };
     static constexpr Limits Percentage{-999.99, 999.99, 3};
 
-    StateField State{this, "State", 2};
+    StateField State{this, "State"};
     Field<QString> TaxID{this, "Tax ID", 20};
     Field<int> TaxAccount{this, "Tax account"};
     Field<bool> Tax401k{this, "Tax 401(k)"}; // whether 401(k) contributions are taxed

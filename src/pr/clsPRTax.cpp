@@ -66,12 +66,6 @@ template <class RecordClass> void AddName(Database& database, const QStringList&
 
 } // namespace
 
-bool IsValidStateCode(const QString& code, bool allowEmpty) {
-    if (code.isEmpty()) return allowEmpty;
-    return std::any_of(States.begin(), States.end(),
-                       [&](const State& state) { return code == QLatin1String(state.Code); });
-}
-
 clsPRTax::clsPRTax(const QDate& date) : postDate(date), file(TaxDatabase()), row(*file) {}
 
 QString clsPRTax::Missing() {
