@@ -150,6 +150,8 @@ bool Entry::Finish() {
     }
     if (!rules.Check) return true;
     const bool accepted = rules.Check();
+    if (auto* line = qobject_cast<QLineEdit*>(editor); !accepted && line && window->focusWidget() == line)
+        line->selectAll(); // to type another
     known.reset(); // the check may have added what was typed
     ShowNameNow();
     return accepted;

@@ -41,7 +41,7 @@ TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether)
     TypeIn(window, "fldDivision", "7");
     User.Expect("Division not on file.");
     Press(Qt::Key_Tab);
-    TypeIn(window, "fldDivision", "5");
+    Type("5"); // in place of the refused one
     Press(Qt::Key_Tab);
     TypeItem(window, "STUD");
     EXPECT_EQ(item.RecordCount(), 0);
