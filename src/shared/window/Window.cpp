@@ -358,6 +358,8 @@ bool Window::focusNextPrevChild(bool next) {
     TurnTo(target);
     if (finish && !PartOf(target)) current = nullptr;
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    // After a message the focus arrives only when the window is active again; the field left is finished now.
+    if (finish && focusWidget() == target && PartOf(target)) Enter(PartOf(target));
     return true;
 }
 
