@@ -1,12 +1,14 @@
 #include "ap/APInvoiceEdit.h"
 
 #include "ap/APLibrary.h"
+#include "ap/APOrderInvoice.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 
 namespace {
 
@@ -37,6 +39,7 @@ void Negate(clsAPInvoice& invoice) {
     for (clsAPPayment& payment : invoice.Payments()) Negate({&payment.Amount, &payment.Discount});
     for (clsAPLine& line : invoice.Lines()) {
         Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.PaymentAmount});
+        line.LineQuantity = -line.LineQuantity();
         for (clsAPJCPayment& payment : line.Payments())
             Negate({&payment.Amount, &payment.Discount, &payment.WCGLI});
     }
@@ -143,11 +146,55 @@ void APInvoiceEdit::BeginNew(clsAPInvoice& invoice, const QString& number) const
 
 void APInvoiceEdit::Close() {
     Invoice.AddNew();
-    CreditMemo = open = false;
+    CreditMemo = open = completesOrder = false;
     state = New;
     Place = Nowhere;
     loaded.clear();
     lock.Release();
+}
+
+void APInvoiceEdit::DrawOn(APOrderInvoice& drawn) {
+    clsPOPending& order = drawn.Order;
+    Invoice.PO = order.Number();
+    Invoice.Description = order.Description();
+    Invoice.DiscountExpires = Vendor.DefaultDate(Invoice.InvoiceDate(), clsAPVendor::DiscountTerm);
+    Invoice.PayDate = Vendor.DefaultDate(Invoice.InvoiceDate(), clsAPVendor::PaymentTerm);
+    Invoice.DiscountRate = FNR(order.PORevision().DiscountRate(), 2);
+    completesOrder = drawn.IsLast;
+    CreditMemo = drawn.Total() < Money(); // goods that go back
+    const int sign = CreditMemo ? -1 : 1;
+    bool takesRetainage = false;
+    for (const APOrderInvoice::Item& item : std::as_const(drawn.Items)) {
+        if (FNR(item.Quantity, 2) == 0 && !item.Amount) continue;
+        clsAPLine& line = Invoice.Lines.Add();
+        line.Vendor = Invoice.Vendor();
+        line.Invoice = Invoice.Invoice();
+        line.Line = ++highestLine;
+        if (!IsBlank(order.Job()) && !IsBlank(item.Ordered->Category()) && !IsBlank(order.Class())) {
+            line.Job = order.Job();
+            line.Category = item.Ordered->Category();
+            line.Class = order.Class();
+            takesRetainage = true;
+        }
+        line.Account = order.GLAccount();
+        line.Amount = AsStored(item.Amount);
+        line.LineNo = item.Ordered->LineNo();
+        line.LineQuantity = sign * item.Quantity;
+        line.LineUnitCost = item.Ordered->UnitCost();
+        Invoice.Gross = Invoice.Gross() + line.Amount();
+    }
+    if (!takesRetainage) Invoice.RetainageRate = 0;
+    const Money tax = AsStored(drawn.SalesTax), freight = AsStored(drawn.Freight);
+    Invoice.Adjustment = tax + freight;
+    Spread taxShares(tax, Invoice.Gross()), freightShares(freight, Invoice.Gross());
+    for (clsAPLine& line : Invoice.Lines()) {
+        const Money lineTax = taxShares.Next(line.Amount()), lineFreight = freightShares.Next(line.Amount());
+        line.POSalesTax = lineTax.ToDouble();
+        line.POFreight = lineFreight.ToDouble();
+        line.Amount = line.Amount() + lineTax + lineFreight;
+    }
+    Recalculate();
+    SpreadRetainage();
 }
 
 QString APInvoiceEdit::StateWarning() const {
@@ -292,6 +339,49 @@ Money APInvoiceEdit::JobCostTotal() {
     return total;
 }
 
+void APInvoiceEdit::SpreadRetainage() {
+    Money billed;
+    for (const clsAPLine& line : Invoice.Lines())
+        if (!line.RetainageReleased()) billed += line.Billed();
+    Spread shares(Invoice.RetainageAmount(), billed);
+    for (clsAPLine& line : Invoice.Lines()) {
+        if (line.RetainageReleased()) continue;
+        const Money whole = line.Billed();
+        line.RetainageAmount = shares.Next(whole);
+        line.Amount = whole - line.RetainageAmount();
+    }
+}
+
+Money APInvoiceEdit::CostChange(const clsAPLine& line, double quantity, Money unitCost) const {
+    clsPOPendingLine ordered; // an empty one multiplies too
+    ordered.Read("=", Invoice.PO(), line.LineNo());
+    return ordered.CostOf(quantity, unitCost) - ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
+}
+
+Money APInvoiceEdit::OrderLineAmount(qint64 number, double quantity, Money unitCost) {
+    const clsAPLine* line = Line(number);
+    if (!line) return {};
+    const Money change = CostChange(*line, quantity, unitCost);
+    if (!change) return line->Amount();
+    const Money total = Invoice.Gross() + Invoice.Adjustment() + change;
+    const Money retained = Invoice.RetainageRateEntered() ? total.Times(Invoice.RetainageRate() / 100)
+                                                          : Invoice.RetainageAmount();
+    return line->Amount() + change - (retained - Invoice.RetainageAmount());
+}
+
+void APInvoiceEdit::ChangeOrderLine(qint64 number, double quantity, Money unitCost) {
+    clsAPLine* line = Line(number);
+    if (!line) return;
+    const Money net = Invoice.NetAmount(), change = CostChange(*line, quantity, unitCost);
+    Invoice.Gross = Invoice.Gross() + change;
+    Recalculate();
+    const Money netChange = Invoice.NetAmount() - net;
+    line->Amount = line->Amount() + netChange;
+    line->RetainageAmount = line->RetainageAmount() + change - netChange;
+    line->LineQuantity = quantity;
+    line->LineUnitCost = unitCost;
+}
+
 APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint64 number) {
     if (!line.Amount && !line.Account && IsBlank(line.Class)) return EmptyRow;
     const clsAPLine* stored = Line(number);
@@ -331,8 +421,12 @@ bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
         IsBlank(line.Class) || !line.Amount || !category.Read("=", line.Job, line.Category))
         return false;
     const clsAPLine* stored = Line(number);
-    const Money costs =
-        category.Actual() + AsStored(line.Amount) - (stored ? AsStored(stored->Amount()) : Money());
+    const Money change = AsStored(line.Amount) - (stored ? AsStored(stored->Amount()) : Money());
+    clsPOPendingLine ordered; // what was ordered has been held against the budget
+    if (stored && stored->LineNo() && ordered.Read("=", Invoice.PO(), stored->LineNo()) &&
+        ordered.NetAmount() >= ordered.NetInvoiced() + change)
+        return false;
+    const Money costs = category.Actual() + change;
     const Money budget = category.Budget();
     return (budget > Money() && costs > budget) || (budget < Money() && costs < budget);
 }
@@ -459,6 +553,7 @@ bool APInvoiceEdit::Save() {
         if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         pending.SaveWhole();
+        if (completesOrder) EndOrder(pending.PO());
     });
     if (saved) Close();
     return saved;

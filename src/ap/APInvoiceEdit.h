@@ -4,6 +4,8 @@
 #include "ap/clsAPVendor.h"
 #include "shared/clsMultiUser.h"
 
+class APOrderInvoice;
+
 // What stands in a row of the grid of lines, as typed so far.
 struct APLineEntry {
     QString Job, Category, Class;
@@ -40,6 +42,8 @@ public:
     // not have begins a new one by the vendor's terms. False after a message. With a purchase order typed, a
     // copy that waits for another order is refused.
     bool Open(const QString& vendor, const QString& number, const QString& purchaseOrder = {});
+    // Fills the new invoice just opened with what a purchase order is billed for.
+    void DrawOn(APOrderInvoice& drawn);
     void Close(); // forgets what was entered
     bool IsOpen() const { return open; }
 
@@ -76,6 +80,12 @@ public:
     // Whether the user is to be warned that the line takes its category over the budget.
     bool IsOverBudget(const APLineEntry& line, qint64 number);
 
+    // Lines drawn on a purchase order stay as it has them, but for quantity and unit cost. The first tells
+    // the amount of such a line with these, the second changes it and the invoice's amount with it.
+    Money OrderLineAmount(qint64 number, double quantity, Money unitCost);
+    void ChangeOrderLine(qint64 number, double quantity, Money unitCost);
+    void SpreadRetainage(); // over the lines of the order, once it has changed
+
     // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
     // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
     // the entry stays, and Place tells why; commit the grid's row first.
@@ -100,6 +110,7 @@ private:
     bool CreditMemoLeavesChecks();
     bool DeletionLeavesChecks();
     void OfferHold();
+    Money CostChange(const clsAPLine& line, double quantity, Money unitCost) const;
     void RequireUnchanged() const;
 
     HeldLock lock;
@@ -109,4 +120,5 @@ private:
     Basis basis;
     clsAPLine emptyLine;
     short highestLine = 0;
+    bool completesOrder = false;
 };

@@ -32,6 +32,8 @@ public:
     Field<double> POSalesTax{this, "PO Sales Tax"};
     Field<double> POFreight{this, "PO Freight"};
 
+    Money Billed() const { return Amount() + RetainageAmount(); }
+
     OwnedRows<clsAPJCPayment> Payments{this};
 
     // With an account or, for a job, with category and class.

@@ -53,8 +53,7 @@ void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLin
             return drawn.LineNo() == line.LineNo();
         });
         if (found == invoiced.end()) continue;
-        const Money billed = found->Amount() + found->RetainageAmount(),
-                    change = reversing ? -billed : billed;
+        const Money change = reversing ? -found->Billed() : found->Billed();
         const bool newCost = line.UnitCost() != found->LineUnitCost();
         line.QuantityInvoiced = line.QuantityInvoiced() + sign * found->LineQuantity();
         line.NetInvoiced = line.NetInvoiced() + change;

@@ -37,9 +37,16 @@ public:
     Field<QString> Resolution{this, "Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
 
+    // A subcontract is ordered in percent: the price of one is rounded, that of the whole is not.
+    Money CostOf(double quantity, Money unitCost) const {
+        const double ordered = QuantityOrdered();
+        if (OrderingUnit() == u"PCT" && ordered != 0 && unitCost == ExtendedCost().Times(1 / ordered))
+            return ExtendedCost().Times(quantity / ordered);
+        return unitCost.Rounded().Times(quantity);
+    }
     // What is still to be invoiced
     double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }
-    Money Gross() const { return UnitCost().Times(OpenQuantity()); }
+    Money Gross() const { return CostOf(OpenQuantity(), UnitCost()); }
     Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }
     Money FreightAmount(const clsPORevisions& revision) const {
         return Gross().Times(revision.FreightRate() / 100);

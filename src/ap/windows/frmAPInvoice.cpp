@@ -1,6 +1,7 @@
 #include "ap/windows/frmAPInvoice.h"
 
 #include "ap/windows/PayeeNames.h"
+#include "ap/windows/frmAPInvoicePO.h"
 #include "ap/windows/frmAPPayments.h"
 #include "ap/windows/frmAPVendor.h"
 #include "jc/BudgetWarning.h"
@@ -20,6 +21,7 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     DeletedText = QStringLiteral("Last AP Invoice entry deleted.");
     ControlInfo().Read();
     Header.layout()->setContentsMargins(6, 6, 6, 6);
+    SetUpOrder();
     SetUpKey();
     SetUpFields();
     SetUpLines();
@@ -28,6 +30,7 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     btnPayments->setFocusPolicy(Qt::ClickFocus);
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
     ClearEntry();
+    Vendor.Focus();
 }
 
 // Which invoice it is
@@ -43,8 +46,63 @@ void frmAPInvoice::SetUpKey() {
         .Pick([this] { return PickInvoice(); })
         .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
         .Entering([this] {
-            if (Vendor.IsBlank()) Vendor.Focus();
+            if (Vendor.IsBlank()) (fromOrders ? PO : Vendor).Focus();
         });
+}
+
+void frmAPInvoice::SetUpOrder() {
+    FromPO.BeforeKey().Changed([this] {
+        fromOrders = FromPO.IsChecked();
+        for (Entry* field : {&PO, &Vendor, &Number}) field->Clear();
+        EnableEntry(false);
+        ShowOrderColumns();
+        (fromOrders ? PO : Vendor).Focus();
+    });
+    PO.BeforeKey()
+        .Hint("Enter an existing PO number.  Press F2 for a list of existing POs.")
+        .Pick([] {
+            CodeContext issued;
+            issued.Module = CodeContext::PO;
+            issued.WhatPO = 2;
+            return PickCode(Codes::PurchaseOrders, issued);
+        })
+        .Check([this] { return CheckOrder(); });
+}
+
+bool frmAPInvoice::CheckOrder() {
+    clsPOPending order;
+    Vendor.Clear();
+    if (PO.IsBlank()) return true;
+    if (order.Read("=", PO.Text())) {
+        Vendor.SetText(order.Vendor());
+        return true;
+    }
+    Message(QStringLiteral(
+        "Invalid PO number.  Please enter an existing PO number, or select one from the list."));
+    return false;
+}
+
+bool frmAPInvoice::DrawOnOrder() {
+    APOrderInvoice drawn(PO.Text());
+    const QString number = PO.Text().trimmed();
+    if (drawn.Order.Number().isEmpty() || !drawn.Order.GLAccount()) { // an invoice without an order, then
+        AppMsgBox(drawn.Order.Number().isEmpty()
+                      ? QStringLiteral("The PO %1 is missing.").arg(number)
+                      : QStringLiteral("PO %1 has no General Ledger account.").arg(number),
+                  InformationIcon, QStringLiteral("Purchase Orders"));
+        return true;
+    }
+    if (!frmAPInvoicePO(drawn).Run()) return false;
+    Edit.DrawOn(drawn);
+    return true;
+}
+
+// The lines of an order stay as it has them, but for what the company lets vary.
+void frmAPInvoice::ShowOrderColumns() {
+    const bool ofOrder = FromPO.IsChecked();
+    Lines.MayAdd = Lines.MayDelete = !ofOrder;
+    Quantity.Hidden(!ofOrder);
+    UnitCost.Hidden(!ofOrder);
 }
 
 bool frmAPInvoice::CheckVendor() {
@@ -63,6 +121,7 @@ QString frmAPInvoice::PickInvoice() {
     clsAPInvoice row;
     for (clsAPInvoice& invoice : Each(row, "PrimaryKey", Vendor.Text())) {
         const QString number = invoice.Invoice().trimmed();
+        if (!PO.IsBlank() && invoice.PO() != PO.Text()) continue;
         if (rows.isEmpty() ||
             rows.last().first() != number) // a pending copy and the processed one are the same
             rows << QStringList{number, invoice.AdjustedNet().ToText(), invoice.InvoiceDate.Text(),
@@ -77,7 +136,22 @@ QString frmAPInvoice::PickInvoice() {
 }
 
 bool frmAPInvoice::OpenEntry() {
-    if (!Edit.Open(Vendor.Text(), Number.Text())) return false;
+    typedOrder = PO.Text();
+    KeptKeys = 1;
+    StartsAt = &Number;
+    if (!Edit.Open(Vendor.Text(), Number.Text(), PO.Text())) return false;
+    if (Edit.State() == APInvoiceEdit::New && !PO.IsBlank() && !DrawOnOrder()) {
+        Edit.Close();
+        return false;
+    }
+    typedOrder.clear();
+    if (fromOrders) { // the next one is of another order
+        KeptKeys = 0;
+        StartsAt = &FromPO;
+    }
+    FromPO.SetChecked(!Invoice.PO().isEmpty());
+    PO.SetText(Invoice.PO());
+    ShowOrderColumns();
     SetFound(true);
     SetChanged();
     ShowFields();
@@ -100,14 +174,19 @@ bool frmAPInvoice::OpenEntry() {
 void frmAPInvoice::EnableEntry(bool isOpen) {
     EntryWindow::EnableEntry(isOpen);
     if (btnPayments) btnPayments->setEnabled(isOpen);
-    FromPO.Enable(false);
-    PO.Enable(false);
+    FromPO.Enable(!isOpen);
+    PO.Enable(!isOpen && fromOrders);
+    if (!isOpen) Vendor.Enable(!fromOrders); // the order tells it
 }
 
 void frmAPInvoice::ClearEntry() {
     EntryWindow::ClearEntry();
     for (RateAndAmount* both : {&Retainage, &Discount}) both->SetByRate(true);
     Edit.Close();
+    FromPO.Enable(); // the next entry may begin there
+    FromPO.SetChecked(fromOrders);
+    PO.SetText(std::exchange(typedOrder, {}));
+    ShowOrderColumns();
     btnDelete->setText(QStringLiteral("&Delete"));
     ShowSign();
     ShowWarnings();
@@ -133,7 +212,14 @@ void frmAPInvoice::SetUpFields() {
             Recalculate();
             return true;
         });
-    for (RateAndAmount* both : {&Retainage, &Discount}) both->Changed = [this] { Recalculate(); };
+    Discount.Changed = [this] { Recalculate(); };
+    Retainage.Changed = [this] {
+        Recalculate();
+        if (Invoice.PO().isEmpty()) return;
+        Edit.SpreadRetainage();
+        Lines.Reload();
+        ShowLineTotals();
+    };
     Amount.Hint("Enter the amount of the invoice.");
     Adjustment.Hint("Enter any adjustments to the amount of the invoice.");
     Retainage.Rate.Hint("Enter the retainage rate, between 0 and 99.99%.");
@@ -206,6 +292,19 @@ void frmAPInvoice::SetUpLines() {
             return true;
         });
     LineHold.IfBlank([] { return QStringLiteral("No"); });
+    const auto ofOrder = [this] { return FromPO.IsChecked(); };
+    for (GridColumn* column : {&Job, &Account, &LineAmount, &LineHold}) column->Skip(ofOrder);
+    Category.Skip([this] { return FromPO.IsChecked() || Job.IsBlank(); });
+    Class.Skip([this] { return FromPO.IsChecked() || Category.IsBlank(); });
+    Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); });
+    UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); });
+    for (GridColumn* column : {&Quantity, &UnitCost})
+        column->Check([this] {
+            LineAmount.SetAmount(
+                Edit.OrderLineAmount(Lines.CurrentId(), Quantity.Decimal(), UnitCost.Amount()));
+            WarnOfBudget();
+            return true;
+        });
     LinePaid.Skip();
     Lines.CheckRow = [this] {
         switch (Edit.CheckLine(TypedLine(), Lines.CurrentId())) {
@@ -216,6 +315,11 @@ void frmAPInvoice::SetUpLines() {
             return EntryGrid::Refuse;
         case APInvoiceEdit::GoodLine:
             break;
+        }
+        if (FromPO.IsChecked()) {
+            Edit.ChangeOrderLine(Lines.CurrentId(), Quantity.Decimal(), UnitCost.Amount());
+            LineAmount.SetAmount(Edit.Line(Lines.CurrentId())->Amount());
+            Recalculate();
         }
         return EntryGrid::Store;
     };

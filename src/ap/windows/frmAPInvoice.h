@@ -18,6 +18,10 @@ private:
     void EnableEntry(bool isOpen) override;
 
     void SetUpKey();
+    void SetUpOrder();
+    bool CheckOrder();
+    bool DrawOnOrder(); // false: the user gave it up
+    void ShowOrderColumns();
     void SetUpFields();
     void SetUpLines();
     bool CheckVendor();
@@ -39,14 +43,17 @@ private:
     clsAPInvoice& Invoice = Edit.Invoice;
     clsAPLine Line; // tells the columns their fields
 
+    bool fromOrders = false; // one invoice after another is drawn on a purchase order
+    QString typedOrder;      // to be typed on after a refusal
+
     Form& Header = Body().Column();
+    Entry& FromPO = Header.CheckBox("chkPO", "Invoice from PO or Subcontract");
+    Entry& PO = Header.Beside().Code("fldPO", "PO Number", nullptr, 10);
     Entry& Vendor = Header.Code("fldVendor", "Vendor");
     Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
     Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "&Credit Memo");
     Entry& Hold = Header.Beside().CheckBox("chkHold", "Hold invoice", &Invoice.Hold);
     Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10);
-    Entry& FromPO = Header.Beside().CheckBox("chkPO", "Invoice from PO or Subcontract");
-    Entry& PO = Header.Beside().Code("fldPO", "PO Number", &Invoice.PO);
     Entry& Description = Header.Text("fldDescription", "Description", &Invoice.Description);
 
     Form& Dates = Header.Column();
@@ -58,8 +65,12 @@ private:
     Form& Charged = Header.Beside().Figures();
     Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Gross);
     Entry& Adjustment = Charged.Amount("fldAdjustment", "Adjustment", &Invoice.Adjustment);
-    RateAndAmount Retainage{Charged, "Retainage", "fldRetainage", &Invoice.RetainageRate,
-                            &Invoice.RetainageAmount, &Invoice.RetainageRateEntered};
+    RateAndAmount Retainage{Charged,
+                            "Retainage",
+                            "fldRetainage",
+                            &Invoice.RetainageRate,
+                            &Invoice.RetainageAmount,
+                            &Invoice.RetainageRateEntered};
     Entry& Net = Charged.Total("txtNet", "Net amount");
     Entry& Payments = Charged.Total("txtPayments", "Payments");
     Entry& Taken = Charged.Total("txtTaken", "Taken");
@@ -69,8 +80,12 @@ private:
     Entry& WorkersComp = Withheld.Beside().Amount("fldWorkersComp", {}, &Invoice.WorkersComp);
     Entry& LiabilityRate = Withheld.Display("txtLiabilityRate", "GLI amount");
     Entry& Liability = Withheld.Beside().Amount("fldLiability", {}, &Invoice.GeneralLiability);
-    RateAndAmount Discount{Withheld, "Discount", "fldDiscount", &Invoice.DiscountRate,
-                           &Invoice.DiscountAmount, &Invoice.DiscountRateEntered};
+    RateAndAmount Discount{Withheld,
+                           "Discount",
+                           "fldDiscount",
+                           &Invoice.DiscountRate,
+                           &Invoice.DiscountAmount,
+                           &Invoice.DiscountRateEntered};
     Entry& AdjustedNet = Withheld.Total("txtAdjustedNet", "Adjusted Net");
     Entry& Unpaid = Withheld.Total("txtUnpaid", "Unpaid balance");
 
@@ -80,6 +95,8 @@ private:
     GridColumn& Class = Lines.Text("Class", &Line.Class);
     GridColumn& Account = Lines.Account("Account", &Line.Account);
     GridColumn& AccountName = Lines.Text("Description").Stretch();
+    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.LineQuantity, 3);
+    GridColumn& UnitCost = Lines.Amount("Unit Cost", &Line.LineUnitCost);
     GridColumn& LineAmount = Lines.Amount("Amount", &Line.Amount);
     GridColumn& LineHold = Lines.YesOrNo("Hold", &Line.Hold);
     GridColumn& LinePaid = Lines.Amount("Payment", &Line.PaymentAmount);

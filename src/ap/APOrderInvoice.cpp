@@ -1,0 +1,118 @@
+#include "ap/APOrderInvoice.h"
+
+#include "ap/clsAPInvoice.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+#include "shared/Session.h"
+#include "shared/values/Spread.h"
+
+namespace {
+
+constexpr int QuantityDecimals = 3;
+
+struct Drawn {
+    double Quantity = 0;
+    Money Amount;
+};
+
+// What the invoices that wait for their process will change, by the order's lines.
+QMap<int, Drawn> Waiting(const QString& order) {
+    QMap<int, Drawn> lines;
+    const auto add = [&](clsAPInvoice& invoice, int sign) {
+        if (invoice.PO() != order) return;
+        for (const clsAPLine& line : invoice.Lines()) {
+            Drawn& drawn = lines[line.LineNo()];
+            drawn.Quantity += sign * line.LineQuantity();
+            drawn.Amount += sign < 0 ? -line.Billed() : line.Billed();
+        }
+    };
+    clsAPInvoice row;
+    for (clsAPInvoice& pending : Each(row, "ByType", clsAPInvoice::Pending)) {
+        if (pending.PO() != order || pending.Operation() == u"9") continue;
+        clsAPInvoice processed;
+        if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed))
+            add(processed, -1);
+        if (pending.Operation() != u"2") add(pending, 1);
+    }
+    return lines;
+}
+
+} // namespace
+
+APOrderInvoice::APOrderInvoice(const QString& order) {
+    if (!Order.Read("=", order)) return;
+    for (const clsPOPendingLine& line : Order.Lines()) {
+        Item& item = Items.emplace_back(Item{&line});
+        SetQuantity(item, FNR(line.OpenQuantity(), QuantityDecimals));
+    }
+    SalesTax = ProposedSalesTax();
+    Freight = ProposedFreight();
+}
+
+void APOrderInvoice::SetQuantity(Item& item, double quantity) {
+    item.Quantity = quantity;
+    item.Amount = item.Ordered->CostOf(quantity, item.Ordered->UnitCost());
+}
+
+void APOrderInvoice::SetAmount(Item& item, Money amount) {
+    item.Amount = amount;
+    const Money whole = item.Ordered->CostOf(100, item.Ordered->UnitCost());
+    if (whole) item.Quantity = FNR(100 * amount.ToDouble() / whole.ToDouble(), QuantityDecimals);
+}
+
+Money APOrderInvoice::Billed() const {
+    Money total;
+    for (const Item& item : Items) total += item.Amount;
+    return total;
+}
+
+Money APOrderInvoice::ProposedSalesTax() {
+    const clsPORevisions& totals = Order.PORevision();
+    const Money billed = Billed();
+    return billed == totals.GrossAmount() ? totals.TaxAmount() : billed.Times(totals.TaxRate() / 100);
+}
+
+Money APOrderInvoice::ProposedFreight() {
+    const clsPORevisions& totals = Order.PORevision();
+    return ShareOf(totals.FreightAmount(), Billed(), totals.GrossAmount()).Rounded();
+}
+
+void EndOrder(const QString& number) {
+    clsPOPending order;
+    if (!order.Read("=", number)) return;
+    const QMap<int, Drawn> waiting = Waiting(order.Number());
+    Money gross, tax, freight;
+    for (clsPOPendingLine& line : order.Lines()) {
+        const Drawn drawn = waiting.value(line.LineNo());
+        const Money former = line.NetAmount(), net = line.NetInvoiced() + drawn.Amount;
+        line.QuantityOrdered = FNR(line.QuantityInvoiced() + drawn.Quantity, QuantityDecimals);
+        line.SalesTax = ShareOf(line.SalesTax(), net, former).Rounded();
+        line.Freight = ShareOf(line.Freight(), net, former).Rounded();
+        line.ExtendedCost = net - line.SalesTax() - line.Freight();
+        line.NetAmount = net;
+        line.AdjustedNet = Money();
+        clsPORemaining remaining;
+        if (remaining.Read("=", order.Job(), line.Category())) {
+            remaining.ActualIssued.Add(net - line.OriginalNet());
+            remaining.Save();
+        }
+        line.OriginalNet = net;
+        line.Save();
+        gross += line.ExtendedCost();
+        tax += line.SalesTax();
+        freight += line.Freight();
+    }
+    clsPORevisions& totals = order.PORevision();
+    totals.GrossAmount = gross;
+    totals.TaxAmount = tax;
+    totals.FreightAmount = freight;
+    totals.NetAmount = gross + tax + freight;
+    totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
+    totals.LastUpdated = QDate::currentDate();
+    totals.UserName = Session().User;
+    totals.Save();
+    clsPONumberLog log;
+    if (!log.Read("=", order.Number())) return;
+    log.NetAmount = totals.NetAmount();
+    log.Save();
+}

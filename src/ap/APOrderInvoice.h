@@ -1,0 +1,31 @@
+#pragma once
+
+#include "po/clsPOPending.h"
+
+// How much of a purchase order a new invoice bills, while the user decides it: at first all that is open.
+class APOrderInvoice {
+public:
+    explicit APOrderInvoice(const QString& order);
+
+    clsPOPending Order; // without a number when it is missing
+    struct Item {
+        const clsPOPendingLine* Ordered;
+        double Quantity = 0;
+        Money Amount;
+    };
+    QList<Item> Items; // one for each line of the order
+    Money SalesTax, Freight;
+    bool IsLast = false; // the order is complete with it
+
+    static void SetQuantity(Item& item, double quantity); // the amount follows
+    static void SetAmount(Item& item, Money amount);      // the quantity follows
+
+    Money Billed() const; // by the items
+    Money Total() const { return Billed() + SalesTax + Freight; }
+    Money ProposedSalesTax();
+    Money ProposedFreight();
+};
+
+// No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
+// their process, and frees what else it has committed. Part of a transaction.
+void EndOrder(const QString& number);

@@ -1,0 +1,242 @@
+#include "Windows.h"
+#include "ap/APPosting.h"
+#include "ap/windows/frmAPInvoice.h"
+#include "ap/windows/frmAPInvoicePO.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JobCost.h"
+#include "po/PurchaseOrderEdit.h"
+#include "po/clsPORemaining.h"
+#include "shared/window/PickList.h"
+
+namespace {
+
+// An issued order of 660.00: 12 x 25.00 and 3 x 100.00 with 8 % tax and 2 % freight.
+class OrderInvoiceTest : public JobCostBooks<WindowTest> {
+protected:
+    OrderInvoiceTest() {
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = "ACE";
+        vendor.Name = "Ace Lumber & Sons";
+        vendor.DaysForPayment = 30;
+        EXPECT_TRUE(vendor.Save());
+        for (const int number : {20100, 50100}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            account.NormalBalance = number == 50100 ? "D" : "C";
+            account.Name = number == 50100 ? "Materials" : "Payables";
+            EXPECT_TRUE(account.Save());
+        }
+        clsControlInfo& information = ControlInfo();
+        information.APAccount = 20100;
+        information.APBatchNumber = 1;
+        information.POAllowQuantityVariance = true;
+        information.Save();
+        AddOrder("7", {{12, 25_usd, "each"}, {3, 100_usd, "each"}}, 8, 2);
+        Window = &OpenWindow<frmAPInvoice>();
+        Settle();
+    }
+    struct Item {
+        double Quantity;
+        Money Cost;
+        const char* Unit;
+    };
+    static void AddOrder(const char* number, const QList<Item>& items, double tax = 0, double freight = 0) {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
+        edit.Order.Vendor = "ACE";
+        edit.Order.Job = "200";
+        edit.Order.Class = "M";
+        edit.Order.GLAccount = 50100;
+        edit.Order.Description = "Framing lumber";
+        edit.Order.OverrunBudget = true;
+        edit.Totals.TaxRate = tax;
+        edit.Totals.FreightRate = freight;
+        for (const Item& item : items) {
+            const int line = edit.NextLineNumber();
+            const bool isShare = qstrcmp(item.Unit, "PCT") == 0;
+            edit.Line.AddNew();
+            edit.Line.Number = edit.Order.Number();
+            edit.Line.LineNo = line;
+            edit.Line.Division = "1";
+            edit.Line.ItemCode = line == 1 ? "STUD" : "BEAM";
+            edit.Line.Name = line == 1 ? "Stud 2x4x8" : "Beam, laminated, 24 feet";
+            edit.Line.Category = "100";
+            edit.Line.OrderingUnit = item.Unit;
+            edit.Line.QuantityOrdered = item.Quantity;
+            edit.Line.UnitCost = isShare ? item.Cost.Times(0.01) : item.Cost;
+            edit.Line.ExtendedCost = isShare ? item.Cost : item.Cost.Times(item.Quantity);
+            ASSERT_TRUE(edit.Line.Save());
+        }
+        ASSERT_TRUE(edit.Save());
+        clsPOPending order;
+        ASSERT_TRUE(order.Read("=", number));
+        order.Status = POStatuses::Issued;
+        order.Save();
+        clsPORemaining committed;
+        committed.AddNew();
+        committed.Job = order.Job();
+        committed.Category = "100";
+        committed.Read("=");
+        for (clsPOPendingLine& line : order.Lines()) {
+            committed.ActualIssued = committed.ActualIssued() + line.AdjustedNet();
+            line.OriginalNet = line.NetAmount();
+            line.AdjustedNet = Money();
+            line.Save();
+        }
+        committed.Save();
+    }
+    static void SetRetainage(double rate) {
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", "ACE"));
+        vendor.RetainageRate = rate;
+        vendor.Save();
+    }
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    // From the empty window to what the invoice bills
+    void Draw(const char* order, const char* invoice, std::function<void(frmAPInvoicePO&)> work) {
+        if (Text("chkPO") == u"No") Click(*Window, "chkPO");
+        if (Focus()->objectName() == u"chkPO") Press(Qt::Key_Tab);
+        WhenOpens<frmAPInvoicePO>(work);
+        Keys({order, invoice});
+    }
+    static void Process(const char* number) {
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Process"), [&] {
+            clsAPInvoice pending;
+            ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Pending));
+            APPosting posting;
+            EXPECT_TRUE(posting.Post(pending));
+            posting.Finish();
+        }));
+    }
+    // Status, net, invoiced, committed and its invoiced part, open quantities
+    static QString State(const char* number = "7") {
+        clsPOPending order;
+        EXPECT_TRUE(order.Read("=", number));
+        clsPORemaining committed;
+        committed.Read("=", "200", "100");
+        QStringList open;
+        Money net;
+        for (const clsPOPendingLine& line : order.Lines()) {
+            open << QString::number(line.OpenQuantity());
+            net += line.NetAmount();
+        }
+        EXPECT_EQ(order.PORevision().NetAmount(), net);
+        return QStringLiteral("%1 %2 %3 %4 %5 | %6")
+            .arg(order.Status(), order.PORevision().NetAmount().ToText({}),
+                 order.PORevision().NetInvoiced().ToText({}), committed.ActualIssued().ToText({}),
+                 committed.ActualInvoiced().ToText({}), open.join(u' '));
+    }
+    QString Text(const char* name) { return Shown(*Window, name); }
+    QString Row(int row) { return GridRow(Find<EntryGrid>(*Window, "gridAP"), row); }
+
+    frmAPInvoice* Window;
+};
+
+} // namespace
+
+TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
+    EXPECT_EQ(Focus()->objectName(), u"fldVendor");
+    Draw("7", "A1", [](frmAPInvoicePO& window) {
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$660.00");
+        Keys({"6", "", "1.5"});
+        Picture(window, "order-invoice");
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$330.00");
+        Click(window, "btnOK");
+    });
+    EXPECT_EQ(Text("fldVendor"), u"ACE");
+    EXPECT_EQ(Text("fldAmount"), u"$300.00");
+    EXPECT_EQ(Text("fldAdjustment"), u"$30.00");
+    EXPECT_EQ(Text("fldDueDate"), u"10/15/2010");
+    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|6.000|$25.00|$165.00|No|$0.00");
+    Picture(*Window, "order-invoice-entry");
+    PressAlt(Qt::Key_S);
+    Process("A1");
+    EXPECT_EQ(State(), u"3 660.00 330.00 660.00 330.00 | 6 1.5");
+
+    Draw("7", "A2", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
+    PressAlt(Qt::Key_S);
+    Process("A2");
+    EXPECT_EQ(State(), u"4 660.00 660.00 660.00 660.00 | 0 0");
+
+    Draw("7", "CM", [](frmAPInvoicePO& window) {
+        Keys({"-2"});
+        Click(window, "btnOK");
+    });
+    EXPECT_EQ(Text("optCreditMemo"), u"Yes");
+    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|2.000|$25.00|$55.00|No|$0.00");
+    PressAlt(Qt::Key_S);
+    Process("CM");
+    EXPECT_EQ(State(), u"3 660.00 605.00 660.00 605.00 | 2 0");
+}
+
+TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
+    Draw("7", "A1", [](frmAPInvoicePO& window) {
+        Keys({"10", "", "0"});
+        Click(window, "optLast");
+        Click(window, "btnOK");
+    });
+    User.Expect("Cancel this entry?", AnswerYes);
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(State(), u"2 660.00 0.00 660.00 0.00 | 12 3");
+    for (const char* number : {"A1", "A2"}) {
+        Draw("7", number, [&](frmAPInvoicePO& window) {
+            Keys({"5", "", "0"});
+            if (qstrcmp(number, "A2") == 0) Click(window, "optLast");
+            Click(window, "btnOK");
+        });
+        PressAlt(Qt::Key_S);
+    }
+    EXPECT_EQ(State(), u"2 275.00 0.00 275.00 0.00 | 10 0") << "another invoice waits too";
+    Process("A1");
+    Process("A2");
+    EXPECT_EQ(State(), u"4 275.00 275.00 275.00 275.00 | 0 0");
+}
+
+TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) {
+    SetRetainage(10);
+    AddOrder("8", {{1, 33.33_usd, "each"}, {1, 33.33_usd, "each"}, {1, 33.34_usd, "each"}});
+    Draw("8", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
+    EXPECT_EQ(Text("txtNet"), u"$90.00");
+    EXPECT_EQ(Text("txtLedgerTotal"), u"$90.00");
+    EXPECT_TRUE(Row(1).contains(u"$29.99"));
+    TypeIn(*Window, "fldRetainageRate", "0");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("txtLedgerTotal"), u"$100.00");
+    TypeIn(*Window, "fldRetainageRate", "10");
+    Press(Qt::Key_Tab);
+    Find<EntryGrid>(*Window, "gridAP").setFocus();
+    Keys({"2"});
+    EXPECT_EQ(Text("fldAmount"), u"$133.33");
+    EXPECT_EQ(Text("txtLedgerTotal"), Text("txtNet"));
+    PressAlt(Qt::Key_S);
+    Process("A1");
+    EXPECT_TRUE(State("8").contains(u" 133.33 ")) << qPrintable(State("8"));
+}
+
+TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
+    AddOrder("9", {{100, 1234.50_usd, "PCT"}});
+    ControlInfo().POAllowQuantityVariance = false;
+    Draw("9", "A1", [this](frmAPInvoicePO& window) {
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
+        Type("110");
+        User.Expect("The quantity invoiced (110.000) is greater than the open quantity (100.000)", AnswerYes);
+        Press(Qt::Key_Down);
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
+        Click(window, "btnCancel");
+    });
+    EXPECT_EQ(Focus()->objectName(), u"fldInvoice");
+    EXPECT_EQ(Text("fldPO").trimmed(), u"9");
+    WhenOpens<frmAPInvoicePO>([](frmAPInvoicePO& window) { Click(window, "btnOK"); });
+    Keys({"A1"});
+    PressAlt(Qt::Key_S);
+    Process("A1");
+    EXPECT_TRUE(State("9").startsWith(u"4 1,234.50 1,234.50"));
+}
