@@ -26,8 +26,12 @@
 #include "po/clsPORemaining.h"
 #include "po/clsPORemarks.h"
 #include "pr/clsPRCraft.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRStateTax.h"
+#include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
@@ -68,6 +72,13 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsARGroup>();
         set.Add<clsARRecurringInvoice>();
         set.Add<clsARRecurringLine>();
+        set.Add<clsPRHistory>();
+        set.Add<clsPRTimeCardHeader>();
+        set.Add<clsPRTimeCardDetail>();
+        set.Add<clsPRDeduction>();
+        set.Add<clsPRDeductionAssignment>();
+        set.Add<clsPRDeductionDetail>();
+        set.Add<clsPRDeductionPosting>();
         set.Add<clsPOCatalogDivisions>();
         set.Add<clsPOMasterCatalog>();
         set.Add<clsPOVendorPrices>();

@@ -18,7 +18,7 @@ public:
         if (!read && rows.empty() && owner->BookMark()) {
             read = true;
             RecordClass stored(owner->DataFile());
-            for (const RecordClass& found : Stored(stored)) Add().GoTo(found.BookMark());
+            for (const RecordClass& found : Stored(stored, owner->StoredKey())) Add().GoTo(found.BookMark());
         }
         return rows;
     }
@@ -52,16 +52,14 @@ public:
         for (RecordClass& row : rows)
             if (row.Save()) kept.insert(row.BookMark());
         RecordClass stored(owner->DataFile());
-        for (RecordClass& found : Stored(stored))
+        for (RecordClass& found : Stored(stored, owner->StoredKey()))
             if (!kept.contains(found.BookMark())) found.Delete();
     }
 
 private:
     const TableLayout::Names& KeyColumns() const { return owner->Layout().Indexes[0].Columns; }
-    EachRow<RecordClass> Stored(RecordClass& row) const {
+    EachRow<RecordClass> Stored(RecordClass& row, const Values& key) const {
         row.Schema(owner->Schema());
-        Values key;
-        for (const QByteArray& column : KeyColumns()) key.append(owner->FindField(column.constData())->Get());
         return {row, "PrimaryKey", key};
     }
 

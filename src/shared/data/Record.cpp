@@ -203,14 +203,21 @@ Values Record::AllKeys(const Values& given) const {
 
 void Record::UseIndex(const char* index) {
     currentIndex = IndexNumber(index);
-    if (!row) return;
-    // The position is that of the row as it stands in the table, whatever has been set since.
+    if (row) position = StoredColumns(currentIndex);
+}
+
+// Of the row as it stands in the table, whatever has been set since.
+Values Record::StoredColumns(int index) const {
     QByteArray columns;
-    for (const QByteArray& name : Info().Layout.Indexes[currentIndex].Columns)
+    for (const QByteArray& name : Info().Layout.Indexes[index].Columns)
         columns += (columns.isEmpty() ? "" : ",") + Quoted(name);
     const Rows found = database.Query(
         QString::fromUtf8("SELECT " + columns + " FROM " + Info().Table + " WHERE rowid = ?"), {row});
-    position = found.IsEmpty() ? Values() : found[0];
+    return found.IsEmpty() ? Values() : found[0];
+}
+
+Values Record::StoredKey() const {
+    return InKeyOrder() ? position : StoredColumns(0);
 }
 
 void Record::RememberPosition() {

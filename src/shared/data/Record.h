@@ -89,6 +89,7 @@ public:
 
     Bookmark BookMark() const { return row; }
     bool GoTo(Bookmark bookmark);
+    Values StoredKey() const; // of "PrimaryKey" as the table has it, whatever has been set since
     int RecordCount();
     int ApproximatePosition(); // rows before this one in the current order
 
@@ -146,6 +147,7 @@ private:
     const TableInfo& Info() const;
     void FetchRow(sqlite3_stmt* statement);
     void RememberPosition();
+    Values StoredColumns(int index) const;
     bool IsInGroup(sqlite3_stmt* statement, int index, const Values& group) const;
     sqlite3_stmt* First(const QByteArray& sql, const Values& bound) const; // stands on a row, or null
     sqlite3_stmt* Nearest(int index, const Values& keys, int equal, const QByteArray& comparison) const;

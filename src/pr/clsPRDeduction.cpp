@@ -1,0 +1,96 @@
+#include "pr/clsPRDeduction.h"
+
+#include "jc/JCLibrary.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardDetail.h"
+#include "shared/values/RangeList.h"
+
+bool clsPRDeduction::Save(Bookmark at) {
+    if (OnPay() != 255) OnPay = 255;
+    return Record::Save(at);
+}
+
+bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
+                                 const clsPRDeductionDetail& detail) {
+    const bool isBeforeTaxes = Func() == u"MP"   ? TaxBits() != 0
+                               : Func() == u"MD" ? TaxBits() != Taxes::All
+                                                 : false;
+    if (beforeTaxes != isBeforeTaxes || Frequency() == u"SA" || Frequency() == u"AN") return false;
+    return Cutoff().IsZero() || AmountToDate(run, employee, detail) < Cutoff();
+}
+
+bool clsPRDeduction::IsTimeToPayDetail(const clsPRTimeCardDetail& line) const {
+    return IsForLines() && JobInList(JobParse(), line.Job()) &&
+           KeyInRangeList(CatParse(), line.Category(), 6) && KeyInRangeList(ClassParse(), line.Class(), 1) &&
+           KeyInRangeList(CraftParse(), line.Craft(), 4);
+}
+
+Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& employee,
+                                   const clsPRDeductionDetail& detail) {
+    Money total = detail.TotalAmount();
+    const QDate posted = run.PostDate();
+    QDate start(1980, 1, 1);
+    if (Reset() == u"E") return total;
+    if (Reset() == u"M") start = posted.addDays(1 - posted.day());
+    if (Reset() == u"Q") start = QuarterStart(posted);
+    if (Reset() == u"A") start = YearStart(posted);
+    if (!Init()) return total;
+    QStringList slots;
+    for (const QByteArray& amount : NumberedNames("Amount", clsPRDeductionDetail::Slots))
+        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(amount));
+    total +=
+        DataFile()
+            .QueryValue(QStringLiteral("SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process WHERE "
+                                       "d.Deduction = ? AND d.State = ? AND d.Employee = ? AND d.Process "
+                                       "< ? AND h.\"Post date\" >= ?")
+                            .arg(slots.join(u'+'), TableName("PR Deduction detail"), TableName("PR History")),
+                        {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start})
+            .ToMoney();
+    return total;
+}
+
+bool clsPRDeduction::TakenThisYear(int year) {
+    return Init() &&
+           !DataFile()
+                .QueryValue(QStringLiteral("SELECT 1 FROM %1 d JOIN %2 c ON c.Employee = d.Employee AND "
+                                           "c.Process = d.Process WHERE d.Deduction = ? AND c.\"Check "
+                                           "date\" BETWEEN ? AND ? LIMIT 1")
+                                .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
+                            {Deduction(), QDate(year, 1, 1), QDate(year, 12, 31)})
+                .IsNull();
+}
+
+CodeList clsPRDeduction::DeductionList(const QString& employee) {
+    if (employee.isEmpty()) return ListCodes(Deduction, Name, false);
+    CodeList list;
+    if (!Init()) return list;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT d.Deduction, d.Name FROM %1 d JOIN %2 a ON a.Deduction = d.Deduction AND "
+                            "a.State = d.State WHERE a.Employee = ? ORDER BY a.Priority")
+                 .arg(TableName(), TableName("PR Deduction Assignment")),
+             {FormatKey(employee, 6)}))
+        list.append({row[0].ToText(), row[1].ToText()});
+    return list;
+}
+
+void clsPRDeduction::AssignDeduction(const QString& employee, const QStringList& deductions) {
+    Transaction transaction(DataFile());
+    clsPRDeductionAssignment assignment(DataFile());
+    assignment.DeleteAll(employee);
+    for (int i = 0; i < deductions.size(); ++i) {
+        if (deductions[i].trimmed().isEmpty()) continue;
+        assignment.AddNew();
+        assignment.Employee = employee;
+        assignment.Priority = short(i);
+        assignment.Deduction = deductions[i];
+        assignment.Save();
+    }
+    transaction.Commit();
+}
+
+void clsPRDeductionAssignment::DeleteAll(const QString& employee) {
+    if (!Init()) return;
+    DataFile().Execute(QStringLiteral("DELETE FROM %1 WHERE Employee = ?").arg(TableName()),
+                       {FormatKey(employee, 6)});
+}

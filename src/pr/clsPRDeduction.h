@@ -1,0 +1,104 @@
+#pragma once
+
+#include "pr/PRFields.h"
+
+class clsPRDeductionDetail;
+class clsPRHistory;
+class clsPRTimeCardDetail;
+
+// The taxes whose wages a pay item changes, as bits.
+namespace Taxes {
+enum Bits {
+    Federal = 1,
+    FICA = 2,
+    Medicare = 4,
+    State = 8,
+    Local = 16,
+    FUTA = 32,
+    SUTA = 64,
+    SDI = 128,
+    x401k = 256,
+    All = 511
+};
+}
+
+// A row of "PR Deductions": a deduction, a pay or an employer's contribution that the company has defined and
+// assigns to employees.
+class clsPRDeduction : public Record {
+public:
+    explicit clsPRDeduction(Database& database = CompanyDatabase())
+        : Record(database, "PR Deductions", "clsPRDeduction") {}
+
+    Field<QString> Deduction{this, "Deduction", 6, Key<6>};
+    ItemState State{this};
+    Field<QString> Name{this, "Name", 50};
+    Field<QString> Func{this, "Function", 2, UpperCase};       // "MD" deduction, "MP" pay, "EC" contribution
+    Field<QString> Frequency{this, "Frequency", 2, UpperCase}; // "EP" every period, "OT" once, "SA" kept only
+    Field<QString> Method{this, "Method", 1, UpperCase};       // "F" flat, "P" percent of pay, "H" an hour
+    Field<double> Amount{this, "Amount", Limits{0, 0, 3}};
+    Field<int> CreditAccount{this, "Credit account"};
+    Field<int> DebitAccount{this, "Debit account"};
+    Field<QString> JobParse{this, "Job parse", 50}; // range lists that a line must meet
+    Field<QString> CatParse{this, "Category parse", 50};
+    Field<QString> ClassParse{this, "Class parse", 20};
+    Field<QString> PostJob{this, "Posting job", 6, Key<6>};
+    Field<QString> PostCat{this, "Posting category", 6, Key<6>};
+    Field<QString> PostClass{this, "Posting class", 1};
+    Field<QString> CraftParse{this, "Craft parse", 50};
+    Field<Money> StartGross{this, "Starting gross"};
+    Field<Money> EndGross{this, "Ending gross"};
+    Field<Money> Cutoff{this, "Cutoff"};               // 0: none
+    Field<QString> Reset{this, "Reset", 1, UpperCase}; // its span: "E" period, "M", "Q", "A" year, "N" never
+    Field<short> W2Box{this, "W-2 box"};
+    Field<QString> IRSCode{this, "IRS code", 10};
+    Field<int> OnPay{this, "Computed on pay"};
+    Field<int> Taxable{this, "Taxable"};   // ask TaxBits
+    Field<int> AddTax{this, "Add to tax"}; // the withholding that it adds to; 0: none
+
+    // A pay counts as wages of these taxes; a deduction is taken after them and lowers the wages of the rest.
+    int TaxBits() const { return Taxable() & Taxes::All; }
+    int AddTaxBits() const { return AddTax() & Taxes::All; }
+
+    // Whether the run takes it from the employee, in the pass before taxes or in the one after them. The
+    // detail is what the run has computed so far.
+    bool IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
+                     const clsPRDeductionDetail& detail);
+    // One that is limited to jobs, categories or classes applies to single lines of the card.
+    bool IsForLines() const { return !(JobParse() + CatParse() + ClassParse()).trimmed().isEmpty(); }
+    bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;
+    // Taken within the span of the cutoff, the run's own detail included.
+    Money AmountToDate(const clsPRHistory& run, const QString& employee, const clsPRDeductionDetail& detail);
+    bool TakenThisYear(int year); // by any employee's check
+
+    // In the order in which they are calculated; without an employee all that are on file.
+    CodeList DeductionList(const QString& employee = {});
+    void AssignDeduction(const QString& employee, const QStringList& deductions); // in place of the former
+
+    bool Save(Bookmark at = 0) override;
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Deduction", "State"}); }
+};
+
+// A row of "PR Deduction Assignment".
+class clsPRDeductionAssignment : public Record {
+public:
+    explicit clsPRDeductionAssignment(Database& database = CompanyDatabase())
+        : Record(database, "PR Deduction Assignment", "clsPRDeductionAssignment") {}
+
+    Field<QString> Employee{this, "Employee", 6, Key<6>};
+    Field<short> Priority{this, "Priority"}; // the order of calculation, from 0
+    Field<QString> Deduction{this, "Deduction", 6, Key<6>};
+    ItemState State{this};
+
+    template <class... Keys> bool ReadByDeduction(const char* operation, const Keys&... keys) {
+        return ReadBy("By deduction", operation, keys...); // deduction, employee
+    }
+    void DeleteAll(const QString& employee);
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Employee", "Priority", "Deduction", "State"});
+        layout.Index("By deduction", {"Deduction", "Employee"});
+    }
+};

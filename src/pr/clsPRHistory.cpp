@@ -1,0 +1,120 @@
+#include "pr/clsPRHistory.h"
+
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+// The settings that a run takes from the company and hands back, each with its counterpart there.
+template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
+    use(run.PostDate, company.SysDate);
+    use(run.PayrollPeriodStartDate, company.PayrollPeriodStartDate);
+    use(run.PayrollPeriodEndDate, company.PayrollPeriodEndDate);
+    use(run.PayrollCashAccount, company.PayrollCashAccount);
+    use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
+    use(run.PayrollFICAWHAccount, company.PayrollFICAWHAccount);
+    use(run.PayrollMedicareWHAccount, company.PayrollMedicareWHAccount);
+    use(run.Payroll401KWHAccount, company.Payroll401KWHAccount);
+    use(run.PayrollStateWHAccount, company.PayrollStateWHAccount);
+    use(run.PayrollUndistributedPayExpenseAccount, company.PayrollUndistributedPayExpenseAccount);
+    use(run.PayrollVacationPayExpenseAccount, company.PayrollVacationPayExpenseAccount);
+    use(run.PayrollSickPayExpenseAccount, company.PayrollSickPayExpenseAccount);
+    use(run.PayrollPersonalPayExpenseAccount, company.PayrollPersonalPayExpenseAccount);
+    use(run.PayrollEmployersFUTLiabilityAccount, company.PayrollEmployersFUTLiabilityAccount);
+    use(run.PayrollEmployersFICALiabilityAccount, company.PayrollEmployersFICALiabilityAccount);
+    use(run.PayrollEmployersMedicareLiabilityAccount, company.PayrollEmployersMedicareLiabilityAccount);
+    use(run.PayrollEmployersFUTDirectExpenseAccount, company.PayrollEmployersFUTDirectExpenseAccount);
+    use(run.PayrollEmployersFICADirectExpenseAccount, company.PayrollEmployersFICADirectExpenseAccount);
+    use(run.PayrollEmployersMedicareDirectExpenseAccount,
+        company.PayrollEmployersMedicareDirectExpenseAccount);
+    use(run.PayrollEmployersSUTDirectExpenseAccount, company.PayrollEmployersSUTDirectExpenseAccount);
+    use(run.PayrollEmployersSDIDirectExpenseAccount, company.PayrollEmployersSDIDirectExpenseAccount);
+    use(run.PayrollEmployersFUTIndirectExpenseAccount, company.PayrollEmployersFUTIndirectExpenseAccount);
+    use(run.PayrollEmployersFICAIndirectExpenseAccount, company.PayrollEmployersFICAIndirectExpenseAccount);
+    use(run.PayrollEmployersMedicareIndirectExpenseAccount,
+        company.PayrollEmployersMedicareIndirectExpenseAccount);
+    use(run.PayrollEmployersSUTIndirectExpenseAccount, company.PayrollEmployersSUTIndirectExpenseAccount);
+    use(run.PayrollEmployersSDIIndirectExpenseAccount, company.PayrollEmployersSDIIndirectExpenseAccount);
+    use(run.PayrollOverheadPostingCategory, company.PayrollOverheadPostingCategory);
+    use(run.PayrollOverheadPostingClass, company.PayrollOverheadPostingClass);
+    use(run.PayrollPostOverheadToJC, company.PayrollPostOverheadToJC);
+    use(run.PayrollUseJCOverheadCategory, company.PayrollUseJCOverheadCategory);
+}
+
+} // namespace
+
+void clsPRHistory::SetEntered() {
+    EnteredBy = Session().User;
+    EnteredAt = QDateTime::currentDateTime();
+}
+
+int clsPRHistory::NextProcess() {
+    if (!Init()) return 0;
+    const Value highest = DataFile().QueryValue(
+        QStringLiteral(
+            "SELECT max(ifnull((SELECT max(Process) FROM %1), 0), ifnull((SELECT max(Process) FROM "
+            "%2), 0))")
+            .arg(TableName(), TableName("PR Time card header")));
+    return std::max(int(highest.ToInt()), clsPRTimeCardHeader::Waiting) + 1;
+}
+
+int clsPRHistory::FindProcess(const QDate& date) {
+    if (!Init()) return 0;
+    const Value found = DataFile().QueryValue(
+        QStringLiteral("SELECT min(Process) FROM %1 WHERE \"Post date\" >= ?").arg(TableName()), {date});
+    return found.IsNull() ? NextProcess() : int(found.ToInt());
+}
+
+void clsPRHistory::Store(Bookmark at) {
+    Transaction transaction(DataFile());
+    const bool isNew = Process() == 0;
+    if (isNew) Process = NextProcess();
+    try {
+        Write(at);
+        transaction.Commit();
+    } catch (...) {
+        if (isNew) Process = 0;
+        throw;
+    }
+}
+
+bool clsPRHistory::ReadUnprocessed() {
+    if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) return true;
+    AddNew();
+    clsControlInfo& company = ControlInfo();
+    company.Read();
+    EachSetting(*this, company, [](auto& own, const auto& setting) { own = setting(); });
+    PROTRate = company.PayrollOvertimeRate;
+    PayrollPremiumRate = company.PayrollPremiumRate;
+    IncludeHourly = IncludeSalaried = true;
+    return false;
+}
+
+void clsPRHistory::SaveInControlInformation() {
+    ControlInfo().Update([this](clsControlInfo& company) {
+        EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+    });
+}
+
+bool clsPRHistory::AreAccountsValid() const {
+    const auto areSet = [](const QList<const Field<int>*>& accounts) {
+        return std::all_of(accounts.begin(), accounts.end(),
+                           [](const Field<int>* account) { return (*account)() != 0; });
+    };
+    if (!areSet({&PayrollFedWHAccount, &PayrollFICAWHAccount, &PayrollMedicareWHAccount,
+                 &Payroll401KWHAccount, &PayrollStateWHAccount, &PayrollUndistributedPayExpenseAccount,
+                 &PayrollVacationPayExpenseAccount, &PayrollSickPayExpenseAccount,
+                 &PayrollPersonalPayExpenseAccount, &PayrollEmployersFUTLiabilityAccount,
+                 &PayrollEmployersFICALiabilityAccount, &PayrollEmployersMedicareLiabilityAccount,
+                 &PayrollEmployersFUTIndirectExpenseAccount, &PayrollEmployersFICAIndirectExpenseAccount,
+                 &PayrollEmployersMedicareIndirectExpenseAccount, &PayrollEmployersSUTIndirectExpenseAccount,
+                 &PayrollEmployersSDIIndirectExpenseAccount}))
+        return false;
+    if (PayrollPostOverheadToJC())
+        return !PayrollUseJCOverheadCategory() ||
+               (!PayrollOverheadPostingCategory().isEmpty() && !PayrollOverheadPostingClass().isEmpty());
+    return areSet({&PayrollEmployersFUTDirectExpenseAccount, &PayrollEmployersFICADirectExpenseAccount,
+                   &PayrollEmployersMedicareDirectExpenseAccount, &PayrollEmployersSUTDirectExpenseAccount,
+                   &PayrollEmployersSDIDirectExpenseAccount});
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "pr/PRFields.h"
+
+// A row of "PR History": a payroll run, or one that wrote a check by hand or voided some. It keeps what it
+// was made with; each employee's part is the time card with the same process.
+class clsPRHistory : public Record {
+public:
+    explicit clsPRHistory(Database& database = CompanyDatabase())
+        : Record(database, "PR History", "clsPRHistory") {}
+
+    Field<int> Process{this, "Process"};              // a new run gets its number when it is saved
+    Field<int> StartingCheck{this, "Starting check"}; // 0: none is printed yet
+    Field<int> EndingCheck{this, "Ending check"};
+    Field<QString> EmployeeParse{this, "Employee parse", 255}; // range list
+    Field<QDate> PostDate{this, "Post date"};
+    Field<QDate> PayrollPeriodStartDate{this, "Payroll period start date"};
+    Field<QDate> PayrollPeriodEndDate{this, "Payroll period end date"};
+    Field<double> PROTRate{this, "Payroll overtime rate"}; // times the regular one
+    Field<double> PayrollPremiumRate{this, "Payroll premium rate"};
+    Field<bool> IncludeHourly{this, "Include hourly"};
+    Field<bool> IncludeSalaried{this, "Include salaried"};
+    Field<int> PayrollCashAccount{this, "Payroll cash account"};
+    Field<int> PayrollFedWHAccount{this, "Payroll Fed WH account"};
+    Field<int> PayrollFICAWHAccount{this, "Payroll FICA WH account"};
+    Field<int> PayrollMedicareWHAccount{this, "Payroll Medicare WH account"};
+    Field<int> Payroll401KWHAccount{this, "Payroll 401(K) WH account"};
+    Field<int> PayrollStateWHAccount{this, "Payroll State WH account"};
+    Field<int> PayrollUndistributedPayExpenseAccount{this, "Payroll undistributed pay expense account"};
+    Field<int> PayrollVacationPayExpenseAccount{this, "Payroll vacation pay expense account"};
+    Field<int> PayrollSickPayExpenseAccount{this, "Payroll sick pay expense account"};
+    Field<int> PayrollPersonalPayExpenseAccount{this, "Payroll personal pay expense account"};
+    // Column names are spelled as they are in all files.
+    Field<int> PayrollEmployersFUTLiabilityAccount{this, "Payroll Empoyer's FUT liability account"};
+    Field<int> PayrollEmployersFICALiabilityAccount{this, "Payroll Employer's FICA liability account"};
+    Field<int> PayrollEmployersMedicareLiabilityAccount{this,
+                                                        "Payroll Employer's Medicare liability account"};
+    Field<int> PayrollEmployersSUTLiabilityAccount{this, "Payroll Empoyer's SUT liability account"};
+    Field<int> PRESDILiabAcct{this, "Payroll Empoyer's SDI liability account"};
+    Field<int> PayrollEmployersFUTDirectExpenseAccount{this, "Payroll Empoyer's FUT direct expense account"};
+    Field<int> PayrollEmployersFICADirectExpenseAccount{this,
+                                                        "Payroll Employer's FICA direct expense account"};
+    Field<int> PayrollEmployersMedicareDirectExpenseAccount{
+        this, "Payroll Employer's Medicare direct expense account"};
+    Field<int> PayrollEmployersSUTDirectExpenseAccount{this, "Payroll Employer's SUT direct expense account"};
+    Field<int> PayrollEmployersSDIDirectExpenseAccount{this, "Payroll Employer's SDI direct expense account"};
+    Field<int> PayrollEmployersFUTIndirectExpenseAccount{this,
+                                                         "Payroll Empoyer's FUT indirect expense account"};
+    Field<int> PayrollEmployersFICAIndirectExpenseAccount{this,
+                                                          "Payroll Employer's FICA indirect expense account"};
+    Field<int> PayrollEmployersMedicareIndirectExpenseAccount{
+        this, "Payroll Employer's Medicare  indirect expense account"};
+    Field<int> PayrollEmployersSUTIndirectExpenseAccount{this,
+                                                         "Payroll Employer's SUT  indirect expense account"};
+    Field<int> PayrollEmployersSDIIndirectExpenseAccount{this,
+                                                         "Payroll Employer's SDI  indirect expense account"};
+    Field<QString> PayrollOverheadPostingCategory{this, "Payroll overhead posting category", 6, Key<6>};
+    Field<QString> PayrollOverheadPostingClass{this, "Payroll overhead posting class", 1, UpperCase};
+    Field<bool> PayrollPostOverheadToJC{this, "Payroll Post overhead to JC"};
+    Field<bool> PayrollUseJCOverheadCategory{this, "Payroll Use JC overhead category"};
+    Field<QString> EnteredBy{this, "Entered by", 50};
+    Field<QDateTime> EnteredAt{this, "Entered at"};
+
+    void SetEntered(); // by the session's user, now
+
+    bool Save(Bookmark at = 0) override {
+        if (Process.IsNull()) Process = 0; // for Store
+        return Record::Save(at);
+    }
+    int NextProcess(); // above that of every run and card
+    // The first run posted on or after the date, or the next one.
+    int FindProcess(const QDate& date);
+    int FirstProcessOfTheMonth() { return FindProcess(PostDate().addDays(1 - PostDate().day())); }
+    int FirstProcessOfTheQuarter() { return FindProcess(QuarterStart(PostDate())); }
+    int FirstProcessOfTheYear() { return FindProcess(YearStart(PostDate())); }
+
+    // The last run while its checks are not printed; else false and a new one with the company's settings.
+    bool ReadUnprocessed();
+    void SaveInControlInformation(); // for the next run
+    bool AreAccountsValid() const;   // whether all that it posts to are set; the cash account aside
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Process"}); }
+    void Store(Bookmark at) override;
+};

@@ -1,0 +1,21 @@
+#include "pr/clsPRTimeCardDetail.h"
+
+void clsPRTimeCardDetail::Describe(TableLayout& layout) const {
+    layout.PrimaryKey({"Employee", "Process", "Counter"});
+    layout.BelongsTo("PR Time card header", {"Employee", "Process"});
+}
+
+void clsPRTimeCardDetail::SetDay(const QString& typed) {
+    static const QList<QStringList> days{
+        {QString()},
+        {QStringLiteral("SUN"), QStringLiteral("SU"), QStringLiteral("1")},
+        {QStringLiteral("MON"), QStringLiteral("MO"), QStringLiteral("M"), QStringLiteral("2")},
+        {QStringLiteral("TUE"), QStringLiteral("TU"), QStringLiteral("3")},
+        {QStringLiteral("WED"), QStringLiteral("WE"), QStringLiteral("W"), QStringLiteral("4")},
+        {QStringLiteral("THU"), QStringLiteral("TH"), QStringLiteral("5")},
+        {QStringLiteral("FRI"), QStringLiteral("FR"), QStringLiteral("F"), QStringLiteral("6")},
+        {QStringLiteral("SAT"), QStringLiteral("SA"), QStringLiteral("7")}};
+    const QString start = UpperCase(typed).left(3);
+    for (int day = 0; day < days.size(); ++day)
+        if (days[day].contains(start)) Day = short(day);
+}

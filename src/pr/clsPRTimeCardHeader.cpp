@@ -1,0 +1,199 @@
+#include "pr/clsPRTimeCardHeader.h"
+
+#include "shared/Session.h"
+#include <map>
+
+const QList<QByteArray>& PeriodNames(const char* name) {
+    static std::map<QByteArray, QList<QByteArray>> lists;
+    QList<QByteArray>& names = lists[name];
+    if (names.isEmpty()) names = {name, QByteArray("QTD ") + name, QByteArray("YTD ") + name};
+    return names;
+}
+
+namespace {
+
+// A voided check has no pay.
+constexpr const char* IsPaid =
+    "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Undistributed pay\" + \"Vacation pay\" + "
+    "\"Sick "
+    "pay\" + \"Personal pay\" + \"Nontaxable other pay\" + \"Taxable other pay\" <> 0";
+
+} // namespace
+
+void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
+    layout.PrimaryKey({"Employee", "Process"});
+    layout.Index("ByCheck", {"Check"});
+    layout.Index("ByProcess", {"Process", "Employee"});
+}
+
+double clsPRTimeCardHeader::TotalHours(Period period) const {
+    return FNR(RegularHours[period]() + OvertimeHours[period]() + PremiumHours[period]() +
+                   UndistributedHours[period]() + VacationHours[period]() + SickHours[period]() +
+                   PersonalHours[period](),
+               2);
+}
+
+Money clsPRTimeCardHeader::TotalPay(Period period) const {
+    return RegularPay[period]() + OvertimePay[period]() + PremiumPay[period]() + UndistributedPay[period]() +
+           VacationPay[period]() + SickPay[period]() + PersonalPay[period]() + OtherPay(period);
+}
+
+Money clsPRTimeCardHeader::OtherPay(Period period) const {
+    return NontaxableOtherPay[period]() + TaxableOtherPay[period]();
+}
+
+Money clsPRTimeCardHeader::OtherDeductions(Period period) const {
+    return NontaxableOtherDeductions[period]() + TaxableOtherDeductions[period]();
+}
+
+Money clsPRTimeCardHeader::TaxablePay(Period period) const {
+    return TotalPay(period) - NontaxableOtherPay[period]() - NontaxableOtherDeductions[period]();
+}
+
+Money clsPRTimeCardHeader::TotalDeductions(Period period) const {
+    return FederalWithholding[period]() + FICAWithholding[period]() + MedicareWithholding[period]() +
+           x401k[period]() + StateWithholding[period]() + SUTWithholding[period]() +
+           SDIWithholding[period]() + OtherDeductions(period);
+}
+
+QList<FieldArray<double>*> clsPRTimeCardHeader::SummedHours() {
+    return {&RegularHours, &OvertimeHours, &PremiumHours};
+}
+
+QList<FieldArray<Money>*> clsPRTimeCardHeader::SummedAmounts() {
+    return {&RegularPay,
+            &OvertimePay,
+            &PremiumPay,
+            &FederalWithholding,
+            &StateWithholding,
+            &FICAWithholding,
+            &MedicareWithholding,
+            &SDIWithholding,
+            &SUTWithholding,
+            &x401k,
+            &NontaxableOtherPay,
+            &TaxableOtherPay,
+            &NontaxableOtherDeductions,
+            &TaxableOtherDeductions,
+            &EmployersFICA,
+            &EmployersMedicare,
+            &EmployersFUTA,
+            &EmployersSUTA,
+            &EmployersSDI};
+}
+
+void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {
+    for (const Period period : {QuarterToDate, YearToDate}) {
+        for (FieldArray<double>* hours : SummedHours())
+            (*hours)[period] = (*hours)[period]() + (*hours)[ThisCard]();
+        for (FieldArray<Money>* amount : SummedAmounts())
+            (*amount)[period] = (*amount)[period]() + (*amount)[ThisCard]();
+    }
+}
+
+void clsPRTimeCardHeader::SetEntered() {
+    EnteredBy = Session().User;
+    EnteredAt = QDateTime::currentDateTime();
+}
+
+bool clsPRTimeCardHeader::ReadKeys(const char* operation, const Values& keys) {
+    const QByteArray comparison(operation);
+    const bool isExact = comparison.isEmpty() || comparison == "=";
+    if (keys.isEmpty() || (keys.size() == 1 && comparison.startsWith("Move") && comparison != "MoveLast"))
+        return Seek(0, operation, keys);
+    if (IsBlank(keys[0])) {
+        error = IncompleteKeys;
+        return false;
+    }
+    if (!isExact || keys.size() > 1) return Seek(0, operation, keys, keys.mid(0, 1));
+    if (Seek(0, operation, {keys[0], Waiting}, keys)) return true;
+    if (!Init()) return false;
+    const Rows latest = DataFile().Query(
+        QStringLiteral("SELECT rowid, \"Check\" FROM %1 WHERE Employee = ? ORDER BY Process DESC LIMIT 1")
+            .arg(TableName()),
+        {Employee.Convert(keys[0])});
+    return !latest.IsEmpty() && latest[0][1].ToInt() == 0 && GoTo(latest[0][0].ToInt());
+}
+
+bool clsPRTimeCardHeader::DeleteKeys(const Values& keys) {
+    if (!Record::DeleteKeys(keys)) return false;
+    Detail.Forget();
+    return true;
+}
+
+bool clsPRTimeCardHeader::Save(Bookmark at) {
+    if (Process() == 0) Process = Waiting;
+    return Record::Save(at ? at : BookMark());
+}
+
+void clsPRTimeCardHeader::Store(Bookmark at) {
+    Transaction transaction(DataFile());
+    int highest = 0;
+    for (const clsPRTimeCardDetail& line : Detail.InMemory()) highest = std::max(highest, line.Counter());
+    for (clsPRTimeCardDetail& line : Detail.InMemory())
+        if (line.Counter() == 0) line.Counter = ++highest;
+    if (at) {
+        const Values bound{at, Employee(), Process()};
+        DataFile().Execute(
+            QStringLiteral("DELETE FROM %1 WHERE (Employee, Process) = (SELECT Employee, Process "
+                           "FROM %2 WHERE rowid = ?1 AND (Employee, Process) <> (?2, ?3))")
+                .arg(TableName("PR Deduction detail"), TableName()),
+            bound);
+        DataFile().Execute(
+            QStringLiteral("DELETE FROM %1 WHERE rowid <> ?1 AND Employee = ?2 AND Process = ?3 "
+                           "AND \"Check\" = 0")
+                .arg(TableName()),
+            bound);
+    }
+    Write(at);
+    if (Detail.InUse()) Detail.Save();
+    transaction.Commit();
+}
+
+Value clsPRTimeCardHeader::Among(const char* figure, const char* condition, const Values& bound) {
+    if (!Init()) return {};
+    return DataFile().QueryValue(QStringLiteral("SELECT %1 FROM %2 WHERE %3")
+                                     .arg(QLatin1String(figure), TableName(), QLatin1String(condition)),
+                                 bound);
+}
+
+bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
+    return CountRows(QStringLiteral("\"Check\" = ?") +
+                         (reuseVoided ? QStringLiteral(" AND ") + QLatin1String(IsPaid) : QString()),
+                     {number}) > 0;
+}
+
+int clsPRTimeCardHeader::NextCheckNumber() {
+    const Value highest = Among("max(\"Check\")");
+    return highest.IsNull() ? 0 : int(highest.ToInt()) + 1;
+}
+
+QList<int> clsPRTimeCardHeader::Numbers(const QString& condition) {
+    QList<int> numbers;
+    if (!Init()) return numbers;
+    for (const Values& row :
+         DataFile().Query(QStringLiteral("SELECT \"Check\" FROM %1 WHERE \"Check\" > ?%2 ORDER BY \"Check\"")
+                              .arg(TableName(), condition),
+                          {LastNoCheck}))
+        numbers.append(int(row[0].ToInt()));
+    return numbers;
+}
+
+int clsPRTimeCardHeader::ProcessOfTheYear(const char* which, int year) {
+    const QByteArray figure = QByteArray(which) + "(Process)";
+    const QByteArray condition = QByteArray("Employee = ? AND \"Check date\" BETWEEN ? AND ? AND ") + IsPaid;
+    return int(
+        Among(figure.constData(), condition.constData(), {Employee(), QDate(year, 1, 1), QDate(year, 12, 31)})
+            .ToInt());
+}
+
+clsPRTimeCardHeader::IncomeAndTax clsPRTimeCardHeader::AnnualStateTax(const QString& state, int year) {
+    IncomeAndTax total;
+    clsPRTimeCardHeader card(DataFile());
+    for (const clsPRTimeCardHeader& paid : Each(card, "PrimaryKey", Employee())) {
+        if (paid.State() != UpperCase(state) || paid.CheckDate().year() != year) continue;
+        total.Income += paid.TaxablePay();
+        total.Tax += paid.StateWithholding[ThisCard]();
+    }
+    return total;
+}
