@@ -267,7 +267,8 @@ private:
             return Node(node);
         }
         if (!TakeSign("(")) Mistake(QStringLiteral("\"%1\" is unknown").arg(token.Content), token.Position);
-        FormulaNode node{.Type = word == u"sum" ? FormulaNode::Sum : FormulaNode::Call,
+        const bool isSum = word == u"sum" || word == u"groupsum";
+        FormulaNode node{.Type = isSum ? FormulaNode::Sum : FormulaNode::Call,
                          .Name = token.Content,
                          .Position = token.Position};
         if (!TakeSign(")")) {
@@ -276,7 +277,7 @@ private:
             Expect(")");
         }
         if (node.Type == FormulaNode::Sum && node.Parts.size() != 1)
-            Mistake(QStringLiteral("Sum takes one value"), token.Position);
+            Mistake(QStringLiteral("%1 takes one value").arg(token.Content), token.Position);
         return Node(node);
     }
 
@@ -327,7 +328,7 @@ public:
         case FormulaNode::Named:
             return Found(node, [&] { return scope.Named(node->Name); });
         case FormulaNode::Sum:
-            return Found(node, [&] { return scope.Sum(node->Parts[0]); });
+            return Found(node, [&] { return scope.Sum(node->Parts[0], node->Name.size() > 3); });
         case FormulaNode::Call:
             return Call(*node);
         case FormulaNode::Not:

@@ -49,7 +49,7 @@ class FormulaScope {
 public:
     virtual ~FormulaScope() = default;
     virtual SqlFormula Field(const QString& table, const QString& column) = 0;
-    virtual SqlFormula Named(const QString& name) = 0; // {@Name}
-    virtual SqlFormula Sum(const Formula& summed) = 0; // Sum(…)
+    virtual SqlFormula Named(const QString& name) = 0;                  // {@Name}
+    virtual SqlFormula Sum(const Formula& summed, bool onceAGroup) = 0; // Sum(…), GroupSum(…)
 };
 SqlFormula CompileFormula(const Formula& formula, FormulaScope& scope);

@@ -84,6 +84,7 @@ QString ReportPages::PlainText() const {
             for (const ReportCell& cell : line.Cells) {
                 const int at = int(std::lround(cell.At)),
                           spare = int(std::lround(cell.Width)) - int(cell.Text.size());
+                if (cell.Bar > 0) Place(text, QString(int(std::lround(cell.Width * cell.Bar)), u'#'), at);
                 Place(text, cell.Text,
                       cell.Align == ReportCell::Right    ? at + spare
                       : cell.Align == ReportCell::Centre ? at + spare / 2

@@ -18,6 +18,7 @@ struct ReportCell {
     Alignment Align = Left;
     quint8 Rules = NoRule;
     float Box = 0; // lines that a box around it covers
+    float Bar = 0; // of a chart: how much of the width it fills, up to 1
 };
 
 struct ReportLine {

@@ -44,7 +44,7 @@ QStringList Wrapped(const QString& text, float width, float size, bool bold) {
             for (qsizetype next = cut; next >= 0 && Fits(rest.left(next), width, size, bold);
                  next = rest.indexOf(u' ', next + 1))
                 cut = next;
-            if (cut < 0) break;
+            if (cut < 0 || cut == rest.size() - 1) break;
             lines << rest.left(cut);
             rest = QString(indent, u' ') + rest.mid(cut + 1);
         }
@@ -115,12 +115,14 @@ private:
 
     void PrintRow(int row) {
         current = &rows[row];
-        const int ending = FirstChange(row + 1);
+        const int beginning = FirstChange(row), ending = FirstChange(row + 1);
         const float following = Ending(ending, int(plan.Groups.size()), row);
-        for (int level = FirstChange(row); level < plan.Groups.size(); ++level)
+        for (int level = beginning; level < plan.Groups.size(); ++level)
             BeginGroup(level, row == 0, following);
         for (const ReportPlan::Line& line : plan.Details) PrintDetail(line, following);
-        for (int i = 0; i < plan.Summed.size(); ++i) running[i].Add((*current)[plan.Summed[i]]);
+        for (int i = 0; i < plan.Summed.size(); ++i)
+            if (beginning < plan.Groups.size() || !plan.OnceAGroup.contains(plan.Summed[i]))
+                running[i].Add((*current)[plan.Summed[i]]);
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
             PrintTotals(plan.Groups[level].Totals, level + 1, false, Ending(ending, level, row));
     }
@@ -159,15 +161,17 @@ private:
     }
 
     void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast, float following = 0) {
+        bool printed = false;
         for (const ReportPlan::Line& line : lines) {
             if (line.When.IsSet() && !IsTrue(line.When, level)) continue;
+            printed = true;
             if (line.FromBottom > 0) {
                 if (pageIsDue || y > plan.Height - line.FromBottom) NewPage();
                 y = plan.Height - line.FromBottom;
             }
             Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level), following);
         }
-        if (!lines.isEmpty() && !plan.Details.isEmpty()) y += 0.5F;
+        if (printed && !plan.Details.isEmpty()) y += 0.5F;
     }
 
     Value Bound(const FormulaValue& value, int level) const {
@@ -227,6 +231,8 @@ private:
                     Cell(isFigure ? Shown(cell.Content.Figures[0], level) : Written(cell.Content, level),
                          cell.At, cell.Width, cell.Align));
                 cells.last().Box = cell.Box;
+                if (cell.Bar.IsSet())
+                    cells.last().Bar = float(std::clamp(Evaluated(cell.Bar, level).ToDouble(), 0.0, 1.0));
             }
             const bool empty = std::all_of(cells.begin(), cells.end(), [](const ReportCell& cell) {
                 return cell.Text.trimmed().isEmpty();

@@ -118,7 +118,7 @@ private:
             return planner.FieldNamed(table, column);
         }
         SqlFormula Named(const QString& name) override { return planner.FormulaNamed(name, *this); }
-        SqlFormula Sum(const Formula&) override {
+        SqlFormula Sum(const Formula&, bool) override {
             throw ReportError{QStringLiteral("Sum stands only in totals")};
         }
 
@@ -134,9 +134,11 @@ private:
             return {QStringLiteral("?"), {{{}, planner.Column(field)}}, field.Kind, false, field.Size};
         }
         SqlFormula Named(const QString& name) override { return planner.FormulaNamed(name, *this); }
-        SqlFormula Sum(const Formula& summed) override {
-            const SqlFormula value = CompileFormula(summed, planner.rowScope);
+        SqlFormula Sum(const Formula& summed, bool onceAGroup = false) override {
+            SqlFormula value = CompileFormula(summed, planner.rowScope);
+            if (onceAGroup) value.Text = u'(' + value.Text + u')'; // a column beside that of Sum
             const int column = planner.Column(value);
+            if (onceAGroup) planner.plan.OnceAGroup.insert(column);
             if (!planner.plan.Summed.contains(column)) planner.plan.Summed.append(column);
             return {QStringLiteral("?"), {{{}, column, true}}, value.Kind, false};
         }
@@ -541,12 +543,13 @@ private:
             if (!child.Text.isEmpty())
                 line.Cells.append({TextOf(child, child.Text, isTotal), at, plan.Width - at});
             for (const TemplateElement& text : child.Children) {
-                text.Allow("at width align box when", "");
+                text.Allow("at width align box bar when", "");
                 ReportPlan::Cell cell{TextOf(text, text.Text, isTotal)};
                 cell.At = plan.Left + text.Attribute("at", QStringLiteral("0")).toFloat();
                 cell.Width = text.Has("width") ? text.Attribute("width").toFloat() : plan.Width - cell.At;
                 cell.Align = Alignment(text, text.Attribute("align", QStringLiteral("left")));
                 cell.When = AttributeOf(text, "when", isTotal);
+                cell.Bar = AttributeOf(text, "bar", isTotal);
                 cell.Box = text.Attribute("box", QStringLiteral("0")).toFloat();
                 line.Cells.append(cell);
             }

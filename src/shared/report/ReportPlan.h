@@ -3,6 +3,7 @@
 #include "shared/data/Database.h"
 #include "shared/report/Pages.h"
 #include "shared/report/Template.h"
+#include <QSet>
 
 class clsReport;
 
@@ -33,7 +34,7 @@ struct ReportPlan {
         float At = 0, Width = 0;
         ReportCell::Alignment Align = ReportCell::Left;
         float Box = 0;
-        Figure When;
+        Figure Bar, When;
     };
     // The row of columns, or a line of its own cells. Below a group the row holds the columns' totals, and
     // its one cell is their label.
@@ -60,7 +61,8 @@ struct ReportPlan {
     QString Sql;
     Values Bound;
     int QueryColumns = 0;
-    QList<int> Summed; // columns of the query that are added up
+    QList<int> Summed;    // columns of the query that are added up
+    QSet<int> OnceAGroup; // those of which only the first row of each innermost group counts
 
     QString Company, Title, Printed;
     QStringList Subtitles;

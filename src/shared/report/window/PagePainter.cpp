@@ -62,6 +62,9 @@ public:
         const double base = top + (height + metrics.ascent() - metrics.descent()) / 2;
         for (const ReportCell& cell : line.Cells) {
             const double left = cell.At * Unit, width = cell.Width * Unit;
+            if (cell.Bar > 0)
+                painter.fillRect(QRectF(left, top + height * 0.2, width * double(cell.Bar), height * 0.6),
+                                 Qt::gray);
             Text(cell, left, width, base);
             if (cell.Box > 0) painter.drawRect(QRectF(left, top, width, cell.Box * lineHeight));
             if (cell.Rules & ReportCell::Above) Rule(left, width, top);
