@@ -5,6 +5,7 @@
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
+#include "po/clsPOPendingLine.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -426,7 +427,10 @@ bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
     if (stored && stored->LineNo() && ordered.Read("=", Invoice.PO(), stored->LineNo()) &&
         ordered.NetAmount() >= ordered.NetInvoiced() + change)
         return false;
-    const Money costs = category.Actual() + change;
+    // On another category before, the line is new to this one.
+    const bool isMoved =
+        stored && (stored->Job() != category.Job() || stored->Category() != category.Category());
+    const Money costs = category.Actual() + (isMoved ? AsStored(line.Amount) : change);
     const Money budget = category.Budget();
     return (budget > Money() && costs > budget) || (budget < Money() && costs < budget);
 }

@@ -6,7 +6,8 @@
 BudgetWarning::BudgetWarning(const clsAPLine& line) : Change(line.Amount()) {
     Category.Read("=", line.Job(), line.Category());
     clsAPLine processed;
-    if (processed.Read("=", line.Vendor(), line.Invoice(), clsAPInvoice::Processed, line.Line()))
+    if (processed.Read("=", line.Vendor(), line.Invoice(), clsAPInvoice::Processed, line.Line()) &&
+        processed.Job() == line.Job() && processed.Category() == line.Category())
         Change -= processed.Amount();
     NewTotal = Category.Actual() + Change;
     OverBy = NewTotal - Category.Budget();

@@ -5,7 +5,7 @@
 class clsAPLine;
 
 // What a category will have cost once an invoice's line is processed. A processed line of the same number is
-// reversed before.
+// reversed before, which lowers the costs of its own category.
 struct BudgetWarning {
     explicit BudgetWarning(const clsAPLine& line);
 

@@ -265,6 +265,8 @@ TEST_F(InvoiceEntry, ChecksLines) {
     EXPECT_TRUE(Edit.IsOverBudget({job, category, type, 0, 60_usd}, 0));
     EXPECT_FALSE(Edit.IsOverBudget({job, category, type, 0, 50_usd}, 0));
     EXPECT_FALSE(Edit.IsOverBudget({job, category, type, 0, 60_usd}, 1)); // it was 40.00
+    Edit.Invoice.Lines().front().Category = "300"; // what it was there leaves this one as it is
+    EXPECT_TRUE(Edit.IsOverBudget({job, category, type, 0, 60_usd}, 1));
     Edit.CreditMemo = true; // lowers the costs
     EXPECT_FALSE(Edit.IsOverBudget({job, category, type, 0, 60_usd}, 0));
 }
