@@ -1,0 +1,45 @@
+#include "jc/JobReportTables.h"
+#include "jc/windows/JobReportWindow.h"
+#include "shared/window/MainWindow.h"
+
+namespace {
+
+class frmJCInvPL : public JobReportWindow {
+public:
+    frmJCInvPL() : JobReportWindow(QStringLiteral("Job Profit And Loss To Date")) {
+        kind.SetIndex(0);
+        kind.Changed([this] { chart.Enable(IsInvoiced()); });
+        chart.Enable(false);
+    }
+
+private:
+    bool IsInvoiced() const { return kind.Index() == 1; }
+
+    void Print(int destination) override {
+        const WaitPointer wait;
+        clsReport report;
+        InitReport(report, IsInvoiced() ? QStringLiteral("jcinvpl.rpt") : QStringLiteral("jcpnl.rpt"));
+        if (IsInvoiced()) {
+            report.Formulas("ShowChart", chart.IsChecked());
+            clsJCProfitLoss& rows = report.WorkTable<clsJCProfitLoss>();
+            FillProfitLoss(rows, jobs.List());
+            Money largest = 1_usd; // the bar of this amount takes the whole width
+            for (const clsJCProfitLoss& job : Each(rows))
+                largest =
+                    std::max({largest, job.ContractAmount(), job.ActualCost(), job.Earned(), job.Billed()});
+            report.Formulas("Largest", largest);
+        } else {
+            Select(report, "{JC Jobs.Job}", jobs.List());
+        }
+        Run(report, destination);
+    }
+
+    Entry& kind = Body().Options("optReport", {QStringLiteral("Standard Profit and Loss Report"),
+                                               QStringLiteral("Invoiced Profit and Loss Report")});
+    Entry& chart = Box(Body(), "chkChart", "Show chart");
+    RangeButton& jobs = Body().Range("btnJobs", QStringLiteral("All &Jobs"), Codes::Jobs);
+};
+
+const Command profitLoss("mnuJCProfitLoss", [] { OpenWindow<frmJCInvPL>(); });
+
+} // namespace

@@ -1,0 +1,165 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/clsAPCheck.h"
+#include "ar/clsARInvoice.h"
+#include "jc/JobCost.h"
+
+namespace {
+
+// Job 200 has a contract of 3,000.00 and no category but those that a test adds.
+class JobReportsTest : public JobCostBooks<WindowTest> {
+protected:
+    JobReportsTest() {
+        clsJCCategory().Delete("200", "100");
+        clsJCJob job;
+        EXPECT_TRUE(job.Read("=", "200"));
+        job.ContractAmount = 3000_usd;
+        job.Save();
+    }
+    static void Add(const char* category, Money budget, Money actual, double complete = 0,
+                    const char* vendor = "ACE") {
+        AddCategory(category, "Work");
+        clsJCCategory row;
+        EXPECT_TRUE(row.Read("=", "200", category));
+        row.Budget = budget;
+        row.PercentComplete = complete;
+        row.Vendor = vendor;
+        row.Save();
+        if (actual) Post(category, "M", vendor, "1", actual);
+    }
+    static Window& Choose(const char* command, std::initializer_list<const char*> options = {}) {
+        CommandOf(QString::fromLatin1(command))();
+        Settle();
+        Window& window = *OpenWindows().last();
+        for (const char* option : options)
+            for (QAbstractButton* button : window.findChildren<QAbstractButton*>())
+                if (button->text() == QLatin1String(option)) button->click();
+        return window;
+    }
+    // The report as it is shown, with single blanks
+    QString Preview(Window& window) {
+        Tray.Shown.clear();
+        Click(window, "btnPreview");
+        return Tray.Shown.value(0)
+            .replace(QRegularExpression(QStringLiteral("[ -]*\n[- =]*")), QStringLiteral("\n"))
+            .replace(QRegularExpression(QStringLiteral(" +")), QStringLiteral(" "));
+    }
+
+    ReportTray Tray;
+};
+
+#define EXPECT_HAS(text, part) EXPECT_TRUE((text).contains(QStringLiteral(part))) << qPrintable(text)
+#define EXPECT_HAS_NOT(text, part) EXPECT_FALSE((text).contains(QStringLiteral(part))) << qPrintable(text)
+
+} // namespace
+
+TEST_F(JobReportsTest, ProfitAndLossFollowsCostsAndProcessedInvoices) {
+    Add("10", 2000_usd, 500_usd);
+    Add("20", 0_usd, 80_usd);
+    Add("30", -200_usd, -50_usd); // a credit that is still to come
+    for (const auto& [number, processed, amount] : {std::tuple("1", clsARInvoice::ProcessedCopy, 1000_usd),
+                                                    std::tuple("2", clsARInvoice::PendingCopy, 400_usd)}) {
+        clsARInvoice invoice;
+        invoice.AddNew();
+        invoice.Customer = "KELLER";
+        invoice.Invoice = number;
+        invoice.Processed = quint8(processed);
+        invoice.Job = "200";
+        invoice.Amount = amount;
+        ASSERT_TRUE(invoice.Save());
+    }
+    Window& window = Choose("mnuJCProfitLoss");
+    EXPECT_FALSE(Find(window, "chkChart").isEnabled());
+    const QString standard = Preview(window);
+    EXPECT_HAS(standard, "Total costs 1,800.00 530.00 1,880.00");
+    EXPECT_HAS(standard, "Profit or (loss) 1,200.00 2,470.00 1,120.00");
+    Choose("mnuJCProfitLoss", {"Invoiced Profit and Loss Report", "Show chart"});
+    const QString invoiced = Preview(window);
+    EXPECT_HAS(invoiced,
+               "3,000.00 1,880.00 1,120.00 530.00 1,350.00 28.19% 845.74 1,000.00 154.26 315.74 2,000.00");
+    EXPECT_HAS(invoiced, "Contract ####");
+}
+
+TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
+    Add("1250", 1000_usd, 700_usd, 0.5);
+    Post("1250", "S", "BOB", "2", 500_usd);
+    Add("1300", 1000_usd, 800_usd, 1);
+    Add("1400", 1000_usd, 800_usd, 0.5);
+    Add("1500", 600_usd, 0_usd);
+    clsJCPayment payment;
+    payment.AddNew();
+    payment.Job = "200";
+    payment.Category = "1250";
+    payment.Class = "S";
+    payment.Vendor = "BOB";
+    payment.Invoice = "2";
+    payment.Check = 77;
+    payment.Amount = 450_usd;
+    ASSERT_TRUE(payment.Save());
+    clsAPCheck check;
+    check.AddNew();
+    check.Check = 77;
+    check.CheckDate = QDate(2010, 9, 3);
+    ASSERT_TRUE(check.Save());
+
+    Window& window = Choose("mnuJCDetailReport", {"Show over/under as dollars"});
+    const QString narrow = Preview(window);
+    EXPECT_HAS(narrow, "Total 1250 Work 0.00 1,200.00 1,000.00 200.00");
+    EXPECT_HAS(narrow, "Total 1300 Work 0.00 800.00 1,000.00 (200.00)");
+    EXPECT_HAS(narrow, "Total 1400 Work 0.00 800.00 1,000.00 0.00");
+    EXPECT_HAS(narrow, "Total job 200 0.00 2,800.00 3,600.00 0.00");
+
+    Choose("mnuJCDetailReport",
+           {"Wide report with payment information and these options:", "Include payment detail",
+            "Total every 100 categories", "Show categories without cost detail", "Material"});
+    const QString wide = Preview(window);
+    EXPECT_HAS(wide, "These classes: Labor, Subcontract, Equipment, Change Order, Other");
+    EXPECT_HAS(wide, "Check 77 09/03/2010 450.00");
+    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 450.00 1,000.00 200.00");
+    EXPECT_HAS(wide, "Total job 200 0.00 500.00 450.00 3,000.00 0.00"); // 1500 has no costs at all
+
+    Choose("mnuJCDetailReport", {"Include billed costs", "Include unbilled costs"});
+    User.Expect("You must check either Billed, Unbilled or both.");
+    Click(window, "btnPreview");
+
+    const QString variance =
+        Preview(Choose("mnuJCVariance", {"Wide report without budget remaining column"}));
+    EXPECT_HAS(variance, "1250 Work 50.00% 1,200.00 1,000.00 20.00%");
+    EXPECT_HAS(variance, "Total job 200 2,800.00 3,600.00 0.00%");
+    EXPECT_HAS(Preview(Choose("mnuJCSummaryReport")), "200 House 3,600.00 2,800.00 800.00 0.00");
+}
+
+TEST_F(JobReportsTest, SchedulesTakeTheWorkThatOverlapsThePeriod) {
+    const QDate spring(2010, 2, 10);
+    for (const auto& [category, finish] :
+         {std::pair("10", QDate(2010, 2, 28)), std::pair("20", QDate(2010, 4, 2))}) {
+        Add(category, 0_usd, 0_usd, 0, category);
+        clsJCCategory row;
+        ASSERT_TRUE(row.Read("=", "200", category));
+        row.StartDate = spring;
+        row.FinishDate = finish;
+        row.Save();
+    }
+    Window& window = Choose("mnuJCOwnerSchedule");
+    TypeIn(window, "fldStart", "030110");
+    TypeIn(window, "fldFinish", "033110");
+    for (int run = 0; run < 2; ++run) { // the second one selects the same
+        const QString owner = Preview(window);
+        EXPECT_HAS(owner, "Work from 3/1/2010 to 3/31/2010");
+        EXPECT_HAS(owner, "02/10/2010 04/02/2010 20 Work");
+        EXPECT_HAS_NOT(owner, "02/28/2010");
+    }
+    TypeIn(window, "fldFinish", "022810");
+    User.Expect("The finish date must be on or after the start date.");
+    Click(window, "btnPreview");
+    TypeIn(window, "fldStart", "");
+    Press(Qt::Key_Backspace);
+    User.Expect("Please enter both dates for the report");
+    Click(window, "btnPreview");
+    TypeIn(window, "fldFinish", "");
+    Press(Qt::Key_Backspace);
+    Choose("mnuJCVendorSchedule");
+    EXPECT_FALSE(Find(window, "btnJobs").isVisible());
+    EXPECT_HAS(Preview(window), "02/10/2010 02/28/2010 200 House 10 Work");
+    EXPECT_HAS(Preview(Choose("mnuJCCoverSheet")), "Contract amount 3,000.00");
+}
