@@ -21,6 +21,22 @@ qint64 FreeNumber(const QString& customer, qint64 number) {
     throw Abandoned();
 }
 
+bool MayInvoice(const clsARRecurringInvoice& invoice) {
+    QString problem;
+    if (!clsARCustomer().Read("=", invoice.Customer()))
+        problem = QStringLiteral("belongs to a customer who is not on file.\n\nThis invoice will not be "
+                                 "processed.");
+    else if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
+             !invoice.SalesTaxAccount())
+        problem = QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not be "
+                                 "processed.\n\nPlease edit the invoice and enter the required accounts.");
+    if (problem.isEmpty()) return true;
+    AppMsgBox(QStringLiteral("Customer %1, Recurring invoice %2 %3")
+                  .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed(), problem),
+              InformationIcon, Title);
+    return false;
+}
+
 void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 number) {
     clsARInvoice invoice;
     invoice.AddNew();
@@ -72,29 +88,18 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
         return false;
     }
     return RunInTransaction(CompanyDatabase(), Title, [&] {
-        qint64 number = firstNumber.trimmed().toLongLong();
-        clsARRecurringInvoice row;
+        clsARRecurringInvoice invoice;
+        QList<Bookmark> rows;
         for (const QString& group : groups)
-            for (const clsARRecurringInvoice& invoice : Each(row, "ByGroup", group)) {
-                if (!clsARCustomer().Read("=", invoice.Customer())) {
-                    AppMsgBox(QStringLiteral("Customer %1, Recurring invoice %2 belongs to a customer who is "
-                                             "not on file.\n\nThis invoice will not be processed.")
-                                  .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed()),
-                              InformationIcon, Title);
-                    continue;
-                }
-                if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
-                    !invoice.SalesTaxAccount()) {
-                    AppMsgBox(
-                        QStringLiteral("Customer %1, Recurring invoice %2 does not have all account "
-                                       "numbers entered.\n\nThis invoice will not be processed.\n\nPlease "
-                                       "edit the invoice and enter the required accounts.")
-                            .arg(invoice.Customer().trimmed(), invoice.Invoice().trimmed()),
-                        InformationIcon, Title);
-                    continue;
-                }
+            for (const clsARRecurringInvoice& row : Each(invoice, "ByGroup", group)) rows << row.BookMark();
+        Progress progress(Title, int(rows.size()));
+        qint64 number = firstNumber.trimmed().toLongLong();
+        for (Bookmark row : std::as_const(rows)) {
+            if (invoice.GoTo(row) && MayInvoice(invoice)) {
                 number = FreeNumber(invoice.Customer(), number);
                 MakeInvoice(invoice, date, number++);
             }
+            progress.Advance();
+        }
     });
 }
