@@ -339,7 +339,9 @@ QStringList EditSession::Conflicts(const std::vector<Changes>& changes) {
             }
             for (int i = 0; i < table.Columns.size(); ++i) {
                 const bool matters = deleted ? !table.Inherited[i] : change.Columns.contains(i);
-                if (matters && !table.Total[i] && rows[0][i] != change.Before[i])
+                const bool agrees =
+                    rows[0][i] == change.Before[i] || (!deleted && rows[0][i] == change.Now[i]);
+                if (matters && !table.Total[i] && !agrees)
                     found << QStringLiteral("%1: \"%2\" is now \"%3\".")
                                  .arg(table.Told(change.Before), QString(table.Columns[i]).remove(u'"'),
                                       table.Shown(i, rows[0][i]));

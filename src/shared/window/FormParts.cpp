@@ -167,10 +167,12 @@ TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool o
 }
 
 QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& caption) {
+    form.Note(caption);
     auto* list = new QTreeWidget(&form);
     list->setObjectName(QString::fromLatin1(name));
     list->setColumnCount(2);
-    list->setHeaderLabels({caption, {}});
+    list->setHeaderLabels({{}, {}}); // a caption there would widen the codes and cut off the names
+    list->setHeaderHidden(true);
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     list->header()->setStretchLastSection(false); // else it takes more than there is
     list->setRootIsDecorated(false);
