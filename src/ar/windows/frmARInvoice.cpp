@@ -3,7 +3,6 @@
 #include "ar/windows/PickInvoices.h"
 #include "ar/windows/frmARNote.h"
 #include "ar/windows/frmARPayment.h"
-#include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "shared/window/MainWindow.h"
@@ -11,8 +10,7 @@
 #include "shell/windows/Shell.h"
 #include <QtWidgets>
 
-frmARInvoice::frmARInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
-    CancelTitle = QStringLiteral("Cancel");
+frmARInvoice::frmARInvoice() : InvoiceWindow(QStringLiteral("Invoice or Credit Memo")) {
     Header.layout()->setContentsMargins(6, 6, 6, 6);
     Terms.setMinimumWidth(fontMetrics().averageCharWidth() * 72); // room for the accounts' names
     SetUpKey();
@@ -20,14 +18,10 @@ frmARInvoice::frmARInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     SetUpLines();
     // From the last line the Tab key goes on to Save.
     btnPayment = Button("btnPayment", QStringLiteral("Apply &Payment"), [this] { ApplyPayment(); });
-    btnNotes = Button("btnNotes", QStringLiteral("&View Notes"), [this] { ViewNotes(); });
+    AddNotesButton(QStringLiteral("&View Notes"), Lines);
     QPushButton* calculator = Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
     for (QPushButton* button : {btnPayment, btnNotes, calculator}) button->setFocusPolicy(Qt::ClickFocus);
     ClearEntry();
-}
-
-frmARInvoice::~frmARInvoice() {
-    delete Notes;
 }
 
 // Which invoice it is
@@ -101,7 +95,7 @@ void frmARInvoice::ShowEntry() {
 void frmARInvoice::ClearEntry() {
     EntryWindow::ClearEntry();
     Edit.Close();
-    delete Notes;
+    CloseNotes();
     btnPayment->setEnabled(false);
     btnNotes->setEnabled(false);
     Warning->clear();
@@ -122,9 +116,7 @@ void frmARInvoice::SetUpFields() {
         ProposeDueDate();
         return true;
     });
-    for (Entry* account : {&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount})
-        account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
-            .Check([this, account] { return CheckAccount(*account); });
+    TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount});
     Amount.Check([this] { return CheckAmount(); });
     Adjustment.Check([this] { return CheckAmount(); });
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Changed = [this] { Recalculate(); };
@@ -133,12 +125,7 @@ void frmARInvoice::SetUpFields() {
 bool frmARInvoice::CheckJob() {
     if (Job.IsBlank()) return true;
     clsJCJob job;
-    if (!job.Read("=", Job.Text())) {
-        Message(
-            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
-        Job.SetText({});
-        return false;
-    }
+    if (!ReadJob(Job, job)) return false;
     const bool isNew = Edit.State() == InvoiceEntry::New || Edit.State() == InvoiceEntry::PendingInvoice;
     if (isNew && job.SalesTaxRate() != 0 && Invoice.SalesTaxRate() == 0 &&
         Invoice.SalesTaxAmount().IsZero()) {
@@ -155,15 +142,6 @@ void frmARInvoice::ProposeDueDate() {
     if (!date.isValid() || date == DueFrom || (Owing.DueIn() == 0 && Owing.DueOn() == 0)) return;
     DueDate.SetDate(Owing.DueDate(date));
     DueFrom = date;
-}
-
-bool frmARInvoice::CheckAccount(Entry& account) {
-    if (account.IsBlank() || clsGLAccount().IsGLPostingAccount(account.Text())) return true;
-    Message(account.Text() +
-            QStringLiteral(" is not valid GL Posting account. Please enter another or select one from the "
-                           "list."));
-    account.SetText({});
-    return false;
 }
 
 bool frmARInvoice::CheckAmount() {
@@ -209,12 +187,6 @@ void frmARInvoice::ShowTotals() {
     Unpaid.SetAmount(Invoice.Balance());
 }
 
-void frmARInvoice::ViewNotes() {
-    delete Notes;
-    Notes = new frmARNote(Owing);
-    Notes->ShowAbove(Lines);
-}
-
 // What describes it
 
 void frmARInvoice::SetUpLines() {
@@ -222,11 +194,7 @@ void frmARInvoice::SetUpLines() {
         FillFromItem();
         return true;
     });
-    Total.Shows([this] { return Per.Amount().Times(Quantity.Decimal()).ToText(); });
-    Lines.CheckRow = [this] {
-        return Description.IsBlank() && Quantity.Decimal() == 0 && Per.Amount().IsZero() ? EntryGrid::Drop
-                                                                                         : EntryGrid::Store;
-    };
+    TakeLines(Lines, Description, Quantity, Per, Total);
     Lines.StoringRow = [this](bool) {
         Edit.StoringLine();
         return true;

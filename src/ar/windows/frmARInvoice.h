@@ -1,17 +1,13 @@
 #pragma once
 
 #include "ar/InvoiceEntry.h"
-#include "ar/clsARCustomer.h"
-#include "shared/window/EntryWindow.h"
+#include "ar/windows/InvoiceWindow.h"
 #include "shared/window/FormParts.h"
 
-class frmARNote;
-
 // Invoices and credit memos of customers, one after another, with lines that describe them.
-class frmARInvoice : public EntryWindow {
+class frmARInvoice : public InvoiceWindow {
 public:
     frmARInvoice();
-    ~frmARInvoice() override;
 
 private:
     bool OpenEntry() override;
@@ -26,7 +22,6 @@ private:
     void SetUpLines();
     bool CheckCustomer();
     bool CheckJob();
-    bool CheckAccount(Entry& account);
     bool CheckAmount();
     void ProposeDueDate();
     void Convert(int type);
@@ -35,13 +30,11 @@ private:
     void Recalculate();
     void ShowTotals();
     void ApplyPayment();
-    void ViewNotes();
     QString PickItem();
     void FillFromItem();
 
     InvoiceEntry Edit;
     clsARInvoice& Invoice = Edit.Invoice;
-    clsARCustomer Owing;
     QDate DueFrom; // the invoice date for which the due date stands
     QString Item;  // picked from the billing catalog for the line
 
@@ -98,6 +91,5 @@ private:
         Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");
     Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
 
-    QPushButton *btnPayment, *btnNotes;
-    QPointer<frmARNote> Notes;
+    QPushButton* btnPayment;
 };

@@ -4,7 +4,6 @@
 #include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARNote.h"
-#include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -12,9 +11,8 @@
 #include "shared/window/PickList.h"
 #include <QPushButton>
 
-frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Recurring Invoice")) {
+frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("Recurring Invoice")) {
     Edits(Invoice);
-    CancelTitle = QStringLiteral("Cancel");
     KeptKeys = 1;
     Terms.setMinimumWidth(fontMetrics().averageCharWidth() * 72); // room for the accounts' names
     Customer.Key()
@@ -40,9 +38,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Rec
     Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
         return CheckJob();
     });
-    for (Entry* account : {&Income, &Receivables, &Cash, &TaxAccount})
-        account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
-            .Check([this, account] { return CheckAccount(*account); });
+    TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount});
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
     SalesTax.Base = [this] { return Invoice.AdjustedGross(); };
     SalesTax.Changed = [this] {
@@ -52,11 +48,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Rec
         ShowTotals();
     };
 
-    Total.Shows([this] { return Per.Amount().Times(Quantity.Decimal()).ToText(); });
-    Lines.CheckRow = [this] {
-        return Description.IsBlank() && Quantity.Decimal() == 0 && Per.Amount().IsZero() ? EntryGrid::Drop
-                                                                                         : EntryGrid::Store;
-    };
+    TakeLines(Lines, Description, Quantity, Per, Total);
     Lines.StoringRow = [this](bool) {
         Line.Customer = Invoice.Customer;
         Line.Invoice = Invoice.Invoice;
@@ -65,14 +57,10 @@ frmARRecurringInvoice::frmARRecurringInvoice() : EntryWindow(QStringLiteral("Rec
     };
     Lines.RowsChanged = [this] { ShowLinesTotal(); };
 
-    btnNotes = Button("btnNotes", QStringLiteral("View &Notes"), [this] { ViewNotes(); });
-    btnGroups = Button("btnGroups", QStringLiteral("&Groups"), [this] { EditGroups(); });
+    AddNotesButton(QStringLiteral("View &Notes"), Lines);
+    QPushButton* btnGroups = Button("btnGroups", QStringLiteral("&Groups"), [this] { EditGroups(); });
     for (QPushButton* button : {btnNotes, btnGroups}) button->setFocusPolicy(Qt::ClickFocus);
     btnNotes->setEnabled(false);
-}
-
-frmARRecurringInvoice::~frmARRecurringInvoice() {
-    delete Notes;
 }
 
 // Which one it is
@@ -137,7 +125,7 @@ void frmARRecurringInvoice::ClearEntry() {
     EntryWindow::ClearEntry();
     Edit.Clear();
     InvoiceLock.Release();
-    delete Notes;
+    CloseNotes();
     btnNotes->setEnabled(false);
     SalesTax.SetByRate(true);
 }
@@ -159,12 +147,7 @@ bool frmARRecurringInvoice::CheckGroup() {
 bool frmARRecurringInvoice::CheckJob() {
     if (Job.IsBlank()) return true;
     clsJCJob job;
-    if (!job.Read("=", Job.Text())) {
-        Message(
-            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
-        Job.SetText({});
-        return false;
-    }
+    if (!ReadJob(Job, job)) return false;
     if (Invoice.SaleTaxRate() == 0 && job.SalesTaxRate() != 0) {
         SalesTax.Rate.SetText(PercentageText(job.SalesTaxRate(), 2));
         SalesTax.SetByRate(true);
@@ -172,15 +155,6 @@ bool frmARRecurringInvoice::CheckJob() {
         SalesTax.Changed();
     }
     return true;
-}
-
-bool frmARRecurringInvoice::CheckAccount(Entry& account) {
-    if (account.Number() == 0 || clsGLAccount().IsGLPostingAccount(account.Text())) return true;
-    Message(account.Text() +
-            QStringLiteral(" is not valid GL Posting account. Please enter another or select one from the "
-                           "list."));
-    account.SetText({});
-    return false;
 }
 
 // The sales tax of another gross follows its rate.
@@ -216,12 +190,6 @@ void frmARRecurringInvoice::EditGroups() {
         frmARGroup().Run();
     else
         Message(QStringLiteral("You could not edit GROUP. ") + reason);
-}
-
-void frmARRecurringInvoice::ViewNotes() {
-    delete Notes;
-    Notes = new frmARNote(Owing);
-    Notes->ShowAbove(Lines);
 }
 
 // Saving

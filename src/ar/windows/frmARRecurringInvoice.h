@@ -1,19 +1,16 @@
 #pragma once
 
-#include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "ar/windows/InvoiceWindow.h"
 #include "shared/data/EditSession.h"
-#include "shared/window/EntryWindow.h"
 #include "shared/window/FormParts.h"
 
 class clsControlInfo;
-class frmARNote;
 
 // The templates of invoices that customers get again and again, with their lines.
-class frmARRecurringInvoice : public EntryWindow {
+class frmARRecurringInvoice : public InvoiceWindow {
 public:
     frmARRecurringInvoice();
-    ~frmARRecurringInvoice() override;
 
 private:
     bool OpenEntry() override;
@@ -23,7 +20,6 @@ private:
 
     bool CheckCustomer();
     bool CheckJob();
-    bool CheckAccount(Entry& account);
     bool CheckAmount();
     bool CheckGroup();
     bool IsComplete();
@@ -32,12 +28,10 @@ private:
     void ShowTotals();
     void ShowLinesTotal();
     void EditGroups();
-    void ViewNotes();
 
     EditSession Edit;
     clsARRecurringInvoice Invoice{Edit.Data()};
     clsARRecurringLine Line{Edit.Data()};
-    clsARCustomer Owing;
     HeldLock InvoiceLock;
     Money TaxedGross; // what the sales tax was computed for
 
@@ -72,7 +66,4 @@ private:
     QLabel* Caution =
         Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");
     Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
-
-    QPushButton *btnNotes, *btnGroups;
-    QPointer<frmARNote> Notes;
 };

@@ -330,6 +330,7 @@ QLabel* Form::Note(const QString& text, const char* name) {
     note->setWordWrap(true);
     note->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
     Line(true)->addWidget(note, 1);
+    line->addSpacing(0); // what comes beside it stands before the last item
     return note;
 }
 
