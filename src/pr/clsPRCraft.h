@@ -16,6 +16,14 @@ public:
     Field<Money> PremiumRate{this, "Premium rate"};
 
     CodeList CraftList() { return ListCodes(Craft, Description, false); }
+    // Whether a time card of the company pays by that craft.
+    static bool IsUsed(const QString& craft) {
+        return !CompanyDatabase()
+                    .QueryValue(
+                        QStringLiteral("SELECT 1 FROM \"PR Time Card Detail\" WHERE Craft = ? LIMIT 1"),
+                        {FormatKey(craft, 4)})
+                    .IsNull();
+    }
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Craft"}); }

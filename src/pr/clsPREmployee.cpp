@@ -18,9 +18,19 @@ void clsPREmployee::Loaded() {
     Disciplines.Forget();
 }
 
+// Numbers the new ones after those that the employee has.
+template <class RecordClass> static void Number(std::list<RecordClass>& rows) {
+    int last = 0;
+    for (const RecordClass& row : rows) last = std::max(last, row.Counter());
+    for (RecordClass& row : rows)
+        if (row.Counter() == 0) row.Counter = ++last;
+}
+
 void clsPREmployee::Store(Bookmark at) {
     Transaction transaction(DataFile());
     if (IsBlank(LastName())) LastName = "unknown";
+    Number(Reviews.InMemory());
+    Number(Disciplines.InMemory());
     Write(at);
     if (StateExemptions.InUse()) StateExemptions.Save();
     if (Reviews.InUse()) Reviews.Save();

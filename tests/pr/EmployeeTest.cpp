@@ -18,9 +18,7 @@ protected:
         entry.State = "IL";
         entry.Status = "S";
         entry.Exemptions = 2;
-        clsPRReviews& review = employee.Reviews.Add();
-        review.ActionDate = QDate(2010, 5, 3);
-        review.Counter = 1;
+        for (int i = 0; i < 2; ++i) employee.Reviews.Add().ActionDate = QDate(2010, 5, 3);
         ASSERT_TRUE(employee.Save());
     }
 };
@@ -42,7 +40,7 @@ TEST_F(Employees, TheirStatesAndReviewsAreStoredAndGoWithThem) {
     clsPREmployee again;
     ASSERT_TRUE(again.Read("=", "12"));
     EXPECT_TRUE(again.StateExemptions().empty());
-    EXPECT_EQ(again.Reviews().size(), 1u);
+    EXPECT_EQ(again.Reviews().size(), 2u);
 
     ASSERT_TRUE(again.Delete());
     clsPRReviews reviews;

@@ -26,6 +26,7 @@ const Kind Kinds[] = {
     {Codes::Invoices, "Invoices", "Invoice", 10},
     {Codes::Employees, "Employees", "Employee", 6},
     {Codes::Deductions, "Deductions, Pays, Contributions", "Deduction", 6},
+    {Codes::Crafts, "Crafts", "Craft", 4},
     {Codes::Companies, "Companies", "Company", 0},
     {Codes::Divisions, "Catalog Divisions", "Division", 6},
     {Codes::Items, "Catalog Items", "Item", 16},

@@ -18,6 +18,7 @@ enum class Codes {
     Invoices,
     Employees,
     Deductions,
+    Crafts,
     Companies,
     Divisions, // of the master catalog
     Items,
