@@ -1,7 +1,9 @@
 #include "pr/clsPRTax.h"
 
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRStateTax.h"
 #include "shared/Session.h"
+#include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
 #include <QDir>
 
@@ -67,6 +69,13 @@ template <class RecordClass> void AddName(Database& database, const QStringList&
 } // namespace
 
 clsPRTax::clsPRTax(const QDate& date) : postDate(date), file(TaxDatabase()), row(*file) {}
+
+static QDate LastPostDate() {
+    clsPRHistory last;
+    return last.MoveLast() && last.PostDate().isValid() ? last.PostDate() : ControlInfo().SysDate();
+}
+
+clsPRTax::clsPRTax() : clsPRTax(LastPostDate()) {}
 
 QString clsPRTax::Missing() {
     if (!row.Init())

@@ -44,6 +44,7 @@ using TaxBrackets = QList<TaxBracket>;
 class clsPRTax {
 public:
     explicit clsPRTax(const QDate& postDate);
+    clsPRTax(); // on the posting date of the last payroll, or the processing date before the first one
     const QDate& PostDate() const { return postDate; }
 
     // Why no payroll can be calculated with these taxes; empty when it can.

@@ -1,5 +1,4 @@
 #include "pr/clsPRTax.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 
 // Shows the federal rates in force. They come with the tax tables, so nothing is changed here.
@@ -40,7 +39,7 @@ private:
                 .SetText(found ? cutoff.ToText() : QString());
     }
 
-    clsPRTax tax{ControlInfo().SysDate()};
+    clsPRTax tax;
 };
 
 static const Command federalTax("mnuPRFederalTax", [] { OpenWindow<frmPRFederalTax>(); });

@@ -1,5 +1,7 @@
 #include "Windows.h"
 #include "gl/clsGLAccount.h"
+#include "pr/clsPRHistory.h"
+#include "pr/windows/frmPRAccounts.h"
 #include "pr/windows/frmPRStateTax.h"
 
 namespace {
@@ -63,6 +65,45 @@ TEST_F(TaxWindowsTest, FederalRatesAreShown) {
     EXPECT_EQ(Shown(window, "fldMedicareRate"), "1.45%");
     CommandOf("mnuPRLocalTax")();
     Picture(*OpenWindows().last(), "frmPRLocalTax");
+}
+
+TEST_F(TaxWindowsTest, PostingAccountsAreCheckedAndSavedWithTheRun) {
+    clsPRHistory run;
+    run.ReadUnprocessed();
+    frmPRAccounts window(run);
+    window.show();
+    window.activateWindow();
+    Settle();
+    const auto turn = [&window](int page) { window.findChild<QTabWidget*>()->setCurrentIndex(page); };
+    Picture(window, "frmPRAccounts");
+    for (int account = 0; account < 10; ++account) {
+        turn(account < 6 ? 0 : account < 9 ? 1 : 2);
+        if (account != 5) TypeIn(window, ("fldAccount" + QByteArray::number(account)).constData(), "22100");
+    }
+    Picture(window, "frmPRAccounts3");
+    turn(3);
+    Click(window, "optOverhead0");
+    EXPECT_FALSE(Find(window, "fldAccount10").isEnabled());
+    Click(window, "optWhere1");
+    Picture(window, "frmPRAccounts4");
+    User.Expect("You must enter valid GL account numbers for all accounts");
+    Click(window, "btnOK");
+    EXPECT_EQ(Focus()->objectName(), "fldAccount5");
+    Type("22100");
+    User.Expect("You chose to send job related overhead expenses to a separate category");
+    Click(window, "btnOK");
+    EXPECT_EQ(Focus()->objectName(), "fldCategory");
+    Type("10");
+    TypeIn(window, "fldClass", "l");
+    Click(window, "btnOK");
+
+    clsPRHistory stored;
+    ASSERT_TRUE(stored.MoveLast());
+    EXPECT_TRUE(stored.AreAccountsValid());
+    EXPECT_EQ(stored.PayrollSickPayExpenseAccount(), 22100);
+    EXPECT_EQ(stored.PayrollOverheadPostingCategory(), "    10");
+    EXPECT_EQ(stored.PayrollOverheadPostingClass(), "L");
+    EXPECT_EQ(stored.EnteredBy(), "ANN");
 }
 
 } // namespace

@@ -1,0 +1,123 @@
+#include "pr/PayrollTaxes.h"
+
+#include "pr/StateWithholding.h"
+#include "pr/TaxableWages.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRStateTax.h"
+#include "pr/clsPRTimeCardHeader.h"
+
+namespace {
+
+const QString Exempt = QStringLiteral("TE"); // from income tax
+
+// A rate on the wages, up to what it comes to on a year's wages of the base.
+Money CappedTax(Money wages, double rate, Money base, Money earlier) {
+    if (wages <= Money()) return {};
+    const Money most = base.Times(rate) - earlier;
+    return std::clamp(wages.Times(rate), Money(), std::max(most, Money()));
+}
+
+// Sets a tax of the employee, besides what deductions have added to it before.
+void Withhold(FieldArray<Money>& field, Money amount, Money added, Money& netPay) {
+    ToTheLimitsOfNetPay(amount, netPay);
+    field[ThisCard] = added + amount;
+}
+
+} // namespace
+
+void ToTheLimitsOfNetPay(Money& amount, Money& netPay) {
+    amount = std::clamp(amount.Rounded(), Money(), std::max(netPay, Money()));
+    netPay -= amount;
+}
+
+QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
+    if (employee.PayPeriods() <= 0)
+        return QStringLiteral("Please enter the number of pay periods for %1.").arg(employee.FullName());
+    const QString state = employee.WorkingState();
+    if (!HasStateMethod(state) || employee.MaritalStatus() == Exempt || tax.HasState(state)) return {};
+    return QStringLiteral("%1 works in %2, for which there are no income tax tables for %3.")
+        .arg(employee.FullName(), state, DateText(tax.PostDate()));
+}
+
+void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& tax, Money& netPay) {
+    const TaxableWages wages(card, tax, TaxableWages::OfEarlierCards);
+    const QString status = employee.FederalMaritalStatus();
+    const int periods = employee.PayPeriods();
+    const Money yearly =
+        Money::FromUnits(wages.Of(Taxes::Federal).Units() * periods -
+                         tax.FederalWithholdingAllowance(status).Units() * employee.FederalExemptions());
+    Money income;
+    if (yearly > Money() && status != Exempt)
+        income = Money(BracketTax(yearly, tax.FederalTaxTable(status)).ToDouble() / periods);
+    Withhold(card.FederalWithholding, income, wages.AddedTo(Taxes::Federal), netPay);
+
+    const auto share = [&](bool (clsPRTax::*read)(double&, Money&), Taxes::Bits kind, Money earlier) {
+        double rate = 0;
+        Money base;
+        if (status == u"FE" || !(tax.*read)(rate, base)) return Money();
+        const Money taxed = wages.Of(kind);
+        if (base.IsZero()) return std::max(taxed, Money()).Times(rate); // of all wages
+        return CappedTax(taxed, rate, base, earlier);
+    };
+    Withhold(card.FICAWithholding,
+             share(&clsPRTax::FICARateAndCutoff, Taxes::FICA, card.FICAWithholding[YearToDate]()),
+             wages.AddedTo(Taxes::FICA), netPay);
+    card.EmployersFICA[ThisCard] =
+        share(&clsPRTax::EFICARateAndCutoff, Taxes::FICA, card.EmployersFICA[YearToDate]());
+    Withhold(card.MedicareWithholding,
+             share(&clsPRTax::MedicareRateAndCutoff, Taxes::Medicare, card.MedicareWithholding[YearToDate]()),
+             wages.AddedTo(Taxes::Medicare), netPay);
+    card.EmployersMedicare[ThisCard] =
+        share(&clsPRTax::EMedicareRateAndCutoff, Taxes::Medicare, card.EmployersMedicare[YearToDate]());
+
+    double rate = 0;
+    Money base;
+    tax.FUTARateAndCutoff(rate, base);
+    card.EmployersFUTA[ThisCard] =
+        wages.AddedTo(Taxes::FUTA) + CappedTax(wages.Of(Taxes::FUTA), rate - tax.FUTAStateCredit(), base,
+                                               card.EmployersFUTA[YearToDate]());
+}
+
+void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
+              Money& netPay) {
+    const TaxableWages wages(card, tax, TaxableWages::OfEarlierCards);
+    StateCheck check{{employee.WorkingState(), employee.MaritalStatus()}, employee.PayPeriods()};
+    Money income;
+    if (check.Filer.Status != Exempt) {
+        check.Exemptions = employee.PersonalExemptions();
+        check.AdditionalExemptions = employee.AdditionalExemptions();
+        check.SpecialExemptions = employee.SpecialExemptions();
+        check.StateWages = wages.Of(Taxes::State);
+        check.FederalWages = wages.Of(Taxes::Federal);
+        check.FederalWithholding = card.FederalWithholding[ThisCard]();
+        check.FICAWithholding = card.FICAWithholding[ThisCard]();
+        check.MedicareWithholding = card.MedicareWithholding[ThisCard]();
+        check.FederalStatus = employee.FederalMaritalStatus();
+        income = StateWithholding(check, tax);
+        if (tax.Rounding(check.Filer)) income = income.Rounded(0);
+    }
+    Withhold(card.StateWithholding, income, wages.AddedTo(Taxes::State), netPay);
+
+    clsPRStateTax state(card.DataFile());
+    if (!state.Read("=", check.Filer.State)) state.AddNew();
+    card.StateWithholdingAccount = state.TaxAccount() ? state.TaxAccount() : run.PayrollStateWHAccount();
+    card.StateSUTAccount = state.SUTAccount();
+    card.StateSDIAccount = state.SDIAccount();
+
+    const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff, FieldArray<Money>& field) {
+        return CappedTax(wages.Of(kind), percentage / 100, cutoff, field[YearToDate]());
+    };
+    Withhold(card.SUTWithholding,
+             share(Taxes::SUTA, state.SUTEmployeeRate(), state.SUTEmployeeCutoff(), card.SUTWithholding), {},
+             netPay);
+    card.EmployersSUTA[ThisCard] =
+        wages.AddedTo(Taxes::SUTA) +
+        share(Taxes::SUTA, state.SUTEmployerRate(), state.SUTEmployerCutoff(), card.EmployersSUTA);
+    Withhold(card.SDIWithholding,
+             share(Taxes::SDI, state.SDIEmployeeRate(), state.SDIEmployeeCutoff(), card.SDIWithholding), {},
+             netPay);
+    card.EmployersSDI[ThisCard] =
+        wages.AddedTo(Taxes::SDI) +
+        share(Taxes::SDI, state.SDIEmployerRate(), state.SDIEmployerCutoff(), card.EmployersSDI);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "shared/window/Window.h"
+
+class clsPRHistory;
+
+// The accounts to which a payroll run posts, and how the employer's taxes reach the jobs. OK saves them with
+// the run.
+class frmPRAccounts : public Window {
+public:
+    explicit frmPRAccounts(clsPRHistory& run);
+
+private:
+    Entry& Account(Form& form, const QString& label, const QList<Field<int>*>& fields);
+    bool ToJobs() const { return Overhead->Index() == 0; }
+    void EnableOverhead();
+    bool IsValid();
+    bool Accept();
+
+    struct AccountBox {
+        Entry* Box;
+        QList<Field<int>*> Fields; // the first one is shown, all are written
+    };
+    clsPRHistory& run;
+    QList<AccountBox> accounts;
+    Entry *Overhead, *Where, *Category, *Class, *JobOverhead;
+};

@@ -1,0 +1,190 @@
+#include "pr/PayrollTaxes.h"
+#include "Company.h"
+#include "pr/TaxFolder.h"
+#include "pr/TaxableWages.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRStateTax.h"
+#include "pr/clsPRTimeCardHeader.h"
+
+namespace {
+
+// A single carpenter with two exemptions, paid 1,000.00 a week in a state without an income tax.
+class PayrollTaxesTest : public CompanyTest {
+protected:
+    PayrollTaxesTest() {
+        Employee.AddNew();
+        Employee.Employee = "1";
+        Employee.FirstName = "Ann";
+        Employee.LastName = "Miller";
+        Employee.PayPeriods = 52;
+        Employee.FederalMaritalStatus = "S";
+        Employee.FederalExemptions = 2;
+        Employee.WorkingState = "TX";
+        Card.AddNew();
+        Card.Employee = "1";
+        Card.Process = 2;
+        Card.State = "TX";
+        Card.RegularPay[ThisCard] = 1000_usd;
+        Run.AddNew();
+        Run.PayrollStateWHAccount = 22000;
+    }
+    void Calculate() {
+        clsPRTax tax(QDate(2010, 9, 15));
+        NetPay = Card.TotalPay();
+        FederalTax(Employee, Card, tax, NetPay);
+        StateTax(Employee, Run, Card, tax, NetPay);
+    }
+    void AddStateTax(const char* code, double employeeRate, double employerRate, Money cutoff) {
+        clsPRStateTax state;
+        state.AddNew();
+        state.State = code;
+        state.SUTEmployeeRate = employeeRate;
+        state.SUTEmployeeCutoff = cutoff;
+        state.SUTEmployerRate = employerRate;
+        state.SUTEmployerCutoff = cutoff;
+        ASSERT_TRUE(state.Save());
+    }
+    // What the run has computed of a pay item.
+    void AddItem(const char* code, const char* function, int taxable, int addTax, Money amount) {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = code;
+        item.Func = function;
+        item.Taxable = taxable;
+        item.AddTax = addTax;
+        ASSERT_TRUE(item.Save());
+        clsPRDeductionDetail detail;
+        detail.AddNew();
+        detail.Employee = "1";
+        detail.Process = 2;
+        detail.Deduction = code;
+        detail.Amount[7] = amount; // Saturday
+        ASSERT_TRUE(detail.Save());
+    }
+
+    clsPREmployee Employee;
+    clsPRTimeCardHeader Card;
+    clsPRHistory Run;
+    Money NetPay;
+};
+
+TEST_F(PayrollTaxesTest, AWeekOfASingleEmployee) {
+    Calculate();
+    EXPECT_EQ(Card.FederalWithholding[ThisCard](), 123.92_usd);
+    EXPECT_EQ(Card.FICAWithholding[ThisCard](), 62_usd);
+    EXPECT_EQ(Card.MedicareWithholding[ThisCard](), 14.5_usd);
+    EXPECT_EQ(Card.EmployersFICA[ThisCard](), 62_usd);
+    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 8_usd);
+    EXPECT_EQ(NetPay, 799.58_usd);
+    EXPECT_EQ(Card.StateWithholdingAccount(), 22000);
+    Calculate(); // again, over what it has found
+    EXPECT_EQ(NetPay, Card.NetPay());
+    EXPECT_EQ(NetPay, 799.58_usd);
+
+    Employee.FederalMaritalStatus = "TE";
+    Calculate();
+    EXPECT_EQ(Card.FederalWithholding[ThisCard](), Money());
+    EXPECT_EQ(Card.FICAWithholding[ThisCard](), 62_usd);
+    Employee.FederalMaritalStatus = "FE";
+    Calculate();
+    EXPECT_EQ(Card.FederalWithholding[ThisCard](), 123.92_usd);
+    EXPECT_EQ(Card.FICAWithholding[ThisCard](), Money());
+    EXPECT_EQ(Card.EmployersMedicare[ThisCard](), Money());
+    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 8_usd);
+}
+
+TEST_F(PayrollTaxesTest, YearlyLimitsAreKept) {
+    AddStateTax("TX", 1, 2.7, 9000_usd);
+    Card.FICAWithholding[YearToDate] = 6600_usd;
+    Card.EmployersFICA[YearToDate] = 6621.6_usd;
+    Card.EmployersFUTA[YearToDate] = 50_usd;
+    Card.SUTWithholding[YearToDate] = 85_usd;
+    Card.EmployersSUTA[YearToDate] = 243_usd;
+    Card.EmployersSUTA[ThisCard] = 27_usd; // from an earlier calculation
+    Calculate();
+    EXPECT_EQ(Card.FICAWithholding[ThisCard](), 21.6_usd);
+    EXPECT_EQ(Card.EmployersFICA[ThisCard](), Money());
+    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 6_usd);
+    EXPECT_EQ(Card.SUTWithholding[ThisCard](), 5_usd);
+    EXPECT_EQ(Card.EmployersSUTA[ThisCard](), Money());
+    EXPECT_EQ(NetPay, Card.NetPay());
+}
+
+TEST_F(PayrollTaxesTest, StateIncomeTaxIsRoundedWhereTheStateSaysSo) {
+    Employee.WorkingState = "CO";
+    clsPRStateExemptions& filed = Employee.StateExemptions.Add();
+    filed.State = "CO";
+    filed.Status = "M";
+    filed.Exemptions = 2;
+    Calculate();
+    EXPECT_EQ(Card.StateWithholding[ThisCard](), 33_usd); // 32.90
+    filed.Status = "TE";
+    Calculate();
+    EXPECT_EQ(Card.StateWithholding[ThisCard](), Money());
+}
+
+TEST_F(PayrollTaxesTest, TaxesTakeNoMoreThanThereIs) {
+    Card.RegularPay[ThisCard] = 100_usd;
+    Card.TaxableOtherDeductions[ThisCard] = 95_usd;
+    clsPRTax tax(QDate(2010, 9, 15));
+    NetPay = 5_usd;
+    FederalTax(Employee, Card, tax, NetPay);
+    EXPECT_EQ(Card.FICAWithholding[ThisCard](), 5_usd);
+    EXPECT_EQ(Card.MedicareWithholding[ThisCard](), Money());
+    EXPECT_EQ(Card.NetPay(), Money());
+
+    Money amount = 10.005_usd, left = 50_usd;
+    ToTheLimitsOfNetPay(amount, left);
+    EXPECT_EQ(amount, 10.01_usd);
+    amount = -3_usd;
+    ToTheLimitsOfNetPay(amount, left);
+    EXPECT_EQ(amount, Money());
+    EXPECT_EQ(left, 39.99_usd);
+}
+
+TEST_F(PayrollTaxesTest, PayItemsChangeTheWagesOfTheirTaxes) {
+    ASSERT_TRUE(Card.Save());
+    AddItem("BONUS", "MP", Taxes::FICA | Taxes::Medicare, 0, 200_usd);
+    AddItem("HEALTH", "MD", Taxes::FICA, 0, 30_usd);
+    AddItem("EXTRA", "MD", Taxes::All & ~Taxes::Local, Taxes::Federal, 20_usd);
+    Card.TaxableOtherPay[ThisCard] = 200_usd;
+    Card.x401k[ThisCard] = 1000_usd;
+    Card.x401k[YearToDate] = 16000_usd;
+    Card.RegularPay[ThisCard] = 2000_usd;
+    clsPRTax tax(QDate(2010, 9, 15));
+    const TaxableWages wages(Card, tax, TaxableWages::OfEarlierCards);
+    EXPECT_EQ(wages.Of(Taxes::FICA), 2200_usd);
+    EXPECT_EQ(wages.Of(Taxes::Medicare), 2170_usd);
+    EXPECT_EQ(wages.Of(Taxes::FUTA), 1970_usd);
+    EXPECT_EQ(wages.Of(Taxes::State), 970_usd);
+    EXPECT_EQ(wages.Of(Taxes::Federal), 1470_usd); // 500.00 of the 401(k) are above the limit
+    EXPECT_EQ(TaxableWages(Card, tax, TaxableWages::WithThisCard).Of(Taxes::Federal), 970_usd);
+
+    const Money income = [&] {
+        Money netPay = 1000_usd;
+        FederalTax(Employee, Card, tax, netPay);
+        return Card.FederalWithholding[ThisCard]();
+    }();
+    Money netPay = 1000_usd;
+    FederalTax(Employee, Card, tax, netPay);
+    EXPECT_EQ(Card.FederalWithholding[ThisCard](), income); // what the deduction adds counts once
+    EXPECT_GT(income, 20_usd);
+}
+
+TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
+    clsPRTax tax(QDate(2010, 9, 15));
+    EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.WorkingState = "AL";
+    EXPECT_EQ(TaxProblem(Employee, tax),
+              "Ann Miller works in AL, for which there are no income tax tables for 09/15/2010.");
+    clsPRStateExemptions& filed = Employee.StateExemptions.Add();
+    filed.State = "AL";
+    filed.Status = "TE";
+    EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.PayPeriods = 0;
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter the number of pay periods for Ann Miller.");
+}
+
+} // namespace
