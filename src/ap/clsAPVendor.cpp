@@ -18,6 +18,26 @@ QDate clsAPVendor::DefaultDate(const QDate& invoiceDate, Term term) const {
     return NextDayOfMonth(from, day);
 }
 
+static QString DayOfMonth(int day) {
+    const bool isTeen = day / 10 == 1;
+    const char* ending = isTeen ? "th" : day % 10 == 1 ? "st" : day % 10 == 2 ? "nd" : day % 10 == 3 ? "rd" : "th";
+    return QString::number(day) + QString::fromLatin1(ending) + QStringLiteral(" of the month");
+}
+
+QString clsAPVendor::TermsText() const {
+    QStringList terms;
+    if (DiscountRate() != 0)
+        terms << QString::number(DiscountRate()) + QStringLiteral("% ") +
+                     (DaysForDiscount() == 0 && DiscountExpires() > 0
+                          ? DayOfMonth(DiscountExpires())
+                          : QString::number(DaysForDiscount()) + QStringLiteral(" Days"));
+    if (DaysForPayment() > 0)
+        terms << QStringLiteral("Net %1 Days").arg(DaysForPayment());
+    else if (PaymentDue() > 0)
+        terms << QStringLiteral("Net ") + DayOfMonth(PaymentDue());
+    return terms.join(QStringLiteral(",  "));
+}
+
 Money clsAPVendor::GLI(Money netAmount, const QDate& invoiceDate) const {
     const QDate expires = GeneralLiabInsuranceExpires();
     if (expires.isValid() && expires >= invoiceDate) return {};

@@ -96,6 +96,7 @@ public:
     // date counts from the processing date.
     enum Term { DiscountTerm, PaymentTerm };
     QDate DefaultDate(const QDate& invoiceDate, Term term) const;
+    QString TermsText() const; // "2% 10 Days,  Net 30 Days"
 
     // What is withheld of an invoice's net amount, to four decimals, when the certificate had expired by its
     // date or there is none.

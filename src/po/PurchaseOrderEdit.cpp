@@ -129,6 +129,26 @@ void PurchaseOrderEdit::UpdateTotals() {
     Totals.DiscountAmount = Totals.NetAmount().Times(Totals.DiscountRate() / 100);
 }
 
+void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {
+    const Money base = &rate == &Totals.DiscountRate ? Totals.NetAmount() : Totals.GrossAmount();
+    rate = base.IsZero() ? 0 : amount.ToDouble() * 100 / base.ToDouble();
+    UpdateTotals();
+}
+
+std::optional<PurchaseOrderEdit::CatalogItem>
+PurchaseOrderEdit::FromCatalog(const QString& division, const QString& code, double quantity) const {
+    clsPOMasterCatalog item;
+    if (!item.Read("=", division, code)) return {};
+    clsPOVendorPrices price;
+    const Money cost = price.Read("=", division, Order.Vendor(), Order.Region(), code)
+                           ? price.OrderingUnitCost()
+                           : item.UnitPrice();
+    // A subcontract is ordered in percent of its price.
+    if (Order.Class() == u"S") return CatalogItem{item.Name(), QStringLiteral("PCT"), 100, cost.Times(0.01), cost};
+    const QString unit = item.PricingUnit().trimmed().isEmpty() ? QStringLiteral("EACH") : item.PricingUnit();
+    return CatalogItem{item.Name(), unit, quantity, cost, cost.Times(quantity)};
+}
+
 bool PurchaseOrderEdit::HasRemark(int type, const QString& code) const {
     return addedRemarks.contains({type, FormatKey(code, 6)}) || clsPORemarks().Read("=", type, code);
 }
@@ -259,7 +279,8 @@ bool PurchaseOrderEdit::IsOverBudget(const clsPOPending& order) {
 
 void PurchaseOrderEdit::WriteOrder(clsPOPending& order) {
     const QDate today = QDate::currentDate();
-    if (order.IsIssued() || order.IsProcessed() == u"1") order.Revision = short(order.Revision() + 1);
+    // One that was invoiced before the issue of its last revision still waits for that.
+    if (order.IsProcessed() == u"1") order.Revision = short(order.Revision() + 1);
     order.Region = NoRegion;
     order.VarianceReason = "";
     order.VarianceResolution = "";

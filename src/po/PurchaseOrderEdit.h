@@ -3,6 +3,7 @@
 #include "po/clsPOPending.h"
 #include "shared/data/EditSession.h"
 #include <QMap>
+#include <optional>
 
 // One purchase order as its window edits it: the books change with Save only. The window binds its fields to
 // the records and asks the questions; this class says itself why it refuses something.
@@ -24,7 +25,18 @@ public:
     void Close(); // forgets the changes
 
     int NextLineNumber();
-    void UpdateTotals(); // after a change of lines: all amounts follow the lines and the rates
+    void UpdateTotals(); // after a change of lines or rates: all amounts follow them
+    // After one of the amounts Tax, Freight or Discount was typed: its rate follows.
+    void UpdateRate(Field<double>& rate, Money amount);
+
+    // What the catalog gives a line, at the vendor's price where there is one. Nothing: no such item.
+    struct CatalogItem {
+        QString Name, Unit;
+        double Quantity;
+        Money UnitCost, ExtendedCost;
+    };
+    std::optional<CatalogItem> FromCatalog(const QString& division, const QString& item,
+                                           double quantity) const;
 
     // Variance codes and remarks, with those added here; they are stored with the order.
     bool HasRemark(int type, const QString& code) const;

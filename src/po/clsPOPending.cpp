@@ -1,6 +1,8 @@
 #include "po/clsPOPending.h"
 
 #include "ap/clsAPLine.h"
+#include "ap/clsAPVendor.h"
+#include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
@@ -28,6 +30,13 @@ QString POStatusName(const QString& status) {
     return names.value(status.isEmpty() ? -1 : status.toInt());
 }
 
+QString POTypeName(const QString& type) {
+    return type == POTypes::Standard      ? QStringLiteral("Standard")
+           : type == POTypes::ChangeOrder ? QStringLiteral("Change Order")
+           : type == POTypes::Variance    ? QStringLiteral("Variance")
+                                          : QString();
+}
+
 void clsPOPending::Loaded() {
     Lines.Forget();
     revision.reset();
@@ -43,6 +52,27 @@ clsPORevisions& clsPOPending::PORevision() {
         }
     }
     return *revision;
+}
+
+void clsPOPending::TakeVendor(const clsAPVendor& vendor) {
+    const bool second = !vendor.SecondAddress1().trimmed().isEmpty();
+    Vendor = vendor.Vendor();
+    OrderAddress1 = (second ? vendor.SecondAddress1 : vendor.Address1)();
+    OrderAddress2 = (second ? vendor.SecondAddress2 : vendor.Address2)();
+    OrderCity = (second ? vendor.SecondCity : vendor.City)();
+    OrderState = (second ? vendor.SecondState : vendor.State)();
+    OrderZip = (second ? vendor.SecondZip : vendor.Zip)();
+    Terms = vendor.TermsText();
+}
+
+void clsPOPending::TakeJob(const clsJCJob& job) {
+    Job = job.Job();
+    GLAccount = job.Account();
+    ShippingAddress1 = job.Address1();
+    ShippingAddress2 = job.Address2();
+    ShippingCity = job.City();
+    ShippingState = job.State();
+    ShippingZip = job.Zip();
 }
 
 void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced) {

@@ -4,6 +4,8 @@
 #include "shared/data/OwnedRows.h"
 
 class clsAPLine;
+class clsAPVendor;
+class clsJCJob;
 
 namespace POStatuses {
 inline const QString Pending = QStringLiteral("0"), RevisedPending = QStringLiteral("1"),
@@ -15,6 +17,7 @@ inline const QString Standard = QStringLiteral("S"), ChangeOrder = QStringLitera
                      Variance = QStringLiteral("V");
 }
 QString POStatusName(const QString& status); // "Revised Pending"
+QString POTypeName(const QString& type);     // "Change Order"
 
 // A row of "PO Pending": a purchase order, from its entry to its last invoice.
 class clsPOPending : public Record {
@@ -91,6 +94,10 @@ public:
     // Invoiced, or complete once the whole net amount is. Also to be called after the issue of an order that
     // is partly invoiced; the caller saves the order.
     void UpdateInvoicedStatus();
+
+    // What a new vendor or job brings along: the address and terms, or the destination and the account
+    void TakeVendor(const clsAPVendor& vendor);
+    void TakeJob(const clsJCJob& job);
 
     bool IsIssued() const { return Status() >= POStatuses::Issued; }
 

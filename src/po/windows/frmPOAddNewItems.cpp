@@ -1,0 +1,77 @@
+#include "po/windows/frmPOAddNewItems.h"
+
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "po/Catalog.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+// Each takes the other's value while it has none of its own.
+void Share(Entry& left, Entry& other, bool otherIsEmpty) {
+    if (otherIsEmpty) other.SetText(left.Text());
+}
+
+} // namespace
+
+frmPOAddNewItems::frmPOAddNewItems(const Line& line)
+    : Window(QStringLiteral("Purchase Order: Add New Items")) {
+    const auto show = [this](const char* name, const char* label, const QString& code, const QString& text) {
+        Known.Display(name, QString::fromLatin1(label)).SetText((code.trimmed() + u' ' + text).trimmed());
+    };
+    show("txtDivision", "Division", line.Division, NameOf(Codes::Divisions, line.Division));
+    show("txtVendor", "Vendor", line.Vendor, NameOf(Codes::Vendors, line.Vendor));
+    show("txtItem", "Item Code", line.Item, {});
+    show("txtJob", "Job", line.Job, NameOf(Codes::Jobs, line.Job));
+    show("txtClass", "Class", {}, CostClassName(line.Class));
+    Item.AddNew();
+    Item.Division = line.Division;
+    Item.ItemCode = line.Item;
+    Item.OrderFactor = 1;
+    Price.AddNew();
+    Price.Vendor = line.Vendor;
+    Price.ConversionFactor = 1;
+
+    for (const auto& [cost, other] : {std::pair(&UnitCost, &VendorCost), {&VendorCost, &UnitCost}})
+        cost->Check([cost = cost, other = other] {
+            Share(*cost, *other, other->Amount().IsZero());
+            return true;
+        });
+    for (const auto& [unit, other] : {std::pair(&Unit, &VendorUnit), {&VendorUnit, &Unit}})
+        unit->Keys(KeyFilter::UpperCode)
+            .IfBlank([] { return QStringLiteral("EACH"); })
+            .Check([unit = unit, other = other] {
+                Share(*unit, *other, other->IsBlank());
+                return true;
+            });
+    for (Entry* code : {&UserTag, &VendorItem}) code->Keys(KeyFilter::UpperCode);
+    Category.List(Codes::Categories, [job = line.Job] { return CodeContext{.Job = job}; })
+        .ShowName()
+        .Check([this, job = line.Job] {
+            if (Category.IsBlank() || clsJCCategory().Read("=", job, Category.Text())) return true;
+            AppMsgBox(QStringLiteral("The category entered is not on file."), InformationIcon, Title);
+            return false;
+        });
+    Class.Letters(CostClassLetters).List(Codes::Classes).ShowName().Entering([this, letter = line.Class] {
+        if (Class.IsBlank()) Class.SetText(letter);
+    });
+    SetDefault(Button("btnAdd", QStringLiteral("&Add"), [this] {
+        if (Add()) Done();
+    }));
+    ExitButton("btnCancel", QStringLiteral("&Cancel"));
+    ShowFields();
+}
+
+bool frmPOAddNewItems::Add() {
+    if (Description.IsBlank() || UnitCost.Amount().IsZero()) {
+        AppMsgBox(QStringLiteral("Invalid input: Null description or unit cost."), InformationIcon, Title);
+        (Description.IsBlank() ? Description : UnitCost).Focus();
+        return false;
+    }
+    for (Entry* unit : {&Unit, &VendorUnit}) // the mouse may have passed them over
+        if (unit->IsBlank()) unit->SetText(QStringLiteral("EACH"));
+    Item.PricingUnit = Price.PricingUnit = Item.OrderUnit();
+    Price.PricingUnitCost = Price.OrderingUnitCost();
+    return AddToCatalog(Item, Price);
+}

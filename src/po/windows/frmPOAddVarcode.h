@@ -1,0 +1,15 @@
+#pragma once
+
+#include "shared/window/Window.h"
+
+// Asks for the description of a reason or resolution code that is not on file. Run() gives true when there is
+// one; the caller adds the code.
+class frmPOAddVarcode : public Window {
+public:
+    frmPOAddVarcode(const QString& caption, const QString& code);
+    QString Text() const { return Description.Text().trimmed(); }
+
+private:
+    Entry& Code = Body().Display("txtCode", QStringLiteral("Code"));
+    Entry& Description = Body().Text("fldDescription", QStringLiteral("Description")).Size(50);
+};

@@ -1,0 +1,27 @@
+#include "po/windows/frmPONewDivision.h"
+
+#include "po/clsPOCatalog.h"
+
+frmPONewDivision::frmPONewDivision(const QString& division)
+    : Window(QStringLiteral("Purchase Order: Add New Division")) {
+    Code.SetText(division.trimmed());
+    SetDefault(Button("btnAdd", QStringLiteral("&Add"), [this, division] {
+        if (Add(division)) Done();
+    }));
+    ExitButton("btnCancel", QStringLiteral("&Cancel"));
+}
+
+bool frmPONewDivision::Add(const QString& code) {
+    if (Name.IsBlank()) {
+        AppMsgBox(QStringLiteral("A Division must have a Name."), InformationIcon,
+                  QStringLiteral("Purchase Order"));
+        Name.Focus();
+        return false;
+    }
+    clsPOCatalogDivisions division;
+    if (division.Read("=", code)) return true;
+    division.AddNew();
+    division.Division = code;
+    division.Name = Name.Text().trimmed();
+    return division.Save();
+}

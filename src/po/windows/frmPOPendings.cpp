@@ -1,0 +1,476 @@
+#include "po/windows/frmPOPendings.h"
+
+#include "ap/clsAPVendor.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/PONumbers.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPORemarks.h"
+#include "po/windows/frmPOAddNewItems.h"
+#include "po/windows/frmPOAddVarcode.h"
+#include "po/windows/frmPONewDivision.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/window/FormParts.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+void Say(const QString& text) {
+    AppMsgBox(text, InformationIcon, Title);
+}
+
+// Shows a letter of the record as the text that stands for it.
+void BindLetter(Entry& choice, Field<QString>& field, const QStringList& texts, const QString& letters) {
+    choice.Bind([&field, texts, letters] { return field().isEmpty() ? QString() : texts.value(letters.indexOf(field())); },
+                [&field, texts, letters](const QString& text) {
+                    field = QString(letters.mid(texts.indexOf(text), text.isEmpty() ? 0 : 1));
+                });
+}
+
+QStringList ClassNames() {
+    QStringList names;
+    for (const QChar letter : CostClassLetters) names << CostClassName(letter);
+    return names;
+}
+
+} // namespace
+
+frmPOPendings::frmPOPendings()
+    : EntryWindow(Title), numbersByJob((ControlInfo().Read(), PONumberingNow() == PONumbering::Job)) {
+    SavedText = QStringLiteral("Last purchase order saved.");
+    CancelledText = QStringLiteral("Last purchase order cancelled.");
+    SetUpHeader();
+    SetUpGeneral();
+    SetUpLines();
+    SetUpTotals();
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
+    // Nothing can be typed on the other pages before there is an order.
+    connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this](int page) {
+        if (page == 0 || IsOpen() || (FinishField() && IsOpen())) return;
+        Body().Tabs()->setCurrentIndex(0);
+        Number.Focus();
+    });
+    ClearEntry();
+}
+
+// Which order it is
+
+void frmPOPendings::SetUpHeader() {
+    Number.Key()
+        .Pick([] {
+            CodeContext all;
+            all.Module = CodeContext::PO;
+            return PickCode(Codes::PurchaseOrders, all);
+        })
+        .Hint("Enter a new or existing purchase order number.  Press F2 for a list of purchase orders.")
+        .Entering([this] {
+            if (Number.IsBlank()) ProposeNumber();
+        })
+        .Check([this] { return CheckNumber(); });
+    Vendor.List(Codes::Vendors)
+        .Pick([] { return PickCode(Codes::Vendors); })
+        .ShowName()
+        .Hint("Enter a Vendor code.  Press F2 for a list of Vendors.")
+        .Check([this] { return CheckVendor(); });
+    BindLetter(Type, Order.POType, {POTypeName(POTypes::ChangeOrder), POTypeName(POTypes::Standard)},
+               POTypes::ChangeOrder + POTypes::Standard);
+    // An order that went out is ticked once no more invoices are expected.
+    Overrun.Bind([this] { return (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).Text(); },
+                 [this](const QString& text) {
+                     (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).SetText(text);
+                 });
+}
+
+void frmPOPendings::ProposeNumber() {
+    if (PONumberingNow() != PONumbering::System) return;
+    proposedNumber = NextPONumber();
+    Number.SetText(proposedNumber);
+}
+
+bool frmPOPendings::CheckNumber() {
+    if (Edit.IsOpen() || Number.IsBlank() || clsPOPending().Read("=", Number.Text())) return true;
+    if (!numbersByJob) return true;
+    Number.Clear(); // the job gives the number of a new order
+    Job.Focus();
+    return true;
+}
+
+bool frmPOPendings::OpenEntry() {
+    // A number that was only proposed and is taken now means a new order all the same.
+    const bool isTaken = !Number.IsTouched() && Number.Text() == proposedNumber && !proposedNumber.isEmpty() &&
+                         clsPOPending().Read("=", proposedNumber);
+    if (!Edit.Open(isTaken ? NextPONumber() : Number.Text())) return false;
+    Number.SetText(Order.Number());
+    SetFound(!Edit.IsNew());
+    vendorBefore = Order.Vendor();
+    jobAccepted = !Edit.IsNew();
+    discountSeen = jobAccepted;
+    ShowFields();
+    ShowState();
+    Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
+    return true;
+}
+
+void frmPOPendings::ShowState() {
+    const bool isProcessed = Order.IsProcessed() == u"1";
+    Revision.SetText(IsOpen() ? Order.Revision.Text() : QString());
+    Status.SetText(!IsOpen()       ? QString()
+                   : Edit.IsNew()  ? QStringLiteral("New PO")
+                                   : POStatusName(Order.Status()));
+    Overrun.SetLabel(isProcessed ? QStringLiteral("PO Complete") : QStringLiteral("Overrun Budget"));
+    Delivered.Show(isProcessed);
+    setWindowTitle(!IsOpen()      ? Title
+                   : isProcessed  ? QStringLiteral("Issued Purchase Order")
+                   : Edit.IsNew() ? QStringLiteral("Pending Purchase Order")
+                                  : QStringLiteral("Pendings Purchase Order"));
+}
+
+void frmPOPendings::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    if (isOpen && numbersByJob && Edit.IsNew()) Job.Enable(false);
+}
+
+void frmPOPendings::UserChanged() {
+    EntryWindow::UserChanged();
+    if (IsOpen()) btnDelete->setEnabled(true);
+}
+
+void frmPOPendings::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Close();
+    vendorBefore.clear();
+    proposedNumber.clear();
+    jobAccepted = discountSeen = false;
+    Body().Tabs()->setCurrentIndex(0);
+    Revision.Clear();
+    Status.Clear();
+    Overrun.SetLabel(QStringLiteral("Overrun Budget"));
+    Delivered.Show(false);
+    setWindowTitle(Title);
+    ProposeNumber();
+}
+
+// To whom, and for which job
+
+bool frmPOPendings::CheckVendor() {
+    if (Vendor.IsBlank() || Vendor.Text() == vendorBefore) return true;
+    clsAPVendor vendor;
+    if (!vendor.Read("=", Vendor.Text())) {
+        Say(QStringLiteral("Vendor not on file in AP"));
+        return false;
+    }
+    if (!vendorBefore.isEmpty() &&
+        AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
+                                 "manually update prices or use the repricing function.\nDo you wish to "
+                                 "proceed with the change?"),
+                  YesNo | QuestionIcon, Title) != AnswerYes) {
+        Vendor.SetText(vendorBefore);
+        return true;
+    }
+    vendorBefore = Vendor.Text();
+    Order.TakeVendor(vendor);
+    discountSeen = false;
+    ShowFields();
+    ShowState();
+    return true;
+}
+
+bool frmPOPendings::CheckJob() {
+    if (Job.IsBlank()) return true;
+    clsJCJob job;
+    if (!job.Read("=", Job.Text())) {
+        Say(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
+        return false;
+    }
+    if (!Edit.IsOpen() && !(Edit.OpenForJob(job.Job()) && OpenKey({Order.Number()}))) return false;
+    if (jobAccepted) return true;
+    jobAccepted = true;
+    Order.TakeJob(job);
+    Totals.TaxRate = job.SalesTaxRate();
+    Edit.UpdateTotals();
+    ShowFields();
+    ShowState();
+    return true;
+}
+
+CodeContext frmPOPendings::OfJob() const {
+    CodeContext context;
+    context.Module = CodeContext::PO;
+    context.Job = Order.Job();
+    return context;
+}
+
+bool frmPOPendings::CheckCategory(const QString& category) {
+    return category.trimmed().isEmpty() || clsJCCategory().Read("=", Order.Job(), category);
+}
+
+void frmPOPendings::SetUpGeneral() {
+    Job.List(Codes::Jobs)
+        .Pick([] { return PickCode(Codes::Jobs); })
+        .ShowName()
+        .Hint("Enter a job.  Press F2 for a list of jobs.")
+        .Check([this] { return CheckJob(); });
+    if (numbersByJob) Job.BeforeKey();
+    Category.List(Codes::Categories, [this] { return OfJob(); })
+        .Pick([this] {
+            if (!Order.Job().isEmpty()) return PickCode(Codes::Categories, OfJob());
+            Say(QStringLiteral("Invalid Job Code."));
+            Job.Focus();
+            return QString();
+        })
+        .ShowName()
+        .Hint("Lines that are entered without a category take this one.")
+        .Check([this] {
+            if (CheckCategory(Category.Text())) return true;
+            Say(QStringLiteral("Category %1 is not on file.").arg(Category.Text().trimmed()));
+            Category.SetText({});
+            return false;
+        });
+    auto& classes = static_cast<QComboBox&>(*Class.Widget());
+    classes.addItems(ClassNames());
+    BindLetter(Class, Order.Class, ClassNames(), CostClassLetters);
+    Account.Check([this] {
+        if (Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
+        Say(QStringLiteral("Invalid GL Posting Account."));
+        return false;
+    });
+    Buyer.Entering([this] {
+        if (Buyer.IsBlank()) Buyer.SetText(Session().User);
+    });
+
+    Form& order = General.Frame(QStringLiteral("Vendor Order Address"));
+    AddAddress(order, "fldOrder",
+               {.Address1 = &Order.OrderAddress1,
+                .Address2 = &Order.OrderAddress2,
+                .City = &Order.OrderCity,
+                .State = &Order.OrderState,
+                .Zip = &Order.OrderZip});
+    Form& shipping = General.Beside().Frame(QStringLiteral("Delivery Destination Address"));
+    AddAddress(shipping, "fldShipping",
+               {.Address1 = &Order.ShippingAddress1,
+                .Address2 = &Order.ShippingAddress2,
+                .Address3 = &Order.ShippingAddress3,
+                .City = &Order.ShippingCity,
+                .State = &Order.ShippingState,
+                .Zip = &Order.ShippingZip});
+
+    const QStringList forms = ReportTemplates(QStringLiteral("Poz*.rpt"));
+    const auto addForm = [&](Form& form, const char* name, const char* label, Field<QString>& field) {
+        Entry& entry = form.Choice(name, QString::fromLatin1(label), forms);
+        entry.Bind(
+            [&field, forms] { // in the letters of the list
+                for (const QString& known : forms)
+                    if (known.compare(field(), Qt::CaseInsensitive) == 0) return known;
+                return QString();
+            },
+            [&field](const QString& text) { field = text; });
+        return &entry;
+    };
+    FormName = addForm(order, "cboForm", "Form Name", Order.FormName);
+    QuotationForm = addForm(order, "cboQuotation", "Quotation Form", Order.QuotationForm);
+}
+
+// What is ordered
+
+void frmPOPendings::SetUpLines() {
+    Division.List(Codes::Divisions).Check([this] { return CheckDivision(); });
+    Item.Pick([this] {
+            CodeContext prices;
+            prices.Module = CodeContext::PO;
+            prices.Division = Division.Text();
+            prices.Vendor = Order.Vendor();
+            prices.Region = NoRegion;
+            return PickCode(Codes::Items, prices);
+        })
+        .Check([this] { return CheckItem(); });
+    LineCategory.List(Codes::Categories, [this] { return OfJob(); })
+        .IfBlank([this] { return Order.Category(); })
+        .Check([this] {
+            if (CheckCategory(LineCategory.Text())) return true;
+            Say(QStringLiteral("Category not on file."));
+            return false;
+        });
+    for (GridColumn* factor : {&Quantity, &UnitCost})
+        factor->Check([this] {
+            Extend();
+            return true;
+        });
+    Unit.IfBlank([] { return QStringLiteral("EA"); });
+    Reason.List(Codes::Reasons).Check([this] {
+        return CheckRemark(Reason, clsPORemarks::VarianceReason, QStringLiteral("Add Reason Code"));
+    });
+    Resolution.List(Codes::Resolutions).Check([this] {
+        return CheckRemark(Resolution, clsPORemarks::VarianceResolution, QStringLiteral("Add Resolution Code"));
+    });
+    // An order that the user has declared standard or a change order has no variances to explain.
+    for (GridColumn* code : {&Reason, &Resolution}) code->Skip([this] { return Type.IsTouched(); });
+
+    Lines.CheckRow = [this] {
+        return Division.IsBlank() && Item.IsBlank() && Name.IsBlank() && Extended.Amount().IsZero()
+                   ? EntryGrid::Drop
+                   : EntryGrid::Store;
+    };
+    Lines.StoringRow = [this](bool isNew) {
+        if (isNew) {
+            Line.Number = Order.Number();
+            Line.LineNo = Edit.NextLineNumber();
+        }
+        if (Line.Category().isEmpty()) Line.Category = Order.Category();
+        if (Line.OrderingUnit().trimmed().isEmpty()) Line.OrderingUnit = "EA";
+        return true;
+    };
+    Lines.RowsChanged = [this] {
+        if (!Edit.IsOpen()) return;
+        Edit.UpdateTotals();
+        ShowTotals();
+    };
+}
+
+void frmPOPendings::Extend() {
+    Extended.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
+}
+
+bool frmPOPendings::CheckDivision() {
+    if (Division.IsBlank()) return true;
+    if (!clsPOCatalogDivisions().Read("=", Division.Text()) && !frmPONewDivision(Division.Text()).Run())
+        return false;
+    return CheckItem();
+}
+
+bool frmPOPendings::CheckItem() {
+    if (Item.IsBlank() || Division.IsBlank() || FillFromCatalog()) return true;
+    frmPOAddNewItems add({.Division = Division.Text(),
+                          .Vendor = Order.Vendor(),
+                          .Item = Item.Text(),
+                          .Job = Order.Job(),
+                          .Class = Order.Class()});
+    return add.Run() && FillFromCatalog();
+}
+
+bool frmPOPendings::FillFromCatalog() {
+    const auto found = Edit.FromCatalog(Division.Text(), Item.Text(), Quantity.Decimal());
+    if (!found) return false;
+    Name.SetText(found->Name);
+    Unit.SetText(found->Unit);
+    if (LineCategory.IsBlank()) LineCategory.SetText(Order.Category());
+    Quantity.SetText(DecimalText(found->Quantity, 5));
+    UnitCost.SetAmount(found->UnitCost);
+    Extended.SetAmount(found->ExtendedCost);
+    return true;
+}
+
+bool frmPOPendings::CheckRemark(GridColumn& column, int type, const QString& caption) {
+    if (column.IsBlank() || Edit.HasRemark(type, column.Text())) return true;
+    frmPOAddVarcode add(caption, column.Text());
+    if (!add.Run()) return false;
+    Edit.AddRemark(type, column.Text(), add.Text());
+    return true;
+}
+
+// What comes on top
+
+void frmPOPendings::SetUpTotals() {
+    struct Charge {
+        Entry &Rate, &Amount;
+        Field<double>& Field;
+    };
+    for (const Charge& charge : {Charge{TaxRate, Tax, Totals.TaxRate}, Charge{FreightRate, Freight, Totals.FreightRate},
+                                 Charge{DiscountRate, Discount, Totals.DiscountRate}}) {
+        charge.Rate.Check([this, &rate = charge.Rate] {
+            if (!rate.IsTouched()) return true;
+            Edit.UpdateTotals();
+            ShowTotals();
+            return true;
+        });
+        charge.Amount.Check([this, &amount = charge.Amount, &rate = charge.Field] {
+            if (!amount.IsTouched()) return true;
+            Edit.UpdateRate(rate, amount.Amount());
+            ShowTotals();
+            return true;
+        });
+    }
+    DiscountRate.Entering([this] {
+        clsAPVendor vendor;
+        if (discountSeen || Totals.DiscountRate() != 0 || !vendor.Read("=", Order.Vendor())) return;
+        discountSeen = true;
+        Totals.DiscountRate = vendor.DiscountRate();
+        Edit.UpdateTotals();
+        ShowTotals();
+    });
+
+    Form& remarks = Charges.Frame(QStringLiteral("Remarks"));
+    int number = 0;
+    for (const auto& [code, text] : {std::pair(&Order.Remark1, &Order.RemarkName1),
+                                     {&Order.Remark2, &Order.RemarkName2},
+                                     {&Order.Remark3, &Order.RemarkName3},
+                                     {&Order.Remark4, &Order.RemarkName4}}) {
+        const QByteArray name = "fldRemark" + QByteArray::number(++number);
+        Entry& remark = remarks.Code(name.constData(), QStringLiteral("%1.").arg(number), code);
+        Entry& words = remarks.Beside().Text((name + "Text").constData(), {}, text);
+        remark.List(Codes::Remarks).Check([&remark, &words] {
+            clsPORemarks known;
+            if (remark.IsTouched() && known.Read("=", clsPORemarks::PermanentRemark, remark.Text()))
+                words.SetText(known.Name());
+            return true;
+        });
+    }
+}
+
+void frmPOPendings::ShowTotals() {
+    for (Entry* shown : {&OrderNet, &Gross, &TaxRate, &Tax, &FreightRate, &Freight, &Net, &DiscountRate, &Discount})
+        shown->Refresh();
+}
+
+// Saving
+
+void frmPOPendings::GoTo(PurchaseOrderEdit::Part part) {
+    switch (part) {
+    case PurchaseOrderEdit::Nothing:
+        break;
+    case PurchaseOrderEdit::Vendor:
+        return Vendor.Focus();
+    case PurchaseOrderEdit::Job:
+        return Job.Focus();
+    case PurchaseOrderEdit::Account:
+        return Account.Focus();
+    case PurchaseOrderEdit::Class:
+        return Class.Focus();
+    case PurchaseOrderEdit::FormName:
+        return FormName->Focus();
+    case PurchaseOrderEdit::QuotationForm:
+        return QuotationForm->Focus();
+    case PurchaseOrderEdit::Details:
+        Body().Tabs()->setCurrentIndex(1);
+        Lines.FocusHere();
+    }
+}
+
+bool frmPOPendings::SaveEntry() {
+    if (const auto missing = Edit.Missing(); missing != PurchaseOrderEdit::Nothing) {
+        GoTo(missing);
+        return false;
+    }
+    const bool saved = Edit.Save();
+    SavedText = saved ? QStringLiteral("Last purchase order saved.")
+                      : QStringLiteral("Last purchase order was not saved.");
+    return saved || !Edit.IsOpen(); // refused over budget, it is given up
+}
+
+bool frmPOPendings::DeleteEntry() {
+    if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, Title) != AnswerYes)
+        return false;
+    DeletedText = Edit.Delete() ? QStringLiteral("Last purchase order deleted.")
+                                : QStringLiteral("Last purchase order was not deleted.");
+    return true;
+}
+
+static const Command orders("mnuPOPending", [] { OpenWindow<frmPOPendings>(); });

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "po/PurchaseOrderEdit.h"
+#include "shared/window/EntryWindow.h"
+
+// Purchase orders, one after another: to whom and for which job, what is ordered, and what comes on top.
+class frmPOPendings : public EntryWindow {
+public:
+    frmPOPendings();
+
+private:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void CancelEntry() override { Edit.Close(); }
+    void ClearEntry() override;
+    void EnableEntry(bool isOpen) override;
+    void UserChanged() override;
+
+    void SetUpHeader();
+    void SetUpGeneral();
+    void SetUpLines();
+    void SetUpTotals();
+    void ShowState();
+    void ShowTotals();
+    void ProposeNumber();
+    bool CheckNumber();
+    bool CheckVendor();
+    bool CheckJob();
+    bool CheckCategory(const QString& category);
+    bool CheckDivision();
+    bool CheckItem();
+    bool FillFromCatalog();
+    bool CheckRemark(GridColumn& column, int type, const QString& caption);
+    void Extend();
+    void GoTo(PurchaseOrderEdit::Part part);
+    CodeContext OfJob() const;
+
+    PurchaseOrderEdit Edit;
+    clsPOPending& Order = Edit.Order;
+    clsPOPendingLine& Line = Edit.Line;
+    clsPORevisions& Totals = Edit.Totals;
+    const bool numbersByJob;
+    QString proposedNumber;
+    QString vendorBefore;       // the last one accepted
+    bool jobAccepted = false;   // its address was filled in
+    bool discountSeen = false;  // the vendor's rate was proposed
+
+    Form& Header = Body().Column();
+    Entry& Number = Header.Code("fldNumber", QStringLiteral("Number"), nullptr, 10);
+    Entry& Revision = Header.Beside().Display("txtRevision", QStringLiteral("Revision"));
+    Entry& Status = Header.Beside().Display("txtStatus", QStringLiteral("Status"));
+    Entry& Vendor = Header.Code("fldVendor", QStringLiteral("Vendor"), &Order.Vendor);
+    Entry& Type = Header.Choice("cboType", QStringLiteral("Type"),
+                                {QStringLiteral("Change Order"), QStringLiteral("Standard")});
+    Entry& Overrun = Header.Beside().CheckBox("chkOverrun", QStringLiteral("Overrun Budget"));
+    Entry& OrderNet = Header.Beside().Total("txtPONet", QStringLiteral("PO Net"), &Totals.NetAmount);
+
+    Form& General = Body().Page(QStringLiteral("General"));
+    Form& Place = General.Column();
+    Entry& Job = Place.Code("fldJob", QStringLiteral("Job"), &Order.Job);
+    Entry& Category = Place.Code("fldCategory", QStringLiteral("Category"), &Order.Category);
+    Entry& Class = Place.Choice("cboClass", QStringLiteral("Class"), {});
+    Entry& Account = Place.Account("fldAccount", QStringLiteral("GL Account"), &Order.GLAccount);
+    Entry& Description = Place.Text("fldDescription", QStringLiteral("Description"), &Order.Description);
+    Form& Delivery = General.Beside().Column();
+    Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
+    Entry& Delivered = Delivery.Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
+    Entry& Buyer = Delivery.Text("fldBuyer", QStringLiteral("Buyer"), &Order.Buyer);
+    Entry& ShipVia = Delivery.Text("fldShipVia", QStringLiteral("Ship Via"), &Order.ShippedVia);
+    Entry& Board = Delivery.Text("fldBoard", QStringLiteral("F.O.B."), &Order.FreightBoard);
+    Entry& Terms = Delivery.Text("fldTerms", QStringLiteral("Terms"), &Order.Terms);
+    Entry* FormName = nullptr;
+    Entry* QuotationForm = nullptr;
+
+    EntryGrid& Lines = Body().Page(QStringLiteral("Line Details")).Grid("gridPO", 12);
+    GridColumn& Division = Lines.Code(QStringLiteral("Division"), &Line.Division);
+    GridColumn& Item = Lines.Code(QStringLiteral("Item Code"), &Line.ItemCode);
+    GridColumn& Name = Lines.Text(QStringLiteral("Item Description"), &Line.Name);
+    GridColumn& LineCategory = Lines.Code(QStringLiteral("Category"), &Line.Category);
+    GridColumn& Quantity = Lines.Decimal(QStringLiteral("Qty Ordered"), &Line.QuantityOrdered, 5);
+    GridColumn& Unit = Lines.Text(QStringLiteral("Unit"), &Line.OrderingUnit);
+    GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost"), &Line.UnitCost);
+    GridColumn& Extended = Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost);
+    GridColumn& Invoiced = Lines.Decimal(QStringLiteral("Qty Invoiced"), &Line.QuantityInvoiced, 5);
+    GridColumn& Activity = Lines.Code(QStringLiteral("Activity"), &Line.Activity);
+    GridColumn& Variance = Lines.Amount(QStringLiteral("Variance"), &Line.VarianceAmount);
+    GridColumn& Reason = Lines.Code(QStringLiteral("Reason"), &Line.Reason);
+    GridColumn& Resolution = Lines.Code(QStringLiteral("Resolution"), &Line.Resolution);
+
+    Form& Charges = Body().Page(QStringLiteral("Tax Freight and Scope"));
+    Form& Figures = Charges.Figures();
+    Entry& Gross = Figures.Total("txtGross", QStringLiteral("Gross"), &Totals.GrossAmount);
+    Entry& TaxRate = Figures.Percent("fldTaxRate", QStringLiteral("Sales Tax"), &Totals.TaxRate);
+    Entry& Tax = Figures.Beside().Amount("fldTax", {}, &Totals.TaxAmount);
+    Entry& FreightRate = Figures.Percent("fldFreightRate", QStringLiteral("Freight"), &Totals.FreightRate);
+    Entry& Freight = Figures.Beside().Amount("fldFreight", {}, &Totals.FreightAmount);
+    Entry& Net = Figures.Total("txtNet", QStringLiteral("Net"), &Totals.NetAmount);
+    Entry& DiscountRate = Figures.Percent("fldDiscountRate", QStringLiteral("Discount"), &Totals.DiscountRate);
+    Entry& Discount = Figures.Beside().Amount("fldDiscount", {}, &Totals.DiscountAmount);
+    Entry& Memo = Charges.Beside().Column().Memo("fldMemo", QStringLiteral("Memo - Scope"), &Order.MemoField, 7);
+};
