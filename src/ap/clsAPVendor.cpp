@@ -20,7 +20,11 @@ QDate clsAPVendor::DefaultDate(const QDate& invoiceDate, Term term) const {
 
 static QString DayOfMonth(int day) {
     const bool isTeen = day / 10 == 1;
-    const char* ending = isTeen ? "th" : day % 10 == 1 ? "st" : day % 10 == 2 ? "nd" : day % 10 == 3 ? "rd" : "th";
+    const char* ending = isTeen          ? "th"
+                         : day % 10 == 1 ? "st"
+                         : day % 10 == 2 ? "nd"
+                         : day % 10 == 3 ? "rd"
+                                         : "th";
     return QString::number(day) + QString::fromLatin1(ending) + QStringLiteral(" of the month");
 }
 

@@ -23,7 +23,8 @@ bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
             stamp(region);
         }
         if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) stamp(item);
-        if (!clsPOVendorPrices().Read("=", price.Division(), price.Vendor(), price.Region(), price.ItemCode()))
+        if (!clsPOVendorPrices().Read("=", price.Division(), price.Vendor(), price.Region(),
+                                      price.ItemCode()))
             stamp(price);
     });
 }

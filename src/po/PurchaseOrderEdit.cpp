@@ -144,7 +144,8 @@ PurchaseOrderEdit::FromCatalog(const QString& division, const QString& code, dou
                            ? price.OrderingUnitCost()
                            : item.UnitPrice();
     // A subcontract is ordered in percent of its price.
-    if (Order.Class() == u"S") return CatalogItem{item.Name(), QStringLiteral("PCT"), 100, cost.Times(0.01), cost};
+    if (Order.Class() == u"S")
+        return CatalogItem{item.Name(), QStringLiteral("PCT"), 100, cost.Times(0.01), cost};
     const QString unit = item.PricingUnit().trimmed().isEmpty() ? QStringLiteral("EACH") : item.PricingUnit();
     return CatalogItem{item.Name(), unit, quantity, cost, cost.Times(quantity)};
 }

@@ -30,7 +30,8 @@ void Say(const QString& text) {
 
 // Shows a letter of the record as the text that stands for it.
 void BindLetter(Entry& choice, Field<QString>& field, const QStringList& texts, const QString& letters) {
-    choice.Bind([&field, texts, letters] { return field().isEmpty() ? QString() : texts.value(letters.indexOf(field())); },
+    choice.Bind([&field, texts,
+                 letters] { return field().isEmpty() ? QString() : texts.value(letters.indexOf(field())); },
                 [&field, texts, letters](const QString& text) {
                     field = QString(letters.mid(texts.indexOf(text), text.isEmpty() ? 0 : 1));
                 });
@@ -53,13 +54,19 @@ frmPOPendings::frmPOPendings()
     SetUpLines();
     SetUpTotals();
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
-    // Nothing can be typed on the other pages before there is an order.
-    connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this](int page) {
-        if (page == 0 || IsOpen() || (FinishField() && IsOpen())) return;
+    connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this](int page) { TurnedTo(page); });
+    ClearEntry();
+}
+
+// Nothing can be typed on the other pages before there is an order; and the totals count every line.
+void frmPOPendings::TurnedTo(int page) {
+    if (page == 0) return;
+    if (!IsOpen() && !(FinishField() && IsOpen())) {
         Body().Tabs()->setCurrentIndex(0);
         Number.Focus();
-    });
-    ClearEntry();
+    } else if (page == 2 && !Lines.CommitRow()) {
+        Body().Tabs()->setCurrentIndex(1);
+    }
 }
 
 // Which order it is
@@ -84,10 +91,11 @@ void frmPOPendings::SetUpHeader() {
     BindLetter(Type, Order.POType, {POTypeName(POTypes::ChangeOrder), POTypeName(POTypes::Standard)},
                POTypes::ChangeOrder + POTypes::Standard);
     // An order that went out is ticked once no more invoices are expected.
-    Overrun.Bind([this] { return (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).Text(); },
-                 [this](const QString& text) {
-                     (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).SetText(text);
-                 });
+    Overrun.Bind(
+        [this] { return (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).Text(); },
+        [this](const QString& text) {
+            (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).SetText(text);
+        });
 }
 
 void frmPOPendings::ProposeNumber() {
@@ -96,18 +104,18 @@ void frmPOPendings::ProposeNumber() {
     Number.SetText(proposedNumber);
 }
 
+// The job gives a new order its number.
 bool frmPOPendings::CheckNumber() {
-    if (Edit.IsOpen() || Number.IsBlank() || clsPOPending().Read("=", Number.Text())) return true;
-    if (!numbersByJob) return true;
-    Number.Clear(); // the job gives the number of a new order
+    if (!numbersByJob || Edit.IsOpen() || clsPOPending().Read("=", Number.Text())) return true;
+    Number.Clear();
     Job.Focus();
     return true;
 }
 
 bool frmPOPendings::OpenEntry() {
     // A number that was only proposed and is taken now means a new order all the same.
-    const bool isTaken = !Number.IsTouched() && Number.Text() == proposedNumber && !proposedNumber.isEmpty() &&
-                         clsPOPending().Read("=", proposedNumber);
+    const bool isTaken = !Number.IsTouched() && Number.Text() == proposedNumber &&
+                         !proposedNumber.isEmpty() && clsPOPending().Read("=", proposedNumber);
     if (!Edit.Open(isTaken ? NextPONumber() : Number.Text())) return false;
     Number.SetText(Order.Number());
     SetFound(!Edit.IsNew());
@@ -123,9 +131,9 @@ bool frmPOPendings::OpenEntry() {
 void frmPOPendings::ShowState() {
     const bool isProcessed = Order.IsProcessed() == u"1";
     Revision.SetText(IsOpen() ? Order.Revision.Text() : QString());
-    Status.SetText(!IsOpen()       ? QString()
-                   : Edit.IsNew()  ? QStringLiteral("New PO")
-                                   : POStatusName(Order.Status()));
+    Status.SetText(!IsOpen()      ? QString()
+                   : Edit.IsNew() ? QStringLiteral("New PO")
+                                  : POStatusName(Order.Status()));
     Overrun.SetLabel(isProcessed ? QStringLiteral("PO Complete") : QStringLiteral("Overrun Budget"));
     Delivered.Show(isProcessed);
     setWindowTitle(!IsOpen()      ? Title
@@ -275,8 +283,8 @@ void frmPOPendings::SetUpGeneral() {
             [&field](const QString& text) { field = text; });
         return &entry;
     };
-    FormName = addForm(order, "cboForm", "Form Name", Order.FormName);
-    QuotationForm = addForm(order, "cboQuotation", "Quotation Form", Order.QuotationForm);
+    FormName = addForm(General, "cboForm", "Form Name", Order.FormName);
+    QuotationForm = addForm(General.Beside(), "cboQuotation", "Quotation Form", Order.QuotationForm);
 }
 
 // What is ordered
@@ -309,7 +317,8 @@ void frmPOPendings::SetUpLines() {
         return CheckRemark(Reason, clsPORemarks::VarianceReason, QStringLiteral("Add Reason Code"));
     });
     Resolution.List(Codes::Resolutions).Check([this] {
-        return CheckRemark(Resolution, clsPORemarks::VarianceResolution, QStringLiteral("Add Resolution Code"));
+        return CheckRemark(Resolution, clsPORemarks::VarianceResolution,
+                           QStringLiteral("Add Resolution Code"));
     });
     // An order that the user has declared standard or a change order has no variances to explain.
     for (GridColumn* code : {&Reason, &Resolution}) code->Skip([this] { return Type.IsTouched(); });
@@ -383,8 +392,9 @@ void frmPOPendings::SetUpTotals() {
         Entry &Rate, &Amount;
         Field<double>& Field;
     };
-    for (const Charge& charge : {Charge{TaxRate, Tax, Totals.TaxRate}, Charge{FreightRate, Freight, Totals.FreightRate},
-                                 Charge{DiscountRate, Discount, Totals.DiscountRate}}) {
+    for (const Charge& charge :
+         {Charge{TaxRate, Tax, Totals.TaxRate}, Charge{FreightRate, Freight, Totals.FreightRate},
+          Charge{DiscountRate, Discount, Totals.DiscountRate}}) {
         charge.Rate.Check([this, &rate = charge.Rate] {
             if (!rate.IsTouched()) return true;
             Edit.UpdateTotals();
@@ -426,7 +436,8 @@ void frmPOPendings::SetUpTotals() {
 }
 
 void frmPOPendings::ShowTotals() {
-    for (Entry* shown : {&OrderNet, &Gross, &TaxRate, &Tax, &FreightRate, &Freight, &Net, &DiscountRate, &Discount})
+    for (Entry* shown :
+         {&OrderNet, &Gross, &TaxRate, &Tax, &FreightRate, &Freight, &Net, &DiscountRate, &Discount})
         shown->Refresh();
 }
 

@@ -17,6 +17,7 @@ private:
     void EnableEntry(bool isOpen) override;
     void UserChanged() override;
 
+    void TurnedTo(int page);
     void SetUpHeader();
     void SetUpGeneral();
     void SetUpLines();
@@ -42,9 +43,9 @@ private:
     clsPORevisions& Totals = Edit.Totals;
     const bool numbersByJob;
     QString proposedNumber;
-    QString vendorBefore;       // the last one accepted
-    bool jobAccepted = false;   // its address was filled in
-    bool discountSeen = false;  // the vendor's rate was proposed
+    QString vendorBefore;      // the last one accepted
+    bool jobAccepted = false;  // its address was filled in
+    bool discountSeen = false; // the vendor's rate was proposed
 
     Form& Header = Body().Column();
     Entry& Number = Header.Code("fldNumber", QStringLiteral("Number"), nullptr, 10);
@@ -65,7 +66,8 @@ private:
     Entry& Description = Place.Text("fldDescription", QStringLiteral("Description"), &Order.Description);
     Form& Delivery = General.Beside().Column();
     Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
-    Entry& Delivered = Delivery.Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
+    Entry& Delivered =
+        Delivery.Beside().Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
     Entry& Buyer = Delivery.Text("fldBuyer", QStringLiteral("Buyer"), &Order.Buyer);
     Entry& ShipVia = Delivery.Text("fldShipVia", QStringLiteral("Ship Via"), &Order.ShippedVia);
     Entry& Board = Delivery.Text("fldBoard", QStringLiteral("F.O.B."), &Order.FreightBoard);
@@ -96,7 +98,9 @@ private:
     Entry& FreightRate = Figures.Percent("fldFreightRate", QStringLiteral("Freight"), &Totals.FreightRate);
     Entry& Freight = Figures.Beside().Amount("fldFreight", {}, &Totals.FreightAmount);
     Entry& Net = Figures.Total("txtNet", QStringLiteral("Net"), &Totals.NetAmount);
-    Entry& DiscountRate = Figures.Percent("fldDiscountRate", QStringLiteral("Discount"), &Totals.DiscountRate);
+    Entry& DiscountRate =
+        Figures.Percent("fldDiscountRate", QStringLiteral("Discount"), &Totals.DiscountRate);
     Entry& Discount = Figures.Beside().Amount("fldDiscount", {}, &Totals.DiscountAmount);
-    Entry& Memo = Charges.Beside().Column().Memo("fldMemo", QStringLiteral("Memo - Scope"), &Order.MemoField, 7);
+    Entry& Memo =
+        Charges.Beside().Column().Memo("fldMemo", QStringLiteral("Memo - Scope"), &Order.MemoField, 7);
 };

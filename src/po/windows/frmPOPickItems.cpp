@@ -29,16 +29,20 @@ static QList<QStringList> PriceList(const CodeContext& context, const ItemSearch
     if (context.Vendor.trimmed().isEmpty()) {
         for (const clsPOMasterCatalog& found : Each(item, "PrimaryKey", context.Division))
             if (search.Finds(found.ItemCode(), found.Name()))
-                rows.append({found.ItemCode().trimmed(), found.Name(), {}, found.PricingUnit(),
+                rows.append({found.ItemCode().trimmed(),
+                             found.Name(),
+                             {},
+                             found.PricingUnit(),
                              found.UnitPrice.Text()});
         return rows;
     }
-    for (const clsPOVendorPrices& found : Each(price, "PrimaryKey", context.Division, context.Vendor, NoRegion)) {
+    for (const clsPOVendorPrices& found :
+         Each(price, "PrimaryKey", context.Division, context.Vendor, NoRegion)) {
         const bool isListed = item.Read("=", found.Division(), found.ItemCode());
         const QString name = isListed ? item.Name() : QString();
         if (search.Finds(found.ItemCode(), name))
-            rows.append({found.ItemCode().trimmed(), name, found.OrderingUnitCost.Text(), found.OrderingUnit(),
-                         (isListed ? item.UnitPrice() : Money()).ToText()});
+            rows.append({found.ItemCode().trimmed(), name, found.OrderingUnitCost.Text(),
+                         found.OrderingUnit(), (isListed ? item.UnitPrice() : Money()).ToText()});
     }
     return rows;
 }
@@ -57,10 +61,9 @@ frmPOPickItems::frmPOPickItems(const QString& caption, const QList<QStringList>&
 }
 
 QString frmPOPickItems::Pick(const CodeContext& context) {
-    const QString caption =
-        context.Vendor.trimmed().isEmpty()
-            ? QStringLiteral("Price List: ") + NameOf(Codes::Divisions, context.Division)
-            : QStringLiteral("Vendor Price List: ") + context.Vendor.trimmed();
+    const QString caption = context.Vendor.trimmed().isEmpty()
+                                ? QStringLiteral("Price List: ") + NameOf(Codes::Divisions, context.Division)
+                                : QStringLiteral("Vendor Price List: ") + context.Vendor.trimmed();
     ItemSearch search;
     frmPOSearch(search).Run();
     for (;;) {

@@ -15,9 +15,8 @@ public:
 
 private:
     Entry& Text = Body().Text("fldSearch", QStringLiteral("Search String")).Size(50);
-    Entry& Where =
-        Body().Options("optSearch", {QStringLiteral("Apply search to Item Code"),
-                                     QStringLiteral("Apply search to Item Description")});
+    Entry& Where = Body().Options("optSearch", {QStringLiteral("Apply search to Item Code"),
+                                                QStringLiteral("Apply search to Item Description")});
 };
 
 // Picks an item from a vendor's price list or, without a vendor, from a division of the master catalog.

@@ -310,7 +310,8 @@ QList<QWidget*> Window::Order() const {
     QList<QWidget*> order;
     for (QWidget* widget = body->nextInFocusChain(); widget != body; widget = widget->nextInFocusChain())
         if (body->isAncestorOf(widget) && takesFocus(widget)) order.append(widget);
-    for (const QTabWidget* tabs : body->findChildren<QTabWidget*>()) { // page by page, whichever was built first
+    for (const QTabWidget* tabs :
+         body->findChildren<QTabWidget*>()) { // page by page, whichever was built first
         const auto isOn = [](const QWidget* page) {
             return [page](const QWidget* widget) { return page->isAncestorOf(widget); };
         };
@@ -349,7 +350,8 @@ bool Window::focusNextPrevChild(bool next) {
     const QPointer<QWidget> from = focusWidget();
     InputPart* part = PartOf(from);
     const auto* entry = dynamic_cast<Entry*>(part);
-    const bool finish = part && !finishing && (!Leaves(NextInOrder(next)) || (entry && entry->IsKey()));
+    const bool finish = part && !finishing &&
+                        (!Leaves(NextInOrder(next)) || (entry && (entry->IsKey() || entry->IsBeforeKey())));
     if (finish && !Finish(part)) return true;
     if (focusWidget() != from) return true; // the check has chosen where to go on
     QWidget* target = NextInOrder(next);

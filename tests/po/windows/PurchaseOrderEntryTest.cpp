@@ -1,0 +1,319 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/Payables.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JobCost.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
+#include "po/clsPORemarks.h"
+#include "po/windows/frmPOAddNewItems.h"
+#include "po/windows/frmPOAddVarcode.h"
+#include "po/windows/frmPONewDivision.h"
+#include "po/windows/frmPOPendings.h"
+#include "po/windows/frmPOPick.h"
+#include "po/windows/frmPOPickItems.h"
+#include "po/windows/frmPOProcess.h"
+
+namespace {
+
+class PurchaseOrderEntryTest : public PayablesBooks<JobCostBooks<WindowTest>> {
+protected:
+    PurchaseOrderEntryTest() {
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "120";
+        job.Name = "Harper Kitchen";
+        job.Address1 = "39 Westgate Place";
+        job.City = "Springfield";
+        job.Account = 50100;
+        job.SalesTaxRate = 8;
+        EXPECT_TRUE(job.Save());
+        AddCategory("10", "Framing Materials", "120");
+        clsJCCategory category;
+        EXPECT_TRUE(category.Read("=", "120", "10"));
+        category.Budget = 5000_usd;
+        category.Actual = 1000_usd;
+        EXPECT_TRUE(category.Save());
+        for (const auto& [number, side] : {std::pair(20100, "C"), {50100, "D"}}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.Name = "Materials";
+            account.AccountType = "P";
+            account.NormalBalance = side;
+            EXPECT_TRUE(account.Save());
+        }
+        ControlInfo().APAccount = 20100;
+        ControlInfo().Save();
+        clsAPVendor vendor;
+        EXPECT_TRUE(vendor.Read("=", "ACE"));
+        vendor.Name = "Ace Lumber";
+        vendor.Address1 = "12 Mill Road";
+        vendor.DiscountRate = 2;
+        vendor.DaysForDiscount = 10;
+        vendor.DaysForPayment = 30;
+        EXPECT_TRUE(vendor.Save());
+        clsPOCatalogDivisions division;
+        division.AddNew();
+        division.Division = "1";
+        division.Name = "Lumber";
+        EXPECT_TRUE(division.Save());
+        AddItem("STUD", "Stud 2x4x8", 26_usd, 25_usd);
+        AddItem("BEAM", "Laminated beam", 100_usd, 0_usd);
+        Window = &OpenWindow<frmPOPendings>();
+        Settle();
+    }
+    static void AddItem(const char* code, const char* name, Money catalog, Money vendor) {
+        clsPOMasterCatalog item;
+        item.AddNew();
+        item.Division = "1";
+        item.ItemCode = code;
+        item.Name = name;
+        item.UnitPrice = catalog;
+        EXPECT_TRUE(item.Save());
+        if (vendor.IsZero()) return;
+        clsPOVendorPrices price;
+        price.AddNew();
+        price.Division = "1";
+        price.Vendor = "ACE";
+        price.Region = NoRegion;
+        price.ItemCode = code;
+        price.OrderingUnitCost = vendor;
+        EXPECT_TRUE(price.Save());
+    }
+    static void Keys(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    }
+    // Number, vendor, type, budget box, job, category, class
+    void EnterHeader(const char* number = "7") {
+        Keys({number, "ACE", "", "", "120", "10"});
+        Type("M");
+    }
+    void Turn(int page) { // with the keys
+        while (Window->Body().Tabs()->currentIndex() < page) Press(Qt::Key_PageDown, Qt::ControlModifier);
+    }
+    QString Text(const char* name) { return Shown(*Window, name); }
+    QString Row(int row) { return GridRow(Find<EntryGrid>(*Window, "gridPO"), row); }
+
+    // Revision, status and amounts of the order, and what the job has committed
+    static QString State() {
+        clsPOPending order;
+        EXPECT_TRUE(order.Read("=", "7"));
+        clsPORemaining remaining;
+        remaining.Read("=", "120", "10");
+        const clsPORevisions& totals = order.PORevision();
+        return QStringLiteral("%1 %2 %3 %4 %5")
+            .arg(QString::number(order.Revision()), order.Status(), totals.NetAmount().ToText({}),
+                 totals.PreviousNet().ToText({}), remaining.ActualIssued().ToText({}));
+    }
+    void Issue() {
+        auto& process = OpenWindow<frmPOProcess>();
+        Find<QRadioButton>(process, "optAction1").click(); // without the forms
+        Click(process, "btnProcess");
+        Click(process, "btnCancel");
+    }
+    void Bill(const char* number, double quantity, Money amount) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.PO = "7";
+        invoice.Operation = "0";
+        invoice.InvoiceDate = QDate(2010, 9, 14);
+        invoice.Gross = amount;
+        clsAPLine& line = invoice.Lines.Add();
+        line.Line = 1;
+        line.Account = 50100;
+        line.Job = "120";
+        line.Category = "10";
+        line.Class = "M";
+        line.Amount = amount;
+        line.LineNo = 1;
+        line.LineQuantity = quantity;
+        line.LineUnitCost = 25_usd;
+        invoice.SaveWhole();
+        APInvoiceRun run;
+        run.Date = QDate(2010, 9, 15);
+        EXPECT_TRUE(run.Process());
+    }
+
+    frmPOPendings* Window;
+    ReportTray Tray;
+};
+
+} // namespace
+
+TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd) {
+    EnterHeader();
+    EXPECT_EQ(Text("fldShippingAddress1") + Text("fldOrderAddress1"), u"39 Westgate Place12 Mill Road");
+    EXPECT_EQ(Text("fldTerms"), u"2% 10 Days,  Net 30 Days");
+    Picture(*Window, "general");
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
+    EXPECT_EQ(Row(0), u"     1|STUD|Stud 2x4x8|    10|10.00000|EACH|$25.00|$250.00|0.00000||$0.00||");
+    Keys({"1", "BEAM", "", "", "3"});
+    Picture(*Window, "lines");
+    Turn(2);
+    EXPECT_EQ(Text("txtGross"), u"$550.00");
+    EXPECT_EQ(Text("fldTax"), u"$44.00");
+    TypeIn(*Window, "fldFreight", "11");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("fldFreightRate"), u"2.00%");
+    EXPECT_EQ(Text("txtPONet"), u"$605.00");
+    EXPECT_EQ(Text("fldDiscountRate") + Text("fldDiscount"), u"2.00%$12.10");
+    Picture(*Window, "totals");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(State(), "0 0 605.00 0.00 0.00");
+
+    Issue();
+    EXPECT_EQ(State(), "0 2 605.00 0.00 605.00");
+    WhenOpens<frmPOPick>([](frmPOPick& pick) {
+        Picture(pick, "pick");
+        Press(Qt::Key_Return);
+    });
+    BringForward(Window);
+    Click(*Window, "fldNumber");
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Text("txtStatus") + Text("chkOverrun"), u"IssuedNo");
+    EXPECT_FALSE(Find(*Window, "btnSave").isEnabled());
+    Picture(*Window, "issued");
+    Turn(1);
+    Keys({"", "", "", "", "12", ""});
+    Click(*Window, "btnSave");
+    EXPECT_EQ(State(), "1 1 660.00 605.00 605.00");
+
+    Issue();
+    EXPECT_EQ(State(), "1 2 660.00 605.00 660.00");
+    Bill("A1", 6, 330_usd);
+    EXPECT_EQ(State(), "1 3 660.00 605.00 660.00");
+    Bill("A2", 6, 330_usd);
+    EXPECT_EQ(State(), "1 4 660.00 605.00 660.00");
+}
+
+// An invoice may come in before a revision was issued.
+TEST_F(PurchaseOrderEntryTest, ARevisionThatWasInvoicedStillWaitsForItsIssue) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", ""});
+    Click(*Window, "btnSave");
+    Issue();
+    const auto order = [&](const char* quantity) {
+        BringForward(Window);
+        TypeIn(*Window, "fldNumber", "7");
+        Press(Qt::Key_Tab);
+        Turn(1);
+        Keys({"", "", "", "", quantity, ""});
+        Click(*Window, "btnSave");
+    };
+    order("12");
+    Bill("A1", 4, 108_usd);
+    EXPECT_EQ(State(), "1 3 324.00 270.00 270.00");
+    const CodeList waiting = ListOf(Codes::PurchaseOrders, {.WhatPO = 1});
+    ASSERT_EQ(waiting.size(), 1);
+    order("14");
+    EXPECT_EQ(State(), "1 1 378.00 270.00 270.00") << "still the same revision";
+    Bill("A2", 4, 108_usd);
+    Issue();
+    EXPECT_EQ(State(), "1 3 378.00 270.00 378.00");
+}
+
+TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
+    EnterHeader();
+    Turn(1);
+    User.Expect("A Division must have a Name.");
+    WhenOpens<frmPONewDivision>([](frmPONewDivision& add) {
+        Click(add, "btnAdd");
+        Type("Roofing");
+        Picture(add, "newdivision");
+        Click(add, "btnAdd");
+    });
+    Keys({"2"});
+    User.Expect("Null description or unit cost.");
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) {
+        Keys({"Shingles"});
+        Click(add, "btnAdd");
+        Keys({"12.5", "", "", "10", ""});
+        Picture(add, "newitem");
+        EXPECT_EQ(Shown(add, "fldVendorCost") + Shown(add, "fldVendorUnit"), u"$12.50EACH");
+        Click(add, "btnAdd");
+    });
+    Keys({"SHING"});
+    User.Expect("Category not on file.");
+    Keys({"", "99"});
+    Press(Qt::Key_Escape);
+    Keys({"", "4", "", "", "", "", "", "30"});
+    WhenOpens<frmPOAddVarcode>([](frmPOAddVarcode& add) {
+        Type("Hail damage");
+        Picture(add, "newreason");
+        Press(Qt::Key_Return);
+    });
+    Keys({"HAIL", ""});
+    EXPECT_EQ(Row(0), u"     2|SHING|Shingles|    10|4.00000|EACH|$12.50|$50.00|0.00000||$30.00|HAIL|");
+    EXPECT_FALSE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
+    Click(*Window, "btnSave");
+    EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
+}
+
+TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontractIsInPercent) {
+    Keys({"7", "ACE", "", "", "120", "10"});
+    Type("S");
+    Turn(1);
+    Keys({"1"});
+    WhenOpens<frmPOSearch>([](frmPOSearch& search) {
+        Type("stu*");
+        Picture(search, "search");
+        Press(Qt::Key_Return);
+    });
+    WhenOpens<frmPOPickItems>([](frmPOPickItems& pick) {
+        Picture(pick, "items");
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Row(0), u"     1|STUD|Stud 2x4x8|    10|100.00000|PCT|$0.25|$25.00|||||");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(*Window, "btnCancel");
+    EXPECT_FALSE(clsPOPending().Read("=", "7"));
+
+    const ItemSearch begins{"10*", true}, ends{"*10", true}, contains{"pipe", false};
+    EXPECT_TRUE(begins.Finds("101", "") && !begins.Finds("210", ""));
+    EXPECT_TRUE(ends.Finds("210", "") && !ends.Finds("101", ""));
+    EXPECT_TRUE(contains.Finds("", "Copper PIPE 1/2") && !contains.Finds("PIPE", ""));
+}
+
+TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
+    delete Window;
+    ControlInfo().POForceAutonumbering = true;
+    ControlInfo().PONumberingBase = "J";
+    ControlInfo().PONumberSuffixingJob = "P";
+    ControlInfo().POJobBasedSequencing = 1;
+    ControlInfo().Save();
+    Window = &OpenWindow<frmPOPendings>();
+    Settle();
+    Keys({"", "120"});
+    EXPECT_EQ(Text("fldNumber"), u"    120001");
+    EXPECT_FALSE(Find(*Window, "fldJob").isEnabled());
+    EXPECT_EQ(Text("fldShippingAddress1"), u"39 Westgate Place");
+    TypeIn(*Window, "fldVendor", "ACE");
+    TypeIn(*Window, "fldCategory", "10");
+    Press(Qt::Key_Tab);
+    Type("M");
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", ""});
+    Click(*Window, "btnSave");
+    EXPECT_TRUE(clsPOPending().Read("=", "120001"));
+
+    ControlInfo().PONumberingBase = "S";
+    ControlInfo().POSystemBasedSequencing = 55;
+    ControlInfo().Save();
+    delete Window;
+    Window = &OpenWindow<frmPOPendings>();
+    Settle();
+    EXPECT_EQ(Text("fldNumber"), u"        55");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("txtStatus"), u"New PO");
+}
