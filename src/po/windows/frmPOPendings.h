@@ -65,13 +65,13 @@ private:
     Entry& Account = Place.Account("fldAccount", QStringLiteral("GL Account"), &Order.GLAccount);
     Entry& Description = Place.Text("fldDescription", QStringLiteral("Description"), &Order.Description);
     Form& Delivery = General.Beside().Column();
-    Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
-    Entry& Delivered =
-        Delivery.Beside().Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
     Entry& Buyer = Delivery.Text("fldBuyer", QStringLiteral("Buyer"), &Order.Buyer);
     Entry& ShipVia = Delivery.Text("fldShipVia", QStringLiteral("Ship Via"), &Order.ShippedVia);
     Entry& Board = Delivery.Text("fldBoard", QStringLiteral("F.O.B."), &Order.FreightBoard);
     Entry& Terms = Delivery.Text("fldTerms", QStringLiteral("Terms"), &Order.Terms);
+    Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
+    Entry& Delivered =
+        Delivery.Beside().Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
     Entry* FormName = nullptr;
     Entry* QuotationForm = nullptr;
 

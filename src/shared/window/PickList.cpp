@@ -65,6 +65,7 @@ PickList::PickList(const QString& caption, const QStringList& headings, const QL
         items.append(item);
     }
     list->addTopLevelItems(items);
+    list->header()->setSortIndicatorShown(true);
     SortBy(0, false);
     list->setCurrentItem(list->topLevelItem(0));
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -75,7 +76,6 @@ PickList::PickList(const QString& caption, const QStringList& headings, const QL
         fontMetrics().height() * 16);
 
     list->header()->setSectionsClickable(true);
-    list->header()->setSortIndicatorShown(true);
     connect(list->header(), &QHeaderView::sectionClicked, this, [this](int column) {
         SortBy(column, list->header()->sortIndicatorOrder() == Qt::DescendingOrder); // turned by the click
         Find();
