@@ -63,11 +63,13 @@ public:
         Run(R"(INSERT INTO "%1"."JC Detail"(Job, RecType, "1000s", "100s", Category, Class, Vendor, Invoice,
                     "Check", Payment, "Payment date")
                 SELECT d.Job, 4, d."1000s", d."100s", d.Category, d.Class, d.Vendor, d.Invoice,
-                    p."Check number", p.Amount, k.Date
+                    p."Check number", p.Amount, CASE d.Class
+                        WHEN 'L' THEN (SELECT max("Check date") FROM main."PR Time card header"
+                            WHERE "Check" = p."Check number" AND "Check" > 2)
+                        ELSE (SELECT Date FROM main."AP Checks" WHERE "Check" = p."Check number") END
                 FROM "%1"."JC Detail" AS d
                 JOIN main."JC Payments" AS p ON p.Job = d.Job AND p.Category = d.Category
                     AND p.Class = d.Class AND p.Vendor = d.Vendor AND p.Invoice = d.Invoice
-                LEFT JOIN main."AP Checks" AS k ON d.Class <> 'L' AND k."Check" = p."Check number"
                 WHERE d.RecType = 3 AND d.Job = ? AND p."Check number" > 0)",
             {job});
     }

@@ -3,6 +3,7 @@
 #include "ap/clsAPCheck.h"
 #include "ar/clsARInvoice.h"
 #include "jc/JobCost.h"
+#include "pr/clsPRTimeCardHeader.h"
 
 namespace {
 
@@ -86,16 +87,27 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     Add("1300", 1000_usd, 800_usd, 1);
     Add("1400", 1000_usd, 800_usd, 0.5);
     Add("1500", 600_usd, 0_usd);
-    clsJCPayment payment;
-    payment.AddNew();
-    payment.Job = "200";
-    payment.Category = "1250";
-    payment.Class = "S";
-    payment.Vendor = "BOB";
-    payment.Invoice = "2";
-    payment.Check = 77;
-    payment.Amount = 450_usd;
-    ASSERT_TRUE(payment.Save());
+    Post("1250", "L", "JOE", "PR1", 0_usd);
+    for (const auto& [costClass, vendor, invoice, amount] :
+         {std::tuple("S", "BOB", "2", 450_usd), std::tuple("L", "JOE", "PR1", 5_usd)}) {
+        clsJCPayment payment;
+        payment.AddNew();
+        payment.Job = "200";
+        payment.Category = "1250";
+        payment.Class = costClass;
+        payment.Vendor = vendor;
+        payment.Invoice = invoice;
+        payment.Check = 77;
+        payment.Amount = amount;
+        ASSERT_TRUE(payment.Save());
+    }
+    clsPRTimeCardHeader card; // payroll has check numbers of its own
+    card.AddNew();
+    card.Employee = "JOE";
+    card.Process = 5;
+    card.Check = 77;
+    card.CheckDate = QDate(2010, 9, 10);
+    ASSERT_TRUE(card.Save());
     clsAPCheck check;
     check.AddNew();
     check.Check = 77;
@@ -115,8 +127,9 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     const QString wide = Preview(window);
     EXPECT_HAS(wide, "These classes: Labor, Subcontract, Equipment, Change Order, Other");
     EXPECT_HAS(wide, "Check 77 09/03/2010 450.00");
-    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 450.00 1,000.00 200.00");
-    EXPECT_HAS(wide, "Total job 200 0.00 500.00 450.00 3,000.00 0.00"); // 1500 has no costs at all
+    EXPECT_HAS(wide, "Check 77 09/10/2010 5.00");
+    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 455.00 1,000.00 200.00");
+    EXPECT_HAS(wide, "Total job 200 0.00 500.00 455.00 3,000.00 0.00"); // 1500 has no costs at all
 
     Choose("mnuJCDetailReport", {"Include billed costs", "Include unbilled costs"});
     User.Expect("You must check either Billed, Unbilled or both.");
