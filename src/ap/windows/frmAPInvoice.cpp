@@ -103,6 +103,13 @@ void frmAPInvoice::ShowOrderColumns() {
     Lines.MayAdd = Lines.MayDelete = !ofOrder;
     Quantity.Hidden(!ofOrder);
     UnitCost.Hidden(!ofOrder);
+    QWidget* frame = parentWidget();
+    const int missing = Lines.Widget()->sizeHint().width() - Lines.width();
+    if (ofOrder && frame && missing > 0) { // makes room for them
+        const int room = frame->parentWidget()->width();
+        const int width = std::max(frame->width(), std::min(frame->width() + missing, room));
+        frame->setGeometry(std::min(frame->x(), room - width), frame->y(), width, frame->height());
+    }
 }
 
 bool frmAPInvoice::CheckVendor() {
