@@ -84,7 +84,8 @@ void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLin
         });
         if (found == invoiced.end()) continue;
         const Money change = reversing ? -found->Billed() : found->Billed();
-        const bool newCost = line.UnitCost() != found->LineUnitCost();
+        // An invoice that is taken back leaves the price that a later one may have set.
+        const bool newCost = !reversing && line.UnitCost() != found->LineUnitCost();
         line.QuantityInvoiced = line.QuantityInvoiced() + sign * found->LineQuantity();
         line.NetInvoiced = line.NetInvoiced() + change;
         line.IsInvoiced = "1";

@@ -305,9 +305,11 @@ TEST_F(InvoicePosting, AnOrderIsInvoicedAndCompleteByWhatIsBilledWithItsRetainag
     EXPECT_EQ(price.OrderingUnitCost(), 5500_usd) << "that of the whole, not of one percent";
 
     clsAPInvoice invoice;
-    ASSERT_TRUE(invoice.Read("=", "ACE", "A2", clsAPInvoice::Processed));
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A1", clsAPInvoice::Processed));
     Run([&](APPosting& batch) { return batch.Reverse(invoice); });
     EXPECT_EQ(state(), "3 No 50 $1,000.00");
+    ASSERT_TRUE(price.Read());
+    EXPECT_EQ(price.OrderingUnitCost(), 5500_usd) << "the latest price stays";
 }
 
 TEST_F(InvoicePosting, AnInvoiceThatWasSavedAsProcessedIsPostedUnderItsDescription) {

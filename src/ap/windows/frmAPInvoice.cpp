@@ -75,6 +75,8 @@ bool frmAPInvoice::CheckOrder() {
     if (PO.IsBlank()) return true;
     if (order.Read("=", PO.Text())) {
         Vendor.SetText(order.Vendor());
+        KeptKeys = 1; // Cancel gives up the order first
+        StartsAt = &PO;
         return true;
     }
     Message(QStringLiteral(
@@ -191,6 +193,7 @@ void frmAPInvoice::ClearEntry() {
     for (RateAndAmount* both : {&Retainage, &Discount}) both->SetByRate(true);
     Edit.Close();
     FromPO.Enable(); // the next entry may begin there
+    PO.Enable(fromOrders);
     FromPO.SetChecked(fromOrders);
     PO.SetText(std::exchange(typedOrder, {}));
     ShowOrderColumns();

@@ -173,6 +173,10 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|2.000|$25.00|$55.00|No|$0.00");
     PressAlt(Qt::Key_S);
+    Keys({"", "7"});
+    Press(Qt::Key_Escape); // gives up the order
+    EXPECT_EQ(Focus()->objectName(), u"fldPO");
+    EXPECT_EQ(Text("fldPO") + Text("fldVendor"), u"");
     Process("CM");
     EXPECT_EQ(State(), u"3 660.00 605.00 660.00 605.00 | 2 0");
 }
