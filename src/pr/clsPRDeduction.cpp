@@ -11,6 +11,20 @@ bool clsPRDeduction::Save(Bookmark at) {
     return Record::Save(at);
 }
 
+// Else an item that gets the same code later would be taken from those who had this one.
+bool clsPRDeduction::DeleteKeys(const Values& keys) {
+    if (!Init()) return false;
+    const Values item{Deduction.Convert(keys.value(0, Deduction.Get())),
+                      State.Convert(keys.value(1, State.Get()))};
+    Transaction transaction(DataFile());
+    if (!Record::DeleteKeys(item)) return false;
+    DataFile().Execute(QStringLiteral("DELETE FROM %1 WHERE Deduction = ? AND State = ?")
+                           .arg(TableName("PR Deduction Assignment")),
+                       item);
+    transaction.Commit();
+    return true;
+}
+
 bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
                                  const clsPRDeductionDetail& detail) {
     const bool isBeforeTaxes = Func() == u"MP"   ? TaxBits() != 0

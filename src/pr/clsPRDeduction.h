@@ -78,6 +78,12 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Deduction", "State"}); }
+    // "=" with the code alone reads the item for all states.
+    bool ReadKeys(const char* operation, const Values& keys) override {
+        const bool isCode = keys.size() == 1 && qstrcmp(operation, "=") == 0;
+        return Record::ReadKeys(operation, isCode ? keys + Values{QString()} : keys);
+    }
+    bool DeleteKeys(const Values& keys) override; // and its assignments
 };
 
 // A row of "PR Deduction Assignment".

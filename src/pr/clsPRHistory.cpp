@@ -3,6 +3,7 @@
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/RangeList.h"
 
 namespace {
 
@@ -77,6 +78,31 @@ void clsPRHistory::Store(Bookmark at) {
         if (isNew) Process = 0;
         throw;
     }
+}
+
+QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
+    QStringList codes;
+    if (!Init()) return codes;
+    SqlCondition paid = RangeListToSQL(QStringLiteral("e.Employee"), EmployeeParse(), 6);
+    if (!force) {
+        const QString card = onlyProcessed
+                                 ? QStringLiteral("?")
+                                 : QStringLiteral("(SELECT CASE WHEN min(Process) = ? THEN min(Process) WHEN "
+                                                  "max(Process * (\"Check\" <> 0)) < max(Process) THEN "
+                                                  "max(Process) END FROM %1 WHERE Employee = e.Employee)")
+                                       .arg(TableName("PR Time card header"));
+        paid &=
+            {QStringLiteral(
+                 "((e.Type = 'S' AND ?) OR (e.Type = 'H' AND ? AND EXISTS (SELECT 1 FROM %1 l WHERE "
+                 "l.Employee = e.Employee AND l.Process = %2)))")
+                 .arg(TableName("PR Time Card Detail"), card),
+             {IncludeSalaried(), IncludeHourly(), onlyProcessed ? Process() : clsPRTimeCardHeader::Waiting}};
+    }
+    QString sql = QStringLiteral("SELECT e.Employee FROM %1 e").arg(TableName("PR Employees"));
+    if (!paid.Text.isEmpty()) sql += QStringLiteral(" WHERE ") + paid.Text;
+    for (const Values& row : DataFile().Query(sql + QStringLiteral(" ORDER BY e.Employee"), paid.Bound))
+        codes << row[0].ToText();
+    return codes;
 }
 
 bool clsPRHistory::ReadUnprocessed() {

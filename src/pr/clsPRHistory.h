@@ -74,6 +74,10 @@ public:
     int FirstProcessOfTheQuarter() { return FindProcess(QuarterStart(PostDate())); }
     int FirstProcessOfTheYear() { return FindProcess(YearStart(PostDate())); }
 
+    // The codes of those whom it pays, in their order: all salaried ones, and hourly ones with lines on their
+    // card, which is that of this run once it has processed them. Force takes all within the range.
+    QStringList Employees(bool onlyProcessed, bool force = false);
+
     // The last run while its checks are not printed; else false and a new one with the company's settings.
     bool ReadUnprocessed();
     void SaveInControlInformation(); // for the next run

@@ -5,7 +5,15 @@ void clsPRTimeCardDetail::Describe(TableLayout& layout) const {
     layout.BelongsTo("PR Time card header", {"Employee", "Process"});
 }
 
-void clsPRTimeCardDetail::SetDay(const QString& typed) {
+const QStringList& WeekdayField::Names() {
+    static const QStringList names{QStringLiteral("Sunday"),   QStringLiteral("Monday"),
+                                   QStringLiteral("Tuesday"),  QStringLiteral("Wednesday"),
+                                   QStringLiteral("Thursday"), QStringLiteral("Friday"),
+                                   QStringLiteral("Saturday")};
+    return names;
+}
+
+int WeekdayField::Number(const QString& typed) {
     static const QList<QStringList> days{
         {QString()},
         {QStringLiteral("SUN"), QStringLiteral("SU"), QStringLiteral("1")},
@@ -17,5 +25,6 @@ void clsPRTimeCardDetail::SetDay(const QString& typed) {
         {QStringLiteral("SAT"), QStringLiteral("SA"), QStringLiteral("7")}};
     const QString start = UpperCase(typed).left(3);
     for (int day = 0; day < days.size(); ++day)
-        if (days[day].contains(start)) Day = short(day);
+        if (days[day].contains(start)) return day;
+    return -1;
 }

@@ -2,6 +2,20 @@
 
 #include "pr/PRFields.h"
 
+// 1 Sunday … 7 Saturday, typed and shown by name; 0: no day. "Mo", "M", "Monday" and "2" are the same; what
+// stands for no day leaves it as it is.
+class WeekdayField : public Field<short> {
+public:
+    using Field::Field;
+    using Field::operator=;
+    static const QStringList& Names();       // from Sunday on
+    static int Number(const QString& typed); // -1: no day
+    QString Text() const override { return Names().value(value - 1); }
+    void SetText(const QString& typed) override {
+        if (Number(typed) >= 0) *this = short(Number(typed));
+    }
+};
+
 // A row of "PR Time Card Detail": where hours of a time card went. The calculation fills in what they pay.
 class clsPRTimeCardDetail : public Record {
 public:
@@ -19,8 +33,8 @@ public:
     Field<double> PremiumHours{this, "Premium hours", Hours};
     Field<QString> Craft{this, "Craft", 4, Key<4>}; // whose rates apply
     Field<double> Units{this, "Units", Limits{0, 0, 2}};
-    Field<short> Day{this, "Day", Limits{0, 9}}; // 1 Sunday … 7 Saturday
-    Field<int> Account{this, "Account"};         // that bears the pay
+    WeekdayField Day{this, "Day", Limits{0, 9}};
+    Field<int> Account{this, "Account"}; // that bears the pay
     Field<QString> State{this, "State", 2, UpperCase};
     Field<int> StateWithholdingAccount{this, "State withholding account"};
     Field<int> StateSUTAccount{this, "State SUT account"};
@@ -33,8 +47,6 @@ public:
     double TotalHours() const { return FNR(RegularHours() + OvertimeHours() + PremiumHours(), 2); }
     Money TotalPay() const { return RegularPay() + OvertimePay() + PremiumPay(); }
 
-    // "Mo", "M", "Monday" or "2"; what stands for no day leaves it as it is.
-    void SetDay(const QString& typed);
     // The slot of a pay item's amounts (clsPRDeductionDetail) that the line counts in.
     int DaySlot() const { return Day() <= 7 ? Day() : 0; }
 

@@ -2,6 +2,7 @@
 
 #include "shared/Session.h"
 #include <map>
+#include <sqlite3.h>
 
 const QList<QByteArray>& PeriodNames(const char* name) {
     static std::map<QByteArray, QList<QByteArray>> lists;
@@ -134,6 +135,14 @@ void clsPRTimeCardHeader::Store(Bookmark at) {
         if (line.Counter() == 0) line.Counter = ++highest;
     if (at) {
         const Values bound{at, Employee(), Process()};
+        if (Check() == 0 &&
+            !DataFile()
+                 .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE rowid = ?1 AND \"Check\" <> 0 "
+                                            "AND (Employee, Process) <> (?2, ?3)")
+                                 .arg(TableName()),
+                             bound)
+                 .IsNull())
+            throw DatabaseError(SQLITE_ABORT, QStringLiteral("This time card has been paid meanwhile."));
         DataFile().Execute(
             QStringLiteral("DELETE FROM %1 WHERE (Employee, Process) = (SELECT Employee, Process "
                            "FROM %2 WHERE rowid = ?1 AND (Employee, Process) <> (?2, ?3))")

@@ -1,6 +1,7 @@
 #include "Company.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 
@@ -120,12 +121,42 @@ TEST_F(PRRecordsTest, RunsNeverRepeatANumber) {
     EXPECT_EQ(run.Process(), 0);
 }
 
+TEST_F(PRRecordsTest, WhomARunPays) {
+    for (const auto& [code, type] : QList<std::pair<const char*, const char*>>{
+             {"11", "S"}, {"12", "H"}, {"13", "H"}, {"14", "I"}, {"40", "S"}}) {
+        clsPREmployee employee;
+        employee.Employee = code;
+        employee.EmployeeType = type;
+        ASSERT_TRUE(employee.Save());
+    }
+    AddCard(5);
+    clsPRHistory run;
+    run.Process = 5;
+    run.EmployeeParse = "11-20";
+    run.IncludeHourly = run.IncludeSalaried = true;
+    const auto codes = [&run](bool onlyProcessed, bool force = false) {
+        return run.Employees(onlyProcessed, force).join(u' ').simplified();
+    };
+    EXPECT_EQ(codes(false), QStringLiteral("11 12")) << "calculated again";
+    EXPECT_EQ(codes(true), QStringLiteral("11 12"));
+    EXPECT_EQ(codes(true, true), QStringLiteral("11 12 13 14"));
+    AddCard(1);
+    run.IncludeSalaried = false;
+    EXPECT_EQ(codes(false), QStringLiteral("12"));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Delete("12", 1));
+    ASSERT_TRUE(card.Read("=", "12"));
+    card.Check = 1001;
+    ASSERT_TRUE(card.Save());
+    EXPECT_EQ(codes(false), QString()) << "paid";
+}
+
 TEST_F(PRRecordsTest, TheDayOfALineAsTyped) {
     clsPRTimeCardDetail line;
     const QList<std::pair<const char*, int>> cases{{"mo", 2}, {"S", 2}, {"Thursday", 5},
                                                    {"", 0},   {"7", 7}, {"X", 7}};
     for (const auto& [typed, day] : cases) {
-        line.SetDay(QString::fromLatin1(typed));
+        line.Day.SetText(QString::fromLatin1(typed));
         EXPECT_EQ(line.Day(), day) << typed;
     }
 }

@@ -1,0 +1,257 @@
+#include "pr/windows/frmPRDeduction.h"
+
+#include "gl/clsGLAccount.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+
+namespace {
+
+// What each function is stored as, and what can be said of it.
+struct FunctionRule {
+    const char* Name;
+    const char* Func;
+    int AddTax;
+    bool HasCredit, HasDebit;
+    int TaxBits; // -1: the user chooses
+    bool IsOnW2 = true;
+};
+constexpr FunctionRule Functions[]{
+    {"Miscellaneous deduction", "MD", 0, true, false, -1},
+    {"Miscellaneous pay", "MP", 0, false, true, -1},
+    {"Employer's contribution", "EC", 0, true, true, 0},
+    {"Added Federal withholding", "MD", Taxes::Federal, false, false, Taxes::All},
+    {"Added State withholding", "MD", Taxes::State, false, false, Taxes::All},
+    {"401(k) withholding", "MD", Taxes::x401k, false, false, 0, false},
+    {"Added FICA withholding", "MD", Taxes::FICA, false, false, -1},
+    {"Added Medicare withholding", "MD", Taxes::Medicare, false, false, -1},
+    {"Local withholding", "MD", Taxes::Local, false, false, -1},
+};
+
+QStringList FunctionNames() {
+    QStringList names;
+    for (const FunctionRule& rule : Functions) names << QString::fromLatin1(rule.Name);
+    return names;
+}
+
+QString NameOfFunction(const clsPRDeduction& item) {
+    for (const FunctionRule& rule : Functions)
+        if (item.Func() == QLatin1String(rule.Func) &&
+            (item.Func() != u"MD" || item.AddTaxBits() == rule.AddTax))
+            return QString::fromLatin1(rule.Name);
+    return QString::fromLatin1(Functions[0].Name);
+}
+
+const QStringList TaxableNames{QStringLiteral("Taxable"), QStringLiteral("NonTaxable"),
+                               QStringLiteral("FICA taxable only")};
+constexpr int TaxableBits[]{Taxes::All, 0, Taxes::FICA | Taxes::Medicare};
+
+template <class Tell> void TellListeners(const Tell& tell) {
+    for (Window* window : OpenWindows())
+        if (auto* listener = dynamic_cast<DeductionListener*>(window)) tell(*listener);
+}
+
+} // namespace
+
+frmPRDeduction::frmPRDeduction()
+    : EntryWindow(QStringLiteral("Addition Deduction/Pay")),
+      Function(Setup.Choice("cmbFunction", "Function", FunctionNames())) {
+    Edits(Item);
+    Setup.setMinimumWidth(fontMetrics().averageCharWidth() * 112); // room for what an account must be
+    Code.Key()
+        .List(Codes::Deductions)
+        .Pick([] { return PickCode(Codes::Deductions); })
+        .Hint("Enter a new or existing code.  Press F2 for a list.");
+    Function
+        .Bind([this] { return NameOfFunction(Item); },
+              [this](const QString& name) {
+                  const FunctionRule& rule = Functions[std::max(qsizetype(0), FunctionNames().indexOf(name))];
+                  Item.Func = rule.Func;
+                  Item.AddTax = rule.AddTax;
+              })
+        .Changed([this] { FunctionChosen(); });
+    SetUpAmount();
+    W2Box.As([](const QString& typed) { return DigitsToNumber(typed) ? typed : QString(); });
+    SetUpAccount(Credit,
+                 QStringLiteral("Please enter a liability (20000-29999) or income (30000-39999) account."));
+    SetUpAccount(Debit, QStringLiteral("Please enter an asset (10000-19999) or expense (40000+) account."));
+    Taxable.Bind(
+        [this] {
+            const int bits = Item.TaxBits();
+            return TaxableNames[bits == TaxableBits[1] ? 1 : bits == TaxableBits[2] ? 2 : 0];
+        },
+        [this](const QString& name) {
+            Item.Taxable = (Item.Taxable() & ~Taxes::All) | TaxableBits[TaxableNames.indexOf(name)];
+        });
+    Jobs.Changed = [this] {
+        if (Jobs.List().size() > Item.JobParse.Size()) {
+            Message(QStringLiteral("The list of jobs is too long.  Please choose ranges of jobs."));
+            Jobs.SetList(Item.JobParse());
+            return;
+        }
+        Item.JobParse = Jobs.List();
+        SetChanged();
+    };
+}
+
+Entry& frmPRDeduction::Coded(Form& form, const char* name, const QString& label, Field<QString>& field,
+                             const CodeList& codes) {
+    QStringList names;
+    for (const CodeAndName& code : codes) names << code.Name;
+    return form.Choice(name, label, names)
+        .Bind(
+            [&field, codes] {
+                for (const CodeAndName& code : codes)
+                    if (code.Code == field()) return code.Name;
+                return QString();
+            },
+            [&field, codes, names](const QString& chosen) {
+                field = codes.value(names.indexOf(chosen)).Code;
+            });
+}
+
+void frmPRDeduction::SetUpAmount() {
+    const auto shown = [this](double amount) {
+        const int decimals = FNR(amount, 3) != FNR(amount, 2) ? 3 : 2;
+        return Item.Method() == u"P" ? PercentageText(std::clamp(amount, -999.99, 999.99), decimals)
+                                     : AtoC(amount, decimals).ToText(QStringLiteral("$"), decimals);
+    };
+    Amount.As([shown](const QString& typed) {
+        return typed.trimmed().isEmpty() ? QString() : shown(TextToDouble(typed));
+    });
+    Amount.Bind([this, shown] { return Item.Amount.IsNull() ? QString() : shown(Item.Amount()); },
+                [this](const QString& typed) { Item.Amount = TextToDouble(typed); });
+    Method.Changed([this] { Amount.Refresh(); });
+}
+
+// What is no posting account is not kept.
+void frmPRDeduction::SetUpAccount(Entry& account, const QString& wanted) {
+    account
+        .As([](const QString& typed) { return clsGLAccount().IsGLPostingAccount(typed) ? typed : QString(); })
+        .ShowName([&account, wanted](const QString& code) {
+            if (!account.Widget()->isEnabled()) return QString();
+            return DigitsToNumber(code) ? NameOf(Codes::Accounts, code) : wanted;
+        });
+}
+
+void frmPRDeduction::EnableForFunction() {
+    const FunctionRule& rule = Functions[std::max(0, Function.Index())];
+    Credit.Enable(IsOpen() && rule.HasCredit);
+    Debit.Enable(IsOpen() && rule.HasDebit);
+    Taxable.Enable(IsOpen() && rule.TaxBits < 0);
+    W2Box.Enable(IsOpen() && rule.IsOnW2);
+    IRSCode.Enable(IsOpen() && rule.IsOnW2);
+    Credit.Refresh();
+    Debit.Refresh();
+}
+
+void frmPRDeduction::FunctionChosen() {
+    const FunctionRule& rule = Functions[std::max(0, Function.Index())];
+    if (!rule.HasCredit) Item.CreditAccount = 0;
+    if (!rule.HasDebit) Item.DebitAccount = 0;
+    if (rule.TaxBits >= 0) Item.Taxable = (Item.Taxable() & ~Taxes::All) | rule.TaxBits;
+    if (!rule.IsOnW2) {
+        Item.W2Box = 0;
+        Item.IRSCode = QString();
+    }
+    for (Entry* field : {&Taxable, &W2Box, &IRSCode}) field->Refresh();
+    EnableForFunction();
+}
+
+void frmPRDeduction::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    if (isOpen) EnableForFunction();
+}
+
+bool frmPRDeduction::OpenEntry() {
+    if (!EntryWindow::OpenEntry()) return false;
+    if (!IsFound()) {
+        Item.Func = "MD";
+        Item.Frequency = "EP";
+        Item.Method = "F";
+        Item.Reset = "E";
+        Item.Taxable = -1;
+        ShowFields();
+    }
+    Jobs.SetList(Item.JobParse());
+    EnableForFunction();
+    return true;
+}
+
+void frmPRDeduction::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Jobs.SetList({});
+}
+
+bool frmPRDeduction::Refuse(const QString& reason, Entry& field) {
+    Message(reason);
+    field.Focus();
+    return false;
+}
+
+bool frmPRDeduction::IsComplete() {
+    const auto please = [this](const char* text) { return QString::fromLatin1(text).arg(FunctionName()); };
+    if (Description.IsBlank()) return Refuse(please("Please name this %1 before saving it."), Description);
+    if (Amount.IsBlank())
+        return Refuse(please("Please enter an amount for this %1 before saving it."), Amount);
+    if (Frequency.IsBlank())
+        return Refuse(
+            please("Please choose a frequency (every time, this time, save) for this %1 before saving."),
+            Frequency);
+    if (Method.IsBlank())
+        return Refuse(
+            please("Please choose a method (percentage, hourly, flat amount) for this %1 before saving."),
+            Method);
+    if (Reset.IsBlank())
+        return Refuse(please("Please choose how often to reset this %1 (each time, monthly, quarterly, etc.) "
+                             "before saving."),
+                      Reset);
+    if (Credit.Widget()->isEnabled() && Credit.Number() == 0)
+        return Refuse(please("Please enter a credit account for this %1 before saving."), Credit);
+    if (Debit.Widget()->isEnabled() && Debit.Number() == 0)
+        return Refuse(please("Please enter a debit account for this %1 before saving."), Debit);
+    if (Item.StartGross() > Item.EndGross())
+        return Refuse(
+            QStringLiteral("The ending gross pay amount (%1) can't be less than the starting gross pay "
+                           "amount (%2).")
+                .arg(Item.EndGross.Text(), Item.StartGross.Text()),
+            Ending);
+    return true;
+}
+
+bool frmPRDeduction::SaveEntry() {
+    if (!IsComplete() || !EntryWindow::SaveEntry()) return false;
+    TellListeners([this](DeductionListener& listener) { listener.AddDeduction(Item); });
+    return true;
+}
+
+bool frmPRDeduction::DeleteEntry() {
+    if (Item.TakenThisYear(ControlInfo().SysDate().year())) {
+        Message(QStringLiteral(
+            "This item has already been used this year.\nDeleting it would create gaps in your "
+            "year-to-date payroll history.\nIt cannot be deleted until next year."));
+        return false;
+    }
+    const bool isAssigned = clsPRDeductionAssignment().ReadByDeduction("=", Item.Deduction());
+    const QString question = isAssigned
+                                 ? QStringLiteral("This %1 has been assigned to one or more employees, but "
+                                                  "not used.\nDo you want to delete this %1?.")
+                                 : QStringLiteral("Are you sure you want to delete this %1?");
+    if (Message(question.arg(FunctionName()), YesNo | (isAssigned ? int(QuestionIcon) : 0)) != AnswerYes)
+        return false;
+    if (!Item.Delete()) {
+        Message(QStringLiteral("The deduction was not deleted."));
+        return false;
+    }
+    TellListeners([this](DeductionListener& listener) { listener.DeleteDeduction(Item); });
+    return true;
+}
+
+static const CodeSource items(
+    Codes::Deductions, [](const CodeContext&) { return clsPRDeduction().DeductionList(); },
+    [](const QString& code, const CodeContext&) {
+        clsPRDeduction item;
+        return item.Read("=", code) ? item.Name() : QString();
+    });
+
+static const Command deductions("mnuPRDeductions", [] { OpenWindow<frmPRDeduction>(); });

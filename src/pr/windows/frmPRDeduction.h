@@ -1,0 +1,70 @@
+#pragma once
+
+#include "pr/clsPRDeduction.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/ReportWindow.h"
+
+// A window that lists the pay items on file hears of those that are saved and deleted while it is open.
+class DeductionListener {
+public:
+    virtual ~DeductionListener() = default;
+    virtual void AddDeduction(const clsPRDeduction& saved) = 0; // a new one, or one that was changed
+    virtual void DeleteDeduction(const clsPRDeduction& deleted) = 0;
+};
+
+// Deductions, pays and employer's contributions.
+class frmPRDeduction : public EntryWindow {
+public:
+    frmPRDeduction();
+
+protected:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void ClearEntry() override;
+    void EnableEntry(bool isOpen) override;
+
+private:
+    void SetUpAmount();
+    void SetUpAccount(Entry& account, const QString& wanted);
+    // A drop-down of the names whose codes the field holds
+    static Entry& Coded(Form& form, const char* name, const QString& label, Field<QString>& field,
+                        const CodeList& codes);
+    QString FunctionName() const { return Function.Text().toLower(); }
+    void EnableForFunction();
+    void FunctionChosen();
+    bool Refuse(const QString& reason, Entry& field);
+    bool IsComplete();
+
+    clsPRDeduction Item;
+
+    Entry& Code = Body().Code("fldCode", "Code", &Item.Deduction);
+    Entry& Description = Body().Text("fldDescription", "Description", &Item.Name);
+    Form& Setup = Body().Page("Setup");
+    Entry& Function;
+    Entry& Frequency = Coded(
+        Setup, "cmbFrequency", "Frequency", Item.Frequency,
+        {{"EP", "Every period"}, {"OT", "This period only"}, {"SA", "Save, keep on file but do not use"}});
+    Entry& Method = Coded(Setup, "cmbMethod", "Method", Item.Method,
+                          {{"F", "Flat amount"}, {"P", "Percentage"}, {"H", "Amount per hour"}});
+    Entry& Amount = Setup.Amount("fldAmount", "Amount");
+    Entry& Cutoff = Setup.Amount("fldCutoff", "Cutoff", &Item.Cutoff);
+    Entry& Reset = Coded(Setup.Beside(), "cmbReset", "", Item.Reset,
+                         {{"E", "reset every period"},
+                          {"M", "reset every month"},
+                          {"Q", "reset every quarter"},
+                          {"A", "reset every year"},
+                          {"N", "never reset"}});
+    Entry& Credit = Setup.Account("cmbCredit", "Credit account", &Item.CreditAccount);
+    Entry& Debit = Setup.Account("cmbDebit", "Debit account", &Item.DebitAccount);
+    Entry& Taxable = Setup.Options("optTaxable", {"Taxable", "NonTaxable", "FICA taxable only"});
+    Entry& W2Box = Setup.Number("fldW2Box", "Box to print in on W-2", &Item.W2Box);
+    Entry& IRSCode = Setup.Text("fldIRSCode", "IRS code for W-2 box", &Item.IRSCode);
+    Form& LimitsPage = Body().Page("Limits");
+    Form& Applies = LimitsPage.Frame("This deduction/pay/contribution applies to");
+    RangeButton& Jobs = Applies.Range("btnJobs", "All &Jobs", Codes::Jobs);
+    Entry& Categories = Applies.Text("fldCategories", "Categories", &Item.CatParse);
+    Form& Gross = LimitsPage.Frame("Gross pay");
+    Entry& Starting = Gross.Amount("fldStarting", "Starting", &Item.StartGross);
+    Entry& Ending = Gross.Amount("fldEnding", "Ending", &Item.EndGross);
+};

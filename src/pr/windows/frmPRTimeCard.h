@@ -1,0 +1,44 @@
+#pragma once
+
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/window/EntryWindow.h"
+
+// The hours of one employee after another for the coming payroll.
+class frmPRTimeCard : public EntryWindow {
+public:
+    frmPRTimeCard();
+
+protected:
+    bool OpenEntry() override;
+    bool SaveEntry() override;
+    bool DeleteEntry() override;
+    void ClearEntry() override;
+
+private:
+    bool CheckEmployee();
+    void SetUpLines();
+    EntryGrid::RowCheck CheckLine();
+    bool CheckCraft();
+    void ShowHourTotals();
+
+    clsPREmployee Person;
+    clsPRTimeCardHeader Card;
+    clsPRTimeCardDetail Line; // names the columns' fields; each row has a record of its own
+
+    Entry& Employee = Body().Code("fldEmployee", "Employee");
+    Entry& Weeks = Body().Number("fldWeeks", "Weeks worked in this pay period", &Card.WeeksWorked);
+    EntryGrid& Lines = Body().Grid("gridPR", 12);
+    GridColumn& Job = Lines.Code("Job", &Line.Job);
+    GridColumn& Category = Lines.Code("Category", &Line.Category);
+    GridColumn& Account = Lines.Account("Account", &Line.Account);
+    GridColumn& Description = Lines.Text("Description");
+    GridColumn& Regular = Lines.Decimal("Regular", &Line.RegularHours);
+    GridColumn& Overtime = Lines.Decimal("Overtime", &Line.OvertimeHours);
+    GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
+    GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
+    GridColumn& Day = Lines.Number("Day", &Line.Day);
+    Entry& RegularTotal = Body().Display("fldRegularTotal", "Total regular");
+    Entry& OvertimeTotal = Body().Beside().Display("fldOvertimeTotal", "Overtime");
+    Entry& PremiumTotal = Body().Beside().Display("fldPremiumTotal", "Premium");
+};

@@ -1,0 +1,223 @@
+#include "Windows.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "pr/windows/frmPRCraft.h"
+#include "pr/windows/frmPRDeduction.h"
+#include "pr/windows/frmPRTimeCard.h"
+
+namespace {
+
+class PayrollWindowsTest : public WindowTest {
+protected:
+    PayrollWindowsTest() {
+        for (int number : {20500, 50100, 60100}) {
+            clsGLAccount account;
+            account.Account = number;
+            account.Name = number == 50100 ? "Direct labor" : number == 60100 ? "Office wages" : "Union dues";
+            account.AccountType = "P";
+            account.NormalBalance = number < 30000 ? "C" : "D";
+            EXPECT_TRUE(account.Save());
+        }
+        clsJCJob job;
+        job.Job = "100";
+        job.Name = "Maple Street 12";
+        job.Account = 50100;
+        EXPECT_TRUE(job.Save());
+        clsJCCategory category;
+        category.Job = "100";
+        category.Category = "6100";
+        category.Name = "Framing";
+        EXPECT_TRUE(category.Save());
+        AddEmployee("1", "Ann", "Hill", "H", false);
+        AddEmployee("2", "Bob", "Stone", "S", true);
+        AddEmployee("3", "Carl", "Gone", "I", false);
+    }
+    static void AddEmployee(const char* code, const char* first, const char* last, const char* type,
+                            bool isVariable) {
+        clsPREmployee employee;
+        employee.Employee = code;
+        employee.FirstName = first;
+        employee.LastName = last;
+        employee.EmployeeType = type;
+        employee.VarRate = isVariable;
+        EXPECT_TRUE(employee.Save());
+    }
+    static void Keys(const QStringList& cells) { // each followed by Tab
+        for (const QString& cell : cells) {
+            Type(cell);
+            Press(Qt::Key_Tab);
+        }
+    }
+    static QStringList Stored(const char* employee) {
+        QStringList lines;
+        clsPRTimeCardHeader card;
+        if (!card.Read("=", employee)) return lines;
+        for (const clsPRTimeCardDetail& line : card.Detail())
+            lines
+                << QStringList{line.Job().trimmed(),     line.Category().trimmed(), line.Class(),
+                               line.Account.Text(),      line.RegularHours.Text(),  line.OvertimeHours.Text(),
+                               line.PremiumHours.Text(), line.Craft().trimmed(),    line.Day.Text()}
+                       .join(u'|');
+        return lines;
+    }
+};
+
+} // namespace
+
+TEST_F(PayrollWindowsTest, HoursAreTypedByKeyboardAlone) {
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    Keys({"1"});
+    EXPECT_EQ(Shown(window, "fldEmployeeName"), QStringLiteral("Ann Hill, hourly"));
+    Keys({"1"});
+    Keys({"100", "6100", "", "40", "2.5"}); // the job tells the account; no craft or day for a fixed rate
+    Keys({"", "60100", "3", ""});
+    EXPECT_EQ(Shown(window, "fldRegularTotal"), QStringLiteral("43.00"));
+    EXPECT_EQ(Shown(window, "fldOvertimeTotal"), QStringLiteral("2.50"));
+    Picture(window, "timecard");
+    Press(Qt::Key_Down); // from the empty line on to OK
+    ASSERT_EQ(Focus()->objectName(), QStringLiteral("btnSave"));
+    Press(Qt::Key_Space);
+    EXPECT_EQ(Stored("1"), (QStringList{"100|6100|L|50100|40.00|2.50|0.00||", "||L|60100|3.00|0.00|0.00||"}));
+    EXPECT_EQ(Shown(window, "fldRegularTotal"), QString());
+
+    // The next one, at once: a craft that is not on file is added from its cell.
+    Keys({"2", "1", "", "60100", "8", "", "1"});
+    WhenOpens<frmAddCraft>([](frmAddCraft& add) {
+        Click(add, "fldDescription");
+        Keys({"Mason", "hours", "20", "30", "40"});
+        Picture(add, "addcraft");
+        Click(add, "btnOK");
+    });
+    Keys({"MASN", "tu"});
+    Picture(window, "timecard-variable");
+    User.Expect("Save this entry?", AnswerYes);
+    PressAlt(Qt::Key_X);
+    EXPECT_EQ(Stored("2"), QStringList{"||L|60100|8.00|0.00|1.00|MASN|Tuesday"});
+}
+
+TEST_F(PayrollWindowsTest, ACalculatedCardIsCorrectedInPlace) {
+    clsPRTimeCardHeader card;
+    card.Employee = "1";
+    card.Process = 4;
+    clsPRTimeCardDetail& line = card.Detail.Add();
+    line.Account = 60100;
+    line.RegularHours = 40;
+    ASSERT_TRUE(card.Save());
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    Keys({"1", "2"});
+    EXPECT_EQ(Shown(window, "fldRegularTotal"), QStringLiteral("40.00"));
+    Click(window, "btnSave");
+    EXPECT_EQ(card.RecordCount(), 1);
+    ASSERT_TRUE(card.Read("=", "1"));
+    EXPECT_EQ(card.Process(), 1);
+    EXPECT_EQ(card.WeeksWorked(), 2);
+    EXPECT_EQ(Stored("1").size(), 1);
+
+    Keys({"1"});
+    User.Expect("Delete this time card?", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_EQ(card.RecordCount(), 0);
+    EXPECT_EQ(clsPRTimeCardDetail().RecordCount(), 0);
+
+    User.Expect("That employee is inactive.");
+    Keys({"3"});
+    User.Expect("That employee is not on file.");
+    Keys({"9"});
+}
+
+TEST_F(PayrollWindowsTest, LinesThatCannotBeStored) {
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    Keys({"1", "1", "100", ""});
+    User.Expect("You have entered a job.  Please enter a category or delete the Job.");
+    Press(Qt::Key_Down);
+    Keys({"6100", ""});
+    User.Expect("Please enter regular, overtime, or premium hours.");
+    Press(Qt::Key_Down);
+    Keys({"8"});
+    Press(Qt::Key_Down);
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("1").size(), 1);
+}
+
+TEST_F(PayrollWindowsTest, PayItemsKeepWhatTheWindowDoesNotShow) {
+    clsPRDeduction item;
+    item.Deduction = "7";
+    item.Name = "Union dues";
+    item.Func = "MD";
+    item.Frequency = "EP";
+    item.Method = "P";
+    item.Reset = "A";
+    item.Amount = 2.125;
+    item.CreditAccount = 20500;
+    item.Taxable = Taxes::All;
+    item.CraftParse = "MASN";
+    item.PostJob = "100";
+    ASSERT_TRUE(item.Save());
+
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    Click(window, "fldCode");
+    Keys({"7"});
+    EXPECT_EQ(Shown(window, "fldAmount"), QStringLiteral("2.125%"));
+    EXPECT_EQ(Shown(window, "cmbCreditName"), QStringLiteral("Union dues"));
+    EXPECT_FALSE(Find(window, "cmbDebit").isEnabled());
+    Picture(window, "deduction");
+    TypeIn(window, "fldAmount", "3");
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", "7"));
+    EXPECT_EQ(item.Amount(), 3);
+    EXPECT_EQ(item.CraftParse(), QStringLiteral("MASN"));
+    EXPECT_EQ(item.PostJob().trimmed(), QStringLiteral("100"));
+
+    // What has become a 401(k) withholding has neither account nor box.
+    Keys({"7"});
+    Find(window, "cmbFunction").setFocus();
+    Type("4");
+    EXPECT_EQ(Shown(window, "optTaxable1"), QStringLiteral("Yes"));
+    EXPECT_FALSE(Find(window, "cmbCredit").isEnabled());
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", "7"));
+    EXPECT_EQ(item.AddTaxBits(), Taxes::x401k);
+    EXPECT_EQ(item.CreditAccount(), 0);
+    EXPECT_EQ(item.TaxBits(), 0);
+}
+
+TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    Click(window, "fldCode");
+    Keys({"8", "Tools"});
+    EXPECT_EQ(Shown(window, "optTaxable0"), QStringLiteral("Yes"));
+    User.Expect("Please enter an amount for this miscellaneous deduction before saving it.");
+    Click(window, "btnSave");
+    Type("12.5");
+    User.Expect("Please enter a credit account for this miscellaneous deduction before saving.");
+    Click(window, "btnSave");
+    EXPECT_EQ(Shown(window, "fldAmount"), QStringLiteral("$12.50"));
+    Picture(window, "deduction-new");
+    Keys({"20500"});
+    Find<QTabWidget>(window, "").setCurrentIndex(1);
+    Picture(window, "deduction-limits");
+    TypeIn(window, "fldStarting", "100");
+    User.Expect(
+        "The ending gross pay amount ($0.00) can't be less than the starting gross pay amount ($100.00).");
+    Click(window, "btnSave");
+    TypeIn(window, "fldStarting", "0");
+    Click(window, "btnSave");
+    clsPRDeduction item;
+    ASSERT_TRUE(item.Read("=", "8"));
+    EXPECT_EQ(item.TaxBits(), Taxes::All);
+    item.AssignDeduction(QStringLiteral("1"), {QStringLiteral("8")});
+
+    Keys({"8"});
+    User.Expect("This miscellaneous deduction has been assigned to one or more employees, but not used.",
+                AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_FALSE(item.Read("=", "8"));
+    EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 0);
+}
