@@ -159,14 +159,6 @@ QString TaxStatusDescription(const QString& code) {
     return status.Read("=", code) ? status.Description() : QString();
 }
 
-QString TaxStatusCode(const QString& description) {
-    const std::shared_ptr<Database> file = TaxDatabase();
-    TaxStatusRow statuses(*file);
-    for (const TaxStatusRow& status : Each(statuses))
-        if (status.Description() == description) return status.Code();
-    return {};
-}
-
 void MakeTaxDatabase(const QString& lists, const QString& folder) {
     const QString path = folder + QStringLiteral("/PRTax.mdb");
     QFile::remove(path);

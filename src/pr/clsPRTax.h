@@ -105,9 +105,7 @@ private:
     clsPRTaxRow row;
 };
 
-// The filing statuses of the tax database with their descriptions.
-QString TaxStatusDescription(const QString& code); // "" when unknown
-QString TaxStatusCode(const QString& description);
+QString TaxStatusDescription(const QString& code); // of a filing status; "" when unknown
 
 // Makes "PRTax.mdb" in the folder from the lists of rates ("rates-2010.tsv") and of names.
 void MakeTaxDatabase(const QString& lists, const QString& folder);

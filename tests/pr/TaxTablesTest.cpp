@@ -52,7 +52,7 @@ TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
     EXPECT_TRUE(tax.EmployeeStateEntry("GA", statuses, exemptions));
     EXPECT_EQ(statuses.join(u' '), "S M1 M2 H");
     EXPECT_EQ(exemptions, "12");
-    EXPECT_EQ(TaxStatusCode(TaxStatusDescription("M1")), "M1");
+    EXPECT_EQ(TaxStatusDescription("M1"), "Married, one income");
 
     EXPECT_EQ(clsPRTax(QDate(2009, 12, 31)).Missing(),
               "The payroll tax tables hold no federal taxes for 12/31/2009.");
