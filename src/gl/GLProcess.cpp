@@ -58,14 +58,10 @@ void RequireAccounts(const Selection& selection) {
 }
 
 void CopyToArchive(const Selection& selection) {
-    const clsGLPosting posting;
-    QStringList columns;
-    for (const FieldBase* field : posting.Fields())
-        if (!field->IsAutoNumber()) columns << u'"' + QString::fromLatin1(field->Name()) + u'"';
     CompanyDatabase().Execute(
         QStringLiteral("INSERT INTO archive.\"GL Postings\"(%1) SELECT %1 FROM main.\"GL Postings\" p WHERE "
                        "%2 ORDER BY p.Key")
-            .arg(columns.join(u','), selection.Condition),
+            .arg(clsGLPosting().ColumnList(), selection.Condition),
         selection.Bound);
 }
 

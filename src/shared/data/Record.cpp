@@ -113,6 +113,13 @@ const TableLayout& Record::Layout() const {
     return Info().Layout;
 }
 
+QString Record::ColumnList() const {
+    QStringList columns;
+    for (const FieldBase* field : fields)
+        if (!field->IsAutoNumber()) columns << QString::fromUtf8(Quoted(field->Name()));
+    return columns.join(u',');
+}
+
 QString Record::TableName(const char* other) const {
     return QString::fromUtf8(other ? Quoted(schema) + "." + Quoted(other) : Info().Table);
 }

@@ -106,6 +106,7 @@ public:
 
     const std::vector<FieldBase*>& Fields() const { return fields; }
     FieldBase* FindField(const char* name) const;
+    QString ColumnList() const; // for SQL that copies rows; without an automatic number
     const char* Table() const { return table; }
     const TableLayout& Layout() const;
 

@@ -1,0 +1,103 @@
+#include "gl/BudgetImport.h"
+
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+constexpr int Searched = 20; // rows and columns in which a sheet begins
+
+// The number of months from a month to the open one, as budgets are counted.
+int MonthsBack(const QDate& month) {
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    return (open.year() - month.year()) * 12 + open.month() - month.month();
+}
+
+bool ReadAccount(clsGLAccount& account, const QString& cell) {
+    bool isNumber = false;
+    const int number = cell.trimmed().toInt(&isNumber);
+    return isNumber && account.IsGLPostingAccount(number);
+}
+
+bool IsAmount(const QString& cell) {
+    bool isNumber = false;
+    cell.toDouble(&isNumber); // below zero too
+    return isNumber || (!cell.isEmpty() && IsAmountText(cell));
+}
+
+} // namespace
+
+QList<int> PopulatedSheets(const Workbook& book) {
+    QList<int> populated;
+    const auto isPopulated = [&](int sheet) {
+        for (int row = 1; row <= Searched; ++row)
+            for (int column = 1; column <= Searched; ++column)
+                if (!book.Cell(sheet, row, column).isEmpty()) return true;
+        return false;
+    };
+    for (int sheet = 1; sheet <= book.Sheets(); ++sheet)
+        if (isPopulated(sheet)) populated << sheet;
+    return populated;
+}
+
+void BudgetSheet::FindFirstCells() {
+    clsGLAccount account;
+    for (int column = 1; column <= Searched; ++column)
+        for (int row = 1; row <= Searched; ++row) {
+            if (!ReadAccount(account, Book.Cell(Sheet, row, column))) continue;
+            FirstAccount = {row, column};
+            for (int budget = column + 1; budget <= Searched; ++budget) {
+                if (!IsAmount(Book.Cell(Sheet, row, budget))) continue;
+                FirstBudget = {row, budget};
+                return;
+            }
+            return;
+        }
+}
+
+QString BudgetMonthProblem(const QDate& month) {
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    const int back = MonthsBack(month);
+    if (back >= clsGLAccount::MonthsKept)
+        return QStringLiteral("The earliest month on file is %1.\n\nPlease choose that month or later.")
+            .arg(MonthText(open.addMonths(1 - clsGLAccount::MonthsKept), QStringLiteral(", ")));
+    if (back < -clsGLAccount::MonthsKept)
+        return QStringLiteral("The last month for budgets is %1.\n\nPlease choose that month or earlier.")
+            .arg(MonthText(open.addMonths(clsGLAccount::MonthsKept), QStringLiteral(", ")));
+    return {};
+}
+
+bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
+    const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
+    int last = sheet.FirstAccount.Row;
+    while (!cell(last, sheet.FirstAccount.Column).isEmpty()) ++last;
+    return RunInTransaction(CompanyDatabase(), title, [&] {
+        ControlInfo().Read(); // another user may have closed the month
+        const auto refuse = [&](const QString& reason) {
+            AppMsgBox(reason, InformationIcon, title);
+            throw Abandoned{};
+        };
+        if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
+        Progress progress(QStringLiteral("Working..."), last - sheet.FirstAccount.Row);
+        clsGLAccount account;
+        for (int row = sheet.FirstAccount.Row; row < last; ++row) {
+            if (ReadAccount(account, cell(row, sheet.FirstAccount.Column))) {
+                int column = sheet.FirstBudget.Column;
+                for (int month = MonthsBack(sheet.FirstMonth); month >= -clsGLAccount::MonthsKept; --month) {
+                    const QString budget = cell(row, column);
+                    if (budget.isEmpty()) break;
+                    if (budget.startsWith(u'#'))
+                        refuse(
+                            QStringLiteral("Cell %1 of the spreadsheet shows the error %2.  Please correct "
+                                           "it first.  No budgets were changed.")
+                                .arg(CellCode{row, column}.Text(), budget));
+                    account.Budget(month) = AtoC(budget);
+                    ++column;
+                }
+                account.Save();
+            }
+            progress.Advance();
+        }
+    });
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "shared/workbook/Workbook.h"
+#include <QDate>
+
+// Budgets from a spreadsheet: a row for each account, the budgets of consecutive months side by side.
+struct BudgetSheet {
+    const Workbook& Book;
+    int Sheet = 1;
+    CellCode FirstAccount, FirstBudget; // in one row
+    QDate FirstMonth;                   // of the first budget
+
+    // Looks for both cells where such sheets have them; what is not found stays.
+    void FindFirstCells();
+};
+
+// Only sheets with something near their beginning count.
+QList<int> PopulatedSheets(const Workbook& book);
+// Why budgets cannot begin with that month; empty when they can.
+QString BudgetMonthProblem(const QDate& month);
+// Replaces the budgets of the accounts in the sheet, as far as their rows are filled; all of it or nothing.
+bool ImportBudgets(const BudgetSheet& sheet, const QString& title);

@@ -1,0 +1,109 @@
+#include "jc/JobArchive.h"
+
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCJob.h"
+#include "jc/clsJCPayment.h"
+#include "jc/clsJCProject.h"
+#include "shared/Messages.h"
+
+namespace {
+
+class JobCopier {
+public:
+    JobCopier(JobsGo way, const QString& title)
+        : toArchive(way == JobsGo::ToArchive), title(title), from(toArchive ? "main" : "jobs"),
+          to(toArchive ? "jobs" : "main") {}
+
+    // False when it could not be copied; what the user declines, or is no longer there, counts as done.
+    bool Copy(const QString& number) {
+        bool declined = false;
+        return RunInTransaction(CompanyDatabase(), title,
+                                [&] {
+                                    declined = false;
+                                    clsJCJob job;
+                                    job.Schema(from);
+                                    if (!job.Read("=", number)) return;
+                                    if (declined = !MayReplace(job.Job()); declined) return;
+                                    CopyProject(job.Project());
+                                    Delete("JC Jobs", job.Job); // and all that belongs to it
+                                    CopyRows(job, job.Job);
+                                    CopyRows(clsJCCategory(), job.Job);
+                                    CopyRows(clsJCDetail(), job.Job);
+                                    CopyRows(clsJCPayment(), job.Job);
+                                }) ||
+               declined;
+    }
+
+private:
+    bool MayReplace(const QString& number) {
+        clsJCJob job;
+        job.Schema(to);
+        if (all || !job.Read("=", number)) return true;
+        const QString archive = QStringLiteral("archive file"), company = QStringLiteral("company database");
+        const int answer = AppMsgBox(
+            QStringLiteral("Job %1 already exists in the %2.\n\nDo you want to completely replace job "
+                           "%1\nwith the copy from the %3?")
+                .arg(number.trimmed(), toArchive ? archive : company, toArchive ? company : archive),
+            YesAllNo | QuestionIcon, title);
+        all = answer == AnswerAll;
+        return answer != AnswerNo && answer != AnswerCancel;
+    }
+
+    // The receiving side keeps its project when the other has none to put in its place.
+    void CopyProject(const QString& number) {
+        clsJCProject project;
+        project.Schema(from);
+        if (number.trimmed().isEmpty() || !project.Read("=", number)) return;
+        Delete("JC Projects", project.Project);
+        CopyRows(project, project.Project);
+    }
+
+    void Delete(const char* table, const FieldBase& key) {
+        CompanyDatabase().Execute(
+            QStringLiteral("DELETE FROM %1.\"%2\" WHERE \"%3\" = ?")
+                .arg(QLatin1String(to), QLatin1String(table), QLatin1String(key.Name())),
+            {key.Get()});
+    }
+    void CopyRows(const Record& rows, const FieldBase& key) {
+        CompanyDatabase().Execute(
+            QStringLiteral("INSERT INTO %1.\"%2\"(%3) SELECT %3 FROM %4.\"%2\" WHERE \"%5\" = ?")
+                .arg(QLatin1String(to), QLatin1String(rows.Table()), rows.ColumnList(), QLatin1String(from),
+                     QLatin1String(key.Name())),
+            {key.Get()});
+    }
+
+    const bool toArchive;
+    const QString title;
+    const char *const from, *const to;
+    bool all = false; // the user said "Yes to All"
+};
+
+} // namespace
+
+void CopyArchivedJobs(JobsGo way, const QStringList& jobs, const QString& title) {
+    Database& company = CompanyDatabase();
+    QStringList failed;
+    try {
+        SeedCostClasses(JobArchiveDatabase());
+        company.Attach(JobArchiveDatabase().FileName(), "jobs"); // so that one transaction covers both files
+    } catch (const DatabaseError& problem) {
+        AppMsgBox(problem.Text(), ExclamationIcon, title);
+        return;
+    }
+    {
+        JobCopier copier(way, title);
+        Progress progress(QStringLiteral("Copying jobs"), int(jobs.size()));
+        for (const QString& job : jobs) {
+            progress.Reached(QStringLiteral("Copying Job ") + job.trimmed());
+            if (!copier.Copy(job)) failed << job.trimmed();
+            progress.Advance();
+        }
+    }
+    company.Detach("jobs");
+    AppMsgBox(failed.isEmpty() ? QStringLiteral("Process complete.")
+                               : QStringLiteral("These jobs could not be copied and stay as they were: %1")
+                                     .arg(failed.join(QStringLiteral(", "))),
+              failed.isEmpty() ? InformationIcon : ExclamationIcon, title);
+}

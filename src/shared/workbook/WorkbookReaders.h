@@ -1,0 +1,32 @@
+#pragma once
+
+#include "shared/workbook/Workbook.h"
+
+// What the readers of both kinds of workbooks share. The files come from outside: whatever is wrong with one
+// ends its reading with UnreadableWorkbook.
+struct UnreadableWorkbook {
+    QString Reason;
+};
+[[noreturn]] inline void RefuseWorkbook(const char* reason) {
+    throw UnreadableWorkbook{QString::fromLatin1(reason)};
+}
+[[noreturn]] inline void DamagedWorkbook() {
+    RefuseWorkbook("The workbook is damaged.");
+}
+constexpr qint64 LargestWorkbook = 200'000'000; // bytes, and of one part unpacked
+
+// How the cells' styles show numbers.
+class CellStyles {
+public:
+    void DefineFormat(int format, QString code);
+    void AddStyle(int format);
+    QString NumberText(double number, int style) const;
+    bool DaysFrom1904 = false;
+
+private:
+    QHash<int, bool> formats; // that the workbook defines: whether they show dates
+    QList<bool> styles;       // whether they show dates
+};
+
+QList<Workbook::Sheet> ReadPackedWorkbook(const QString& file);
+QList<Workbook::Sheet> ReadBinaryWorkbook(const QByteArray& file);

@@ -1,0 +1,105 @@
+#include "Windows.h"
+#include "Workbooks.h"
+#include "gl/clsGLAccount.h"
+#include "gl/windows/frmGLBudgetsFromExcel.h"
+#include <QTemporaryDir>
+
+namespace {
+
+class BudgetsFromExcelTest : public WindowTest {
+protected:
+    BudgetsFromExcelTest() {
+        ControlInfo().CurrentlyOpenMonth = 3;
+        ControlInfo().SysDate = QDate(2010, 3, 15);
+        ControlInfo().Save();
+        clsGLAccount account;
+        for (int number : {40100, 40200}) {
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            for (int month = -24; month < 24; ++month) account.Budget(month) = 7_usd;
+            account.Save();
+        }
+    }
+    void Choose(QWidget& window, const QList<std::pair<QString, QString>>& sheets) {
+        const QString file = Folder.filePath(QStringLiteral("budgets.xlsx"));
+        WriteWorkbook(file, sheets);
+        WhenOpens<QFileDialog>([file](QFileDialog& dialog) {
+            auto* name = dialog.findChild<QLineEdit*>();
+            name->setFocus();
+            name->setText(file);
+            Press(Qt::Key_Return);
+        });
+        Click(window, "btnOpen");
+    }
+    static QString Budgets(int number, std::initializer_list<int> months) {
+        clsGLAccount account;
+        EXPECT_TRUE(account.IsGLPostingAccount(number));
+        QStringList texts;
+        for (int month : months) texts << account.Budget(month)().ToText();
+        return texts.join(u' ');
+    }
+    QTemporaryDir Folder;
+};
+
+const QString Heading = QStringLiteral("<row r=\"1\"><c t=\"str\"><v>Account</v></c></row>");
+
+} // namespace
+
+TEST_F(BudgetsFromExcelTest, ARowReplacesTheBudgetsOfItsMonths) {
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    Picture(window, QStringLiteral("frmGLBudgetsFromExcel"));
+    User.Expect(QStringLiteral("Please select a workbook before proceeding."));
+    Click(window, "btnNext");
+    Choose(window,
+           {{"Budgets", Heading + "<row><c><v>40100</v></c><c t=\"str\"><v>$100.00</v></c><c><v>200</v></c>"
+                                  "<c><v>300</v></c><c><v>400</v></c><c/><c><v>600</v></c></row>"
+                                  "<row><c><v>99999</v></c><c><v>1</v></c></row>"}});
+    Picture(window, QStringLiteral("frmGLBudgetsFromExcel-places"));
+    EXPECT_EQ(Shown(window, "fldAccountCell"), u"A2");
+    EXPECT_EQ(Shown(window, "fldBudgetCell"), u"B2");
+    EXPECT_EQ(Shown(window, "fldMonth") + Shown(window, "fldYear"), u"January2011");
+    for (const auto& [field, text, message] :
+         {std::tuple{"fldBudgetCell", "12", "Please enter a valid cell code"},
+          {"fldBudgetCell", "B6", "must be on the same row"},
+          {"fldYear", "2008", "The earliest month on file is April, 2008."},
+          {"fldYear", "2013", "The last month for budgets is March, 2012."}}) {
+        TypeIn(window, field, QString::fromLatin1(text));
+        User.Expect(QString::fromLatin1(message));
+        Click(window, "btnNext");
+        TypeIn(window, "fldBudgetCell", QStringLiteral("B2"));
+    }
+    TypeIn(window, "fldYear", QStringLiteral("2010"));
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("frmGLBudgetsFromExcel-ready"));
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Budgets(40100, {3, 2, 1, 0, -1, -2, -3}), u"$7.00 $100.00 $200.00 $300.00 $400.00 $7.00 $7.00");
+    EXPECT_EQ(Budgets(40200, {2, 0}), u"$7.00 $7.00");
+}
+
+TEST_F(BudgetsFromExcelTest, BudgetsEndTwoYearsAheadAndAnErrorInTheSheetChangesNothing) {
+    QString many = QStringLiteral("<row r=\"2\"><c><v>40100</v></c>");
+    for (int i = 1; i <= 24; ++i) many += QStringLiteral("<c><v>%1</v></c>").arg(i);
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    const QString wrong =
+        QStringLiteral("<row><c><v>40200</v></c><c><v>5</v></c><c t=\"e\"><v>#REF!</v></c></row>");
+    Choose(window, {{"Notes", Heading}, {"Empty", {}}, {"Budgets", many + "</row>" + wrong}});
+    Picture(window, QStringLiteral("frmGLBudgetsFromExcel-sheets"));
+    auto& sheets = Find<QListWidget>(window, "lstSheets");
+    ASSERT_EQ(sheets.count(), 2);
+    EXPECT_EQ(sheets.item(1)->text(), u"Sheet 3 - Budgets");
+    sheets.setCurrentRow(1);
+    Click(window, "btnNext");
+    Click(window, "btnNext");
+    User.Expect(QStringLiteral("Cell C3 of the spreadsheet shows the error #REF!."));
+    Click(window, "btnNext");
+    EXPECT_EQ(Budgets(40100, {-10}), u"$7.00");
+    Click(window, "btnCancel");
+
+    auto& again = OpenWindow<frmGLBudgetsFromExcel>();
+    Choose(again, {{"Budgets", many + "</row>"}});
+    Click(again, "btnNext");
+    Click(again, "btnNext");
+    EXPECT_EQ(Budgets(40100, {-9, -10, -24}), u"$7.00 $1.00 $15.00");
+}

@@ -1,0 +1,163 @@
+#include "JobCost.h"
+#include "jc/CopyJobs.h"
+#include "jc/JCLibrary.h"
+#include "jc/JobArchive.h"
+#include "jc/clsJCProject.h"
+#include <QTemporaryDir>
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+const QString Title = QStringLiteral("Jobs");
+
+class JobToolsTest : public JobCostTest {
+protected:
+    JobToolsTest() {
+        EXPECT_TRUE(OpenJobArchive(Folder.filePath(QStringLiteral("Old.mdb"))));
+        SetProject("P", "Park");
+        CompanyDatabase().Execute(QStringLiteral(
+            "UPDATE \"JC Jobs\" SET \"Project number\" = 'P', \"Amount billed from T&M\" = 990000"));
+        Post("100", "M", "7", "12", 80_usd);
+        Post("100", "L", "8", "13", 20_usd);
+        clsJCPayment payment;
+        payment.AddNew();
+        payment.Job = "200";
+        payment.Category = "100";
+        payment.Class = "M";
+        payment.Vendor = "7";
+        payment.Invoice = "12";
+        payment.Check = 1001;
+        payment.Amount = 80_usd;
+        EXPECT_TRUE(payment.Save());
+    }
+    ~JobToolsTest() override { JobArchiveDatabase().Close(); }
+
+    static void SetProject(const char* number, const char* name, Database& data = CompanyDatabase()) {
+        clsJCProject project(data);
+        project.AddNew();
+        project.Project = number;
+        project.Name = name;
+        EXPECT_TRUE(project.Save());
+    }
+    static void SetBudget(const char* job, const char* category, Money budget) {
+        clsJCCategory row;
+        ASSERT_TRUE(row.Read("=", job, category));
+        row.Budget = budget;
+        ASSERT_TRUE(row.Save());
+    }
+    // Jobs, categories, details, payments and what they cost.
+    static QString Books(Database& data) {
+        QStringList counts;
+        for (const char* sql : {"SELECT count(*) FROM \"JC Jobs\"", "SELECT count(*) FROM \"JC Categories\"",
+                                "SELECT count(*) FROM \"JC Detail\"", "SELECT count(*) FROM \"JC Payments\"",
+                                "SELECT total(Amount) / 10000 FROM \"JC Detail\"",
+                                "SELECT total(Actual) / 10000 FROM \"JC Categories\""})
+            counts << QString::number(data.QueryValue(QString::fromLatin1(sql)).ToDouble());
+        return counts.join(u' ');
+    }
+    QTemporaryDir Folder;
+};
+
+} // namespace
+
+TEST_F(JobToolsTest, ANewJobTakesTheFirstHeaderAndAddsTheBudgetsOfAll) {
+    SetBudget("200", "100", 500_usd);
+    AddCategory("100", "Walls", "A1");
+    AddCategory("110", "Roof", "A1");
+    SetBudget("A1", "100", 30_usd);
+    SetBudget("A1", "110", 40_usd);
+    ASSERT_TRUE(CopyJobs({{"200", "A1"}, "300", "New House", true}, Title));
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "300"));
+    EXPECT_EQ(job.Name(), u"New House");
+    EXPECT_EQ(job.Project(), u"P");
+    EXPECT_EQ(job.BilledFromTM(), Money());
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "300", "100"));
+    EXPECT_EQ(category.Name(), u"Framing");
+    EXPECT_EQ(category.Account(), 52000);
+    EXPECT_EQ(category.Budget(), 530_usd);
+    EXPECT_EQ(category.Actual(), Money());
+    ASSERT_TRUE(category.Read("=", "300", "110"));
+    EXPECT_EQ(category.Budget(), 40_usd);
+    EXPECT_EQ(clsJCDetail().RecordCount("300", "100"), 0);
+
+    // Into a job that exists: its header stays, and so do budgets that are not to be copied.
+    ASSERT_TRUE(CopyJobs({{"A1"}, "200", "Other", false}, Title));
+    ASSERT_TRUE(job.Read("=", "200"));
+    EXPECT_EQ(job.Name(), u"House");
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    EXPECT_EQ(category.Budget(), 500_usd);
+    ASSERT_TRUE(category.Read("=", "200", "110"));
+    EXPECT_EQ(category.Budget(), Money());
+
+    User.Expect(QStringLiteral("Job 999 is no longer on file."));
+    EXPECT_FALSE(CopyJobs({{"200", "999"}, "400", "Half", true}, Title));
+    EXPECT_FALSE(job.Read("=", "400"));
+}
+
+TEST_F(JobToolsTest, AJobGoesToTheArchiveAndReplacesTheOneInTheCompany) {
+    const QString before = Books(CompanyDatabase());
+    AddCategory("100", "Walls", "A1");
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::ToArchive, {"200", "A1", "999"}, Title);
+    EXPECT_EQ(Books(JobArchiveDatabase()), u"2 2 2 1 100 100");
+    EXPECT_EQ(clsJCProject(JobArchiveDatabase()).RecordCount(), 1);
+
+    Post("100", "S", "9", "14", 5_usd);
+    Post("150", "S", "9", "14", 5_usd);
+    User.Expect(QStringLiteral("Job 200 already exists in the company database."), AnswerNo);
+    User.Expect(QStringLiteral("Job A1 already exists in the company database."), AnswerNo);
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::FromArchive, {"200", "A1"}, Title);
+    EXPECT_EQ(Books(CompanyDatabase()), u"2 3 4 1 110 110");
+    // The archive has lost its project: the company keeps its own.
+    JobArchiveDatabase().Execute(QStringLiteral("DELETE FROM \"JC Projects\""));
+    User.Expect(QStringLiteral("Job 200 already exists"), AnswerAll);
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::FromArchive, {"200", "A1"}, Title);
+    EXPECT_EQ(Books(CompanyDatabase()), u"2 2 2 1 100 100");
+    EXPECT_EQ(clsJCProject().RecordCount(), 1);
+    EXPECT_EQ(before, u"1 1 2 1 100 100");
+}
+
+TEST_F(JobToolsTest, AJobThatCannotBeCopiedStaysAsItWasAndIsNamed) {
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::ToArchive, {"200"}, Title);
+    AddCategory("100", "Walls", "A1");
+    Post("100", "S", "9", "14", 5_usd);
+    JobArchiveDatabase().ExecuteScript(QStringLiteral(
+        "CREATE TRIGGER Forbidden BEFORE INSERT ON \"JC Payments\" BEGIN SELECT RAISE(ABORT, 'Disk "
+        "fault'); END"));
+    User.Expect(QStringLiteral("Job 200 already exists in the archive file."), AnswerYes);
+    User.Expect(QStringLiteral("Disk fault"));
+    User.Expect(QStringLiteral("These jobs could not be copied and stay as they were: 200"));
+    CopyArchivedJobs(JobsGo::ToArchive, {"200", "A1"}, Title);
+    EXPECT_EQ(Books(JobArchiveDatabase()), u"2 2 2 1 100 100");
+}
+
+TEST_F(JobToolsTest, AnArchiveWhoseCopyIsKilledHoldsWholeJobs) {
+    for (int i = 0; i < 200; ++i) Post("100", "O", "5", qPrintable(QString::number(1000 + i)), 1_usd);
+    const QString file = JobArchiveDatabase().FileName();
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::ToArchive, {"200"}, Title);
+    JobArchiveDatabase().Close();
+    for (int round = 0; round < 20; ++round) {
+        const pid_t child = fork();
+        if (child == 0) {
+            JobArchiveDatabase().Open(file);
+            for (;;) {
+                User.Expect(QStringLiteral("already exists"), AnswerYes);
+                User.Expect(QStringLiteral("Process complete."));
+                CopyArchivedJobs(JobsGo::ToArchive, {"200"}, Title);
+            }
+        }
+        QThread::usleep(ulong(5000 + QRandomGenerator::global()->bounded(30000)));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        Database archive(file);
+        ASSERT_EQ(Books(archive), u"1 1 202 1 300 300") << "round " << round;
+    }
+}
