@@ -135,6 +135,7 @@ void frmPOPendings::ShowState() {
                    : Edit.IsNew() ? QStringLiteral("New PO")
                                   : POStatusName(Order.Status()));
     Overrun.SetLabel(isProcessed ? QStringLiteral("PO Complete") : QStringLiteral("Overrun Budget"));
+    Issued.Show(!Issued.IsBlank());
     Delivered.Show(isProcessed);
     setWindowTitle(!IsOpen()      ? Title
                    : isProcessed  ? QStringLiteral("Issued Purchase Order")
@@ -162,7 +163,7 @@ void frmPOPendings::ClearEntry() {
     Revision.Clear();
     Status.Clear();
     Overrun.SetLabel(QStringLiteral("Overrun Budget"));
-    Delivered.Show(false);
+    for (Entry* date : {&Issued, &Delivered}) date->Show(false);
     setWindowTitle(Title);
     ProposeNumber();
 }
@@ -349,7 +350,7 @@ void frmPOPendings::Extend() {
 }
 
 bool frmPOPendings::CheckDivision() {
-    if (Division.IsBlank()) return true;
+    if (Division.IsBlank() || Division.Text() == Division.OldText()) return true;
     if (!clsPOCatalogDivisions().Read("=", Division.Text()) && !frmPONewDivision(Division.Text()).Run())
         return false;
     return CheckItem();

@@ -62,6 +62,7 @@ protected:
         EXPECT_TRUE(division.Save());
         AddItem("STUD", "Stud 2x4x8", 26_usd, 25_usd);
         AddItem("BEAM", "Laminated beam", 100_usd, 0_usd);
+        QApplication::setKeyboardInputInterval(0); // each letter chooses anew from a list
         Window = &OpenWindow<frmPOPendings>();
         Settle();
     }
@@ -257,6 +258,32 @@ TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     EXPECT_FALSE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
     Click(*Window, "btnSave");
     EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
+}
+
+TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "BEAM", "", "", "40", ""});
+    User.Expect("over budget"); // 4,320.00 of 4,000.00
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Text("fldNumber") + Text("fldVendor"), QString());
+    EXPECT_FALSE(clsPOPending().Read("=", "7"));
+
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "BEAM", "", "", "30", ""});
+    Click(*Window, "btnSave");
+    Keys({"7"});
+    User.Expect("A new vendor code has been entered", AnswerNo);
+    Keys({"BOB"});
+    EXPECT_EQ(Text("fldVendor") + Text("fldOrderAddress1"), u"ACE12 Mill Road");
+    User.Expect("A new vendor code has been entered", AnswerYes);
+    TypeIn(*Window, "fldVendor", "BOB");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("fldOrderAddress1"), QString());
+    User.Expect("Delete this Pending PO?", AnswerYes);
+    Click(*Window, "btnDelete");
+    EXPECT_FALSE(clsPOPending().Read("=", "7"));
 }
 
 TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontractIsInPercent) {
