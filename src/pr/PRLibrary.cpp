@@ -21,6 +21,13 @@ bool IsValidStateCode(const QString& code, bool allowEmpty) {
                        [&](const State& state) { return code == QLatin1String(state.Code); });
 }
 
+CodeList StateList() {
+    CodeList list;
+    for (size_t i = 1; i < States.size(); ++i)
+        list.append({QString::fromLatin1(States[i].Code), QString::fromLatin1(States[i].Name)});
+    return list;
+}
+
 static bool HasRows(const char* table) {
     return !CompanyDatabase()
                 .QueryValue(QStringLiteral("SELECT 1 FROM \"%1\" LIMIT 1").arg(QLatin1String(table)))

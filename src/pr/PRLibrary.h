@@ -18,6 +18,8 @@ bool CraftInParse(const QString& list, const QString& craft); // an empty list t
 QString FormatSSN(const QString& number); // "123-45-6789", "" without any digit
 bool IsValidStateCode(const QString& code, bool allowEmpty = false);
 
+CodeList StateList(); // to choose from
+
 bool AnyEmployeeOnFile();
 bool AnyDeductionOnFile();
 

@@ -1,5 +1,10 @@
 #include "pr/clsPREmployee.h"
 
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/values/RangeList.h"
+
 void clsPREmployee::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee"});
     layout.Index("ByName", {"Last name", "First name"});
@@ -38,8 +43,19 @@ void clsPREmployee::Store(Bookmark at) {
     transaction.Commit();
 }
 
-bool clsPREmployee::DeleteKeys(const Values& keys) {
-    if (!Record::DeleteKeys(keys)) return false;
+bool clsPREmployee::DeleteKeys(const Values& given) {
+    const QString employee = Employee.Convert(AllKeys(given)[0]).ToText();
+    try {
+        Transaction transaction(DataFile());
+        if (!Record::DeleteKeys(given)) return false;
+        clsPRDeductionAssignment(DataFile()).DeleteAll(employee);
+        clsPRTimeCardHeader row(DataFile());
+        for (clsPRTimeCardHeader& card : Each(row, "PrimaryKey", employee))
+            if (card.Check() == 0) card.Delete();
+        transaction.Commit();
+    } catch (const DatabaseError& problem) {
+        return Fail(problem, DeleteTitle());
+    }
     Loaded();
     return true;
 }
@@ -89,6 +105,45 @@ CodeList clsPREmployee::EmployeeList(bool includeInactive) {
              {includeInactive}))
         list.append({row[0].ToText(), JoinName(row[1].ToText(), row[2].ToText(), true)});
     return list;
+}
+
+QStringList clsPREmployee::EmployeesInParse(const clsPRHistory& run, bool onlyProcessed, bool force) {
+    QStringList employees;
+    if (!Init()) return employees;
+    SqlCondition chosen = RangeListToSQL(QStringLiteral("Employee"), run.EmployeeParse(), 6);
+    if (!run.IncludeHourly() || !run.IncludeSalaried())
+        chosen &= {QStringLiteral("Type = ?"), {run.IncludeHourly() ? "H" : "S"}};
+    clsPRTimeCardHeader card(DataFile());
+    const auto hasHours = [&](const QString& employee) {
+        return (onlyProcessed ? card.Read("=", employee, run.Process()) : card.Read("=", employee)) &&
+               !card.Detail().empty();
+    };
+    for (const Values& row : DataFile().Query(
+             QStringLiteral("SELECT Employee, Type FROM %1%2 ORDER BY Employee")
+                 .arg(TableName(),
+                      chosen.Text.isEmpty() ? QString() : QStringLiteral(" WHERE ") + chosen.Text),
+             chosen.Bound)) {
+        const QString employee = row[0].ToText(), type = row[1].ToText();
+        if (force || type == u"S" || (type == u"H" && hasHours(employee))) employees << employee;
+    }
+    return employees;
+}
+
+void clsPREmployee::TimeCard(clsPRTimeCardHeader& card) const {
+    if (card.Read("=", Employee()) && card.Check() == 0) return;
+    card.AddNew();
+    card.Employee = Employee();
+    card.Process = clsPRTimeCardHeader::Waiting;
+}
+
+clsPREmployee::IssuedCheck clsPREmployee::LastCheck() {
+    const Rows latest = DataFile().Query(
+        QStringLiteral("SELECT \"Check\", \"Check date\" FROM %1 WHERE Employee = ? AND \"Check\" > 0 "
+                       "ORDER BY Process DESC LIMIT 1")
+            .arg(TableName("PR Time card header")),
+        {Employee()});
+    if (latest.IsEmpty()) return {};
+    return {int(latest[0][0].ToInt()), latest[0][1].ToDate()};
 }
 
 bool clsPREmployee::IsValidSSN(const QString& number) {

@@ -4,6 +4,7 @@
 #include "jc/DemonstrateJC.h"
 #include "jc/JCLibrary.h"
 #include "po/DemonstratePO.h"
+#include "pr/DemonstratePR.h"
 #include "pr/clsPRTax.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
@@ -18,7 +19,7 @@ namespace {
 // What each module adds to the demonstration company, in the order in which they need each other. A routine
 // works as a user would, through the module's records and processes.
 const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL, DemonstrateJC, DemonstrateAP,
-                                                          DemonstrateAR, DemonstratePO};
+                                                          DemonstrateAR, DemonstratePO, DemonstratePR};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {

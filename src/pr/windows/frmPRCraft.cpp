@@ -3,10 +3,11 @@
 #include "shared/window/MainWindow.h"
 
 frmPRCraft::frmPRCraft() : Window(QStringLiteral("Payroll Crafts")) {
+    Crafts.setMinimumWidth(fontMetrics().horizontalAdvance(u'0') * 104);
     Craft.Skip([this] { return Crafts.CurrentId() != 0; }); // time cards know it by its code
     Crafts.CheckRow = [this] { return CheckCraft(); };
     Crafts.Deleting = [this](const QList<int>& rows) { return MayDelete(rows); };
-    if (Edit.Load({RowsOf<clsPRCraft>({}, {})}, windowTitle()))
+    if (Edit.Load({RowsOf<clsPRCraft>(QStringLiteral("1"), {})}, windowTitle()))
         Crafts.Show(RecordRows(Row, [this] { return Row.MoveFirst(); }));
     OKAndCancel([this] { return Crafts.CommitRow() && Edit.Save(windowTitle()); });
 }

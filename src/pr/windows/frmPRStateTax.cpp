@@ -6,13 +6,6 @@
 
 namespace {
 
-CodeList StateList() {
-    CodeList list;
-    for (size_t i = 1; i < States.size(); ++i)
-        list.append({QString::fromLatin1(States[i].Code), QString::fromLatin1(States[i].Name)});
-    return list;
-}
-
 void BindExempt(Entry& box, Field<bool>& taxed) {
     box.Bind([&taxed] { return taxed() ? QStringLiteral("No") : QStringLiteral("Yes"); },
              [&taxed](const QString& text) { taxed = !TextToBoolean(text); });

@@ -1,0 +1,225 @@
+#include "pr/DemonstratePR.h"
+
+#include "pr/clsPRCraft.h"
+#include "pr/clsPREmployee.h"
+
+namespace {
+
+struct Craft {
+    const char *Code, *Name;
+    double Rate;
+};
+constexpr Craft Crafts[] = {
+    {"CARP", "Carpenter", 28.50}, {"HELP", "Carpenter's helper", 18.25}, {"LABR", "Laborer", 17},
+    {"MASN", "Mason", 29.75},     {"OPER", "Equipment operator", 31},    {"ROOF", "Roofer", 26.40},
+};
+
+struct Employee {
+    const char *Code, *First, *Last, *Address, *City, *Phone, *SSN;
+    char Type; // hourly, salaried or inactive
+    bool ByCraft;
+    double Rate;
+    const char *Federal, *State, *StateStatus; // filing statuses
+    int Exemptions;
+    QDate Employed;
+    char Sex;
+};
+const Employee Employees[] = {
+    {"101",
+     "Walter",
+     "Dunn",
+     "411 Osage Street",
+     "Springfield",
+     "2175550311",
+     "331-40-1101",
+     'S',
+     false,
+     2350,
+     "M",
+     "IL",
+     "ALL",
+     4,
+     {1998, 3, 2},
+     'M'},
+    {"102",
+     "Carla",
+     "Bishop",
+     "29 Willow Lane",
+     "Chatham",
+     "2175550312",
+     "338-52-1102",
+     'S',
+     false,
+     1480,
+     "S",
+     "IL",
+     "ALL",
+     1,
+     {2004, 6, 14},
+     'F'},
+    {"201",
+     "Tom",
+     "Arnold",
+     "1820 East Cook Street",
+     "Springfield",
+     "2175550321",
+     "341-46-1201",
+     'H',
+     false,
+     27.50,
+     "M",
+     "IL",
+     "ALL",
+     3,
+     {2001, 4, 9},
+     'M'},
+    {"202",
+     "Luis",
+     "Ortega",
+     "706 North 5th Street",
+     "Springfield",
+     "2175550322",
+     "346-58-1202",
+     'H',
+     true,
+     24,
+     "M",
+     "IL",
+     "ALL",
+     5,
+     {2005, 5, 2},
+     'M'},
+    {"203",
+     "Janet",
+     "Hobbs",
+     "58 Prairie View Road",
+     "Rochester",
+     "2175550323",
+     "349-60-1203",
+     'H',
+     false,
+     21.75,
+     "S",
+     "IL",
+     "ALL",
+     1,
+     {2007, 8, 20},
+     'F'},
+    {"204",
+     "Derek",
+     "Moss",
+     "3310 Stockton Drive",
+     "Springfield",
+     "2175550324",
+     "355-62-1204",
+     'H',
+     true,
+     19.50,
+     "S",
+     "IL",
+     "ALL",
+     0,
+     {2009, 3, 16},
+     'M'},
+    {"205",
+     "Paul",
+     "Reinhart",
+     "14 County Line Road",
+     "Vincennes",
+     "8125550325",
+     "310-44-1205",
+     'H',
+     false,
+     23.25,
+     "M",
+     "IN",
+     "ALL",
+     2,
+     {2008, 4, 7},
+     'M'},
+    {"290",
+     "Roy",
+     "Tanner",
+     "902 Peoria Road",
+     "Springfield",
+     "2175550390",
+     "328-38-1290",
+     'I',
+     false,
+     22,
+     "S",
+     "IL",
+     "ALL",
+     1,
+     {1999, 5, 3},
+     'M'},
+};
+
+void Require(bool saved) {
+    if (!saved) throw std::runtime_error("The demonstration of Payroll could not be saved.");
+}
+
+void AddCrafts() {
+    for (const Craft& plan : Crafts) {
+        clsPRCraft craft;
+        craft.AddNew();
+        craft.Craft = plan.Code;
+        craft.Description = plan.Name;
+        craft.Unit = "hour";
+        craft.RegularRate = AtoC(plan.Rate);
+        craft.OvertimeRate = AtoC(plan.Rate * 1.5);
+        craft.PremiumRate = AtoC(plan.Rate * 2);
+        Require(craft.Save());
+    }
+}
+
+void AddEmployees() {
+    for (const Employee& plan : Employees) {
+        clsPREmployee employee;
+        employee.AddNew();
+        employee.Employee = plan.Code;
+        employee.FirstName = plan.First;
+        employee.LastName = plan.Last;
+        employee.Address1 = plan.Address;
+        employee.City = plan.City;
+        employee.State = plan.State;
+        employee.Zip = plan.State == QByteArray("IN") ? "47591" : "62703";
+        employee.Phone = plan.Phone;
+        employee.SSN = plan.SSN;
+        employee.EmployeeType = QString(QLatin1Char(plan.Type));
+        employee.VarRate = plan.ByCraft;
+        employee.PayRate = AtoC(plan.Rate);
+        employee.PayPeriods = 52;
+        employee.VacationHoursPerYear = 80;
+        employee.VacationHoursRemaining = 32;
+        employee.SickHoursPerYear = 40;
+        employee.SickHoursRemaining = 24;
+        employee.EmploymentDate = plan.Employed;
+        employee.Rehire = true;
+        employee.FederalMaritalStatus = plan.Federal;
+        employee.FederalExemptions = short(plan.Exemptions);
+        employee.WorkingState = plan.State;
+        employee.Sex = QString(QLatin1Char(plan.Sex));
+        clsPRStateExemptions& filed = employee.StateExemptions.Add();
+        filed.State = plan.State;
+        filed.Status = plan.StateStatus;
+        filed.Exemptions = short(plan.Exemptions);
+        if (plan.Type == 'I') {
+            employee.TerminationDate = QDate(2010, 4, 30);
+        } else {
+            employee.NextReview = QDate(2011, 1, 10);
+            clsPRReviews& review = employee.Reviews.Add();
+            review.ActionDate = QDate(2010, 1, 11);
+            review.Description = "Yearly review";
+            review.Pay = AtoC(plan.Rate);
+        }
+        Require(employee.Save());
+    }
+}
+
+} // namespace
+
+void DemonstratePR() {
+    AddCrafts();
+    AddEmployees();
+}

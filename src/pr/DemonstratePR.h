@@ -1,0 +1,4 @@
+#pragma once
+
+// Payroll of the demonstration company.
+void DemonstratePR();

@@ -1,0 +1,393 @@
+#include "pr/windows/frmPREmployee.h"
+
+#include "gl/clsGLAccount.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/OwnedGridRows.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QtWidgets>
+
+namespace {
+
+const QStringList FederalStatuses{QStringLiteral("S"), QStringLiteral("M"), QStringLiteral("TE"),
+                                  QStringLiteral("FE")};
+const QStringList EmployeeTypes{QStringLiteral("H"), QStringLiteral("S"), QStringLiteral("I")};
+const QStringList Sexes{QStringLiteral("M"), QStringLiteral("F")};
+
+QString NameOfStatus(const QString& code) {
+    const QString name = TaxStatusDescription(code);
+    return name.isEmpty() ? code : name;
+}
+
+// Shows a stored code as one of the texts, by its place among the codes.
+void BindCode(Entry& entry, Field<QString>& field, const QStringList& codes, const QStringList& texts) {
+    entry.Bind([&field, codes, texts] { return texts.value(codes.indexOf(field())); },
+               [&field, codes, texts](const QString& text) { field = codes.value(texts.indexOf(text)); });
+}
+
+QString PickEmployee() {
+    if (AnyEmployeeOnFile()) return PickCode(Codes::Employees, {.IncludeInactive = true});
+    AppMsgBox(QStringLiteral("List is empty."), InformationIcon, QStringLiteral("Employee Setup"));
+    return {};
+}
+
+} // namespace
+
+frmPREmployee::frmPREmployee()
+    : EntryWindow(QStringLiteral("Employee Setup")), Taxes(ControlInfo().SysDate()) {
+    Edits(Employee);
+    ControlInfo().Read();
+    Code.Key().Pick(PickEmployee).Hint("Enter the employee number, F2 for a list of employees");
+    MakePersonal();
+    MakeFamily();
+    MakeTaxes();
+    MakeStates();
+    MakeRates();
+    Items.Note(
+        QStringLiteral("Taxable pays and nontaxable deductions are computed before taxes in the order in "
+                       "which they appear in this list.  Then nontaxable pays and taxable deductions are "
+                       "computed after taxes in the order in which they appear in this list."));
+    Items.Button("btnNew", QStringLiteral("&New"), [] { RunMenuItem("mnuPRDeductions"); });
+    Deductions.Changed = [this] { SetChanged(); };
+    Notes.Memo("fldNotes", {}, &Employee.Memo, 20);
+    MakePerformance();
+}
+
+// Pages
+
+void frmPREmployee::MakePersonal() {
+    for (Entry* name : {&FirstName, &LastName})
+        name->Changed([this] { FullName.SetText((FirstName.Text() + u' ' + LastName.Text()).trimmed()); });
+    AddAddress(Personal, "fld",
+               {.Address1 = &Employee.Address1,
+                .Address2 = &Employee.Address2,
+                .City = &Employee.City,
+                .State = &Employee.State,
+                .Zip = &Employee.Zip,
+                .Email = &Employee.Email,
+                .Phone = &Employee.Phone,
+                .Fax = &Employee.Fax,
+                .Mobile = &Employee.Cellular,
+                .Pager = &Employee.Beeper});
+    for (const auto& entry : Entries())
+        if (entry->Widget()->objectName() == u"fldState") MakeState(*entry, Employee.State);
+    MakeUserFields(Personal, 1, 6);
+}
+
+// A wrong state is told, not dropped; none is allowed.
+Entry& frmPREmployee::MakeState(Entry& field, Field<QString>& state) {
+    return field.Keys(KeyFilter::UpperCode)
+        .Size(2)
+        .List(StateList)
+        .Bind([&state] { return state(); }, [&state](const QString& typed) { state.Set(typed); })
+        .Check([this, &field] {
+            if (IsValidStateCode(field.Text(), true)) return true;
+            Message(QStringLiteral("Please enter a valid 2 letter state code."));
+            return false;
+        });
+}
+
+void frmPREmployee::MakeFamily() {
+    Form& contact = Family.Frame(QStringLiteral("In Case of Emergency, Contact"));
+    contact.Text("fldContact", QStringLiteral("Name"), &Employee.ContactName);
+    contact.Text("fldContactAddress1", QStringLiteral("Address"), &Employee.ContactAddress1);
+    contact.Text("fldContactAddress2", {}, &Employee.ContactAddress2);
+    contact.Text("fldContactCity", QStringLiteral("City/St/Zip"), &Employee.ContactCityStZip);
+    contact.Text("fldContactPhone", QStringLiteral("Phone"), &Employee.ContactPhone).Characters(21);
+    contact.Text("fldRelationship", QStringLiteral("Relationship"), &Employee.Relationship).Characters(30);
+
+    const QStringList sexes{QStringLiteral("Male"), QStringLiteral("Female")};
+    BindCode(Family.Frame(QStringLiteral("Sex")).Options("optSex", sexes), Employee.Sex, Sexes, sexes);
+    Form& more = Family.Column();
+    const QStringList& groups = clsPREmployee::EthnicGroups();
+    more.Choice("cmbEthnicGroup", QStringLiteral("Ethnic group"), groups)
+        .Bind(
+            [this, &groups] {
+                bool isPlace = false;
+                const int place = Employee.EthnicGroup().toInt(&isPlace);
+                return isPlace ? groups.value(place) : QString();
+            },
+            [this, &groups](const QString& text) {
+                Employee.EthnicGroup = QString::number(groups.indexOf(text));
+            });
+    more.Text("fldChildren", QStringLiteral("Children"), &Employee.Children);
+    more.Text("fldDependents", QStringLiteral("Insurance dependents"), &Employee.Dependents);
+}
+
+void frmPREmployee::MakeTaxes() {
+    Form& own = TaxPage.Column();
+    SSN = &own.Text("fldSSN", QStringLiteral("Social Security No."), &Employee.SSN).Keys(KeyFilter::Digits);
+    Rate401k = &own.Percent("fldRate401k", QStringLiteral("401(k) rate"), &Employee.Rate401k);
+    Amount401k = &own.Amount("fldAmount401k", QStringLiteral("401(k) amount"), &Employee.Amount401k);
+    TaxState = &MakeState(own.Text("fldTaxState", QStringLiteral("Tax State"), &Employee.WorkingState),
+                          Employee.WorkingState);
+
+    Form& federal = TaxPage.Beside().Frame(QStringLiteral("Federal Tax Information"));
+    QStringList statuses;
+    for (const QString& code : FederalStatuses) statuses << NameOfStatus(code);
+    FederalStatus = &federal.Choice("cmbFederalStatus", QStringLiteral("Federal status"), statuses);
+    BindCode(*FederalStatus, Employee.FederalMaritalStatus, FederalStatuses, statuses);
+    federal.Number("fldFederalExemptions", QStringLiteral("Federal exemptions"), &Employee.FederalExemptions);
+
+    Form& pay = TaxPage.Beside().Frame(QStringLiteral("Paid"));
+    const QStringList types{QStringLiteral("Hourly"), QStringLiteral("Salaried"), QStringLiteral("Inactive")};
+    BindCode(pay.Options("optType", types), Employee.EmployeeType, EmployeeTypes, types);
+    pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate);
+
+    MakeAccount("fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
+    MakeAccount("fldDistributedGL", "Job Related Overhead", Employee.DistributedGL);
+}
+
+Entry& frmPREmployee::MakeAccount(const char* name, const char* label, Field<int>& account) {
+    Entry& field = TaxPage.Account(name, QString::fromLatin1(label), &account);
+    return field.Hint("Optional (often expense (40000+) account)").Check([this, &field] {
+        if (field.Number() == 0 || clsGLAccount().IsGLPostingAccount(field.Text())) return true;
+        Message(QStringLiteral(
+            "That account is not a valid posting account.\nPlease choose an account from the list."));
+        return false;
+    });
+}
+
+void frmPREmployee::MakeRates() {
+    PayRate = &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
+                   .Hint("Enter the pay of an hour, or of a pay period when salaried");
+    PayPeriods = &Rates.Number("fldPayPeriods", QStringLiteral("Pay periods per year"), &Employee.PayPeriods);
+    Form& yearly = Rates.Column();
+    yearly.Number("fldVacationYear", QStringLiteral("Vacation hours per year"),
+                  &Employee.VacationHoursPerYear);
+    yearly.Number("fldSickYear", QStringLiteral("Sick hours per year"), &Employee.SickHoursPerYear);
+    Form& remaining = Rates.Beside().Column();
+    remaining.Decimal("fldVacationLeft", QStringLiteral("Vacation hours remaining"),
+                      &Employee.VacationHoursRemaining);
+    remaining.Decimal("fldSickLeft", QStringLiteral("Sick hours remaining"), &Employee.SickHoursRemaining);
+    MakeUserFields(Rates, 7, 10);
+    LastCheck = &Rates.Display("lblLastCheck", QStringLiteral("Last check number"));
+    LastCheckDate = &Rates.Display("lblLastCheckDate", QStringLiteral("Last check date"));
+}
+
+void frmPREmployee::MakePerformance() {
+    Performance.Date("fldEmployed", QStringLiteral("Employment date"), &Employee.EmploymentDate);
+    Performance.Beside().Date("fldTerminated", QStringLiteral("Termination date"), &Employee.TerminationDate);
+    Performance.Beside().CheckBox("chkRehire", QStringLiteral("Rehire?"), &Employee.Rehire);
+
+    Form& warnings = Performance.Frame(QStringLiteral("Disciplinary / Safety Warnings"));
+    Warnings = &warnings.Grid("gridWarnings", 4);
+    Warnings->Date(QStringLiteral("Date"), &Warning.ActionDate).IfBlank(ProcessingDate);
+    Warnings->Text(QStringLiteral("Type"), &Warning.ActionType);
+    Warnings->Text(QStringLiteral("Description"), &Warning.Description).Stretch();
+    Warnings->Text(QStringLiteral("Document"), &Warning.Document);
+
+    Performance.Date("fldNextReview", QStringLiteral("Next review due on"), &Employee.NextReview);
+    Form& reviews = Performance.Frame(QStringLiteral("Reviews"));
+    Reviews = &reviews.Grid("gridReviews", 4);
+    Reviews->Date(QStringLiteral("Date"), &Review.ActionDate).IfBlank(ProcessingDate);
+    Reviews->Text(QStringLiteral("Description"), &Review.Description).Stretch();
+    Reviews->Amount(QStringLiteral("Pay"), &Review.Pay);
+    Reviews->Amount(QStringLiteral("Bonus"), &Review.Bonus);
+    Reviews->Text(QStringLiteral("Document"), &Review.Document);
+    for (EntryGrid* grid : {Warnings, Reviews}) {
+        GridColumn* date = grid->FindColumn(QStringLiteral("Date"));
+        grid->CheckRow = [date] { // the mouse may have passed the date over
+            if (date->IsBlank()) date->SetText(ProcessingDate());
+            return EntryGrid::Store;
+        };
+    }
+}
+
+void frmPREmployee::MakeUserFields(Form& page, int first, int last) {
+    for (int i = first - 1; i < last; ++i) {
+        const QString label = ControlInfo().PRName[i]();
+        if (!label.trimmed().isEmpty())
+            page.UserDefined(("fldUser" + QByteArray::number(i + 1)).constData(), label,
+                             ControlInfo().PRType[i](), &Employee.UserDefined[i]);
+    }
+}
+
+// What is filed for each state. The tax tables tell what the state asks for.
+
+const frmPREmployee::StateRules& frmPREmployee::RulesOf(const QString& state) {
+    if (const auto known = rules.constFind(state); known != rules.constEnd()) return *known;
+    StateRules found;
+    QStringList statuses;
+    if (IsValidStateCode(state)) found.Asks = Taxes.EmployeeStateEntry(state, statuses, found.ExemptionKinds);
+    if (!statuses.isEmpty() && !statuses.contains(QStringLiteral("TE"))) statuses << QStringLiteral("TE");
+    for (const QString& code : std::as_const(statuses)) found.Statuses.append({code, NameOfStatus(code)});
+    return *rules.insert(state, found);
+}
+
+void frmPREmployee::MakeStates() {
+    States = &TaxPage.Grid("gridStates", 5);
+    State = &States->Text(QStringLiteral("State"), &StateRow.State);
+    Status = &States->Text(QStringLiteral("Marital status"), &StateRow.Status);
+    GridColumn& statusName = States->Text(QStringLiteral("Description"));
+    Personal1 = &States->Number(QStringLiteral("Personal exemptions"), &StateRow.Exemptions);
+    Added = &States->Number(QStringLiteral("Added exemptions"), &StateRow.AddedExemptions);
+    Special = &States->Number(QStringLiteral("Special exemptions"), &StateRow.SpecialExemptions);
+
+    State->Keys(KeyFilter::UpperCode).Size(2).List(StateList).Check([this] {
+        if (State->IsBlank() || IsValidStateCode(State->Text())) return true;
+        Message(State->Text() + QStringLiteral(" is not a valid state abbreviation.\nPlease enter a correct "
+                                               "abbreviation, or choose a state name from the list."));
+        return false;
+    });
+    Status->Keys(KeyFilter::UpperCode)
+        .List([this] { return RulesOf(State->Text()).Statuses; })
+        .Default([this] { // beside "TE" there is often but one
+            const CodeList& statuses = RulesOf(State->Text()).Statuses;
+            return statuses.size() == 2 ? statuses.first().Code : QString();
+        })
+        .Skip([this] { return RulesOf(State->Text()).Statuses.isEmpty(); });
+    statusName.Stretch().Shows(
+        [this] { return Status->IsBlank() ? QString() : TaxStatusDescription(Status->Text()); });
+    for (const auto& [column, kind] :
+         {std::pair(Personal1, u'1'), std::pair(Added, u'2'), std::pair(Special, u'3')})
+        column->Skip(
+            [this, kind = QChar(kind)] { return !RulesOf(State->Text()).ExemptionKinds.contains(kind); });
+    States->CheckRow = [this] { return CheckState(); };
+}
+
+EntryGrid::RowCheck frmPREmployee::CheckState() {
+    const auto refuse = [this](const QString& reason, GridColumn& column) {
+        Message(reason);
+        States->GoTo(column);
+        return EntryGrid::Refuse;
+    };
+    if (State->IsBlank()) return refuse(QStringLiteral("Please choose a state from the list."), *State);
+    for (int row = 0; row < States->RowCount(); ++row)
+        if (row != States->CurrentRow() && States->TextOf(row, *State) == State->Text())
+            return refuse(QStringLiteral("That state is already in the list."), *State);
+    const CodeList& statuses = RulesOf(State->Text()).Statuses;
+    const bool isOffered = std::any_of(statuses.begin(), statuses.end(), [this](const CodeAndName& status) {
+        return status.Code == Status->Text();
+    });
+    if (!statuses.isEmpty() && !isOffered)
+        return refuse(QStringLiteral("Please choose a marital status from the list."), *Status);
+    return EntryGrid::Store;
+}
+
+// A state that asks for nothing gets its entry by itself.
+bool frmPREmployee::HasStateEntry() {
+    for (const clsPRStateExemptions& entry : Employee.StateExemptions())
+        if (entry.State() == Employee.WorkingState()) return true;
+    if (RulesOf(Employee.WorkingState()).Asks) return false;
+    Employee.StateExemptions.Add().State = Employee.WorkingState;
+    return true;
+}
+
+// Employees
+
+bool frmPREmployee::OpenEntry() {
+    if (!EntryWindow::OpenEntry()) return false;
+    if (!IsFound()) {
+        Employee.EmployeeType = "H";
+        Employee.Sex = "M";
+        Employee.FederalMaritalStatus = "S";
+        Employee.EthnicGroup = "0";
+        Employee.Rehire = true;
+        ShowFields();
+    }
+    FullName.SetText(Employee.FullName());
+    const clsPREmployee::IssuedCheck last = Employee.LastCheck();
+    LastCheck->SetText(last.Number ? QString::number(last.Number) : QString());
+    LastCheckDate->SetDate(last.Date);
+    States->Show(OwnedGridRows(Employee.StateExemptions));
+    Warnings->Show(OwnedGridRows(Employee.Disciplines));
+    Reviews->Show(OwnedGridRows(Employee.Reviews));
+    QStringList assigned;
+    for (const CodeAndName& item : clsPRDeduction().DeductionList(Employee.Employee())) assigned << item.Code;
+    Deductions.Show(clsPRDeduction().DeductionList(), assigned);
+    return true;
+}
+
+void frmPREmployee::RefreshDeductions() {
+    Deductions.Show(clsPRDeduction().DeductionList(), Deductions.Chosen());
+}
+
+void frmPREmployee::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Deductions.Show(clsPRDeduction().DeductionList());
+    Body().Tabs()->setCurrentIndex(0);
+}
+
+void frmPREmployee::EnableEntry(bool isOpen) {
+    EntryWindow::EnableEntry(isOpen);
+    Items.setEnabled(isOpen);
+    Body().Tabs()->tabBar()->setEnabled(isOpen);
+}
+
+bool frmPREmployee::Refuse(const QString& reason, Entry& field) {
+    Message(reason);
+    field.Focus();
+    return false;
+}
+
+bool frmPREmployee::IsValid() {
+    if (LastName.IsBlank())
+        return Refuse(QStringLiteral("Please enter a last name for this employee."), LastName);
+    if (SSN->IsBlank())
+        return Refuse(QStringLiteral("Please enter a Social Security number for this employee."), *SSN);
+    QString other;
+    if (Employee.DuplicateSSN(Employee.SSN(), Employee.Employee(), other))
+        return Refuse(QStringLiteral("Social Security Number %1 is already assigned to employee %2.")
+                          .arg(Employee.SSN(), other),
+                      *SSN);
+    if (Employee.Rate401k() != 0 && Employee.Amount401k())
+        return Refuse(QStringLiteral("Each employee may have a 401(k) rate or amount, but not both."),
+                      *Rate401k);
+    if (TaxState->IsBlank())
+        return Refuse(QStringLiteral("Please enter a tax state for this employee."), *TaxState);
+    if (FederalStatus->IsBlank())
+        return Refuse(QStringLiteral("Please enter a Federal marital status for this employee."),
+                      *FederalStatus);
+    if (!HasStateEntry()) {
+        Message(QStringLiteral("Please enter a state filing status for this employee in %1.")
+                    .arg(Employee.WorkingState()));
+        TaxState->Focus(); // turns to the page
+        States->GoToNewRow();
+        States->FocusHere();
+        return false;
+    }
+    if (Employee.PayRate().IsZero())
+        return Refuse(QStringLiteral("Please enter a pay rate for this employee."), *PayRate);
+    if (Employee.PayPeriods() == 0)
+        return Refuse(QStringLiteral("Please enter the number of pay periods for this employee."),
+                      *PayPeriods);
+    return true;
+}
+
+bool frmPREmployee::SaveEntry() {
+    if (!IsValid()) return false;
+    return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
+        Employee.Save();
+        clsPRDeduction().AssignDeduction(Employee.Employee(), Deductions.Chosen());
+        clsPRTimeCardHeader card;
+        Employee.TimeCard(card);
+        if (Employee.EmployeeType() == u"I" && card.BookMark()) card.Delete();
+    });
+}
+
+bool frmPREmployee::DeleteEntry() {
+    clsPRTimeCardHeader cards;
+    cards.Employee = Employee.Employee;
+    if (cards.FirstProcessOfTheYear(ControlInfo().SysDate().year())) {
+        const bool isMale = Employee.Sex() != u"F";
+        Message(
+            QStringLiteral("This employee has already been issued a time card this year.\nDeleting %1 would "
+                           "create gaps in your year-to-date payroll history.\n%2 cannot be deleted until "
+                           "next year.")
+                .arg(isMale ? QStringLiteral("him") : QStringLiteral("her"),
+                     isMale ? QStringLiteral("He") : QStringLiteral("She")));
+        return false;
+    }
+    if (Message(QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName()), YesNo) !=
+        AnswerYes)
+        return false;
+    if (Employee.Delete()) return true;
+    Message(QStringLiteral("The employee was not deleted."));
+    return false;
+}
+
+static const Command employees("mnuPREmployees", [] { OpenWindow<frmPREmployee>(); });

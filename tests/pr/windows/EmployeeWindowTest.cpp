@@ -1,0 +1,178 @@
+#include "Windows.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "pr/windows/frmPREmployee.h"
+#include "shared/window/PickList.h"
+
+namespace {
+
+class EmployeeWindow : public WindowTest {
+protected:
+    EmployeeWindow() {
+        for (const char* code : {"DUES", "LOAN", "TOOLS"}) {
+            clsPRDeduction item;
+            item.AddNew();
+            item.Deduction = code;
+            item.Name = QString::fromLatin1(code).toLower();
+            EXPECT_TRUE(item.Save());
+        }
+        clsPREmployee employee;
+        employee.AddNew();
+        employee.Employee = "12";
+        employee.FirstName = "Ann";
+        employee.LastName = "Smith";
+        employee.SSN = "331401101";
+        employee.EmployeeType = "H";
+        employee.FederalMaritalStatus = "M";
+        employee.WorkingState = "IL";
+        employee.PayRate = 20_usd;
+        employee.PayPeriods = 52;
+        employee.InsuranceClass = "5645"; // no field shows it
+        clsPRStateExemptions& filed = employee.StateExemptions.Add();
+        filed.State = "IL";
+        filed.Status = "ALL";
+        EXPECT_TRUE(employee.Save());
+        clsPRDeduction().AssignDeduction("12", {"TOOLS", "DUES"});
+    }
+    static clsPREmployee& Stored(const char* code) {
+        static clsPREmployee employee;
+        EXPECT_TRUE(employee.Read("=", code)) << code;
+        return employee;
+    }
+    void AddCard(int process, int check, Money pay) {
+        clsPRTimeCardHeader card;
+        card.AddNew();
+        card.Employee = "12";
+        card.Process = process;
+        card.Check = check;
+        if (check) card.CheckDate = QDate(2010, 3, 5);
+        card.RegularPay[ThisCard] = pay;
+        EXPECT_TRUE(card.Save());
+    }
+};
+
+} // namespace
+
+TEST_F(EmployeeWindow, ANewEmployeeIsEnteredWithTheKeysAlone) {
+    auto& window = OpenWindow<frmPREmployee>();
+    const auto enter = [](std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    };
+    TypeIn(window, "fldEmployee", "13");
+    Press(Qt::Key_Tab);
+    enter({"Bob", "Jones", "5 Elm Street", "", "Springfield"});
+    User.Expect("Please enter a valid 2 letter state code.");
+    enter({"xx"});
+    enter({"il", "62701", "", "2175550111"});
+    EXPECT_EQ(Shown(window, "fldPhone"), u"(217) 555-0111");
+    EXPECT_EQ(Shown(window, "lblName"), u"Bob Jones");
+    Picture(window, QStringLiteral("employee1"));
+
+    User.Expect("Please enter a Social Security number");
+    Click(window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldSSN");
+    enter({"331-40-1101", "5", "", "il"});
+    User.Expect("is already assigned to employee Ann Smith.");
+    Click(window, "btnSave");
+    enter({"12345"});
+    EXPECT_EQ(Shown(window, "fldSSN"), u"000-01-2345");
+    User.Expect("Please enter a state filing status for this employee in IL.");
+    Click(window, "btnSave");
+    User.Expect("ZZ is not a valid state abbreviation.");
+    enter({"zz"});
+    enter({"il", "", "2", "1"});
+    EXPECT_EQ(GridRow(Find<EntryGrid>(window, "gridStates"), 0), u"IL|ALL|Any status|2|1|0");
+    User.Expect("That state is already in the list.");
+    enter({"il", "", "1", "1"});
+    Press(Qt::Key_Escape);
+    Picture(window, QStringLiteral("employee3"));
+
+    User.Expect("Please enter a pay rate");
+    Click(window, "btnSave");
+    enter({"22.5", "52"});
+    Picture(window, QStringLiteral("employee4"));
+    Click(window, "btnSave");
+
+    clsPREmployee& bob = Stored("13");
+    EXPECT_EQ(bob.State(), "IL");
+    EXPECT_EQ(bob.EmployeeType(), "H");
+    EXPECT_EQ(bob.FederalMaritalStatus(), "S");
+    EXPECT_EQ(bob.Rate401k(), 5);
+    EXPECT_EQ(bob.PersonalExemptions(), 2);
+    EXPECT_EQ(bob.AdditionalExemptions(), 1);
+}
+
+TEST_F(EmployeeWindow, AChangeKeepsWhatTheWindowDoesNotShow) {
+    AddCard(1, 0, {});
+    AddCard(5, 900, 800_usd);
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    EXPECT_EQ(Shown(window, "lblLastCheck"), u"900");
+    window.Body().Tabs()->setCurrentIndex(1);
+    Settle();
+    Picture(window, QStringLiteral("employee2"));
+    window.Body().Tabs()->setCurrentIndex(4);
+    Settle();
+    auto& assigned = Find<QTreeWidget>(window, "lstSelected");
+    ASSERT_EQ(assigned.topLevelItemCount(), 2);
+    assigned.setCurrentItem(assigned.topLevelItem(1));
+    Click(window, "btnUp");
+    Picture(window, QStringLiteral("employee5"));
+
+    window.Body().Tabs()->setCurrentIndex(6);
+    Settle();
+    Click(window, "gridReviews");
+    Type("3/1/10");
+    Press(Qt::Key_Tab);
+    Type("Spring review");
+    Press(Qt::Key_Tab);
+    Type("21");
+    Press(Qt::Key_Tab);
+    Picture(window, QStringLiteral("employee7"));
+    window.Body().Tabs()->setCurrentIndex(2);
+    Settle();
+    Click(window, "optType2");
+    Click(window, "btnSave");
+
+    clsPREmployee& ann = Stored("12");
+    EXPECT_EQ(ann.InsuranceClass(), "5645");
+    EXPECT_EQ(ann.EmployeeType(), "I");
+    ASSERT_EQ(ann.Reviews().size(), 1u);
+    EXPECT_EQ(ann.Reviews().front().Pay(), 21_usd);
+    EXPECT_EQ(clsPRDeduction().DeductionList("12").first().Code, "DUES");
+    clsPRTimeCardHeader card;
+    EXPECT_FALSE(card.Read("=", "12", 1)); // nobody is paid for it any more
+    EXPECT_TRUE(card.Read("=", "12", 5));
+}
+
+TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
+    AddCard(1, 0, {});
+    AddCard(5, 900, 800_usd);
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    User.Expect("Deleting him would create gaps");
+    Click(window, "btnDelete");
+    ControlInfo().SysDate = QDate(2011, 1, 4);
+    User.Expect("Are you sure you want to delete Ann Smith?", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_FALSE(clsPREmployee().Read("=", "12"));
+    EXPECT_TRUE(clsPRDeduction().DeductionList("12").isEmpty());
+    clsPRTimeCardHeader card;
+    EXPECT_FALSE(card.Read("=", "12", 1));
+    EXPECT_TRUE(card.Read("=", "12", 5)); // a check of last year
+}
+
+TEST_F(EmployeeWindow, EmployeesArePickedByNumberOrName) {
+    auto& window = OpenWindow<frmPREmployee>();
+    Click(window, "fldEmployee");
+    WhenOpens<PickList>([](PickList& list) {
+        Type("smi");
+        Picture(list, QStringLiteral("pickemployee"));
+        Press(Qt::Key_Return);
+    });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Shown(window, "fldLastName"), u"Smith");
+}
