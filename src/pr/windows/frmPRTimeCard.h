@@ -38,7 +38,8 @@ private:
     GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
     GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
     GridColumn& Day = Lines.Number("Day", &Line.Day);
-    Entry& RegularTotal = Body().Display("fldRegularTotal", "Total regular");
-    Entry& OvertimeTotal = Body().Beside().Display("fldOvertimeTotal", "Overtime");
-    Entry& PremiumTotal = Body().Beside().Display("fldPremiumTotal", "Premium");
+    Form& Sums = Body().Figures();
+    Entry& RegularTotal = Sums.Total("fldRegularTotal", "Total regular");
+    Entry& OvertimeTotal = Sums.Total("fldOvertimeTotal", "Total overtime");
+    Entry& PremiumTotal = Sums.Total("fldPremiumTotal", "Total premium");
 };
