@@ -98,6 +98,7 @@ constexpr ChartLine Chart[] = {
     {21750, 'P', 'C', "State Disability Insurance Payable"},
     {21800, 'P', 'C', "Subcontractors' Workers' Compensation Withheld"},
     {21850, 'P', 'C', "Subcontractors' Liability Insurance Withheld"},
+    {21900, 'P', 'C', "Employees' Deductions Payable"},
     {22000, 'P', 'C', "Sales Tax Payable"},
     {24900, 'T', 'C', "Total Current Liabilities", 0, false, 20050},
     {25000, 'S', 'C', "Long-Term Liabilities"},

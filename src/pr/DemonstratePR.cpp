@@ -1,9 +1,13 @@
 #include "pr/DemonstratePR.h"
 
 #include "pr/clsPRCraft.h"
+#include "pr/clsPRDeduction.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRTimeCardHeader.h"
 
 namespace {
+
+enum Account { EmployeeDeductions = 21900, DirectLabor = 40100, OfficeSalaries = 50100, SmallTools = 50900 };
 
 struct Craft {
     const char *Code, *Name;
@@ -217,9 +221,98 @@ void AddEmployees() {
     }
 }
 
+struct PayItem {
+    const char *Code, *Name, *Function, *Method;
+    double Amount;
+    int Credit, Debit, Taxable, AddTax;
+    double Cutoff;
+    const char* Reset;
+    const char* Employees;
+};
+constexpr PayItem PayItems[] = {
+    {"HEALTH", "Health insurance, employee's share", "MD", "F", 42.50, EmployeeDeductions, 0, 0, 0, 0, "E",
+     "101 102 201 202 205"},
+    {"401K", "401(k) withholding", "MD", "P", 5, 0, 0, 0, Taxes::x401k, 16500, "A", "101 201"},
+    {"DUES", "Union dues", "MD", "F", 11.25, EmployeeDeductions, 0, Taxes::All, 0, 45, "M", "202 204"},
+    {"TOOLS", "Tool allowance", "MP", "F", 15, 0, SmallTools, 0, 0, 0, "E", "201 202 205"},
+    {"PENSN", "Pension fund", "EC", "H", 1.25, EmployeeDeductions, DirectLabor, 0, 0, 0, "E", "202 204"},
+};
+
+void AddPayItems() {
+    QMap<QString, QStringList> assigned;
+    for (const PayItem& plan : PayItems) {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = plan.Code;
+        item.Name = plan.Name;
+        item.Func = plan.Function;
+        item.Frequency = "EP";
+        item.Method = plan.Method;
+        item.Amount = plan.Amount;
+        item.CreditAccount = plan.Credit;
+        item.DebitAccount = plan.Debit;
+        item.Taxable = plan.Taxable;
+        item.AddTax = plan.AddTax;
+        item.Cutoff = AtoC(plan.Cutoff);
+        item.Reset = plan.Reset;
+        Require(item.Save());
+        for (const QString& employee : QString::fromLatin1(plan.Employees).split(u' '))
+            assigned[employee] << item.Deduction();
+    }
+    for (auto employee = assigned.cbegin(); employee != assigned.cend(); ++employee)
+        clsPRDeduction().AssignDeduction(employee.key(), employee.value());
+}
+
+// The hours of a week that waits for its payroll.
+struct Hours {
+    const char *Employee, *Job, *Category;
+    int Account;
+    double Regular, Overtime;
+    const char *Craft, *Day;
+};
+constexpr Hours Week[] = {
+    {"201", "1015", "410", DirectLabor, 32, 0, "", ""},
+    {"201", "3027", "810", DirectLabor, 8, 3.5, "", ""},
+    {"202", "2003", "410", DirectLabor, 8, 0, "CARP", "Monday"},
+    {"202", "2003", "410", DirectLabor, 8, 0, "CARP", "Tuesday"},
+    {"202", "2003", "410", DirectLabor, 8, 1, "CARP", "Wednesday"},
+    {"202", "2003", "410", DirectLabor, 8, 0, "CARP", "Thursday"},
+    {"202", "4010", "410", DirectLabor, 8, 0, "ROOF", "Friday"},
+    {"203", "", "", OfficeSalaries, 40, 0, "", ""},
+    {"204", "2003", "410", DirectLabor, 8, 0, "HELP", "Monday"},
+    {"204", "2003", "410", DirectLabor, 8, 0, "HELP", "Tuesday"},
+    {"204", "2003", "410", DirectLabor, 8, 1, "LABR", "Wednesday"},
+    {"204", "1015", "410", DirectLabor, 16, 0, "HELP", ""},
+    {"205", "1015", "410", DirectLabor, 40, 2, "", ""},
+};
+
+void AddTimeCards() {
+    clsPRTimeCardHeader card;
+    for (const Hours& worked : Week) {
+        if (!card.Read("=", worked.Employee)) {
+            card.AddNew();
+            card.Employee = worked.Employee;
+            card.WeeksWorked = 1;
+        }
+        clsPRTimeCardDetail& line = card.Detail.Add();
+        line.Job = worked.Job;
+        line.Category = worked.Category;
+        line.Class = "L";
+        line.Account = worked.Account;
+        line.RegularHours = worked.Regular;
+        line.OvertimeHours = worked.Overtime;
+        line.Craft = worked.Craft;
+        line.Day.SetText(QString::fromLatin1(worked.Day));
+        card.SetEntered();
+        Require(card.Save());
+    }
+}
+
 } // namespace
 
 void DemonstratePR() {
     AddCrafts();
     AddEmployees();
+    AddPayItems();
+    AddTimeCards();
 }

@@ -46,9 +46,9 @@ const QStringList TaxableNames{QStringLiteral("Taxable"), QStringLiteral("NonTax
                                QStringLiteral("FICA taxable only")};
 constexpr int TaxableBits[]{Taxes::All, 0, Taxes::FICA | Taxes::Medicare};
 
-template <class Tell> void TellListeners(const Tell& tell) {
+void TellListeners() {
     for (Window* window : OpenWindows())
-        if (auto* listener = dynamic_cast<DeductionListener*>(window)) tell(*listener);
+        if (auto* listener = dynamic_cast<DeductionListener*>(window)) listener->RefreshDeductions();
 }
 
 } // namespace
@@ -221,7 +221,7 @@ bool frmPRDeduction::IsComplete() {
 
 bool frmPRDeduction::SaveEntry() {
     if (!IsComplete() || !EntryWindow::SaveEntry()) return false;
-    TellListeners([this](DeductionListener& listener) { listener.AddDeduction(Item); });
+    TellListeners();
     return true;
 }
 
@@ -243,7 +243,7 @@ bool frmPRDeduction::DeleteEntry() {
         Message(QStringLiteral("The deduction was not deleted."));
         return false;
     }
-    TellListeners([this](DeductionListener& listener) { listener.DeleteDeduction(Item); });
+    TellListeners();
     return true;
 }
 

@@ -4,12 +4,11 @@
 #include "shared/window/EntryWindow.h"
 #include "shared/window/ReportWindow.h"
 
-// A window that lists the pay items on file hears of those that are saved and deleted while it is open.
+// A window that lists the pay items on file; it is told when one was saved or deleted.
 class DeductionListener {
 public:
     virtual ~DeductionListener() = default;
-    virtual void AddDeduction(const clsPRDeduction& saved) = 0; // a new one, or one that was changed
-    virtual void DeleteDeduction(const clsPRDeduction& deleted) = 0;
+    virtual void RefreshDeductions() = 0;
 };
 
 // Deductions, pays and employer's contributions.

@@ -12,8 +12,7 @@ class frmPREmployee : public EntryWindow, public DeductionListener {
 public:
     frmPREmployee();
 
-    void AddDeduction(const clsPRDeduction&) override { RefreshDeductions(); }
-    void DeleteDeduction(const clsPRDeduction&) override { RefreshDeductions(); }
+    void RefreshDeductions() override;
 
 private:
     bool OpenEntry() override;
@@ -22,7 +21,6 @@ private:
     void ClearEntry() override;
     void EnableEntry(bool isOpen) override;
 
-    void RefreshDeductions();
     void MakePersonal();
     void MakeFamily();
     void MakeTaxes();
