@@ -3,7 +3,7 @@
 #include "jc/JCLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
-#include "pr/clsPRTimeCardDetail.h"
+#include "pr/clsPRTimeCardHeader.h"
 #include "shared/values/RangeList.h"
 
 bool clsPRDeduction::Save(Bookmark at) {
@@ -62,6 +62,57 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
                         {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start})
             .ToMoney();
     return total;
+}
+
+Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
+                           Money& netPay) {
+    Money computed;
+    if (Method() == u"H") computed = Money(Amount() * basis.Hours);
+    if (Method() == u"P") computed = basis.TotalPay.Times(Amount() / 100);
+    if (Method() == u"F") computed = Money(Amount());
+    Money amount = computed;
+    if (!Cutoff().IsZero())
+        amount =
+            std::min(amount, std::max(Cutoff() - AmountToDate(run, detail.Employee(), detail), Money()));
+    if (amount.IsZero()) return amount;
+
+    const double share = amount.ToDouble() / computed.ToDouble();
+    const auto add = [&](FieldArray<double>& hours, double worked) {
+        hours[slot] = hours[slot]() + FNR(worked * share, 2);
+    };
+    add(detail.RegularHours, basis.Regular);
+    add(detail.OvertimeHours, basis.Overtime);
+    add(detail.PremiumHours, basis.Premium);
+    detail.Pay[slot] = detail.Pay[slot]() + basis.Pay.Times(share);
+
+    if (Func() == u"MP") netPay += amount;
+    if (Func() == u"MD" && AddTaxBits() != Taxes::Local) { // no local tax is withheld
+        amount = std::min(amount, std::max(netPay, Money()));
+        netPay -= amount;
+    }
+    detail.Amount[slot] = detail.Amount[slot]() + amount;
+    return amount;
+}
+
+void clsPRDeduction::Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run,
+                               clsPRDeductionDetail& detail, Money& netPay) {
+    const Money amount =
+        Take({card.RegularHours[ThisCard](), card.OvertimeHours[ThisCard](), card.PremiumHours[ThisCard](),
+              card.TotalHours(), card.RegularPay[ThisCard]() + card.OvertimePay[ThisCard](), card.TotalPay()},
+             run, 0, detail, netPay);
+    if (!amount.IsZero()) detail.Post(DebitAccount(), CreditAccount(), amount);
+}
+
+void clsPRDeduction::CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
+                                     clsPRDeductionDetail& detail, Money& netPay) {
+    const Money amount = Take({line.RegularHours(), line.OvertimeHours(), line.PremiumHours(),
+                               line.TotalHours(), line.RegularPay() + line.OvertimePay(), line.TotalPay()},
+                              run, line.DaySlot(), detail, netPay);
+    if (amount.IsZero()) return;
+    // What it changes of the employer's taxes goes where the line's pay goes.
+    const bool toLine = Func() == u"MD" && run.PayrollPostOverheadToJC();
+    detail.Post(toLine ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(), line.Category(),
+                line.Class());
 }
 
 bool clsPRDeduction::TakenThisYear(int year) {

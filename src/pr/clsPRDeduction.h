@@ -5,6 +5,7 @@
 class clsPRDeductionDetail;
 class clsPRHistory;
 class clsPRTimeCardDetail;
+class clsPRTimeCardHeader;
 
 // The taxes whose wages a pay item changes, as bits.
 namespace Taxes {
@@ -68,6 +69,12 @@ public:
     bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;
     // Taken within the span of the cutoff, the run's own detail included.
     Money AmountToDate(const clsPRHistory& run, const QString& employee, const clsPRDeductionDetail& detail);
+    // Adds what it comes to, on the whole card or on one of its lines, to the detail and its postings. The cutoff
+    // and the net pay that is left limit it.
+    void Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run, clsPRDeductionDetail& detail,
+                   Money& netPay);
+    void CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
+                         clsPRDeductionDetail& detail, Money& netPay);
     bool TakenThisYear(int year); // by any employee's check
 
     // In the order in which they are calculated; without an employee all that are on file.
@@ -84,6 +91,15 @@ protected:
         return Record::ReadKeys(operation, isCode ? keys + Values{QString()} : keys);
     }
     bool DeleteKeys(const Values& keys) override; // and its assignments
+
+private:
+    // What it is computed on
+    struct Basis {
+        double Regular, Overtime, Premium, Hours;
+        Money Pay, TotalPay;
+    };
+    Money Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
+               Money& netPay);
 };
 
 // A row of "PR Deduction Assignment".

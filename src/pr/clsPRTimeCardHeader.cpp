@@ -1,5 +1,7 @@
 #include "pr/clsPRTimeCardHeader.h"
 
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRHistory.h"
 #include "shared/Session.h"
 #include <map>
 #include <sqlite3.h>
@@ -81,6 +83,43 @@ QList<FieldArray<Money>*> clsPRTimeCardHeader::SummedAmounts() {
             &EmployersFUTA,
             &EmployersSUTA,
             &EmployersSDI};
+}
+
+void clsPRTimeCardHeader::RefreshHistoricalTotals(const clsPRHistory& run) {
+    const QDate quarter = QuarterStart(run.PostDate()), year = YearStart(run.PostDate());
+    const QList<FieldArray<double>*> hours = SummedHours();
+    const QList<FieldArray<Money>*> amounts = SummedAmounts();
+    QStringList sums;
+    for (const FieldArray<double>* field : hours)
+        sums << QStringLiteral("sum(\"%1\")").arg(QLatin1String((*field)[ThisCard].Name()));
+    for (const FieldArray<Money>* field : amounts)
+        sums << QStringLiteral("sum(\"%1\")").arg(QLatin1String((*field)[ThisCard].Name()));
+    const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE Employee = ? AND Process < ? AND \"Check "
+                                       "date\" BETWEEN ? AND ?")
+                            .arg(sums.join(u','), TableName());
+    const auto refresh = [&](Period period, const QDate& first, const QDate& last) {
+        const Rows found = DataFile().Query(sql, {Employee(), run.Process(), first, last});
+        int column = 0;
+        for (FieldArray<double>* field : hours) (*field)[period] = found[0][column++].ToDouble();
+        for (FieldArray<Money>* field : amounts) (*field)[period] = found[0][column++].ToMoney();
+    };
+    refresh(QuarterToDate, quarter, quarter.addMonths(3).addDays(-1));
+    refresh(YearToDate, year, year.addYears(1).addDays(-1));
+}
+
+void clsPRTimeCardHeader::ReturnToWaiting(int process) {
+    if (!Init()) return;
+    Transaction transaction(DataFile());
+    clsPRDeductionDetail(DataFile()).ClearPayroll(process);
+    DataFile().Execute(
+        QStringLiteral("DELETE FROM %1 WHERE Process = ? AND \"Check\" = 0 AND Employee IN (SELECT "
+                       "Employee FROM %1 WHERE Process = ?)")
+            .arg(TableName()),
+        {process, Waiting});
+    DataFile().Execute(
+        QStringLiteral("UPDATE %1 SET Process = ? WHERE Process = ? AND \"Check\" = 0").arg(TableName()),
+        {Waiting, process});
+    transaction.Commit();
 }
 
 void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {

@@ -3,6 +3,8 @@
 #include "pr/clsPRTimeCardDetail.h"
 #include "shared/data/OwnedRows.h"
 
+class clsPRHistory;
+
 // A row of "PR Time card header": an employee's time card and, once a payroll has calculated it, the check
 // that pays it.
 //
@@ -79,7 +81,14 @@ public:
     // personal time.
     QList<FieldArray<double>*> SummedHours();
     QList<FieldArray<Money>*> SummedAmounts();
+    // The sums of quarter and year become those of the employee's checks from earlier runs, which are then
+    // complete with this card.
+    void RefreshHistoricalTotals(const clsPRHistory& run);
     void AddCurrentToHistoricalTotals();
+
+    // The cards that a run has calculated wait again, without what it has computed of pay items. Those with a
+    // check stay, and one that was typed anew meanwhile takes the place of the run's.
+    void ReturnToWaiting(int process);
 
     void SetEntered(); // by the session's user, now
 

@@ -1,0 +1,99 @@
+#include "pr/PayrollAccounts.h"
+
+#include "gl/clsGLAccount.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardHeader.h"
+
+void PayrollAccounts::Need(int account, Money amount, const QString& purpose) {
+    if (amount.IsZero()) return;
+    auto known = takesPostings.find(account);
+    if (known == takesPostings.end())
+        known = takesPostings.insert(account, account != 0 && clsGLAccount().IsGLPostingAccount(account));
+    if (*known) return;
+    const QString text =
+        purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account"));
+    if (!missing.contains(text)) missing << text;
+}
+
+void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& card) {
+    const QString name = employee.FullName();
+    const auto current = [](const FieldArray<Money>& field) { return field[ThisCard](); };
+    Need(run.PayrollCashAccount(), card.NetPay(), QStringLiteral("Payroll cash"));
+    Need(run.PayrollFedWHAccount(), current(card.FederalWithholding), QStringLiteral("Federal withholding"));
+    Need(run.PayrollFICAWHAccount(), current(card.FICAWithholding),
+         QStringLiteral("Social Security withholding"));
+    Need(run.PayrollMedicareWHAccount(), current(card.MedicareWithholding),
+         QStringLiteral("Medicare withholding"));
+    Need(run.Payroll401KWHAccount(), current(card.x401k), QStringLiteral("401(k) withholding"));
+    Need(run.PayrollEmployersFICALiabilityAccount(), current(card.EmployersFICA),
+         QStringLiteral("Employer's Social Security contribution"));
+    Need(run.PayrollEmployersMedicareLiabilityAccount(), current(card.EmployersMedicare),
+         QStringLiteral("Employer's Medicare contribution"));
+    Need(run.PayrollEmployersFUTLiabilityAccount(), current(card.EmployersFUTA),
+         QStringLiteral("Federal unemployment tax"));
+    const QString state = card.State();
+    Need(card.StateWithholdingAccount(), current(card.StateWithholding),
+         QStringLiteral("Income tax of %1").arg(state));
+    for (const Money tax : {current(card.SUTWithholding), current(card.EmployersSUTA)})
+        Need(card.StateSUTAccount(), tax, QStringLiteral("Unemployment tax of %1").arg(state));
+    for (const Money tax : {current(card.SDIWithholding), current(card.EmployersSDI)})
+        Need(card.StateSDIAccount(), tax, QStringLiteral("Disability insurance of %1").arg(state));
+
+    // Wages, and where the employer's taxes on them go
+    Money undistributed = card.TotalPay() - card.OtherPay();
+    bool onJobs = false, offJobs = false;
+    const auto bearsTaxes = [&](const QString& job) { (job.trimmed().isEmpty() ? offJobs : onJobs) = true; };
+    for (const clsPRTimeCardDetail& line : card.Detail()) {
+        if (line.TotalPay().IsZero()) continue;
+        undistributed -= line.TotalPay();
+        bearsTaxes(line.Job());
+        Need(line.Account(), line.TotalPay(), QStringLiteral("Time card of %1").arg(name));
+    }
+    if (!undistributed.IsZero()) bearsTaxes(QString());
+    Need(run.PayrollUndistributedPayExpenseAccount(), undistributed, QStringLiteral("Salaries"));
+
+    clsPRDeductionDetail details(card.DataFile());
+    clsPRDeduction item(card.DataFile());
+    for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process())) {
+        if (!item.Read("=", detail.Deduction(), detail.State())) continue;
+        if (item.Func() == u"MD" && item.AddTaxBits() != 0) continue; // posted with the tax
+        if (item.Func() != u"MD") Need(item.DebitAccount(), detail.TotalAmount(), item.Name());
+        if (item.Func() != u"MP") Need(item.CreditAccount(), detail.TotalAmount(), item.Name());
+        const bool changesWages = item.Func() == u"MP" ? item.TaxBits() != 0
+                                                       : item.Func() == u"MD" && item.TaxBits() == 0;
+        if (!changesWages) continue;
+        for (const clsPRDeductionPosting& posting : detail.Postings()) bearsTaxes(posting.Job());
+    }
+
+    const struct {
+        Money Tax;
+        int Direct, Indirect;
+    } taxes[] = {
+        {current(card.EmployersFICA), run.PayrollEmployersFICADirectExpenseAccount(),
+         run.PayrollEmployersFICAIndirectExpenseAccount()},
+        {current(card.EmployersMedicare), run.PayrollEmployersMedicareDirectExpenseAccount(),
+         run.PayrollEmployersMedicareIndirectExpenseAccount()},
+        {current(card.EmployersFUTA), run.PayrollEmployersFUTDirectExpenseAccount(),
+         run.PayrollEmployersFUTIndirectExpenseAccount()},
+        {current(card.EmployersSUTA), run.PayrollEmployersSUTDirectExpenseAccount(),
+         run.PayrollEmployersSUTIndirectExpenseAccount()},
+        {current(card.EmployersSDI), run.PayrollEmployersSDIDirectExpenseAccount(),
+         run.PayrollEmployersSDIIndirectExpenseAccount()},
+    };
+    const auto needExpense = [&](int ofEmployee, int ofRun, Money tax, const QString& purpose) {
+        if (ofEmployee)
+            Need(ofEmployee, tax, QStringLiteral("%1 of %2").arg(purpose, name));
+        else
+            Need(ofRun, tax, purpose);
+    };
+    for (const auto& tax : taxes) {
+        if (offJobs)
+            needExpense(employee.UndistributedGL(), tax.Indirect, tax.Tax,
+                        QStringLiteral("Non job related overhead"));
+        if (onJobs && !run.PayrollPostOverheadToJC())
+            needExpense(employee.DistributedGL(), tax.Direct, tax.Tax, QStringLiteral("Job related overhead"));
+    }
+}

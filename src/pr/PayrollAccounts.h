@@ -1,0 +1,25 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QHash>
+#include <QStringList>
+
+class clsPREmployee;
+class clsPRHistory;
+class clsPRTimeCardHeader;
+
+// Finds what of calculated checks could not be posted, which would leave the books out of balance.
+class PayrollAccounts {
+public:
+    explicit PayrollAccounts(const clsPRHistory& run) : run(run) {}
+
+    void Check(const clsPREmployee& employee, clsPRTimeCardHeader& card);
+    // What lacks a posting account: "Federal withholding: account 21100"
+    const QStringList& Missing() const { return missing; }
+
+private:
+    void Need(int account, Money amount, const QString& purpose);
+    const clsPRHistory& run;
+    QHash<int, bool> takesPostings;
+    QStringList missing;
+};

@@ -1,0 +1,241 @@
+#include "pr/clsPRCalculation.h"
+
+#include "gl/GLBatch.h"
+#include "pr/PayrollAccounts.h"
+#include "pr/PayrollTaxes.h"
+#include "pr/clsPRCraft.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTax.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Calculate Payroll");
+
+[[noreturn]] void Refuse(const QString& reason) {
+    AppMsgBox(reason, InformationIcon, Title);
+    throw Abandoned{};
+}
+
+QString Listed(const QString& heading, const QStringList& lines) {
+    constexpr int most = 15;
+    QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
+    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
+    return text;
+}
+
+// Rounds parts so that they add up to their rounded sum.
+class RunningRounding {
+public:
+    Money Next(double part) {
+        exact += part;
+        const Money amount = Money(exact) - rounded;
+        rounded += amount;
+        return amount;
+    }
+
+private:
+    double exact = 0;
+    Money rounded;
+};
+
+// Checks that are printed must be neither calculated anew nor left out of the books.
+void RefusePrintedRun(const clsPRHistory& run) {
+    if (run.Process() == 0) return;
+    clsPRHistory stored;
+    if (stored.Read("=", run.Process()) && stored.StartingCheck() != 0)
+        Refuse(QStringLiteral("The checks of this payroll have been printed meanwhile.  Please open this "
+                              "window again for the next payroll."));
+    if (!CompanyDatabase()
+             .QueryValue(QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Process = ? AND "
+                                        "\"Check\" <> 0 AND Posted = 0 LIMIT 1"),
+                         {run.Process()})
+             .IsNull())
+        Refuse(QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
+                              "them before you calculate it again."));
+}
+
+// The field of the card that a pay item adds to; none for an employer's contribution.
+FieldArray<Money>* Total(const clsPRDeduction& item, clsPRTimeCardHeader& card) {
+    const bool taxable = item.TaxBits() != 0;
+    if (item.Func() == u"MP") return taxable ? &card.TaxableOtherPay : &card.NontaxableOtherPay;
+    if (item.Func() != u"MD") return nullptr;
+    switch (item.AddTaxBits()) {
+    case 0: return taxable ? &card.TaxableOtherDeductions : &card.NontaxableOtherDeductions;
+    case Taxes::Federal: return &card.FederalWithholding;
+    case Taxes::FICA: return &card.FICAWithholding;
+    case Taxes::Medicare: return &card.MedicareWithholding;
+    case Taxes::State: return &card.StateWithholding;
+    case Taxes::FUTA: return &card.EmployersFUTA;
+    case Taxes::SUTA: return &card.EmployersSUTA;
+    case Taxes::SDI: return &card.EmployersSDI;
+    case Taxes::x401k: return &card.x401k;
+    default: return nullptr;
+    }
+}
+
+} // namespace
+
+clsPRCalculation::Rates clsPRCalculation::PayRates(const QString& craft, const clsPREmployee& employee,
+                                                   const clsPRTimeCardHeader& card) {
+    clsPRCraft known(card.DataFile());
+    if (!craft.trimmed().isEmpty() && known.Read("=", craft))
+        return {known.RegularRate().ToDouble(), known.OvertimeRate().ToDouble(),
+                known.PremiumRate().ToDouble()};
+    double regular = employee.PayRate().ToDouble();
+    const double hours = card.RegularHours[ThisCard]();
+    if (employee.EmployeeType() != u"H")
+        regular = hours != 0 ? regular / hours : regular * employee.PayPeriods() / 2080;
+    return {regular, regular * ControlInfo().PayrollOvertimeRate(),
+            regular * ControlInfo().PayrollPremiumRate()};
+}
+
+bool clsPRCalculation::GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card) {
+    for (FieldArray<double>* hours : {&card.RegularHours, &card.OvertimeHours, &card.PremiumHours,
+                                      &card.UndistributedHours, &card.VacationHours, &card.SickHours,
+                                      &card.PersonalHours})
+        (*hours)[ThisCard] = 0;
+    for (FieldArray<Money>* amount :
+         {&card.RegularPay, &card.OvertimePay, &card.PremiumPay, &card.UndistributedPay, &card.VacationPay,
+          &card.SickPay, &card.PersonalPay, &card.NontaxableOtherPay, &card.TaxableOtherPay,
+          &card.NontaxableOtherDeductions, &card.TaxableOtherDeductions})
+        (*amount)[ThisCard] = Money();
+
+    std::list<clsPRTimeCardDetail>& lines = card.Detail();
+    for (const clsPRTimeCardDetail& line : lines) {
+        card.RegularHours[ThisCard] = card.RegularHours[ThisCard]() + line.RegularHours();
+        card.OvertimeHours[ThisCard] = card.OvertimeHours[ThisCard]() + line.OvertimeHours();
+        card.PremiumHours[ThisCard] = card.PremiumHours[ThisCard]() + line.PremiumHours();
+    }
+    // The lines share the salary as their crafts would pay them.
+    double scale = 1;
+    const bool isSalaried = employee.EmployeeType() == u"S";
+    if (isSalaried) {
+        card.RegularPay[ThisCard] = employee.PayRate().Rounded();
+        double worth = 0;
+        for (const clsPRTimeCardDetail& line : lines)
+            worth += line.RegularHours() * PayRates(line.Craft(), employee, card).Regular;
+        if (worth != 0) scale = card.RegularPay[ThisCard]().ToDouble() / worth;
+    }
+    RunningRounding regular, overtime, premium;
+    for (clsPRTimeCardDetail& line : lines) {
+        const Rates rates = PayRates(line.Craft(), employee, card);
+        line.RegularPay = regular.Next(line.RegularHours() * rates.Regular * scale);
+        line.OvertimePay = overtime.Next(line.OvertimeHours() * rates.Overtime);
+        line.PremiumPay = premium.Next(line.PremiumHours() * rates.Premium);
+        if (!isSalaried) card.RegularPay[ThisCard] = card.RegularPay[ThisCard]() + line.RegularPay();
+        card.OvertimePay[ThisCard] = card.OvertimePay[ThisCard]() + line.OvertimePay();
+        card.PremiumPay[ThisCard] = card.PremiumPay[ThisCard]() + line.PremiumPay();
+    }
+    return !card.TotalPay().IsZero();
+}
+
+void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardHeader& card, bool beforeTaxes,
+                                         Money& netPay) {
+    clsPRDeductionAssignment assignments(card.DataFile());
+    clsPRDeduction item(card.DataFile());
+    clsPRDeductionDetail detail(card.DataFile());
+    for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee())) {
+        if (!item.Read("=", assigned.Deduction(), assigned.State())) continue;
+        detail.AddNew();
+        detail.Employee = card.Employee();
+        detail.Process = card.Process();
+        detail.Deduction = item.Deduction();
+        detail.State = item.State();
+        if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) continue;
+        if (item.IsForLines()) {
+            for (const clsPRTimeCardDetail& line : card.Detail())
+                if (item.IsTimeToPayDetail(line)) item.CalculateDetail(run, line, detail, netPay);
+        } else {
+            item.Calculate(card, run, detail, netPay);
+        }
+        const Money amount = detail.TotalAmount();
+        if (amount.IsZero()) continue;
+        detail.Save();
+        if (FieldArray<Money>* total = Total(item, card)) (*total)[ThisCard] = (*total)[ThisCard]() + amount;
+    }
+}
+
+bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
+    Bookmark saved = 0;
+    bool calculated = false;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        saved = 0;
+        calculated = false;
+        if (!CheckPostingDate(history.PostDate(), Title)) throw Abandoned{};
+        clsPRTax tax(history.PostDate());
+        if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
+        RefusePrintedRun(history);
+        ControlInfo().Read();
+
+        clsPRHistory run; // a copy, since the work may start anew
+        run.Assign(history);
+        run.PROTRate = ControlInfo().PayrollOvertimeRate();
+        run.PayrollPremiumRate = ControlInfo().PayrollPremiumRate();
+        run.SetEntered();
+        run.Save();
+        clsPRTimeCardHeader().ReturnToWaiting(run.Process());
+
+        const QStringList codes = run.Employees(false);
+        Progress progress(QStringLiteral("Payroll Calculation"), int(codes.size()));
+        PayrollAccounts accounts(run);
+        QStringList problems, skipped;
+        clsPREmployee employee;
+        for (const QString& code : codes) {
+            clsPRTimeCardHeader card;
+            if (!employee.Read("=", code) || card.Read("=", code, run.Process())) continue; // paid by the run
+            progress.Reached(employee.FullName());
+            progress.Advance();
+            if (!card.Read("=", code)) {
+                card.AddNew();
+                card.Employee = code;
+                card.SetEntered();
+            }
+            if (!GrossPay(employee, card)) continue;
+            if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty()) {
+                (employee.PayPeriods() > 0 ? problems : skipped) << problem;
+                continue;
+            }
+            card.State = employee.WorkingState();
+            card.Process = run.Process();
+            card.Save(); // pay items belong to it
+            Money netPay = card.TotalPay();
+            card.RefreshHistoricalTotals(run);
+            card.x401k[ThisCard] = Money();
+            DeductionsAndPays(run, card, true, netPay);
+            FederalTax(employee, card, tax, netPay);
+            StateTax(employee, run, card, tax, netPay);
+            DeductionsAndPays(run, card, false, netPay);
+            card.AddCurrentToHistoricalTotals();
+            card.Save();
+            accounts.Check(employee, card);
+            calculated = true;
+        }
+        if (!problems.isEmpty()) Refuse(Listed(QStringLiteral("No payroll was calculated."), problems));
+        if (!accounts.Missing().isEmpty())
+            Refuse(Listed(QStringLiteral("No payroll was calculated, since these amounts have no General Ledger "
+                                         "posting account:"),
+                          accounts.Missing()));
+        if (!skipped.isEmpty())
+            AppMsgBox(Listed(QStringLiteral("These employees were left out:"), skipped), InformationIcon, Title);
+        if (!calculated) {
+            if (skipped.isEmpty())
+                AppMsgBox(QStringLiteral("There are no qualified employees in the range you specified."),
+                          InformationIcon, Title);
+            if (history.Process() == 0) throw Abandoned{};
+        }
+        run.SaveInControlInformation();
+        saved = run.BookMark();
+    });
+    if (!done) {
+        ControlInfo().Read();
+        return false;
+    }
+    history.GoTo(saved);
+    return calculated;
+}

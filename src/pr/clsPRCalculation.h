@@ -1,0 +1,30 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QString>
+
+class clsPREmployee;
+class clsPRHistory;
+class clsPRTimeCardHeader;
+
+// Turns the time cards that wait into the checks of a payroll run. Taxes are in PayrollTaxes.h, each pay item
+// computes itself (clsPRDeduction).
+class clsPRCalculation {
+public:
+    // Saves the run and calculates all its checks, anew when it has been calculated before. False, with the
+    // reason, when that cannot be; then nothing has changed.
+    bool CalculatePayroll(clsPRHistory& run);
+
+    // Hours and pay of the card from its lines, and the salary. False when there is no pay.
+    bool GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card);
+    // The pay items that are taken before taxes, or those after them. The card must be stored in the run.
+    void DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardHeader& card, bool beforeTaxes,
+                           Money& netPay);
+
+    struct Rates {
+        double Regular, Overtime, Premium;
+    };
+    // What an hour of a time card line pays. The card's hours must be known.
+    static Rates PayRates(const QString& craft, const clsPREmployee& employee,
+                          const clsPRTimeCardHeader& card);
+};

@@ -1,0 +1,85 @@
+#include "pr/windows/frmPRCalculate.h"
+
+#include "ap/windows/frmCheckSetup.h"
+#include "gl/GLReports.h"
+#include "gl/clsGLAccount.h"
+#include "pr/clsPRCalculation.h"
+#include "pr/windows/frmPRAccounts.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+
+frmPRCalculate::frmPRCalculate()
+    : Window(QStringLiteral("Payroll Calculation")), PayrollProcess("Payroll Calculation") {
+    Cash.Check([this] {
+        if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
+        Message(QStringLiteral("Please enter a valid Payroll cash account number."));
+        return false;
+    });
+    Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
+        PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
+        frmPRAccounts(PRHistory).Run();
+    });
+    Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
+    SetDefault(Button("btnCalculate", QStringLiteral("Calculate"), [this] { Calculate(); }));
+    ExitButton("btnExit", QStringLiteral("Exit"));
+    PRHistory.ReadUnprocessed();
+    Employees.SetList(PRHistory.EmployeeParse());
+    ShowFields();
+}
+
+bool frmPRCalculate::ValidateCalculation() {
+    const auto refuse = [this](const QString& text, Entry* field) {
+        Message(text);
+        if (field) field->Focus();
+        return false;
+    };
+    const QDate postDate = PostDate.Date(), start = Start.Date(), end = End.Date();
+    if (!postDate.isValid()) return refuse(QStringLiteral("Please enter a posting date."), &PostDate);
+    ControlInfo().Read();
+    if (ControlInfo().IsInGLOpenMonth(postDate) == 0) {
+        const QString month = OpenMonthText();
+        return refuse(QStringLiteral("General Ledger is accepting postings from %1.\nPlease enter a posting "
+                                     "date for %2 or later.")
+                          .arg(month, month.section(u',', 0, 0)),
+                      &PostDate);
+    }
+    if (!start.isValid()) return refuse(QStringLiteral("Please enter a period start date."), &Start);
+    if (!end.isValid()) return refuse(QStringLiteral("Please enter a period end date."), &End);
+    if (end < start)
+        return refuse(QStringLiteral("The start date must be on or before the end date."), &Start);
+    if (!clsGLAccount().IsGLPostingAccount(Cash.Text()))
+        return refuse(QStringLiteral("Please enter a cash account number."), &Cash);
+    if (!Hourly.IsChecked() && !Salaried.IsChecked())
+        return refuse(QStringLiteral("Please select salaried and/or hourly employees types."), &Hourly);
+    if (!PRHistory.AreAccountsValid())
+        return refuse(QStringLiteral("There are other accounts used while calculating payroll.\nPlease click "
+                                     "the 'Other Posting Accounts' button and enter these accounts."),
+                      nullptr);
+    return true;
+}
+
+void frmPRCalculate::Calculate() {
+    if (!ValidateCalculation()) return;
+    PRHistory.EmployeeParse = Employees.List();
+    {
+        const WaitPointer wait;
+        if (!clsPRCalculation().CalculatePayroll(PRHistory)) return;
+    }
+    clsReport report;
+    InitReport(report, QStringLiteral("prcalc.rpt"));
+    report.Formulas("Period", QStringLiteral("Pay period %1 to %2, posted %3")
+                                  .arg(Start.Text(), End.Text(), PostDate.Text()));
+    QStringList conditions{
+        RangeListToFormula(QStringLiteral("{PR Time card header.Employee}"), PRHistory.EmployeeParse(), 6),
+        QStringLiteral("({PR Time card header.Process} = %1)").arg(PRHistory.Process())};
+    conditions.removeAll(QString());
+    report.SelectionFormula = conditions.join(QStringLiteral(" and "));
+    report.Destination = clsReport::Window;
+    report.Action(true);
+}
+
+static const Command calculate(
+    "mnuPRProcessChecks", [] { return !CheckPayrollFormsClosed<frmPRCalculate>(); },
+    [] { OpenWindow<frmPRCalculate>(); });

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "pr/clsPRHistory.h"
+#include "pr/windows/PayrollProcess.h"
+#include "shared/window/ReportWindow.h"
+
+// Calculates the checks of a payroll run and shows them.
+class frmPRCalculate : public Window, public PayrollProcess {
+public:
+    frmPRCalculate();
+
+private:
+    bool ValidateCalculation();
+    void Calculate();
+
+    clsPRHistory PRHistory;
+    Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
+    Entry& Start = Body().Date("ddDate1", "&Period starting date", &PRHistory.PayrollPeriodStartDate);
+    Entry& End = Body().Date("ddDate2", "Period e&nding date", &PRHistory.PayrollPeriodEndDate);
+    Entry& Cash = Body().Account("dcPR", "Payroll  &cash account", &PRHistory.PayrollCashAccount);
+    Form& Include = Body().Frame("Include");
+    Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
+    Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
+    RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
+};

@@ -1,0 +1,259 @@
+#include "pr/clsPRCalculation.h"
+#include "Company.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRCraft.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+
+namespace {
+
+class CalculationTest : public CompanyTest {
+protected:
+    CalculationTest() {
+        ControlInfo().PayrollOvertimeRate = 1.5;
+        ControlInfo().PayrollPremiumRate = 2;
+        ControlInfo().Save();
+        AddPayrollAccount();
+        StartRun(QDate(2010, 9, 15));
+        AddEmployee("1", "H", 25_usd);
+        TypeTimeCard("1", {{"100", 40}});
+    }
+    void StartRun(const QDate& date) {
+        Run.AddNew();
+        Run.PostDate = date;
+        Run.PayrollPeriodStartDate = date.addDays(-7);
+        Run.PayrollPeriodEndDate = date.addDays(-1);
+        Run.IncludeHourly = Run.IncludeSalaried = true;
+        SetPayrollAccounts(Run);
+    }
+    bool Calculate() { return clsPRCalculation().CalculatePayroll(Run); }
+    void ConfirmChecks() { // as the check run does
+        clsPRHistory stored;
+        ASSERT_TRUE(stored.Read("=", Run.Process()));
+        stored.StartingCheck = 5001;
+        ASSERT_TRUE(stored.Save());
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 5000 + rowid, Posted = 1, \"Check "
+                           "date\" = ? WHERE Process = ?"),
+            {Run.PostDate(), Run.Process()});
+    }
+    static void Assign(const char* employee, const QList<const char*>& items) {
+        QStringList codes;
+        for (const char* item : items) codes << QString::fromLatin1(item);
+        clsPRDeduction().AssignDeduction(QString::fromLatin1(employee), codes);
+    }
+    static Money NetPay(const char* employee, int process) {
+        clsPRTimeCardHeader card;
+        return card.Read("=", employee, process) ? card.NetPay() : Money(-1);
+    }
+    static QStringList Stored() { // all that calculations write
+        QStringList all;
+        for (const char* table : {"PR Time card header", "PR Time Card Detail", "PR Deduction detail",
+                                  "PR Deduction postings"})
+            for (const Values& row : CompanyDatabase().Query(
+                     QStringLiteral("SELECT * FROM \"%1\" ORDER BY 1, 2, 3, 4").arg(QLatin1String(table)))) {
+                QStringList cells;
+                for (const Value& cell : row) cells << cell.ToText();
+                all << cells.join(u'|');
+            }
+        return all;
+    }
+
+    clsPRHistory Run;
+};
+
+struct PayItem {
+    const char *Code, *Function, *Method;
+    double Amount;
+    const char* Frequency = "EP";
+    Money Cutoff = {};
+    const char *Reset = "A", *Jobs = "";
+    int Taxable = Taxes::All;
+};
+
+void AddItem(const PayItem& plan) {
+    clsPRDeduction item;
+    item.AddNew();
+    item.Deduction = plan.Code;
+    item.Name = plan.Code;
+    item.Func = plan.Function;
+    item.Method = plan.Method;
+    item.Amount = plan.Amount;
+    item.Frequency = plan.Frequency;
+    item.Cutoff = plan.Cutoff;
+    item.Reset = plan.Reset;
+    item.JobParse = plan.Jobs;
+    item.Taxable = plan.Taxable;
+    item.DebitAccount = item.CreditAccount = PayrollAccount;
+    ASSERT_TRUE(item.Save());
+}
+
+} // namespace
+
+TEST_F(CalculationTest, AWeekIsTheSameHoweverOftenItIsCalculated) {
+    AddItem({"HEALTH", "MD", "F", 10, "EP", {}, "A", "", 0});
+    AddItem({"TOOLS", "MP", "F", 5, "EP", {}, "A", "100", 0});
+    AddEmployee("2", "S", 1000_usd); // without a time card
+    AddEmployee("3", "S", 1000_usd);
+    Assign("3", {"HEALTH", "TOOLS"});
+    TypeTimeCard("3", {{"100", 30}, {"200", 10}});
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(Run.Process(), 2);
+    EXPECT_EQ(NetPay("1", 2), 799.58_usd);
+    EXPECT_EQ(NetPay("2", 2), 799.58_usd);
+    const QStringList first = Stored();
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(Stored(), first);
+    EXPECT_EQ(ControlInfo().PayrollCashAccount(), PayrollAccount);
+}
+
+TEST_F(CalculationTest, LinesShareTheSalary) {
+    clsPRCraft craft;
+    craft.AddNew();
+    craft.Craft = "CARP";
+    craft.RegularRate = 10.01_usd;
+    ASSERT_TRUE(craft.Save());
+    AddEmployee("2", "S", 1000_usd);
+    const struct {
+        const char* Employee;
+        QList<WorkedHours> Lines;
+        QList<Money> Pay;
+        Money Total;
+    } cases[] = {
+        {"2", {{"1", 10}, {"2", 10}, {"3", 10}}, {333.33_usd, 333.34_usd, 333.33_usd}, 1000_usd},
+        {"2", {{"1", 10, 0, "CARP"}, {"2", 30, 0, "CARP"}}, {250_usd, 750_usd}, 1000_usd},
+        {"2", {{"1", 0, 4}}, {150_usd}, 1150_usd}, // a year has 2080 hours
+        {"1",
+         {{"1", 0.5, 0, "CARP"}, {"2", 0.5, 0, "CARP"}, {"3", 0.5, 0, "CARP"}},
+         {5.01_usd, 5_usd, 5.01_usd},
+         15.02_usd},
+        {"1", {{"1", 8, 2, "NONE"}}, {275_usd}, 275_usd},
+    };
+    for (const auto& test : cases) {
+        TypeTimeCard(test.Employee, test.Lines);
+        ASSERT_TRUE(Calculate());
+        clsPRTimeCardHeader card;
+        ASSERT_TRUE(card.Read("=", test.Employee, Run.Process()));
+        EXPECT_EQ(card.TotalPay(), test.Total);
+        QList<Money> pay;
+        for (const clsPRTimeCardDetail& line : card.Detail()) pay << line.TotalPay();
+        EXPECT_EQ(pay, test.Pay);
+    }
+}
+
+TEST_F(CalculationTest, PayItemsOfAWeekThatPays1000) {
+    TypeTimeCard("1", {{"100", 20, 0, "", 7}, {"200", 10}, {"100", 10}});
+    const struct {
+        PayItem Item;
+        Money Amount, NetPay;
+    } cases[] = {
+        {{"1", "MD", "P", 5}, 50_usd, 749.58_usd},
+        {{"2", "MD", "F", 900}, 799.58_usd, Money()},            // no more than is left
+        {{"3", "MD", "P", 90, "EP", {}, "A", "100"}, 675_usd, 124.58_usd}, // lines of one job
+        {{"4", "MD", "F", 500, "EP", {}, "A", "100"}, 799.58_usd, Money()}, // flat, for each line
+        {{"5", "MD", "F", 50, "EP", 40_usd, "E"}, 40_usd, 759.58_usd},
+        {{"6", "MD", "F", 25, "OT"}, 25_usd, 774.58_usd},
+        {{"7", "MD", "F", 25, "SA"}, Money(), 799.58_usd},
+        {{"8", "EC", "H", 1.5}, 60_usd, 799.58_usd},
+        {{"9", "MP", "F", 30, "EP", {}, "A", "", 0}, 30_usd, 829.58_usd}, // untaxed
+    };
+    for (const auto& test : cases) {
+        AddItem(test.Item);
+        Assign("1", {test.Item.Code});
+        ASSERT_TRUE(Calculate());
+        EXPECT_EQ(NetPay("1", 2), test.NetPay) << test.Item.Code;
+        Money amount, posted;
+        clsPRDeductionDetail details;
+        for (clsPRDeductionDetail& detail : Each(details)) {
+            amount += detail.TotalAmount();
+            for (const clsPRDeductionPosting& posting : detail.Postings()) posted += posting.Amount();
+        }
+        EXPECT_EQ(amount, test.Amount) << test.Item.Code;
+        EXPECT_EQ(posted, test.Amount) << test.Item.Code;
+    }
+}
+
+TEST_F(CalculationTest, LaterRunsGoOnFromTheYearSoFar) {
+    AddItem({"LOAN", "MD", "F", 60, "EP", 100_usd, "A"});
+    Assign("1", {"LOAN"});
+    const Money expected[] = {739.58_usd, 759.58_usd, 799.58_usd}; // 60.00, 40.00, nothing
+    for (int week = 0; week < 3; ++week) {
+        StartRun(QDate(2010, 9, 17).addDays(7 * week));
+        TypeTimeCard("1", {{"100", 40}});
+        ASSERT_TRUE(Calculate());
+        ASSERT_TRUE(Calculate());
+        EXPECT_EQ(NetPay("1", Run.Process()), expected[week]);
+        ConfirmChecks();
+    }
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", Run.Process()));
+    EXPECT_EQ(card.RegularPay[QuarterToDate](), 1000_usd); // October begins a quarter
+    EXPECT_EQ(card.RegularPay[YearToDate](), 3000_usd);
+}
+
+TEST_F(CalculationTest, ARunFollowsWhatHasChanged) {
+    AddEmployee("2", "H", 25_usd);
+    AddEmployee("3", "S", 1000_usd);
+    TypeTimeCard("2", {{"100", 40}});
+    ASSERT_TRUE(Calculate());
+    TypeTimeCard("1", {{"100", 20}});
+    TypeTimeCard("2", {}); // has not worked after all
+    Run.IncludeSalaried = false;
+    ASSERT_TRUE(Calculate());
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", 2));
+    EXPECT_EQ(card.TotalPay(), 500_usd);
+    EXPECT_FALSE(card.Read("=", "2", 2));
+    EXPECT_FALSE(card.Read("=", "3", 2));
+
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I'"));
+    User.Expect("There are no qualified employees in the range you specified.");
+    EXPECT_FALSE(Calculate());
+    EXPECT_FALSE(card.Read("=", "1", 2)); // so nobody prints it
+}
+
+TEST_F(CalculationTest, PrintedChecksStay) {
+    ASSERT_TRUE(Calculate());
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", 2));
+    card.Check = 5001;
+    ASSERT_TRUE(card.Save());
+    const QStringList printed = Stored();
+    User.Expect("Checks of this payroll are printed but not confirmed.");
+    EXPECT_FALSE(Calculate());
+    EXPECT_EQ(Stored(), printed);
+
+    // Confirmed, while another one is still to be paid by the run
+    card.Posted = true;
+    ASSERT_TRUE(card.Save());
+    AddEmployee("2", "S", 1000_usd);
+    TypeTimeCard("1", {{"100", 8}}); // of the next week
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(NetPay("1", 2), 799.58_usd);
+    EXPECT_EQ(NetPay("2", 2), 799.58_usd);
+    ASSERT_TRUE(card.Read("=", "1"));
+    EXPECT_EQ(card.Process(), clsPRTimeCardHeader::Waiting);
+
+    ConfirmChecks(); // by another user
+    User.Expect("The checks of this payroll have been printed meanwhile.");
+    EXPECT_FALSE(Calculate());
+}
+
+TEST_F(CalculationTest, WhatIsMissingIsNamedAndNothingChanges) {
+    const QStringList before = Stored();
+    const auto refuses = [&](const char* reason) {
+        User.Expect(reason);
+        EXPECT_FALSE(Calculate());
+        EXPECT_EQ(Stored(), before);
+        EXPECT_EQ(Run.Process(), 0);
+    };
+    Run.PayrollFedWHAccount = 29999;
+    refuses("Federal withholding: account 29999");
+    StartRun(QDate(2010, 9, 15));
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Working state\" = 'AL'"));
+    refuses("Ann Miller 1 works in AL");
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 0"));
+    refuses("Please enter the number of pay periods for Ann Miller 1.");
+    Run.PostDate = QDate(2010, 8, 31);
+    refuses("currently open month");
+}

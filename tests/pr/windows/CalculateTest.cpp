@@ -1,0 +1,46 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "pr/Payroll.h"
+#include "pr/windows/frmPRAccounts.h"
+#include "pr/windows/frmPRCalculate.h"
+
+class CalculateWindowTest : public WindowTest {};
+
+TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
+    AddPayrollAccount();
+    AddEmployee("1", "H", 25_usd);
+    AddEmployee("2", "S", 1000_usd);
+    TypeTimeCard("1", {{"", 40}});
+    ReportTray reports;
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    TypeIn(window, "ddDate0", "8/31/2010");
+    User.Expect("General Ledger is accepting postings from September, 2010.\nPlease enter a posting date for "
+                "September or later.");
+    Click(window, "btnCalculate");
+    EXPECT_EQ(Focus()->objectName(), QStringLiteral("ddDate0"));
+    TypeIn(window, "ddDate0", "9/17/2010");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "ddDate1", "9/11/2010");
+    TypeIn(window, "ddDate2", "9/10/2010");
+    User.Expect("The start date must be on or before the end date.");
+    Click(window, "btnCalculate");
+    TypeIn(window, "ddDate1", "9/4/2010");
+    TypeIn(window, "dcPR", "99999");
+    User.Expect("Please enter a valid Payroll cash account number.");
+    Click(window, "btnCalculate");
+    TypeIn(window, "dcPR", "21000");
+    User.Expect("There are other accounts used while calculating payroll.");
+    Click(window, "btnCalculate");
+    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
+        for (const auto& entry : accounts.Entries())
+            if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
+        Click(accounts, "btnOK");
+    });
+    Click(window, "btnAccounts");
+    Picture(window, "calculate");
+    Click(window, "btnCalculate");
+    ASSERT_EQ(reports.Shown.size(), 1);
+    EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
+    EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);
+    if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(reports.Shown[0]));
+}
