@@ -41,9 +41,11 @@ QMap<int, Drawn> Waiting(const QString& order) {
 
 APOrderInvoice::APOrderInvoice(const QString& order) {
     if (!Order.Read("=", order)) return;
+    const QMap<int, Drawn> waiting = Waiting(Order.Number());
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line});
-        SetQuantity(item, FNR(line.OpenQuantity(), QuantityDecimals));
+        item.Open = FNR(line.OpenQuantity() - waiting.value(line.LineNo()).Quantity, QuantityDecimals);
+        SetQuantity(item, item.Open);
     }
     SalesTax = ProposedSalesTax();
     Freight = ProposedFreight();

@@ -10,6 +10,7 @@ public:
     clsPOPending Order; // without a number when it is missing
     struct Item {
         const clsPOPendingLine* Ordered;
+        double Open = 0; // neither invoiced nor billed by an invoice that waits for its process
         double Quantity = 0;
         Money Amount;
     };

@@ -4,27 +4,31 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 
+static void Stamp(auto& record) {
+    record.LastUpdated = QDate::currentDate();
+    record.UserName = Session().User;
+    record.Save();
+}
+
+void AddPricingRegion(const QString& division, const QString& vendor) {
+    clsPOPricingRegions region;
+    if (region.Read("=", division, vendor, NoRegion)) return;
+    region.AddNew();
+    region.Division = division;
+    region.Vendor = vendor;
+    region.Region = NoRegion;
+    Stamp(region);
+}
+
 bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
-    const auto stamp = [](auto& record) {
-        record.LastUpdated = QDate::currentDate();
-        record.UserName = Session().User;
-        record.Save();
-    };
     price.Division = item.Division();
     price.ItemCode = item.ItemCode();
     price.Region = NoRegion;
     return RunInTransaction(CompanyDatabase(), QStringLiteral("Purchase Order"), [&] {
-        clsPOPricingRegions region;
-        if (!region.Read("=", price.Division(), price.Vendor(), price.Region())) {
-            region.AddNew();
-            region.Division = price.Division();
-            region.Vendor = price.Vendor();
-            region.Region = price.Region();
-            stamp(region);
-        }
-        if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) stamp(item);
+        AddPricingRegion(price.Division(), price.Vendor());
+        if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) Stamp(item);
         if (!clsPOVendorPrices().Read("=", price.Division(), price.Vendor(), price.Region(),
                                       price.ItemCode()))
-            stamp(price);
+            Stamp(price);
     });
 }

@@ -4,6 +4,7 @@
 #include "gl/GLBatch.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
+#include "po/OrderChoice.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
@@ -11,7 +12,6 @@
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/RangeList.h"
 
 // The work tables of the reports.
 
@@ -167,16 +167,8 @@ void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, 
 } // namespace
 
 QStringList POIssue::Chosen(const char* isProcessed) const {
-    SqlCondition chosen{QStringLiteral("\"Is Processed\" = ? AND Type <> '' AND instr(?, Type) > 0"),
-                        {isProcessed, Types}};
-    chosen &= RangeListToSQL(QStringLiteral("Vendor"), Vendors, 6);
-    chosen &= RangeListToSQL(QStringLiteral("Number"), Numbers, 10);
-    QStringList numbers;
-    for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Number FROM \"PO Pending\" WHERE %1 ORDER BY Number").arg(chosen.Text),
-             chosen.Bound))
-        numbers << row[0].ToText();
-    return numbers;
+    return OrderChoice{.Vendors = Vendors, .Numbers = Numbers}.Find(
+        {QStringLiteral("\"Is Processed\" = ? AND Type <> '' AND instr(?, Type) > 0"), {isProcessed, Types}});
 }
 
 // True when a category is over budget.

@@ -122,11 +122,7 @@ void PurchaseOrderEdit::UpdateTotals() {
     Money gross;
     clsPOPendingLine line(Session.Data());
     for (const clsPOPendingLine& item : Each(line)) gross += item.ExtendedCost();
-    Totals.GrossAmount = gross;
-    Totals.TaxAmount = gross.Times(Totals.TaxRate() / 100);
-    Totals.FreightAmount = gross.Times(Totals.FreightRate() / 100);
-    Totals.NetAmount = gross + Totals.TaxAmount() + Totals.FreightAmount();
-    Totals.DiscountAmount = Totals.NetAmount().Times(Totals.DiscountRate() / 100);
+    Totals.SetGross(gross);
 }
 
 void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {
@@ -252,11 +248,8 @@ void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
         freight(Totals.FreightAmount(), Totals.GrossAmount());
     clsPOPendingLine row(Session.Data());
     for (clsPOPendingLine& line : Each(row)) {
-        line.SalesTax = tax.Next(line.ExtendedCost());
-        line.Freight = freight.Next(line.ExtendedCost());
-        line.NetAmount = line.ExtendedCost() + line.SalesTax() + line.Freight();
         if (order.Status() == POStatuses::Pending) line.OriginalNet = Money();
-        line.AdjustedNet = line.NetAmount() - line.OriginalNet();
+        line.TakeShares(tax, freight);
         line.Class = order.Class();
         line.POType = order.POType();
         line.Save();

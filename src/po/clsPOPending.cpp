@@ -54,6 +54,15 @@ clsPORevisions& clsPOPending::PORevision() {
     return *revision;
 }
 
+void clsPOPending::UpdateAmounts() {
+    clsPORevisions& totals = PORevision();
+    Money gross;
+    for (const clsPOPendingLine& line : Lines()) gross += line.ExtendedCost();
+    totals.SetGross(gross);
+    Spread tax(totals.TaxAmount(), gross), freight(totals.FreightAmount(), gross);
+    for (clsPOPendingLine& line : Lines()) line.TakeShares(tax, freight);
+}
+
 void clsPOPending::TakeVendor(const clsAPVendor& vendor) {
     const bool second = !vendor.SecondAddress1().trimmed().isEmpty();
     Vendor = vendor.Vendor();

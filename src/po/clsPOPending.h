@@ -95,6 +95,9 @@ public:
     // is partly invoiced; the caller saves the order.
     void UpdateInvoicedStatus();
 
+    // After a change of lines or rates: the amounts of both follow, in memory.
+    void UpdateAmounts();
+
     // What a new vendor or job brings along: the address and terms, or the destination and the account
     void TakeVendor(const clsAPVendor& vendor);
     void TakeJob(const clsJCJob& job);

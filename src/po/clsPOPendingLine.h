@@ -1,6 +1,7 @@
 #pragma once
 
 #include "po/clsPORevisions.h"
+#include "shared/values/Spread.h"
 
 // A row of "PO Pending Line": an item of a purchase order. Lines follow the number of their order and go with
 // it.
@@ -43,6 +44,13 @@ public:
         if (OrderingUnit() == u"PCT" && ordered != 0 && unitCost == ExtendedCost().Times(1 / ordered))
             return ExtendedCost().Times(quantity / ordered);
         return unitCost.Rounded().Times(quantity);
+    }
+    // Takes its part of the order's tax and freight, so that the lines add up to the order.
+    void TakeShares(Spread& tax, Spread& freight) {
+        SalesTax = tax.Next(ExtendedCost());
+        Freight = freight.Next(ExtendedCost());
+        NetAmount = ExtendedCost() + SalesTax() + Freight();
+        AdjustedNet = NetAmount() - OriginalNet();
     }
     // What is still to be invoiced
     double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }

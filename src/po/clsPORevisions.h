@@ -31,6 +31,15 @@ public:
     Field<QString> UserName{this, "User Name", 50};
     Field<QString> FutureUse{this, "Future Use", 50};
 
+    // The lines add up to this: all other amounts follow by their rates.
+    void SetGross(Money gross) {
+        GrossAmount = gross;
+        TaxAmount = gross.Times(TaxRate() / 100);
+        FreightAmount = gross.Times(FreightRate() / 100);
+        NetAmount = gross + TaxAmount() + FreightAmount();
+        DiscountAmount = NetAmount().Times(DiscountRate() / 100);
+    }
+
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"PO Number", "Revision"}); }
 };

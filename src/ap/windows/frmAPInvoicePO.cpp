@@ -59,7 +59,7 @@ void frmAPInvoicePO::SetUpGrid() {
     for (const APOrderInvoice::Item& item : std::as_const(Drawn.Items)) {
         const clsPOPendingLine& line = *item.Ordered;
         rows.append({QString::number(line.LineNo()), line.ItemCode(), line.Category(), line.Name(),
-                     QuantityText(line.QuantityOrdered()), QuantityText(line.OpenQuantity()),
+                     QuantityText(line.QuantityOrdered()), QuantityText(item.Open),
                      QuantityText(item.Quantity), line.OrderingUnit(), line.UnitCost().ToText(),
                      item.Amount.ToText()});
     }
@@ -68,7 +68,7 @@ void frmAPInvoicePO::SetUpGrid() {
 }
 
 EntryGrid::RowCheck frmAPInvoicePO::CheckRow() {
-    const double open = FNR(Current().Ordered->OpenQuantity(), 3);
+    const double open = Current().Open;
     if (ControlInfo().POAllowQuantityVariance() || Current().Quantity <= open) return EntryGrid::Store;
     if (Message(QStringLiteral("The quantity invoiced (%1) is greater than the open quantity (%2)\n\n"
                                "Reduce the invoiced quantity to match the open quantity?")

@@ -1,0 +1,203 @@
+#include "po/OrderUpkeep.h"
+
+#include "ap/APOrderInvoice.h"
+#include "ap/clsAPInvoice.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+int Process(const QString& task, const OrderChoice& choice, const SqlCondition& condition,
+            const std::function<bool(clsPOPending&)>& work) {
+    int done = 0;
+    const bool committed = RunInTransaction(CompanyDatabase(), Title, [&] {
+        done = 0;
+        const QStringList numbers = choice.Find(condition);
+        Progress progress(task, int(numbers.size()));
+        clsPOPending order;
+        for (const QString& number : numbers) {
+            progress.Advance();
+            if (order.Read("=", number) && work(order)) ++done;
+        }
+        if (done) return;
+        AppMsgBox(QStringLiteral("No purchase order meets your selection criteria."), InformationIcon, Title);
+        throw Abandoned{};
+    });
+    return committed ? done : 0;
+}
+
+void Remove(clsPOPending& order) {
+    for (clsPOPendingLine& line : order.Lines()) ReleaseCommitment(order.Job(), line, Release::WithVariance);
+    clsPORevisions totals;
+    for (clsPORevisions& revision : Each(totals, "PrimaryKey", order.Number())) revision.Delete();
+    order.Delete(); // with its lines
+}
+
+bool CancelRest(clsPOPending& order) {
+    RestoreTotals(order);
+    const Money net = order.PORevision().NetAmount();
+    const QString number = order.Number();
+    EndOrder(number);
+    order.Read("=", number);
+    Money invoiced;
+    for (const clsPOPendingLine& line : order.Lines()) invoiced += line.NetInvoiced();
+    clsPORevisions& totals = order.PORevision();
+    totals.PreviousNet = net;
+    totals.NetInvoiced = invoiced;
+    totals.DiscountAmount = totals.GrossAmount().Times(totals.DiscountRate() / 100);
+    order.IsProcessed = "1"; // a change that waited for its issue is settled too
+    order.Status = POStatuses::Invoiced;
+    order.UpdateInvoicedStatus();
+    order.LastUpdated = totals.LastUpdated();
+    order.UserName = totals.UserName();
+    order.Save();
+    WriteNumberLog(order);
+    return true;
+}
+
+} // namespace
+
+QStringList OrderChoice::Find(SqlCondition condition) const {
+    condition &= RangeListToSQL(QStringLiteral("Vendor"), Vendors, 6);
+    condition &= RangeListToSQL(QStringLiteral("Number"), Numbers, 10);
+    condition &= RangeListToSQL(QStringLiteral("Job"), Jobs, 6);
+    condition &= RangeListToSQL(QStringLiteral("Category"), Categories, 6);
+    condition &= RangeListToSQL(QStringLiteral("Class"), Classes, 1);
+    QStringList numbers;
+    for (const Values& row :
+         CompanyDatabase().Query(QStringLiteral("SELECT Number FROM \"PO Pending\" WHERE %1 ORDER BY Number")
+                                     .arg(condition.Text.isEmpty() ? QStringLiteral("1") : condition.Text),
+                                 condition.Bound))
+        numbers << row[0].ToText();
+    return numbers;
+}
+
+int CancelOpenQuantities(const OrderChoice& choice) {
+    return Process(QStringLiteral("Cancelling Open Quantities"), choice,
+                   {QStringLiteral("Status BETWEEN '1' AND '3'"), {}}, CancelRest);
+}
+
+int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to) {
+    const bool issued = removal == Removal::Issued;
+    // Nothing goes on which an invoice draws that still waits for its process, nor a pending order that any
+    // invoice names.
+    const SqlCondition condition =
+        issued
+            ? SqlCondition{QStringLiteral(
+                               "Status >= '2' AND coalesce(\"Date Issued\", \"Date Entered\") BETWEEN ? "
+                               "AND ? AND Number NOT IN (SELECT PO FROM \"AP Invoices\" WHERE Type = ?)"),
+                           {from, to, int(clsAPInvoice::Pending)}}
+            : SqlCondition{QStringLiteral("Status < '2' AND \"Date Entered\" BETWEEN ? AND ? AND Number NOT "
+                                          "IN (SELECT PO FROM \"AP Invoices\")"),
+                           {from, to}};
+    return Process(
+        QStringLiteral("Removing Purchase Orders"), choice, condition, [issued](clsPOPending& order) {
+            const auto& lines = order.Lines();
+            const bool mayGo =
+                issued ? order.Status() == POStatuses::Complete ||
+                             std::all_of(lines.begin(), lines.end(),
+                                         [](const auto& line) { return FNR(line.OpenQuantity(), 4) == 0; })
+                       : std::all_of(lines.begin(), lines.end(), [](const auto& line) {
+                             return FNR(line.QuantityInvoiced(), 4) == 0 && line.NetInvoiced().IsZero();
+                         });
+            if (mayGo) Remove(order);
+            return mayGo;
+        });
+}
+
+void WriteNumberLog(clsPOPending& order) {
+    clsPONumberLog log;
+    if (!log.Read("=", order.Number())) log.AddNew();
+    log.Number = order.Number();
+    log.POType = order.POType();
+    log.Status = order.Status();
+    log.Revision = order.Revision();
+    log.Job = order.Job();
+    log.Vendor = order.Vendor();
+    log.Buyer = order.Buyer();
+    log.IsPrinted = order.IsPrinted();
+    log.IsProcessed = order.IsProcessed();
+    log.NetAmount = order.PORevision().NetAmount();
+    log.OriginalNet = order.OriginalNet();
+    log.DateEntered = order.DateEntered();
+    log.WhoEntered = order.WhoEntered();
+    log.DateIssued = order.DateIssued();
+    log.WhoIssued = order.WhoIssued();
+    log.Save();
+}
+
+void RestoreTotals(clsPOPending& order) {
+    Money gross, tax, freight, net, invoiced, original, variance;
+    for (const clsPOPendingLine& line : order.Lines()) {
+        gross += line.ExtendedCost();
+        tax += line.SalesTax();
+        freight += line.Freight();
+        net += line.NetAmount();
+        invoiced += line.NetInvoiced();
+        original += line.OriginalNet();
+        variance += line.VarianceAmount();
+    }
+    clsPORevisions& totals = order.PORevision();
+    if (!totals.BookMark()) {
+        totals.POType = order.POType();
+        totals.Postatus = order.Status();
+        totals.Vendor = order.Vendor();
+        totals.Buyer = order.Buyer();
+        totals.Job = order.Job();
+        totals.NetInvoiced = invoiced;
+        totals.PreviousNet = original;
+        totals.VarianceAmount = variance;
+        if (gross) {
+            totals.TaxRate = 100 * tax.ToDouble() / gross.ToDouble();
+            totals.FreightRate = 100 * freight.ToDouble() / gross.ToDouble();
+        }
+    } else if (totals.GrossAmount() == gross && totals.NetAmount() == net &&
+               gross + totals.TaxAmount() + totals.FreightAmount() == net) {
+        return;
+    }
+    totals.SetGross(gross);
+    if (gross + tax + freight == net) { // else an invoice has changed the price of a line since
+        totals.TaxAmount = tax;
+        totals.FreightAmount = freight;
+        totals.NetAmount = net;
+    }
+    totals.LastUpdated = QDate::currentDate();
+    totals.UserName = Session().User;
+    totals.Save();
+}
+
+bool RebuildNumberLog() {
+    return RunInTransaction(CompanyDatabase(), Title, [] {
+        clsPOPending order;
+        clsPONumberLog log;
+        {
+            Progress progress(QStringLiteral("Scanning for orphan records"), log.RecordCount());
+            for (clsPONumberLog& row : Each(log)) {
+                progress.Advance();
+                if (!order.Read("=", row.Number())) row.Delete();
+            }
+        }
+        if (clsPOPendingLine().RecordCount() == 0) return; // they are lost: better keep the orders
+        Progress progress(QStringLiteral("Updating Number Log file"), order.RecordCount());
+        for (clsPOPending& row : Each(order)) {
+            progress.Advance();
+            if (row.Lines().empty()) {
+                log.Delete(row.Number());
+                Remove(row);
+                continue;
+            }
+            RestoreTotals(row);
+            if (row.Status() == POStatuses::Pending && row.OriginalNet() != row.PORevision().NetAmount()) {
+                row.OriginalNet = row.PORevision().NetAmount();
+                row.LastUpdated = QDate::currentDate();
+                row.UserName = Session().User;
+                row.Save();
+            }
+            WriteNumberLog(row);
+        }
+    });
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "po/OrderChoice.h"
+#include <QDate>
+
+class clsPOPending;
+
+// The upkeep of purchase orders. Each process does all or nothing and gives the number of orders that it has
+// changed; when there are none, it has said why.
+
+// Closes issued orders of which nothing more will come: they become what is invoiced. One on which invoices
+// wait for their process is complete with the last of these.
+int CancelOpenQuantities(const OrderChoice& choice);
+
+// Removes finished orders by the date of their issue, or pending ones that nobody has invoiced by the date of
+// their entry, with all that belongs to them but the row in the number log.
+enum class Removal { Issued, Pending };
+int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to);
+
+// Brings the number log and the totals of all orders in line with the orders and their lines, and deletes
+// orders without lines.
+bool RebuildNumberLog();
+
+// The row of the order, which is added when it is missing. Part of a transaction, as the next one.
+void WriteNumberLog(clsPOPending& order);
+// The current totals of the order: made anew from its lines when they are missing or do not add up to them.
+void RestoreTotals(clsPOPending& order);

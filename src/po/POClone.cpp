@@ -1,0 +1,158 @@
+#include "po/POClone.h"
+
+#include "ap/clsAPVendor.h"
+#include "jc/clsJCJob.h"
+#include "po/OrderUpkeep.h"
+#include "po/PONumbers.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPOPending.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/report/clsReport.h"
+
+// The work table of the verification report.
+class clsPOCloning : public Record {
+public:
+    explicit clsPOCloning(Database& database) : Record(database, "PO Cloning", "clsPOCloning") {}
+
+    Field<QString> ClonedNumber{this, "Cloned Number", 10, Key<10>};
+    Field<QString> ClonedVendor{this, "Cloned Vendor", 6, Key<6>};
+    Field<QString> ClonedJob{this, "Cloned Job", 6, Key<6>};
+    Field<double> ClonedTax{this, "Cloned Tax"};
+    Field<QString> ClonedClass{this, "Cloned Class", 1};
+    Field<QString> ExistingNumber{this, "Existing Number", 10, Key<10>};
+    Field<QString> ExistingVendor{this, "Existing Vendor", 6, Key<6>};
+    Field<QString> ExistingJob{this, "Existing Job", 6, Key<6>};
+    Field<double> ExistingTax{this, "Existing Tax"};
+    Field<Money> NetAmount{this, "Net Amount"}; // of the copy
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Cloned Number"}); }
+};
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+[[noreturn]] void Refuse(const QString& text) {
+    AppMsgBox(text, InformationIcon, Title);
+    throw Abandoned{};
+}
+
+void CopyLines(clsPOPending& original, clsPOPending& copy) {
+    int number = 0;
+    for (const clsPOPendingLine& line : original.Lines()) {
+        clsPOPendingLine& added = copy.Lines.Add();
+        added.Assign(line);
+        added.LineNo = ++number;
+        // The price may be that of an invoice, which came after the cost was worked out.
+        if (line.IsInvoiced() == u"1")
+            added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
+        added.QuantityInvoiced = 0;
+        added.NetInvoiced = Money();
+        added.IsInvoiced = "0";
+        added.OriginalNet = Money();
+    }
+}
+
+} // namespace
+
+QString POClone::NewNumber(const QString& job) const {
+    if (PONumberingNow() != PONumbering::Typed) return TakePONumber(job, JobSuffix::ThreeDigits);
+    const QString number = FormatKey(Number, 10);
+    if (number.isEmpty()) Refuse(QStringLiteral("Missing new PO's number."));
+    if (clsPOPending().Read("=", number)) Refuse(QStringLiteral("PO already on file."));
+    return number;
+}
+
+QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
+    const QDate today = QDate::currentDate();
+    const QString user = Session().User;
+    clsPOPending copy;
+    copy.Assign(original);
+    if (!Vendor.isEmpty()) copy.Vendor = Vendor;
+    if (!Job.isEmpty()) copy.Job = Job;
+    copy.Number = NewNumber(copy.Job());
+    if (clsAPVendor vendor; vendor.Read("=", copy.Vendor())) {
+        if (copy.Vendor() != original.Vendor()) copy.TakeVendor(vendor);
+        copy.Terms = vendor.TermsText();
+    }
+    if (clsJCJob job; job.Read("=", copy.Job())) {
+        copy.TakeJob(job);
+        copy.ShippingAddress3 = "";
+        if (!copy.GLAccount()) copy.GLAccount = original.GLAccount();
+    }
+    copy.Region = NoRegion;
+    copy.Status = POStatuses::Pending;
+    copy.Revision = 0;
+    copy.IsComplete = false;
+    copy.IsPrinted = false;
+    copy.IsProcessed = "0";
+    copy.DateIssued = QDate();
+    copy.WhoIssued = "";
+    copy.DateEntered = today;
+    copy.WhoEntered = user;
+    copy.LastUpdated = today;
+    copy.UserName = user;
+    CopyLines(original, copy);
+
+    const clsPORevisions& before = original.PORevision();
+    clsPORevisions& totals = copy.PORevision();
+    totals.Assign(before); // in place of what a deleted order of that number has left
+    totals.PoNumber = copy.Number();
+    totals.Revision = 0;
+    totals.POType = copy.POType();
+    totals.Postatus = copy.Status();
+    totals.Vendor = copy.Vendor();
+    totals.Buyer = copy.Buyer();
+    totals.Job = copy.Job();
+    if (TaxRate && KeyInRangeList(TaxableClasses, copy.Class(), 1)) totals.TaxRate = *TaxRate;
+    totals.NetInvoiced = Money();
+    totals.PreviousNet = Money();
+    totals.LastUpdated = today;
+    totals.UserName = user;
+    copy.UpdateAmounts();
+    copy.OriginalNet = totals.NetAmount();
+    copy.Save();
+    copy.Lines.Save();
+    totals.Save();
+    WriteNumberLog(copy);
+
+    audit.AddNew();
+    audit.ClonedNumber = copy.Number();
+    audit.ClonedVendor = copy.Vendor();
+    audit.ClonedJob = copy.Job();
+    audit.ClonedTax = totals.TaxRate();
+    audit.ClonedClass = copy.Class();
+    audit.ExistingNumber = original.Number();
+    audit.ExistingVendor = original.Vendor();
+    audit.ExistingJob = original.Job();
+    audit.ExistingTax = before.TaxRate();
+    audit.NetAmount = totals.NetAmount();
+    audit.Save();
+    return copy.Number();
+}
+
+QStringList POClone::Run() const {
+    clsReport report;
+    InitReport(report, QStringLiteral("Poclone.rpt"));
+    auto& audit = report.WorkTable<clsPOCloning>();
+    QStringList copies;
+    const bool committed = RunInTransaction(CompanyDatabase(), Title, [&] {
+        copies.clear();
+        const QStringList numbers = Originals.Find();
+        if (numbers.isEmpty()) Refuse(QStringLiteral("No purchase order meets your selection criteria."));
+        Progress progress(QStringLiteral("Copying Purchase Orders"), int(numbers.size()));
+        clsPOPending original;
+        for (const QString& number : numbers) {
+            progress.Advance();
+            if (original.Read("=", number)) copies << Copy(original, audit);
+        }
+    });
+    if (!committed) return {};
+    if (PONumberingNow() != PONumbering::Typed) {
+        report.Destination = Preview ? clsReport::Window : clsReport::Printer;
+        report.Action();
+    }
+    return copies;
+}

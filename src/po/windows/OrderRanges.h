@@ -1,0 +1,42 @@
+#pragma once
+
+#include "po/OrderChoice.h"
+#include "shared/window/ReportWindow.h"
+
+// The buttons by which a process asks for the purchase orders that it takes. Each choice leads to the next
+// one.
+class OrderRanges {
+public:
+    // Of which orders the numbers are listed: 1 those that wait for their issue, 2 those issued, 0 all.
+    explicit OrderRanges(Form& form, std::function<int()> whatPO = {})
+        : Vendors(form.Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors,
+                             [] { return CodeContext{.Module = CodeContext::PO, .Database = 1}; })),
+          Numbers(form.Range("btnPOs", QStringLiteral("All &POs"), Codes::PurchaseOrders,
+                             [whatPO = std::move(whatPO)] {
+                                 return CodeContext{.Module = CodeContext::PO,
+                                                    .WhatPO = whatPO ? whatPO() : 0};
+                             })),
+          Jobs(form.Range("btnJobs", QStringLiteral("All &Jobs"), Codes::Jobs,
+                          [] { return CodeContext{.Module = CodeContext::PO, .Database = 1}; })) {
+        Vendors.Changed = [this] { Numbers.setFocus(); };
+        Numbers.Changed = [this] { Jobs.setFocus(); };
+    }
+    OrderRanges(const OrderRanges&) = delete;
+    OrderRanges& operator=(const OrderRanges&) = delete;
+
+    OrderChoice Chosen() const {
+        return {.Vendors = Vendors.List(), .Numbers = Numbers.List(), .Jobs = Jobs.List()};
+    }
+    void Clear() {
+        for (RangeButton* button : {&Vendors, &Numbers, &Jobs}) button->SetList({});
+    }
+
+    RangeButton &Vendors, &Numbers, &Jobs;
+};
+
+// For the status line, after a process: "3 purchase orders copied."
+inline QString OrdersDone(int count, const QString& what) {
+    return (count == 1 ? QStringLiteral("1 purchase order %1.")
+                       : QStringLiteral("%1 purchase orders %2.").arg(count))
+        .arg(what);
+}

@@ -1,0 +1,320 @@
+#include "po/OrderUpkeep.h"
+
+#include "Reports.h"
+#include "ap/APOrderInvoice.h"
+#include "ap/APPosting.h"
+#include "ap/Payables.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JobCost.h"
+#include "po/POClone.h"
+#include "po/POIssue.h"
+#include "po/PONumbers.h"
+#include "po/POReprice.h"
+#include "po/PurchaseOrderEdit.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+
+namespace {
+
+class OrderUpkeepTest : public JobCostTest {
+protected:
+    OrderUpkeepTest() {
+        for (const char* code : {"ACE", "BOB"}) {
+            clsAPVendor vendor;
+            vendor.AddNew();
+            vendor.Vendor = code;
+            vendor.Name = code;
+            vendor.Address1 = QStringLiteral("%1 Street").arg(QLatin1String(code));
+            EXPECT_TRUE(vendor.Save());
+        }
+        for (const int number : {20100, 50100}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            account.NormalBalance = number == 50100 ? "D" : "C";
+            EXPECT_TRUE(account.Save());
+        }
+        clsControlInfo& information = ControlInfo();
+        information.APAccount = 20100;
+        information.APBatchNumber = 1;
+        information.POIssueOverBudget = true;
+        EXPECT_TRUE(information.Save());
+    }
+    // Lines of 10.00 each
+    static void Enter(const char* number, const QList<double>& quantities = {10}, double tax = 0) {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
+        edit.Order.Vendor = "ACE";
+        edit.Order.Job = "200";
+        edit.Order.Class = "M";
+        edit.Order.GLAccount = 50100;
+        edit.Order.OverrunBudget = true;
+        edit.Order.OrderAddress1 = "ACE Street";
+        edit.Totals.TaxRate = tax;
+        for (const double quantity : quantities) {
+            const int line = edit.NextLineNumber();
+            edit.Line.AddNew();
+            edit.Line.Number = edit.Order.Number();
+            edit.Line.LineNo = line;
+            edit.Line.Division = "1";
+            edit.Line.ItemCode = "STUD";
+            edit.Line.Category = "100";
+            edit.Line.UnitCost = 10_usd;
+            edit.Line.QuantityOrdered = quantity;
+            edit.Line.ExtendedCost = edit.Line.UnitCost().Times(quantity);
+            ASSERT_TRUE(edit.Line.Save());
+        }
+        ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
+        ASSERT_TRUE(edit.Save());
+    }
+    static void Issue() {
+        POIssue run;
+        run.Date = QDate(2010, 9, 20);
+        run.PrintForms = false;
+        ASSERT_EQ(run.Process(), POIssue::Finished);
+    }
+    // An invoice on the order's first line, waiting or processed
+    static void Bill(const char* number, const char* invoice, double quantity, Money amount,
+                     bool processed = true) {
+        clsAPInvoice bill;
+        bill.AddNew();
+        bill.Vendor = "ACE";
+        bill.Invoice = invoice;
+        bill.InvType = clsAPInvoice::Pending;
+        bill.PO = number;
+        bill.InvoiceDate = QDate(2010, 9, 20);
+        bill.Gross = amount;
+        clsAPLine& line = bill.Lines.Add();
+        line.AddNew();
+        line.Line = 1;
+        line.LineNo = 1;
+        line.LineQuantity = quantity;
+        line.LineUnitCost = 10_usd;
+        line.Amount = amount;
+        line.Account = 50100;
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Bill"), [&] {
+            bill.SaveWhole();
+            if (!processed) return;
+            APPosting posting;
+            EXPECT_TRUE(posting.Post(bill));
+            posting.Finish();
+        }));
+    }
+    // Status, net, committed and its invoiced part, ordered quantities. All totals must equal their rows.
+    static QString State(const char* number) {
+        clsPOPending order;
+        clsPONumberLog log;
+        if (!order.Read("=", number)) return QStringLiteral("gone");
+        EXPECT_TRUE(log.Read("=", number));
+        const clsPORevisions& totals = order.PORevision();
+        Money gross, net, invoiced;
+        QStringList ordered;
+        for (const clsPOPendingLine& line : order.Lines()) {
+            gross += line.ExtendedCost();
+            net += line.NetAmount();
+            invoiced += line.NetInvoiced();
+            ordered << QString::number(line.QuantityOrdered());
+        }
+        EXPECT_EQ(totals.GrossAmount(), gross);
+        EXPECT_EQ(totals.NetAmount(), net);
+        EXPECT_EQ(totals.GrossAmount() + totals.TaxAmount() + totals.FreightAmount(), net);
+        EXPECT_EQ(totals.NetInvoiced(), invoiced);
+        EXPECT_EQ(log.NetAmount(), net);
+        EXPECT_EQ(log.Status(), order.Status());
+        EXPECT_EQ(log.IsProcessed(), order.IsProcessed());
+        EXPECT_EQ(totals.Postatus(), order.Status());
+        return QStringLiteral("%1 %2 %3 | %4")
+            .arg(order.Status(), net.ToText({}), Committed(), ordered.join(u' '));
+    }
+    static QString Committed() {
+        clsPORemaining committed;
+        committed.Read("=", "200", "100");
+        return committed.ActualIssued().ToText({}) + u' ' + committed.ActualInvoiced().ToText({});
+    }
+
+    ScriptedUser User;
+    ReportTray Tray;
+};
+
+} // namespace
+
+TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {
+    Enter("7");
+    Enter("8");
+    Issue();
+    Enter("9");
+    Bill("7", "A1", 4, 40_usd);
+    EXPECT_EQ(State("7"), "3 100.00 200.00 40.00 | 10");
+    EXPECT_EQ(CancelOpenQuantities({.Numbers = QStringLiteral("7, 9")}), 1);
+    EXPECT_EQ(State("7"), "4 40.00 140.00 40.00 | 4");
+    EXPECT_EQ(State("9"), "0 100.00 140.00 40.00 | 10");
+
+    // What waits for its process is billed all the same, and completes the order.
+    Bill("8", "A2", 3, 30_usd, false);
+    EXPECT_EQ(APOrderInvoice(QStringLiteral("8")).Billed(), 70_usd) << "is not offered twice";
+    EXPECT_EQ(CancelOpenQuantities({}), 1);
+    EXPECT_EQ(State("8"), "3 30.00 70.00 40.00 | 3");
+    clsAPInvoice waiting;
+    ASSERT_TRUE(waiting.Read("=", "ACE", "A2", clsAPInvoice::Pending));
+    ASSERT_TRUE(waiting.Delete());
+    EXPECT_EQ(CancelOpenQuantities({}), 1);
+    EXPECT_EQ(State("8"), "4 0.00 40.00 40.00 | 0");
+    User.Expect("No purchase order meets");
+    EXPECT_EQ(CancelOpenQuantities({}), 0);
+}
+
+TEST_F(OrderUpkeepTest, ARevisionThatWaitsForItsIssueIsSettledByCancelling) {
+    Enter("7");
+    Issue();
+    Bill("7", "A1", 4, 40_usd);
+    PurchaseOrderEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("7")) && edit.Line.MoveFirst());
+    edit.Line.QuantityOrdered = 20;
+    edit.Line.ExtendedCost = 200_usd;
+    ASSERT_TRUE(edit.Line.Save() && edit.Save());
+    EXPECT_EQ(CancelOpenQuantities({}), 1);
+    EXPECT_EQ(State("7"), "4 40.00 40.00 40.00 | 4");
+    User.Expect("no Pending PO");
+    POIssue run;
+    run.Date = QDate(2010, 9, 20);
+    EXPECT_EQ(run.Process(), POIssue::NothingDone);
+}
+
+TEST_F(OrderUpkeepTest, RepricingChangesRatesVendorAndHisPrices) {
+    clsPOVendorPrices price;
+    price.AddNew();
+    price.Division = "1";
+    price.Vendor = "ACE";
+    price.Region = NoRegion;
+    price.ItemCode = "STUD";
+    price.OrderingUnitCost = 9_usd;
+    ASSERT_TRUE(price.Save());
+    Enter("6");
+    Issue();
+    Enter("7", {3.333, 3.333, 3.334}, 8);
+    Enter("8");
+    POReprice run;
+    run.Vendor = "BOB";
+    run.TaxRate = 5;
+    run.DiscountRate = 2;
+    run.Numbers = "6, 7";
+    run.AuditTrail = POReprice::Detail;
+    EXPECT_EQ(run.Run(), 1);
+    EXPECT_EQ(State("7"), "0 105.00 100.00 0.00 | 3.333 3.333 3.334");
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "7"));
+    EXPECT_EQ(order.Vendor().trimmed(), "BOB");
+    EXPECT_EQ(order.OrderAddress1(), "BOB Street");
+    EXPECT_EQ(order.PORevision().DiscountAmount(), 2.1_usd);
+    ASSERT_TRUE(price.Read("=", "1", "BOB", NoRegion, "STUD"));
+    EXPECT_EQ(price.OrderingUnitCost(), 9_usd);
+    ASSERT_EQ(Tray.Printed.size(), 2);
+    for (const char* text : {"8.00, now 5.00", "ACE, now BOB", "108.00", "105.00"})
+        EXPECT_TRUE(Tray.Printed[1].contains(QLatin1String(text))) << text << qPrintable(Tray.Printed[1]);
+
+    // Without any choice rates and vendor stay.
+    POReprice same;
+    same.AuditTrail = POReprice::Summary;
+    EXPECT_EQ(same.Run(), 2);
+    EXPECT_EQ(State("7"), "0 105.00 100.00 0.00 | 3.333 3.333 3.334");
+    EXPECT_TRUE(Tray.Printed.last().contains(QStringLiteral("205.00"))) << qPrintable(Tray.Printed.last());
+}
+
+TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {
+    Enter("7", {10, 2}, 8);
+    Issue();
+    Bill("7", "A1", 10, 108_usd);
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "123";
+    job.Account = 52000;
+    job.Address1 = "4 Hill Street";
+    ASSERT_TRUE(job.Save());
+    clsPOJobSequencing last;
+    last.AddNew();
+    last.Job = "123";
+    last.Sequence = 1;
+    ASSERT_TRUE(last.Save());
+    Enter("123002");
+    clsControlInfo& information = ControlInfo();
+    information.POForceAutonumbering = true;
+    information.PONumberingBase = "J";
+    information.PONumberSuffixingJob = "P";
+    ASSERT_TRUE(information.Save());
+
+    POClone run;
+    run.Originals.Numbers = "7";
+    run.Job = "123";
+    run.Vendor = "BOB";
+    run.TaxRate = 5;
+    run.TaxableClasses = "L";
+    ASSERT_EQ(run.Run(), QStringList{FormatKey(QStringLiteral("123003"), 10)});
+    EXPECT_EQ(State("123003"), "0 129.60 129.60 108.00 | 10 2") << "materials keep their rate";
+    clsPOPending copy;
+    ASSERT_TRUE(copy.Read("=", "123003"));
+    EXPECT_EQ(copy.OrderAddress1() + u'/' + copy.ShippingAddress1(), "BOB Street/4 Hill Street");
+    EXPECT_FALSE(copy.DateIssued().isValid());
+    EXPECT_EQ(copy.OriginalNet(), 129.6_usd);
+    EXPECT_EQ(copy.PORevision().PreviousNet(), Money());
+    EXPECT_TRUE(Tray.Printed.last().contains(QStringLiteral("123003"))) << qPrintable(Tray.Printed.last());
+    run.TaxableClasses = "L, M";
+    ASSERT_EQ(run.Run().size(), 1);
+    EXPECT_EQ(State("123004"), "0 126.00 129.60 108.00 | 10 2");
+
+    information.POForceAutonumbering = false;
+    ASSERT_TRUE(information.Save());
+    run.Number = "123002";
+    User.Expect("PO already on file.");
+    EXPECT_TRUE(run.Run().isEmpty());
+    EXPECT_EQ(State("123002"), "0 100.00 129.60 108.00 | 10");
+}
+
+TEST_F(OrderUpkeepTest, OnlyFinishedOrAbandonedOrdersAreRemoved) {
+    for (const char* number : {"1", "2", "3", "4"}) Enter(number);
+    Issue();
+    Enter("5");
+    Enter("6");
+    Bill("1", "A1", 10, 100_usd);
+    Bill("2", "A2", 10, 90_usd); // in full, but cheaper
+    Bill("3", "A3", 4, 40_usd);
+    Bill("5", "A5", 1, 10_usd, false);
+    const QDate from(2001, 1, 1), today = QDate::currentDate();
+    User.Expect("No purchase order meets");
+    EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, from, QDate(2010, 9, 19)), 0);
+    EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, from, today), 2);
+    EXPECT_EQ(State("1") + State("2"), "gonegone");
+    EXPECT_EQ(State("3"), "3 100.00 390.00 230.00 | 10") << "what was too much for 2 is free again";
+    EXPECT_EQ(RemovePurchaseOrders({}, Removal::Pending, from, today), 1);
+    EXPECT_EQ(State("6"), "gone");
+    EXPECT_EQ(State("5").first(1), "0");
+    EXPECT_FALSE(clsPORevisions().Read("=", "1", 0));
+    EXPECT_FALSE(clsPOPendingLine().Read("=", "1", 1));
+}
+
+TEST_F(OrderUpkeepTest, TheNumberLogAndTotalsAreRebuilt) {
+    Enter("7", {10}, 8);
+    Enter("8");
+    Enter("9");
+    clsPONumberLog log;
+    ASSERT_TRUE(log.Delete("7"));
+    log.AddNew();
+    log.Number = "99";
+    ASSERT_TRUE(log.Save());
+    clsPORevisions totals;
+    ASSERT_TRUE(totals.Read("=", "7", 0));
+    totals.GrossAmount = 1_usd;
+    ASSERT_TRUE(totals.Save());
+    ASSERT_TRUE(totals.Delete("8", 0));
+    ASSERT_TRUE(clsPOPendingLine().Delete("9", 1));
+    ASSERT_TRUE(RebuildNumberLog());
+    EXPECT_EQ(State("7"), "0 108.00 0.00 0.00 | 10");
+    EXPECT_EQ(State("8"), "0 100.00 0.00 0.00 | 10");
+    EXPECT_EQ(State("9"), "gone");
+    EXPECT_EQ(log.RecordCount(), 2);
+
+    for (const char* number : {"7", "8"}) ASSERT_TRUE(clsPOPendingLine().Delete(number, 1));
+    ASSERT_TRUE(RebuildNumberLog());
+    EXPECT_EQ(clsPOPending().RecordCount(), 2) << "lines that are lost take no order along";
+}
