@@ -391,7 +391,7 @@ bool frmPOPendings::CheckRemark(GridColumn& column, int type, const QString& cap
 void frmPOPendings::SetUpTotals() {
     struct Charge {
         Entry &Rate, &Amount;
-        Field<double>& Field;
+        Field<double>& Stored;
     };
     for (const Charge& charge :
          {Charge{TaxRate, Tax, Totals.TaxRate}, Charge{FreightRate, Freight, Totals.FreightRate},
@@ -402,7 +402,7 @@ void frmPOPendings::SetUpTotals() {
             ShowTotals();
             return true;
         });
-        charge.Amount.Check([this, &amount = charge.Amount, &rate = charge.Field] {
+        charge.Amount.Check([this, &amount = charge.Amount, &rate = charge.Stored] {
             if (!amount.IsTouched()) return true;
             Edit.UpdateRate(rate, amount.Amount());
             ShowTotals();

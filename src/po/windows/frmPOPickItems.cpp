@@ -81,4 +81,5 @@ QString frmPOPickItems::Pick(const CodeContext& context) {
     }
 }
 
-static const CodePicker items(Codes::Items, CodeContext::PO, frmPOPickItems::Pick);
+static const CodePicker ordered(Codes::Items, CodeContext::PO, frmPOPickItems::Pick);
+static const CodePicker billed(Codes::Items, CodeContext::AR, frmPOPickItems::Pick);

@@ -142,7 +142,13 @@ bool Window::Run() {
     const AskPointer ask;
     QPointer<QWidget> over = QApplication::activeModalWidget();
     if (!over) over = QApplication::activeWindow();
-    const QPointer<QWidget> focus = QApplication::focusWidget();
+    QPointer<QWidget> focus = QApplication::focusWidget();
+    // One dialog right after another: the window below is still about to become active again.
+    static QPointer<QWidget> lastOver, lastFocus;
+    if (!over) {
+        over = lastOver;
+        focus = lastFocus;
+    }
     setParent(over, Qt::Dialog);
     setWindowModality(Qt::ApplicationModal);
     resize(sizeHint().boundedTo(screen()->availableSize()));
@@ -156,6 +162,8 @@ bool Window::Run() {
     if (!alive) return false;
     loop = nullptr;
     setParent(nullptr);
+    lastOver = over;
+    lastFocus = focus;
     if (over) over->activateWindow();
     if (focus) focus->setFocus(Qt::ActiveWindowFocusReason);
     return result;

@@ -5,6 +5,7 @@
 #include "ar/windows/frmARPayment.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
+#include "po/windows/frmPOPickItems.h"
 #include "shared/clsLock.h"
 #include "shared/window/PickList.h"
 
@@ -71,6 +72,7 @@ TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
     Keys({"", "", "", "", "", "", "1000", "-100", "", "", "10", "", "Kitchen cabinets"});
     EXPECT_EQ(Text("fldSalesTaxAmount") + Text("fldRetainageAmount"), u"$45.00$90.00");
     EXPECT_EQ(Text("txtNet"), u"$855.00");
+    WhenOpens<frmPOSearch>([](frmPOSearch&) { Press(Qt::Key_Return); });
     WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Return); });
     Press(Qt::Key_F2);
     Keys({"20", ""});
