@@ -1,5 +1,7 @@
 #include "shared/window/ReportWindow.h"
 
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
 #include <QtWidgets>
 
 ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
@@ -7,6 +9,27 @@ ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
     btnPrint = Button("btnPrint", QStringLiteral("&Print"), [this] { Print(1); });
     btnExit = ExitButton("btnExit", QStringLiteral("Exit"));
     SetDefault(btnPreview);
+}
+
+Entry& ReportWindow::Box(Form& form, const char* name, const char* caption, bool isChecked) {
+    Entry& box = form.CheckBox(name, QString::fromLatin1(caption));
+    box.SetChecked(isChecked);
+    return box;
+}
+
+void ReportWindow::Select(clsReport& report, const char* field, const QString& list, int width) {
+    Select(report, RangeListToFormula(QString::fromLatin1(field), list, width));
+}
+
+void ReportWindow::Select(clsReport& report, const QString& condition) {
+    if (condition.isEmpty()) return;
+    if (!report.SelectionFormula.isEmpty()) report.SelectionFormula += QStringLiteral(" and ");
+    report.SelectionFormula += condition;
+}
+
+bool ReportWindow::Run(clsReport& report, int destination) {
+    report.Destination = destination;
+    return report.Action(true);
 }
 
 void RangeButton::SetList(const QString& newList) {

@@ -4,6 +4,8 @@
 #include "shared/window/Window.h"
 #include <QPushButton>
 
+class clsReport;
+
 // The choices for a report, with "Preview", "&Print" and "Exit". The body holds the choices.
 //
 //     class frmAPVendorInfo : public ReportWindow {
@@ -23,6 +25,13 @@ public:
 
 protected:
     virtual void Print(int destination) = 0; // clsReport::Window or clsReport::Printer
+
+    static Entry& Box(Form& form, const char* name, const char* caption, bool isChecked = false);
+    // Adds to the report's selection: a range list, empty for all, or any condition.
+    static void Select(clsReport& report, const char* field, const QString& list, int width = 6);
+    static void Select(clsReport& report, const QString& condition);
+    using Window::Run;
+    static bool Run(clsReport& report, int destination);
 
     QPushButton *btnPreview, *btnPrint, *btnExit;
 };
