@@ -1,5 +1,4 @@
-#include "Reports.h"
-#include "Windows.h"
+#include "ReportWindows.h"
 #include "ap/clsAPCheck.h"
 #include "ar/clsARInvoice.h"
 #include "jc/JobCost.h"
@@ -8,7 +7,7 @@
 namespace {
 
 // Job 200 has a contract of 3,000.00 and no category but those that a test adds.
-class JobReportsTest : public JobCostBooks<WindowTest> {
+class JobReportsTest : public ReportWindowTest<JobCostBooks<WindowTest>> {
 protected:
     JobReportsTest() {
         clsJCCategory().Delete("200", "100");
@@ -28,29 +27,7 @@ protected:
         row.Save();
         if (actual) Post(category, "M", vendor, "1", actual);
     }
-    static Window& Choose(const char* command, std::initializer_list<const char*> options = {}) {
-        CommandOf(QString::fromLatin1(command))();
-        Settle();
-        Window& window = *OpenWindows().last();
-        for (const char* option : options)
-            for (QAbstractButton* button : window.findChildren<QAbstractButton*>())
-                if (button->text() == QLatin1String(option)) button->click();
-        return window;
-    }
-    // The report as it is shown, with single blanks
-    QString Preview(Window& window) {
-        Tray.Shown.clear();
-        Click(window, "btnPreview");
-        return Tray.Shown.value(0)
-            .replace(QRegularExpression(QStringLiteral("[ -]*\n[- =]*")), QStringLiteral("\n"))
-            .replace(QRegularExpression(QStringLiteral(" +")), QStringLiteral(" "));
-    }
-
-    ReportTray Tray;
 };
-
-#define EXPECT_HAS(text, part) EXPECT_TRUE((text).contains(QStringLiteral(part))) << qPrintable(text)
-#define EXPECT_HAS_NOT(text, part) EXPECT_FALSE((text).contains(QStringLiteral(part))) << qPrintable(text)
 
 } // namespace
 
