@@ -7,6 +7,7 @@
 #include "po/PONumbers.h"
 #include "po/PurchaseOrderEdit.h"
 #include "po/clsPOCatalog.h"
+#include "po/clsPONumberLog.h"
 #include "po/clsPORemarks.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -174,6 +175,20 @@ void Revise(const QString& number, double quantity) {
     Require(edit.Missing() == PurchaseOrderEdit::Nothing && edit.Save());
 }
 
+// As if the orders had been entered in the days before those of their issue.
+void DateEntries() {
+    clsPOPending orders;
+    for (clsPOPending& order : Each(orders)) {
+        order.DateEntered =
+            order.DateIssued().isValid() ? order.DateIssued().addDays(-3) : QDate(2010, 9, 14);
+        Require(order.Save());
+        clsPONumberLog log;
+        Require(log.Read("=", order.Number()));
+        log.DateEntered = order.DateEntered;
+        Require(log.Save());
+    }
+}
+
 } // namespace
 
 void DemonstratePO() {
@@ -188,4 +203,5 @@ void DemonstratePO() {
     Issue(QDate(2010, 9, 13));
     Revise(first, 700);
     Enter(ToWait);
+    DateEntries();
 }

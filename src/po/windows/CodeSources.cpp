@@ -1,4 +1,5 @@
 #include "ap/clsAPVendor.h"
+#include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemarks.h"
@@ -39,13 +40,38 @@ static const CodeSource orders(Codes::PurchaseOrders, [](const CodeContext& cont
     return found;
 });
 
+// The codes and names that a query gives.
+static CodeList Listed(const char* sql) {
+    CodeList found;
+    for (const Values& row : CompanyDatabase().Query(QString::fromLatin1(sql)))
+        found.append({row[0].ToText(), row[1].ToText()});
+    return found;
+}
+
 // There only the vendors that have orders.
 static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext& context) {
     if (context.Database == 1) return clsAPVendor().List();
-    CodeList found;
-    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM \"PO Pending\") AS p "
-             "LEFT JOIN \"AP Vendors\" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor")))
-        found.append({row[0].ToText(), row[1].ToText()});
-    return found;
+    return Listed(
+        "SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM \"PO Pending\") AS p "
+        "LEFT JOIN \"AP Vendors\" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor");
+});
+
+// And only the jobs.
+static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext& context) {
+    if (context.Database == 1) return clsJCJob().List();
+    return Listed("SELECT p.Job, coalesce(j.Name, '') FROM (SELECT DISTINCT Job FROM \"PO Pending\") AS p "
+                  "LEFT JOIN \"JC Jobs\" AS j ON j.Job = p.Job ORDER BY p.Job");
+});
+
+static const CodeSource buyers(Codes::Buyers, [](const CodeContext&) {
+    return Listed("SELECT DISTINCT Buyer, '' FROM \"PO Pending\" WHERE Buyer <> '' ORDER BY Buyer");
+});
+static const CodeSource userTags(Codes::UserTags, [](const CodeContext&) {
+    return Listed("SELECT DISTINCT \"User Tag\", '' FROM \"PO Master Catalog\" WHERE \"User Tag\" <> '' "
+                  "ORDER BY \"User Tag\"");
+});
+// Those of all divisions; an item that several have counts once.
+static const CodeSource items(Codes::Items, [](const CodeContext&) {
+    return Listed("SELECT \"Item Code\", min(Name) FROM \"PO Master Catalog\" GROUP BY \"Item Code\" "
+                  "ORDER BY \"Item Code\"");
 });

@@ -1,0 +1,67 @@
+#include "po/windows/POReportWindow.h"
+
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+
+POReportWindow::POReportWindow(const QString& report)
+    : ReportWindow(QStringLiteral("Purchase Order: ") + report) {}
+
+RangeButton& POReportWindow::Choose(Form& form, const char* name, const char* all, Codes kind,
+                                    const QByteArray& field, bool allOfCompany) {
+    CodeContext context;
+    if (kind != Codes::Items) context.Module = CodeContext::PO;
+    context.Database = allOfCompany;
+    RangeButton& button = form.Range(name, QString::fromLatin1(all), kind, [context] { return context; });
+    button.Changed = [this] { focusNextPrevChild(true); };
+    choices.append({&button, kind, field});
+    return button;
+}
+
+void POReportWindow::SelectChosen(clsReport& report) const {
+    for (const Choice& choice : choices)
+        if (!choice.Field.isEmpty() && choice.Button->isEnabled())
+            Select(report, choice.Field.constData(), choice.Button->List(), WidthOf(choice.Kind));
+}
+
+QString POReportWindow::ChosenText() const {
+    QStringList texts;
+    for (const Choice& choice : choices)
+        if (choice.Button->isEnabled() && !choice.Button->List().isEmpty())
+            texts << CaptionOf(choice.Kind) + u' ' + choice.Button->List();
+    return texts.join(QStringLiteral("; "));
+}
+
+POReportWindow::Span::Span(Form& form, const QByteArray& name, const char* title)
+    : Frame(form.Frame(QString::fromLatin1(title))),
+      Begin(Frame.Date((name + "Begin").constData(), QStringLiteral("Begin"))),
+      End(Frame.Date((name + "End").constData(), QStringLiteral("End"))) {
+    const QString first = DateText(QDate(2001, 1, 1)), last = DateText(EndOfProcessingYear());
+    Begin.IfBlank([first] { return first; }).SetText(first);
+    End.IfBlank([last] { return last; }).SetText(last);
+}
+
+QString POReportWindow::Span::Select(const char* field) const {
+    const QString date = QStringLiteral("'Date ('yyyy','M','d')'");
+    return QStringLiteral("%1 >= %2 and %1 <= %3")
+        .arg(QLatin1String(field), Begin.Date().toString(date), End.Date().toString(date));
+}
+
+QString POReportWindow::Span::Text() const {
+    return QStringLiteral("%1 to %2").arg(Begin.Text(), End.Text());
+}
+
+bool POReportWindow::Accepts(const Span& span, const QString& problem, int icon) {
+    if (span.Begin.Date() <= span.End.Date()) return true;
+    Say(problem, icon);
+    span.Begin.Focus();
+    return false;
+}
+
+void POReportWindow::Say(const QString& text, int icon) {
+    AppMsgBox(text, icon, QStringLiteral("Purchase Order"));
+}
+
+QDate EndOfProcessingYear() {
+    return QDate(ControlInfo().SysDate().year(), 12, 31);
+}
