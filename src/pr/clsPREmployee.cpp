@@ -1,9 +1,7 @@
 #include "pr/clsPREmployee.h"
 
 #include "pr/clsPRDeduction.h"
-#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
-#include "shared/values/RangeList.h"
 
 void clsPREmployee::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee"});
@@ -105,35 +103,6 @@ CodeList clsPREmployee::EmployeeList(bool includeInactive) {
              {includeInactive}))
         list.append({row[0].ToText(), JoinName(row[1].ToText(), row[2].ToText(), true)});
     return list;
-}
-
-QStringList clsPREmployee::EmployeesInParse(const clsPRHistory& run, bool onlyProcessed, bool force) {
-    QStringList employees;
-    if (!Init()) return employees;
-    SqlCondition chosen = RangeListToSQL(QStringLiteral("Employee"), run.EmployeeParse(), 6);
-    if (!run.IncludeHourly() || !run.IncludeSalaried())
-        chosen &= {QStringLiteral("Type = ?"), {run.IncludeHourly() ? "H" : "S"}};
-    clsPRTimeCardHeader card(DataFile());
-    const auto hasHours = [&](const QString& employee) {
-        return (onlyProcessed ? card.Read("=", employee, run.Process()) : card.Read("=", employee)) &&
-               !card.Detail().empty();
-    };
-    for (const Values& row : DataFile().Query(
-             QStringLiteral("SELECT Employee, Type FROM %1%2 ORDER BY Employee")
-                 .arg(TableName(),
-                      chosen.Text.isEmpty() ? QString() : QStringLiteral(" WHERE ") + chosen.Text),
-             chosen.Bound)) {
-        const QString employee = row[0].ToText(), type = row[1].ToText();
-        if (force || type == u"S" || (type == u"H" && hasHours(employee))) employees << employee;
-    }
-    return employees;
-}
-
-void clsPREmployee::TimeCard(clsPRTimeCardHeader& card) const {
-    if (card.Read("=", Employee()) && card.Check() == 0) return;
-    card.AddNew();
-    card.Employee = Employee();
-    card.Process = clsPRTimeCardHeader::Waiting;
 }
 
 clsPREmployee::IssuedCheck clsPREmployee::LastCheck() {

@@ -6,9 +6,6 @@
 #include "pr/clsPRStateExemptions.h"
 #include "shared/data/OwnedRows.h"
 
-class clsPRHistory;
-class clsPRTimeCardHeader;
-
 // A row of "PR Employees". A deleted one takes along what is only kept for him, but leaves his checks.
 class clsPREmployee : public Record {
 public:
@@ -89,13 +86,6 @@ public:
     QString FullName(bool lastNameFirst = false) const;
     // The employees as "Last, First", in the order of their codes.
     CodeList EmployeeList(bool includeInactive = false);
-    // Those whom a payroll run takes: of its range and types the salaried ones, and the hourly ones who have
-    // hours on their card, or on that of the run when only the processed ones are asked. Forced, all of them.
-    QStringList EmployeesInParse(const clsPRHistory& run, bool onlyProcessed, bool force = false);
-
-    // The card on which hours are typed: the one that waits, else the latest one while it has no check, else
-    // a new one, which is not stored.
-    void TimeCard(clsPRTimeCardHeader& card) const;
     struct IssuedCheck {
         int Number = 0;
         QDate Date;

@@ -274,6 +274,7 @@ bool frmPREmployee::HasStateEntry() {
         if (entry.State() == Employee.WorkingState()) return true;
     if (RulesOf(Employee.WorkingState()).Asks) return false;
     Employee.StateExemptions.Add().State = Employee.WorkingState;
+    States->Reload();
     return true;
 }
 
@@ -361,11 +362,11 @@ bool frmPREmployee::IsValid() {
 bool frmPREmployee::SaveEntry() {
     if (!IsValid()) return false;
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
-        Employee.Save();
         clsPRDeduction().AssignDeduction(Employee.Employee(), Deductions.Chosen());
         clsPRTimeCardHeader card;
-        Employee.TimeCard(card);
-        if (Employee.EmployeeType() == u"I" && card.BookMark()) card.Delete();
+        if (Employee.EmployeeType() == u"I" && card.Read("=", Employee.Employee()) && card.Check() == 0)
+            card.Delete();
+        Employee.Save(); // last: what fails before it leaves the changes to be saved
     });
 }
 
