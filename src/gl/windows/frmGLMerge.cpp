@@ -75,6 +75,7 @@ frmGLMerge::frmGLMerge()
 QListWidget* frmGLMerge::List(const char* name, Form& page) {
     auto* list = new QListWidget(&page);
     list->setObjectName(QString::fromLatin1(name));
+    list->setMinimumWidth(list->fontMetrics().averageCharWidth() * 80); // of paths
     page.AddGrowing(list);
     return list;
 }
