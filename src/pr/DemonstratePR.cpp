@@ -1,9 +1,13 @@
 #include "pr/DemonstratePR.h"
 
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/clsControlInfo.h"
 
 namespace {
 
@@ -196,6 +200,35 @@ void AddTimeCards() {
     }
 }
 
+void AddStateTaxes() {
+    constexpr int Unemployment = 21700, IncomeTax = 21400;
+    const struct {
+        const char *State, *TaxID;
+        double Rate, Cutoff;
+    } states[] = {{"IL", "2280-0114", 3.3, 12520}, {"IN", "0117-7702", 2.7, 7000}};
+    for (const auto& plan : states) {
+        clsPRStateTax state;
+        state.AddNew();
+        state.State = plan.State;
+        state.TaxID = state.SUTID = plan.TaxID;
+        state.TaxAccount = IncomeTax;
+        state.SUTAccount = Unemployment;
+        state.SUTEmployerRate = plan.Rate;
+        state.SUTEmployerCutoff = AtoC(plan.Cutoff);
+        Require(state.Save());
+    }
+}
+
+// Its checks wait for the printer.
+void CalculateWeek() {
+    clsPRHistory run;
+    run.ReadUnprocessed();
+    run.PostDate = ControlInfo().SysDate();
+    run.PayrollPeriodStartDate = QDate(2010, 9, 6);
+    run.PayrollPeriodEndDate = QDate(2010, 9, 12);
+    Require(clsPRCalculation().CalculatePayroll(run));
+}
+
 } // namespace
 
 void DemonstratePR() {
@@ -203,4 +236,6 @@ void DemonstratePR() {
     AddEmployees();
     AddPayItems();
     AddTimeCards();
+    AddStateTaxes();
+    CalculateWeek();
 }
