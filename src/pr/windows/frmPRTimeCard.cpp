@@ -8,7 +8,10 @@
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
+#include <QHeaderView>
+#include <QLabel>
 #include <QPushButton>
+#include <QScrollBar>
 
 frmPRTimeCard::frmPRTimeCard() : EntryWindow(QStringLiteral("Time Card")) {
     btnSave->setText(QStringLiteral("OK"));
@@ -26,6 +29,7 @@ frmPRTimeCard::frmPRTimeCard() : EntryWindow(QStringLiteral("Time Card")) {
         })
         .Check([this] { return CheckEmployee(); });
     SetUpLines();
+    SetUpTotals();
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
 }
 
@@ -73,6 +77,7 @@ void frmPRTimeCard::ClearEntry() {
     Person.AddNew();
     Card.AddNew();
     EntryWindow::ClearEntry();
+    for (QLabel* total : {RegularTotal, OvertimeTotal, PremiumTotal}) total->clear();
 }
 
 void frmPRTimeCard::SetUpLines() {
@@ -86,7 +91,10 @@ void frmPRTimeCard::SetUpLines() {
          .Title = windowTitle()});
     Craft.As(CraftKey).List(Codes::Crafts).Check([this] { return CheckCraft(); });
     Day.Keys(KeyFilter::Any)
-        .As([](const QString& typed) { return WeekdayField::Names().value(WeekdayField::Number(typed) - 1); })
+        .As([](const QString& typed) {
+            return WeekdayField::Number(typed) > 0 ? WeekdayField::Names()[WeekdayField::Number(typed) - 1]
+                                                   : typed;
+        })
         .List([] {
             CodeList days;
             for (const QString& name : WeekdayField::Names()) days.append({name, {}});
@@ -122,16 +130,44 @@ EntryGrid::RowCheck frmPRTimeCard::CheckLine() {
     return EntryGrid::Store;
 }
 
+void frmPRTimeCard::SetUpTotals() {
+    QList<std::pair<QLabel*, const GridColumn*>> labels;
+    const auto add = [&](const char* name, const GridColumn& column) {
+        auto* label = new QLabel(Totals);
+        label->setObjectName(QString::fromLatin1(name));
+        label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        label->setMargin(3);
+        labels.append({label, &column});
+        return label;
+    };
+    add("lblTotal", Description)->setText(QStringLiteral("Total"));
+    RegularTotal = add("fldRegularTotal", Regular);
+    OvertimeTotal = add("fldOvertimeTotal", Overtime);
+    PremiumTotal = add("fldPremiumTotal", Premium);
+    Body().Add(Totals);
+    const auto place = [this, labels] {
+        const int height = fontMetrics().height() + 6, left = Lines.viewport()->x();
+        Totals->setFixedHeight(height);
+        for (const auto& [label, column] : labels)
+            label->setGeometry(left + Lines.columnViewportPosition(column->Index()), 0,
+                               Lines.columnWidth(column->Index()), height);
+    };
+    connect(Lines.horizontalHeader(), &QHeaderView::sectionResized, this, place);
+    connect(Lines.horizontalHeader(), &QHeaderView::geometriesChanged, this, place);
+    connect(Lines.horizontalScrollBar(), &QScrollBar::valueChanged, this, place);
+    place();
+}
+
 // Of the lines in the grid, as they are typed.
 void frmPRTimeCard::ShowHourTotals() {
-    const std::pair<const GridColumn*, Entry*> totals[]{
-        {&Regular, &RegularTotal}, {&Overtime, &OvertimeTotal}, {&Premium, &PremiumTotal}};
+    const std::pair<const GridColumn*, QLabel*> totals[]{
+        {&Regular, RegularTotal}, {&Overtime, OvertimeTotal}, {&Premium, PremiumTotal}};
     for (const auto& [column, total] : totals) {
         double hours = Lines.IsPending() ? column->Decimal() : 0;
         for (int row = 0; row < Lines.RowCount(); ++row)
             if (!Lines.IsPending() || row != Lines.CurrentRow())
                 hours += TextToDouble(Lines.TextOf(row, *column));
-        total->SetText(QString::number(hours, 'f', 2));
+        total->setText(QString::number(hours, 'f', 2));
     }
 }
 

@@ -20,6 +20,7 @@ private:
     void SetUpLines();
     EntryGrid::RowCheck CheckLine();
     bool CheckCraft();
+    void SetUpTotals();
     void ShowHourTotals();
 
     clsPREmployee Person;
@@ -38,8 +39,6 @@ private:
     GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
     GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
     GridColumn& Day = Lines.Number("Day", &Line.Day);
-    Form& Sums = Body().Figures();
-    Entry& RegularTotal = Sums.Total("fldRegularTotal", "Total regular");
-    Entry& OvertimeTotal = Sums.Total("fldOvertimeTotal", "Total overtime");
-    Entry& PremiumTotal = Sums.Total("fldPremiumTotal", "Total premium");
+    QWidget* Totals = new QWidget; // of the hours, below their columns
+    QLabel *RegularTotal, *OvertimeTotal, *PremiumTotal;
 };
