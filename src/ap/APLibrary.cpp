@@ -4,6 +4,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/clsGLAccount.h"
+#include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
 
 APSettings& PayablesSettings() {
@@ -27,7 +28,9 @@ QString APBatchReference() {
 }
 
 bool CheckNumberInUse(int number, bool reuseVoided) {
-    return clsAPCheck().CheckExists(number, reuseVoided);
+    return clsAPCheck().CheckExists(number, reuseVoided) ||
+           (!ControlInfo().SeparatePRCheckNumbers() &&
+            clsPRTimeCardHeader().CheckExists(number, reuseVoided));
 }
 
 int FreeCheckNumber(int from, bool reuseVoided) {
@@ -37,7 +40,10 @@ int FreeCheckNumber(int from, bool reuseVoided) {
 
 int HighestCheckNumber() {
     clsAPCheck check;
-    return check.MoveLast() ? check.Check() : 0;
+    const int highest = check.MoveLast() ? check.Check() : 0;
+    return ControlInfo().SeparatePRCheckNumbers()
+               ? highest
+               : std::max(highest, clsPRTimeCardHeader().LastCheckNumber());
 }
 
 void ClaimCheck(const clsAPPayment& payment) {

@@ -24,7 +24,8 @@ bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
 // The reference of all postings of the current batch: "20100915 07".
 QString APBatchReference();
 
-// Check numbers. A voided check's number is free again when voided ones may be reused.
+// Check numbers, with those of payroll unless the company keeps them apart. A voided check's number is free
+// again when voided ones may be reused.
 bool CheckNumberInUse(int number, bool reuseVoided);
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
 int HighestCheckNumber();                        // 0 without any

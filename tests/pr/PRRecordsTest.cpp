@@ -1,4 +1,5 @@
 #include "Company.h"
+#include "ap/APLibrary.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -96,6 +97,13 @@ TEST_F(PRRecordsTest, CheckNumbers) {
     EXPECT_TRUE(card.CheckExists(1002));
     EXPECT_FALSE(card.CheckExists(1002, true));
     EXPECT_TRUE(card.CheckExists(1001, true));
+    // Payables draw on the same numbers, unless payroll has its own.
+    EXPECT_EQ(FreeCheckNumber(1001, false), 1003);
+    EXPECT_EQ(FreeCheckNumber(1001, true), 1002);
+    EXPECT_EQ(HighestCheckNumber(), 1002);
+    ControlInfo().SeparatePRCheckNumbers = true;
+    EXPECT_EQ(FreeCheckNumber(1001, false), 1001);
+    EXPECT_EQ(HighestCheckNumber(), 0);
     EXPECT_FALSE(card.ReadByCheck("=", 2));
     ASSERT_TRUE(card.ReadByCheck("=", 1001));
     EXPECT_EQ(card.LastProcessOfTheYear(2010), 3);
