@@ -21,7 +21,9 @@ public:
         QuaZipFile part(&zip);
         if (!part.open(QIODevice::ReadOnly)) DamagedWorkbook();
         // What a small file claims to unpack to may be anything.
-        const QByteArray content = part.read(LargestWorkbook + 1);
+        QByteArray content;
+        for (QByteArray more; content.size() <= LargestWorkbook; content += more)
+            if (more = part.read(1 << 16); more.isEmpty()) break;
         if (content.size() > LargestWorkbook) RefuseWorkbook("The workbook is too large.");
         part.close();
         if (part.getZipError() != UNZ_OK) DamagedWorkbook();
