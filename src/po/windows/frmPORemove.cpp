@@ -1,6 +1,7 @@
 #include "po/OrderUpkeep.h"
 #include "po/windows/OrderRanges.h"
 #include "shared/window/MainWindow.h"
+#include <QLabel>
 
 namespace {
 
@@ -22,7 +23,9 @@ private:
     void ShowType() {
         Rule->setText(IsPending() ? QStringLiteral("Entered in this time, and not invoiced.")
                                   : QStringLiteral("Issued in this time, and complete."));
+        if (Orders.Numbers.List().isEmpty()) return;
         Orders.Numbers.SetList({}); // those were of the other type
+        Type.Focus();
     }
     void Remove() {
         if (Ending.Date() < Beginning.Date()) {
