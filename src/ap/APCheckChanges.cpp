@@ -86,6 +86,13 @@ void Void(clsAPCheck& check, Money& cash, Money& discounts) {
 bool MayVoidCheck(int number) {
     clsAPCheck check;
     if (!check.Read("=", number)) return true;
+    if (check.Cleared()) {
+        AppMsgBox(QStringLiteral("You can't void check %1.\nThe bank has cleared it.  If that was marked by "
+                                 "mistake, tick 'Previous' in the bank reconciliation and unclear it first.")
+                      .arg(number),
+                  InformationIcon, Title);
+        return false;
+    }
     const std::list<clsAPPayment> payments = check.Payments();
     if (std::none_of(payments.begin(), payments.end(), [](const clsAPPayment& payment) {
             return payment.Processed() == clsAPInvoice::Pending;

@@ -127,7 +127,7 @@ void AddPaidInvoice(const clsJCDetail& cost, int check) {
         written.Vendor = cost.Vendor();
         written.CheckDate = paid;
         written.Printed = true;
-        written.Cleared = paid < QDate(2010, 8, 1);
+        written.Cleared = paid < QDate(2010, 7, 31);
     }
     written.Amount = written.Amount() + cost.Amount();
     Require(written.Save());

@@ -11,6 +11,8 @@ int RemovePaidItems(const QDate& until) {
                 LEFT JOIN "AP Checks" AS c ON c."Check" = p."Check"
             WHERE i.Type = 0 OR i.Paid = 0 OR i."Retainage amount" <> 0
                 OR coalesce(c.Date, p.Date, '9999') > ?
+            UNION SELECT "Check" FROM "AP Checks" WHERE Cleared = 0 AND Amount <> 0
+                AND EXISTS (SELECT 1 FROM "AP Checks" WHERE Cleared = 1)
             UNION SELECT other."Check" FROM Staying AS s
                 JOIN "AP Payments" AS p ON p."Check" = s."Check"
                 JOIN "AP Payments" AS other ON other.Vendor = p.Vendor AND other.Invoice = p.Invoice)

@@ -194,6 +194,15 @@ void ARReceiptBatch::End() {
 // Voids
 
 static bool MayVoid(clsARReceipt& receipt) {
+    if (receipt.Cleared()) {
+        AppMsgBox(
+            QStringLiteral("The bank has cleared receipt %1, so it will not be voided.\n\nIf the bank has "
+                           "taken it back, reconcile that statement first: tick 'Previous' there and "
+                           "unclear the receipt.")
+                .arg(receipt.Receipt()),
+            InformationIcon, VoidTitle);
+        return false;
+    }
     clsARPayment row;
     for (const clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt())) {
         clsARInvoice invoice;
@@ -286,7 +295,9 @@ int RemovePaidReceipts(const QDate& cutoff) {
         const Rows old = CompanyDatabase().Query(
             QStringLiteral(
                 "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
-                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 UNION SELECT p.ReceiptID FROM \"AR Payments\" "
+                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND EXISTS (SELECT 1 FROM "
+                "\"AR "
+                "Receipts\" WHERE Cleared = 1)) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
                 "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.Processed = 0 OR i.Paid "
                 "= 0 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
                 "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "

@@ -56,6 +56,7 @@ struct ARReceiptVoids {
 
 // Removes the receipts that were deposited by then, with their invoices. A receipt stays with all that it is
 // connected to by payments while one of these invoices is unpaid or has something pending, or one of these
-// receipts is later. Gives the number of removed ones, -1 when nothing was done.
+// receipts is later, or not cleared by the bank though others are. Gives the number of removed ones, -1 when
+// nothing was done.
 int RemovePaidReceipts(const QDate& cutoff);
 bool ReceiptsExistUntil(const QDate& cutoff);

@@ -21,12 +21,13 @@ bool clsARReceipt::Save(Bookmark at) {
     return Record::Save(at);
 }
 
-QList<int> clsARReceipt::Numbers(const QString& condition) {
+QList<int> clsARReceipt::Numbers(const QString& condition, const Values& bound) {
     QList<int> numbers;
     if (!Init()) return numbers;
     for (const Values& row :
          DataFile().Query(QStringLiteral("SELECT ReceiptID FROM %1 WHERE %2 ORDER BY ReceiptID")
-                              .arg(TableName(), condition)))
+                              .arg(TableName(), condition),
+                          bound))
         numbers << int(row[0].ToInt());
     return numbers;
 }
@@ -37,6 +38,15 @@ QList<int> clsARReceipt::List() {
 
 QList<int> clsARReceipt::Uncleared() {
     return Numbers(QStringLiteral("Cleared = 0"));
+}
+
+QList<int> clsARReceipt::PaidInto(int cashAccount, bool withCleared) {
+    return Numbers(QStringLiteral("(? OR Cleared = 0) AND NOT EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON "
+                                  "i.CustomerID = p.CustomerID AND i.InvoiceNumber = p.InvoiceNumber AND "
+                                  "i.Processed = p.Processed WHERE p.ReceiptID = %3.ReceiptID AND "
+                                  "p.Processed = 1 AND i.CashAccount <> ?)")
+                       .arg(TableName("AR Payments"), TableName("AR Invoices"), TableName()),
+                   {withCleared, cashAccount});
 }
 
 QList<Bookmark> clsARReceipt::Invoices() {

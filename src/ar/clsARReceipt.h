@@ -33,6 +33,9 @@ public:
 
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
+    // Those of a bank account: not the ones that pay an invoice which another cash account has received. The
+    // cleared ones only when asked.
+    QList<int> PaidInto(int cashAccount, bool withCleared);
     // The processed invoices that it pays, for clsARInvoice::GoTo.
     QList<Bookmark> Invoices();
 
@@ -40,5 +43,5 @@ protected:
     void Describe(TableLayout& layout) const override;
 
 private:
-    QList<int> Numbers(const QString& condition);
+    QList<int> Numbers(const QString& condition, const Values& bound = {});
 };

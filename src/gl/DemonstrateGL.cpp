@@ -384,9 +384,10 @@ void PostMonthEndEntries(const QDate& date) {
 
 void PostOwnersEntries(const QDate& month) {
     const QDate lastDay = month.addMonths(1).addDays(-1);
-    PostAgainst(
-        OperatingCash, "GJ", lastDay, QStringLiteral("Bank charges and interest"),
-        {{BankCharges, Actual(BankCharges, month)}, {InterestIncome, -Actual(InterestIncome, month)}});
+    if (month.addMonths(1) < OpenMonth) // the last ones come with the bank's statement
+        PostAgainst(
+            OperatingCash, "GJ", lastDay, QStringLiteral("Bank charges and interest"),
+            {{BankCharges, Actual(BankCharges, month)}, {InterestIncome, -Actual(InterestIncome, month)}});
     if (month.month() % 3 == 0 && month.year() > FirstMonth.year())
         Post("GJ", lastDay, QStringLiteral("Distribution to stockholders"),
              {{Distributions, 90000_usd}, {OperatingCash, Money(-90000)}});
@@ -422,13 +423,15 @@ void CloseMonth() {
     Require(close.Prepare() && close.Process());
 }
 
-// The bank statements of the closed months have been reconciled.
+// The bank statements of the closed months have been reconciled; that of the last one for the operating
+// account comes when all modules have their checks and receipts.
 void MarkCleared(const QDate& month) {
     Database archive(GLArchiveFileName(month, true));
     clsGLPosting row(archive);
     Transaction transaction(archive);
     for (clsGLPosting& posting : Each(row)) {
-        if (posting.Account() != OperatingCash && posting.Account() != PayrollCash) continue;
+        const bool isOperating = posting.Account() == OperatingCash && month.addMonths(1) < OpenMonth;
+        if (!isOperating && posting.Account() != PayrollCash) continue;
         posting.Cleared = 1;
         posting.Save();
     }

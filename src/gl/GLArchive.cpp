@@ -11,7 +11,6 @@
 namespace {
 
 const QString TemplateName = QStringLiteral("TWArch.MDB");
-const char* const ArchiveSchema = "archive";
 
 QString ArchiveFolder() {
     return ResolveDataPath(ControlInfo().ArchiveDataPath());
@@ -71,14 +70,14 @@ bool CheckArchivePath() {
     return false;
 }
 
-OpenMonthArchive::OpenMonthArchive(const QDate& wanted) {
+OpenMonthArchive::OpenMonthArchive(const QDate& wanted, const QByteArray& schema) : schema(schema) {
     ControlInfo().Read();
     month =
         wanted.isValid() ? QDate(wanted.year(), wanted.month(), 1) : ControlInfo().EarliestGLPostingDate();
     const QString path = GLArchiveFileName(month, true);
     try {
         PrepareArchive(path);
-        CompanyDatabase().Attach(path, ArchiveSchema);
+        CompanyDatabase().Attach(path, schema);
         open = true;
     } catch (const DatabaseError& problem) {
         Report(path, problem);
@@ -88,7 +87,7 @@ OpenMonthArchive::OpenMonthArchive(const QDate& wanted) {
 OpenMonthArchive::~OpenMonthArchive() {
     if (!open) return;
     try {
-        CompanyDatabase().Detach(ArchiveSchema);
+        CompanyDatabase().Detach(schema);
     } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));
     }

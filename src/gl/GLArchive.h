@@ -12,20 +12,23 @@ QString GLArchiveFileName(const QDate& month, bool withFolder);
 // Says why not. For the commands that need archives, before their window opens.
 bool CheckArchivePath();
 
-// The archive of a month, the open one unless another is named, as schema "archive" of the company database,
-// so that a transaction covers both. It is made when missing and stays attached while the object lives; begin
-// transactions after it.
+// The archive of a month, the open one unless another is named, as schema "archive" of the company database
+// (or another one, for several at once), so that a transaction covers both. It is made when missing and stays
+// attached while the object lives; begin transactions after it.
 class OpenMonthArchive {
 public:
-    explicit OpenMonthArchive(const QDate& wanted = {}); // says why when it cannot be opened
+    // Says why when it cannot be opened.
+    explicit OpenMonthArchive(const QDate& wanted = {}, const QByteArray& schema = "archive");
     ~OpenMonthArchive();
     OpenMonthArchive(const OpenMonthArchive&) = delete;
     OpenMonthArchive& operator=(const OpenMonthArchive&) = delete;
 
     bool IsOpen() const { return open; }
     QDate Month() const { return month; }
+    const QByteArray& Schema() const { return schema; }
 
 private:
+    QByteArray schema;
     QDate month;
     bool open = false;
 };

@@ -68,6 +68,7 @@ Money GLBatch::Write(int account, char side, Money amount, const QString& descri
     posting.Source = source;
     posting.PostingDate = date;
     posting.Reference = reference;
+    posting.Cleared = Cleared;
     posting.StampUser();
     posting.EnteredAt = EnteredAt;
     if (posting.Amount().IsZero()) {

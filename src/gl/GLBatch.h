@@ -27,6 +27,7 @@ public:
 
     int Count() const { return count; } // postings written
     QDateTime EnteredAt = QDateTime::currentDateTime();
+    short Cleared = 0; // of the postings that follow, when the bank's statement has them already
 
 private:
     Money Write(int account, char side, Money amount, const QString& description, bool gather);

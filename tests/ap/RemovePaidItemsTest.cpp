@@ -55,3 +55,15 @@ TEST_F(RemovePaidItemsTest, InvoicesAndTheirChecksGoTogetherOrNotAtAll) {
     EXPECT_EQ(Left(), u"D E F G H H I J 111 112 113 121 122 123 131");
     EXPECT_EQ(RemovePaidItems(until), 0);
 }
+
+TEST_F(RemovePaidItemsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
+    const QDate until(2010, 2, 28);
+    Pay(101, until, {"A"});
+    Pay(102, until, {"B"});
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 101));
+    check.Cleared = true;
+    ASSERT_TRUE(check.Save());
+    EXPECT_EQ(RemovePaidItems(until), 1);
+    EXPECT_EQ(Left(), u"B 102");
+}

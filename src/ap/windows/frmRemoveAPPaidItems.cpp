@@ -39,10 +39,11 @@ private:
         "Removing these items will not affect your General Ledger balances or Job Cost Information in any "
         "way.  We recommend that you remove paid items once or twice a year, and never remove anything less "
         "than six months old."));
-    QLabel* Rules =
-        Body().Note(QStringLiteral("All invoices on the checks will be removed if:\n"
-                                   "•  All payments for these invoices were paid before the cutoff date.\n"
-                                   "•  There are no outstanding transactions against these invoices."));
+    QLabel* Rules = Body().Note(
+        QStringLiteral("All invoices on the checks will be removed if:\n"
+                       "•  All payments for these invoices were paid before the cutoff date.\n"
+                       "•  There are no outstanding transactions against these invoices.\n"
+                       "•  The bank has cleared the checks, once you reconcile your statements."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove items paid on or before")).IfBlank(ProcessingDate);
 };

@@ -1,0 +1,519 @@
+#include "gl/BankReconciliation.h"
+
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPVendor.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARReceipt.h"
+#include "gl/GLArchive.h"
+#include "gl/GLBatch.h"
+#include "gl/clsGLAccount.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include <QFileInfo>
+#include <list>
+#include <optional>
+
+namespace {
+
+const QString Title = QStringLiteral("Bank Reconciliation");
+constexpr int MostArchives = 10; // that can be attached at once
+
+// The checks and receipts of the other modules as items, and their marks back.
+class BankSources {
+public:
+    std::optional<BankItem> Read(int list, const QString& source, int key) {
+        return list == BankReconciliation::Deposits ? Receipt(key)
+               : source == u"PR"                    ? PayrollCheck(key)
+                                                    : PayablesCheck(key);
+    }
+    void Store(int list, const BankItem& item) {
+        const bool cleared = item.Mark == BankMark::Cleared;
+        if (list == BankReconciliation::Deposits) {
+            receipt.Cleared = cleared;
+            receipt.Save();
+        } else if (item.Source == u"PR") {
+            for (clsPRTimeCardHeader& each : Each(card, "ByCheck", item.Key)) {
+                each.Cleared = cleared;
+                each.Save();
+            }
+        } else {
+            check.Cleared = cleared;
+            check.Save();
+        }
+    }
+
+private:
+    static BankItem Made(int key, const QDate& date, Money amount, bool cleared, const char* source) {
+        BankItem item;
+        item.Key = key;
+        item.Date = date;
+        item.Amount = amount;
+        item.Mark = item.Stored = cleared ? BankMark::Cleared : BankMark::None;
+        item.Source = QString::fromLatin1(source);
+        item.Name = QStringLiteral("Void");
+        return item;
+    }
+    std::optional<BankItem> PayablesCheck(int number) {
+        if (!check.Read("=", number)) return {};
+        BankItem item = Made(number, check.CheckDate(), check.Amount(), check.Cleared(), "AP");
+        if (!check.Vendor().isEmpty())
+            item.Name = NameOf(vendors, check.Vendor(), [this] {
+                return vendor.Read("=", check.Vendor()) ? vendor.Name() : QString();
+            });
+        return item;
+    }
+    // A voided check's number may have been used again.
+    std::optional<BankItem> PayrollCheck(int number) {
+        std::optional<BankItem> item;
+        for (const clsPRTimeCardHeader& each : Each(card, "ByCheck", number)) {
+            const bool isPaid = !each.TotalPay().IsZero();
+            if (item && !isPaid) continue;
+            item = Made(number, each.CheckDate(), each.NetPay(), each.Cleared(), "PR");
+            item->InLedger = each.Posted();
+            if (isPaid)
+                item->Name = NameOf(employees, each.Employee(), [&] {
+                    return employee.Read("=", each.Employee()) ? employee.FullName() : QString();
+                });
+        }
+        return item;
+    }
+    std::optional<BankItem> Receipt(int number) {
+        if (!receipt.Read("=", number)) return {};
+        BankItem item = Made(number, receipt.DepositDate(), receipt.Amount(), receipt.Cleared(), "");
+        item.InLedger = receipt.Applied();
+        if (!receipt.Voided())
+            item.Name = NameOf(customers, receipt.Customer(), [this] {
+                return customer.Read("=", receipt.Customer()) ? customer.Name() : QString();
+            });
+        return item;
+    }
+    template <class Find>
+    static QString NameOf(QHash<QString, QString>& known, const QString& code, const Find& find) {
+        const auto name = known.constFind(code);
+        return name != known.constEnd() ? *name : *known.insert(code, find());
+    }
+
+    clsAPCheck check;
+    clsPRTimeCardHeader card;
+    clsARReceipt receipt;
+    clsAPVendor vendor;
+    clsPREmployee employee;
+    clsARCustomer customer;
+    QHash<QString, QString> vendors, employees, customers;
+};
+
+[[noreturn]] void Refuse(const QString& reason) {
+    AppMsgBox(reason, ExclamationIcon, Title);
+    throw Abandoned{};
+}
+
+[[noreturn]] void RefuseChanged(const BankItem& item, const QString& what) {
+    Refuse(QStringLiteral("%1, %2 for %3, has been changed, moved or cleared since the items were read.\n"
+                          "Nothing was saved.  Please look at the items again.")
+               .arg(what, item.Name.isEmpty() ? DateText(item.Date) : item.Name, item.Amount.ToText()));
+}
+
+// The items cleared by a reconciliation, as its report reads them.
+class clsBankItem : public Record {
+public:
+    explicit clsBankItem(Database& database) : Record(database, "Bank Reconciliation", "clsBankItem") {}
+
+    AutoNumber Line{this, "Line"};
+    Field<short> Division{this, "Report division"}; // 1 checks, 2 deposits, 3 journal
+    Field<int> Check{this, "Check"};
+    Field<QDate> Date{this, "Date"};
+    Field<Money> Amount{this, "Amount"};
+    Field<QString> Source{this, "Source", 2};
+    Field<QString> Name{this, "Name", 50};
+
+protected:
+    void Describe(TableLayout&) const override {}
+};
+
+} // namespace
+
+void MakeBankAccounts() {
+    ControlInfo().Read();
+    const auto add = [](const char* name, const char* number, int cash, bool payables, bool payroll) {
+        clsBankAcct account;
+        account.AddNew();
+        account.Name = name;
+        account.Number = number;
+        account.StartingCheck = 1;
+        account.EndingCheck = 9999999;
+        account.CashAccount = cash;
+        account.AP = payables;
+        account.PR = payroll;
+        account.Save();
+    };
+    const int cash = ControlInfo().APCashAccount();
+    if (!ControlInfo().SeparatePRCheckNumbers()) return add("Checking account", "", cash, true, true);
+    add("Accounts Payable Checking account", "AP Only", cash, true, false);
+    add("Payroll Checking account", "PR Only", ControlInfo().PayrollCashAccount(), false, true);
+}
+
+bool IsUnchanged(const clsBankAcct& account) {
+    clsBankAcct now;
+    return now.GoTo(account.BookMark()) &&
+           std::equal(now.Fields().begin(), now.Fields().end(), account.Fields().begin(),
+                      [](const FieldBase* a, const FieldBase* b) { return a->Get() == b->Get(); });
+}
+
+BankReconciliation::BankReconciliation(const clsBankAcct& account) {
+    Account.GoTo(account.BookMark());
+    clsGLAccount cash;
+    isCreditAccount = cash.IsGLPostingAccount(Account.CashAccount()) && cash.NormalBalance() == u"C";
+}
+
+// Gathering
+
+BankReconciliation::Identity BankReconciliation::IdentityOf(int list, const BankItem& item) {
+    return {list, list == Checks ? item.Source : QString(), item.Month, item.Key};
+}
+
+bool BankReconciliation::Gather(bool withCleared) {
+    ControlInfo().Read();
+    Items found[ListCount];
+    BankSources sources;
+    const auto read = [&](int list, const char* source, const QList<int>& numbers, const QString& task) {
+        Progress progress(task, int(numbers.size()));
+        int last = 0;
+        for (int number : numbers) {
+            if (std::exchange(last, number) != number)
+                if (std::optional<BankItem> item = sources.Read(list, QString::fromLatin1(source), number))
+                    found[list].push_back(std::move(*item));
+            progress.Advance();
+        }
+    };
+    if (Account.AP())
+        read(Checks, "AP", withCleared ? clsAPCheck().List({}, true) : clsAPCheck().Uncleared(),
+             QStringLiteral("Checks"));
+    if (Account.PR())
+        read(Checks, "PR", withCleared ? clsPRTimeCardHeader().List() : clsPRTimeCardHeader().Uncleared(),
+             QStringLiteral("Checks"));
+    std::stable_sort(found[Checks].begin(), found[Checks].end(),
+                     [](const BankItem& a, const BankItem& b) { return a.Key < b.Key; });
+    if (Account.AP())
+        read(Deposits, "", clsARReceipt().PaidInto(Account.CashAccount(), withCleared),
+             QStringLiteral("Receipts"));
+    if (!GatherJournal(found[Journal], withCleared)) return false;
+
+    std::map<Identity, BankMark> marks;
+    for (int list = 0; list < ListCount; ++list)
+        for (const BankItem& item : List(list))
+            if (item.IsEntry())
+                found[list].push_back(item);
+            else if (item.IsChanged())
+                marks[IdentityOf(list, item)] = item.Mark;
+    for (int list = 0; list < ListCount && !marks.empty(); ++list)
+        for (BankItem& item : found[list])
+            if (const auto mark = marks.find(IdentityOf(list, item)); mark != marks.end())
+                item.Mark = mark->second;
+    for (int list = 0; list < ListCount; ++list) items[list] = std::move(found[list]);
+    if (!std::exchange(gathered, true)) AddStatementCharges();
+    return true;
+}
+
+// What waits is read first: a posting that is processed meanwhile is then found twice, never missed.
+bool BankReconciliation::GatherJournal(Items& found, bool withCleared) {
+    Items waiting;
+    ReadPostings(waiting, {}, withCleared);
+    const QDate sixMonthsBefore = Account.StatementEndDate().addMonths(-6),
+                open = ControlInfo().EarliestGLPostingDate();
+    for (QDate month(sixMonthsBefore.year(), sixMonthsBefore.month(), 1); month <= open;
+         month = month.addMonths(1)) {
+        if (!QFileInfo::exists(FindFile(GLArchiveFileName(month, true)))) continue;
+        const OpenMonthArchive archive(month);
+        if (!archive.IsOpen()) return false;
+        ReadPostings(found, month, withCleared);
+    }
+    found.insert(found.end(), waiting.begin(), waiting.end());
+    return true;
+}
+
+void BankReconciliation::ReadPostings(Items& found, const QDate& month, bool withCleared) const {
+    const Rows rows = CompanyDatabase().Query(
+        QStringLiteral("SELECT Key, \"Posting date\", Amount, Cleared, Reference, Description FROM "
+                       "%1.\"GL Postings\" WHERE Account = ? AND Source = 'GJ' ORDER BY Key")
+            .arg(month.isValid() ? QStringLiteral("archive") : QStringLiteral("main")),
+        {Account.CashAccount()});
+    Progress progress(month.isValid() ? QStringLiteral("General Journal Postings from ") +
+                                            QString::fromLatin1(MonthNames[size_t(month.month())])
+                                      : QStringLiteral("Unprocessed General Journal Postings"),
+                      rows.Count());
+    for (const Values& row : rows) {
+        progress.Advance();
+        BankItem item;
+        item.Key = int(row[0].ToInt());
+        item.Date = row[1].ToDate();
+        item.Amount = isCreditAccount ? -row[2].ToMoney() : row[2].ToMoney();
+        const qint64 cleared = row[3].ToInt();
+        item.Stored = cleared == 1 || cleared == 2 ? BankMark(cleared) : BankMark::None;
+        item.Source = row[4].ToText();
+        item.Name = row[5].ToText();
+        item.Month = month;
+        if (const auto before = early.find(IdentityOf(Journal, item)); before != early.end())
+            item.Stored = before->second;
+        item.Mark = item.Stored;
+        if (withCleared || item.Stored == BankMark::None) found.push_back(std::move(item));
+    }
+}
+
+// Marks and entries
+
+void BankReconciliation::Toggle(int list, int item) {
+    BankMark& mark = items[list][size_t(item)].Mark;
+    mark = mark == BankMark::None                         ? BankMark::Cleared
+           : mark == BankMark::Cleared && list == Journal ? BankMark::Excluded
+                                                          : BankMark::None;
+}
+
+void BankReconciliation::AddEntry(const QDate& date, int otherAccount, Money amount,
+                                  const QString& description, const QString& reference) {
+    BankItem item;
+    item.Key = nextEntry--;
+    item.Date = date;
+    item.Amount = amount;
+    item.Source = reference;
+    item.Name = description;
+    item.OtherAccount = otherAccount;
+    items[Journal].push_back(std::move(item));
+}
+
+// The end of the statement; a closed month takes no postings any more.
+QDate BankReconciliation::ChargesDate() const {
+    const QDate open = ControlInfo().EarliestGLPostingDate(), end = Account.StatementEndDate();
+    return end >= open ? end : std::max(ControlInfo().SysDate(), open);
+}
+
+void BankReconciliation::AddStatementCharges() {
+    const auto add = [this](Money amount, int account, const char* what) {
+        if (amount.IsZero()) return;
+        AddEntry(ChargesDate(), account, amount,
+                 QStringLiteral("Bank acct %1 %2").arg(Account.Number(), QLatin1String(what)),
+                 QStringLiteral("Reconcile"));
+        items[Journal].back().Mark = BankMark::Cleared;
+    };
+    add(-Account.ServiceCharge(), Account.ServiceChargeAccount(), "service charge");
+    add(Account.Interest(), Account.InterestAccount(), "interest");
+    charges = -1 - nextEntry;
+}
+
+bool BankReconciliation::HasChanges() const {
+    for (const Items& list : items)
+        for (const BankItem& item : list)
+            if (item.Key < -charges || (item.IsEntry() ? item.Mark != BankMark::Cleared : item.IsChanged()))
+                return true;
+    return false;
+}
+
+BankReconciliation::Sums BankReconciliation::Totals() const {
+    Sums sums;
+    for (int list = 0; list < ListCount; ++list)
+        for (const BankItem& item : List(list)) {
+            const int sign = (item.Mark == BankMark::Cleared) - (item.Stored == BankMark::Cleared);
+            if (sign == 0) continue;
+            const Money amount = sign > 0 ? item.Amount : -item.Amount;
+            if (list == Checks)
+                sums.Credits += amount;
+            else if (list == Deposits || item.Amount > Money())
+                sums.Debits += amount;
+            else
+                sums.Credits -= amount;
+        }
+    return sums;
+}
+
+Money BankReconciliation::Cleared() const {
+    const Sums sums = Totals();
+    return Account.OpeningBalance() + sums.Debits - sums.Credits;
+}
+
+BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
+    BookBalance books;
+    clsGLAccount cash;
+    books.IsKnown = cash.IsGLPostingAccount(Account.CashAccount());
+    if (!books.IsKnown) return books;
+    // Checks and receipts are in the lists as soon as they are posted, processed or not.
+    const Money balance =
+        cash.Balance(0)() + CompanyDatabase()
+                                .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
+                                                           "Account = ?"),
+                                            {Account.CashAccount()})
+                                .ToMoney();
+    books.Cleared = isCreditAccount ? -balance : balance;
+    for (int list = 0; list < ListCount; ++list)
+        for (const BankItem& item : List(list)) {
+            if (item.Mark != BankMark::None || !item.InLedger || item.IsEntry()) continue;
+            if (list == Checks) books.Cleared += item.Amount;
+            if (list == Deposits) books.Cleared -= item.Amount;
+            if (list == Journal) books.JournalEntries += item.Amount;
+        }
+    return books;
+}
+
+// Saving
+
+bool BankReconciliation::MayPostEntries() {
+    ControlInfo().Read();
+    clsGLAccount known;
+    for (BankItem& item : items[Journal]) {
+        if (!item.IsEntry()) continue;
+        for (int account : {Account.CashAccount(), item.OtherAccount}) {
+            if (known.IsGLPostingAccount(account) && item.OtherAccount != Account.CashAccount()) continue;
+            AppMsgBox(QStringLiteral("%1:\n%2 is no account for this posting.  Nothing was saved.\nPlease "
+                                     "correct the account and begin the reconciliation again.")
+                          .arg(item.Name)
+                          .arg(account),
+                      ExclamationIcon, Title);
+            return false;
+        }
+        if (item.Key >= -charges) item.Date = ChargesDate(); // the month may have been closed meanwhile
+        if (!CheckPostingDate(item.Date, Title)) return false;
+    }
+    return true;
+}
+
+void BankReconciliation::RequireSameStatement() const {
+    if (!IsUnchanged(Account))
+        Refuse(QStringLiteral("Another user has reconciled or changed the bank account \"%1\" meanwhile.\n"
+                              "Nothing was saved.  Please cancel and begin the reconciliation again.")
+                   .arg(Account.Name()));
+}
+
+void BankReconciliation::StoreChecksAndReceipts() const {
+    BankSources sources;
+    for (int list : {Checks, Deposits}) {
+        const Items& all = List(list);
+        Progress progress(list == Checks ? QStringLiteral("Saving cleared checks")
+                                         : QStringLiteral("Saving cleared receipts"),
+                          int(std::count_if(all.begin(), all.end(),
+                                            [](const BankItem& item) { return item.IsChanged(); })));
+        for (const BankItem& item : all) {
+            if (!item.IsChanged()) continue;
+            const std::optional<BankItem> now = sources.Read(list, item.Source, item.Key);
+            if (!now || now->Amount != item.Amount || now->Stored != item.Stored)
+                RefuseChanged(item,
+                              (list == Checks ? QStringLiteral("Check %1") : QStringLiteral("Receipt %1"))
+                                  .arg(item.Key));
+            sources.Store(list, item);
+            progress.Advance();
+        }
+    }
+}
+
+void BankReconciliation::StorePostings(const QDate& month, const QByteArray& schema) const {
+    const QString update = QStringLiteral("UPDATE %1.\"GL Postings\" SET Cleared = ? WHERE Key = ? AND "
+                                          "Account = ? AND Source = 'GJ' AND Amount = ? AND "
+                                          "\"Posting date\" IS ? AND iif(Cleared IN (1, 2), Cleared, 0) IN "
+                                          "(?, ?)")
+                               .arg(QString::fromLatin1(schema));
+    for (const BankItem& item : List(Journal)) {
+        if (item.IsEntry() || !item.IsChanged() || item.Month != month) continue;
+        // A mark that was stored early may be there already.
+        const bool isEarly = early.contains(IdentityOf(Journal, item));
+        if (CompanyDatabase().Execute(update, {int(item.Mark), item.Key, Account.CashAccount(),
+                                               isCreditAccount ? -item.Amount : item.Amount, item.Date,
+                                               int(item.Stored), int(isEarly ? item.Mark : item.Stored)}) !=
+            1)
+            RefuseChanged(item, QStringLiteral("The journal posting of %1").arg(DateText(item.Date)));
+    }
+}
+
+void BankReconciliation::PostEntries() const {
+    for (const BankItem& item : List(Journal)) {
+        if (!item.IsEntry()) continue;
+        GLBatch batch("GJ", item.Date, item.Source);
+        batch.Cleared = short(item.Mark);
+        batch.Post(Account.CashAccount(), 'D', item.Amount, item.Name);
+        batch.Cleared = 0;
+        batch.Post(item.OtherAccount, 'C', item.Amount, item.Name);
+    }
+}
+
+void BankReconciliation::BeginNextStatement() const {
+    clsBankAcct account;
+    account.GoTo(Account.BookMark());
+    account.StatementStartDate = Account.StatementEndDate().addDays(1);
+    account.StatementEndDate = QDate();
+    account.OpeningBalance = Account.ClosingBalance;
+    account.ClosingBalance = Money();
+    if (!account.Save()) throw Abandoned{};
+}
+
+bool BankReconciliation::StoreArchives(const QList<QDate>& months, const std::function<void()>& andThen) {
+    std::list<OpenMonthArchive> archives;
+    for (const QDate& month : months)
+        if (!archives.emplace_back(month, "month" + QByteArray::number(archives.size())).IsOpen())
+            return false;
+    return RunInTransaction(CompanyDatabase(), Title, [&] {
+        RequireSameStatement();
+        for (const OpenMonthArchive& archive : archives) StorePostings(archive.Month(), archive.Schema());
+        if (andThen) andThen();
+    });
+}
+
+bool BankReconciliation::Save() {
+    if (!MayPostEntries()) return false;
+    QList<QDate> months;
+    for (const BankItem& item : List(Journal))
+        if (item.IsChanged() && item.Month.isValid() && !months.contains(item.Month)) months << item.Month;
+    // Marks are set, never added, so that after a failure they can be set again.
+    while (months.size() > MostArchives) {
+        const QList<QDate> group = months.mid(0, MostArchives);
+        if (!StoreArchives(group, {})) return false;
+        for (const BankItem& item : List(Journal))
+            if (item.IsChanged() && group.contains(item.Month))
+                early[IdentityOf(Journal, item)] = item.Stored;
+        months = months.mid(MostArchives);
+    }
+    return StoreArchives(months, [this] {
+        StoreChecksAndReceipts();
+        StorePostings({}, "main");
+        PostEntries();
+        BeginNextStatement();
+    });
+}
+
+void BankReconciliation::Print() const {
+    clsReport report;
+    InitReport(report, QStringLiteral("bankrec.rpt"));
+    clsBankItem& line = report.WorkTable<clsBankItem>();
+    Money totals[ListCount], debits, credits;
+    Transaction transaction(CompanyDatabase());
+    for (int list = 0; list < ListCount; ++list)
+        for (const BankItem& item : List(list)) {
+            if (!item.IsClearedNow()) continue;
+            const Money amount = list == Checks ? -item.Amount : item.Amount;
+            totals[list] += item.Amount;
+            (list == Deposits || (list == Journal && amount > Money()) ? debits : credits) +=
+                list == Journal ? amount.Abs() : item.Amount;
+            line.AddNew();
+            line.Division = short(list + 1);
+            line.Check = list == Journal ? 0 : item.Key;
+            line.Date = item.Date;
+            line.Amount = amount;
+            line.Source = list == Checks ? item.Source : QString();
+            line.Name = item.Name;
+            line.Save();
+        }
+    transaction.Commit();
+    report.Formulas("Account name", Account.Name());
+    report.Formulas("Account number", Account.Number());
+    report.Formulas("Opening balance", Account.OpeningBalance());
+    report.Formulas("Closing balance", Account.ClosingBalance());
+    report.Formulas("Start date", DateText(Account.StatementStartDate()));
+    report.Formulas("End date", DateText(Account.StatementEndDate()));
+    report.Formulas("Service charge", Account.ServiceCharge());
+    report.Formulas("Interest", Account.Interest());
+    report.Formulas("Total debits", debits);
+    report.Formulas("Total credits", credits);
+    report.Formulas("Total checks", totals[Checks]);
+    report.Formulas("Total receipts", totals[Deposits]);
+    report.Formulas("Net GJ", totals[Journal]);
+    report.Destination = clsReport::Printer;
+    report.Action(true);
+}

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "gl/clsBankAcct.h"
+#include <map>
+#include <tuple>
+#include <vector>
+
+// Bank accounts and the statements by which they are reconciled.
+
+// The accounts of a company that has none yet: by its cash accounts, apart for payroll when that numbers its
+// checks apart.
+void MakeBankAccounts();
+// Whether the row is still as the record read it: another user may have reconciled the account.
+bool IsUnchanged(const clsBankAcct& account);
+
+enum class BankMark {
+    None,
+    Cleared,
+    Excluded
+}; // as postings store it; excluded: does not pass through the bank
+
+// A check, a receipt or a journal posting to the cash account.
+struct BankItem {
+    int Key =
+        0; // the check's or receipt's number, the posting's key; negative: an entry of this reconciliation
+    QDate Date;
+    Money Amount; // of a journal item: positive when it raises the balance
+    BankMark Mark = BankMark::None, Stored = BankMark::None;
+    QString Source; // "AP" or "PR"; a posting's reference
+    QString Name;
+    QDate Month;          // whose archive holds the posting; invalid: it waits in the company
+    int OtherAccount = 0; // of an entry
+    bool InLedger = true; // its module has posted it
+
+    bool IsEntry() const { return Key < 0; }
+    bool IsChanged() const { return Mark != Stored; }
+    bool IsClearedNow() const { return Mark == BankMark::Cleared && IsChanged(); }
+};
+
+// One statement of one bank account. Nothing is stored until Save.
+class BankReconciliation {
+public:
+    enum Lists { Checks, Deposits, Journal, ListCount };
+    using Items = std::vector<BankItem>;
+
+    explicit BankReconciliation(const clsBankAcct& account); // as it was just read or saved
+
+    clsBankAcct Account;
+
+    // Reads the items, those that earlier reconciliations have cleared only when asked; marks and entries
+    // made here stay. The first time adds the statement's service charge and interest. False when an archive
+    // could not be read: the items are as before.
+    bool Gather(bool withCleared);
+    const Items& List(int list) const { return items[size_t(list)]; }
+    void SetMark(int list, int item, BankMark mark) { items[size_t(list)][size_t(item)].Mark = mark; }
+    void Toggle(int list, int item); // to the next mark
+    // An entry that the books lack: a debit to the cash account, a credit to the other one.
+    void AddEntry(const QDate& date, int otherAccount, Money amount, const QString& description,
+                  const QString& reference);
+    bool HasChanges() const; // that the user made
+
+    // Of what was marked here, less what was unmarked
+    struct Sums {
+        Money Credits, Debits;
+    };
+    Sums Totals() const;
+    Money Cleared() const; // the opening balance with them
+    Money Proof() const { return Cleared() - Account.ClosingBalance(); }
+
+    // What the bank should have by the books: their balance without outstanding checks and receipts, from
+    // which the outstanding journal postings are still to be taken.
+    struct BookBalance {
+        bool IsKnown = false; // the cash account takes postings
+        Money Cleared, JournalEntries;
+        bool Explains(Money opening) const {
+            return !IsKnown || opening == Cleared || opening == Cleared - JournalEntries;
+        }
+    };
+    BookBalance FromBooks() const;
+
+    // Stores the marks, posts the entries and begins the next statement: all of it, or nothing and the
+    // reason; gather again then, for the books have changed.
+    bool Save();
+    void Print() const; // what Save has cleared
+
+private:
+    using Identity = std::tuple<int, QString, QDate, int>;
+    static Identity IdentityOf(int list, const BankItem& item);
+    bool GatherJournal(Items& found, bool withCleared);
+    void ReadPostings(Items& found, const QDate& month, bool withCleared) const;
+    void AddStatementCharges();
+    QDate ChargesDate() const;
+    bool MayPostEntries();
+    void RequireSameStatement() const;
+    void StoreChecksAndReceipts() const;
+    void StorePostings(const QDate& month, const QByteArray& schema) const;
+    void PostEntries() const;
+    bool StoreArchives(const QList<QDate>& months, const std::function<void()>& andThen);
+    void BeginNextStatement() const;
+
+    Items items[ListCount];
+    int nextEntry = -1;
+    int charges = 0; // of the entries, the first ones: those of the statement
+    bool gathered = false;
+    bool isCreditAccount = false;       // the cash account's normal balance: postings count the other way
+    std::map<Identity, BankMark> early; // stored before the rest, and what had been there
+};

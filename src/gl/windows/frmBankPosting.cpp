@@ -1,0 +1,47 @@
+#include "gl/windows/frmBankPosting.h"
+
+#include "gl/clsGLAccount.h"
+#include "shared/clsControlInfo.h"
+
+frmBankPosting::frmBankPosting(BankReconciliation& statement)
+    : Window(QStringLiteral("General Journal Postings")), Statement(statement) {
+    ControlInfo().Read();
+    const int cash = Statement.Account.CashAccount();
+    clsGLAccount known;
+    Cash.SetText(known.IsGLPostingAccount(cash) ? QStringLiteral("%1  %2").arg(cash).arg(known.Name())
+                                                : QString::number(cash));
+    const QDate end = Statement.Account.StatementEndDate();
+    Date.SetDate(end.isValid() && end >= ControlInfo().EarliestGLPostingDate() ? end
+                                                                               : ControlInfo().SysDate());
+    Account.Check([this] {
+        if (clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
+        Message(
+            QStringLiteral("That account is not a valid posting account.\nPlease choose an account from the "
+                           "list."));
+        return false;
+    });
+    OKAndCancel([this] { return Accept(); });
+}
+
+bool frmBankPosting::Accept() {
+    ControlInfo().Read();
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    const auto refuse = [this](const QString& reason, Entry& field) {
+        Message(reason);
+        field.Focus();
+        return false;
+    };
+    if (!Date.Date().isValid()) return refuse(QStringLiteral("Please enter a date for the posting."), Date);
+    if (Date.Date() < open)
+        return refuse(QStringLiteral("The date must be on or after the first day of %1.")
+                          .arg(MonthText(open, QStringLiteral(", "))),
+                      Date);
+    if (!clsGLAccount().IsGLPostingAccount(Account.Text()) ||
+        Account.Number() == Statement.Account.CashAccount())
+        return refuse(QStringLiteral("Please enter a valid posting account or choose from the list."),
+                      Account);
+    if (Amount.Amount().IsZero()) return refuse(QStringLiteral("Please enter an amount."), Amount);
+    Statement.AddEntry(Date.Date(), int(Account.Number()), Amount.Amount(), Description.Text(),
+                       Reference.Text());
+    return true;
+}

@@ -1,0 +1,231 @@
+#include "gl/windows/frmBankPrep.h"
+
+#include "gl/BankReconciliation.h"
+#include "gl/clsGLAccount.h"
+#include "gl/windows/frmBankReconciliation.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+
+namespace {
+
+// The books and the statement disagree before anything is marked.
+class frmBankBalance : public Window {
+public:
+    frmBankBalance(const clsBankAcct& account, const BankReconciliation::BookBalance& books)
+        : Window(QStringLiteral("Opening Balance")) {
+        Body().Note(
+            QStringLiteral("The cleared balance in your cash account (%1) does not match the opening balance "
+                           "in your checking account.")
+                .arg(account.CashAccount()));
+        Form& figures = Body().Figures();
+        figures.Total("txtAccountBalance", QStringLiteral("The cleared balance in your cash account is"))
+            .SetAmount(books.Cleared);
+        figures
+            .Total("txtOpeningBalance",
+                   QStringLiteral("According to your bank statement, your opening balance should be"))
+            .SetAmount(account.OpeningBalance());
+        figures.Total("txtDifference", QStringLiteral("The difference is"))
+            .SetAmount(account.OpeningBalance() - books.Cleared);
+        Body().Note(
+            QStringLiteral("The cleared balance could be wrong for one or more of the following reasons:\n\n"
+                           "•  You have never reconciled this account.  Mark everything that earlier "
+                           "statements show as well.\n"
+                           "•  An earlier reconciliation was left out of balance.\n"
+                           "•  Checks or receipts have not been entered yet."));
+        Body().Note(
+            QStringLiteral("•  You have made General Journal entries.  These are not considered in computing "
+                           "the opening balance of your cash account.  At this time you have uncleared "
+                           "journal entries totaling %1.")
+                .arg(books.JournalEntries.ToText()));
+        Body().Note(QStringLiteral(
+            "Proceed if all information necessary to reconcile the account has been entered."));
+        Button("btnProceed", QStringLiteral("&Proceed"), [this] { Done(); });
+        ExitButton("btnExit", QStringLiteral("E&xit Bank Reconciliation"));
+    }
+};
+
+frmBankReconciliation* OpenReconciliation() {
+    for (Window* window : OpenWindows())
+        if (auto* open = dynamic_cast<frmBankReconciliation*>(window)) return open;
+    return nullptr;
+}
+
+} // namespace
+
+frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation")) {
+    ControlInfo().Read();
+    separate = ControlInfo().SeparatePRCheckNumbers();
+    if (separate) {
+        Payables = &AccountFrame.Option("optAP", QStringLiteral("Accounts Payable checks"));
+        Payroll = &AccountFrame.Beside().Option("optPR", QStringLiteral("Payroll checks"));
+    } else {
+        AccountFrame.Note(QStringLiteral("Both Accounts Payable and Payroll checks"));
+    }
+    Button("btnAdd", QStringLiteral("&Add"), [this] { Add(); });
+    Button("btnDelete", QStringLiteral("&Delete"), [this] { Delete(); });
+    SetDefault(Button("btnBegin", QStringLiteral("&Begin Reconciliation"), [this] { Begin(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
+    connect(list, &QListWidget::currentRowChanged, this, [this](int row) {
+        KeepNew();
+        Show(row);
+    });
+    if (clsBankAcct().RecordCount() == 0) MakeBankAccounts();
+    Load();
+}
+
+QListWidget* frmBankPrep::AddList() {
+    Body().Note(QStringLiteral("Select Bank Account"));
+    auto* made = new QListWidget(&Body());
+    made->setObjectName(QStringLiteral("lstAccounts"));
+    made->setMinimumHeight(fontMetrics().height() * 5);
+    made->setMaximumHeight(fontMetrics().height() * 7);
+    Body().AddGrowing(made);
+    return made;
+}
+
+Entry& frmBankPrep::AddAccount(Form& frame, const char* name, const char* label, Field<int>& field,
+                               const char* hint) {
+    if (chart.isEmpty()) chart = ListOf(Codes::Accounts);
+    return frame.Account(name, QString::fromLatin1(label), &field)
+        .ShowName([this, hint](const QString& code) {
+            for (const CodeAndName& account : chart)
+                if (account.Code == code.trimmed()) return account.Name;
+            return QString::fromLatin1(hint);
+        });
+}
+
+void frmBankPrep::Load(const QString& select) {
+    const QSignalBlocker quiet(list);
+    list->clear();
+    accounts.clear();
+    int row = 0;
+    clsBankAcct each;
+    for (const clsBankAcct& account : Each(each)) {
+        if (account.Name().compare(select, Qt::CaseInsensitive) == 0) row = list->count();
+        list->addItem(account.Name());
+        accounts.push_back(std::make_unique<clsBankAcct>());
+        accounts.back()->GoTo(account.BookMark());
+    }
+    list->setCurrentRow(row);
+    Show(row);
+}
+
+void frmBankPrep::Show(int row) {
+    shownRow = row;
+    if (row < 0) return;
+    Shown.Assign(*accounts[size_t(row)]);
+    ShowFields();
+    if (!separate) return;
+    Payables->SetChecked(!Shown.PR());
+    Payroll->SetChecked(Shown.PR());
+}
+
+// An account that is not stored yet keeps what was typed.
+void frmBankPrep::KeepNew() {
+    if (shownRow < 0 || accounts[size_t(shownRow)]->BookMark()) return;
+    accounts[size_t(shownRow)]->Assign(Shown);
+    list->item(shownRow)->setText(Shown.Name());
+}
+
+void frmBankPrep::Add() {
+    QString name;
+    for (int number = list->count() + 1;
+         name.isEmpty() || !list->findItems(name, Qt::MatchFixedString).isEmpty(); ++number)
+        name = QStringLiteral("New account %1").arg(number);
+    accounts.push_back(std::make_unique<clsBankAcct>());
+    accounts.back()->AddNew();
+    accounts.back()->Name = name;
+    list->addItem(name);
+}
+
+void frmBankPrep::Delete() {
+    if (list->count() < 2) {
+        Message(QStringLiteral("You must keep at least one bank account at all times."));
+        return;
+    }
+    const int row = list->currentRow();
+    if (Message(QStringLiteral("Do you want to delete \"%1\"?").arg(list->item(row)->text()),
+                YesNo | QuestionIcon) != AnswerYes)
+        return;
+    clsBankAcct& account = *accounts[size_t(row)];
+    if (account.BookMark() && !account.Delete()) return;
+    const QSignalBlocker quiet(list);
+    accounts.erase(accounts.begin() + row);
+    delete list->takeItem(row);
+    list->setCurrentRow(std::max(row - 1, 0));
+    Show(list->currentRow());
+}
+
+bool frmBankPrep::Check() {
+    const auto refuse = [this](const char* reason, Entry& field) {
+        Message(QString::fromLatin1(reason));
+        field.Focus();
+        return false;
+    };
+    if (Name.IsBlank()) return refuse("Please enter an account name before proceeding.", Name);
+    if (Shown.EndingCheck() < Shown.StartingCheck())
+        return refuse("The ending check number is less than the starting check number.", Last);
+    if (!Shown.StatementEndDate().isValid()) return refuse("Please enter a statement period end date.", End);
+    if (Shown.StatementStartDate().isValid() && Shown.StatementStartDate() > Shown.StatementEndDate())
+        return refuse("The ending statement date is before the starting statement date.", End);
+    if (!Shown.CashAccount()) return refuse("Please enter a cash account number.", Cash);
+    if (!Shown.ServiceChargeAccount())
+        return refuse("Please enter a service charge account number.", ChargeAccount);
+    if (!Shown.InterestAccount()) return refuse("Please enter an interest account number.", InterestAccount);
+    // What the statement's charges are posted to; else all marks would be made in vain.
+    const bool hasCharge = !Shown.ServiceCharge().IsZero(), hasInterest = !Shown.Interest().IsZero();
+    for (const auto& [needed, field] : {std::pair{hasCharge || hasInterest, &Cash},
+                                        {hasCharge, &ChargeAccount},
+                                        {hasInterest, &InterestAccount}})
+        if (needed && !clsGLAccount().IsGLPostingAccount(field->Text()))
+            return refuse(
+                "That account is not a valid posting account.\nPlease choose an account from the list.",
+                *field);
+    return true;
+}
+
+bool frmBankPrep::Save() {
+    clsBankAcct& stored = *accounts[size_t(shownRow)];
+    if (stored.BookMark() && !IsUnchanged(stored)) {
+        Message(QStringLiteral(
+            "Another user has reconciled or changed this bank account meanwhile.\nPlease look at "
+            "its figures again."));
+        Load(stored.Name());
+        return false;
+    }
+    if (clsBankAcct other; other.Read("=", Shown.Name()) && other.BookMark() != stored.BookMark()) {
+        Message(QStringLiteral("There is another bank account of that name."));
+        Name.Focus();
+        return false;
+    }
+    Shown.AP = !separate || Payables->IsChecked();
+    Shown.PR = !separate || Payroll->IsChecked();
+    clsBankAcct saved;
+    saved.Assign(Shown);
+    if (!saved.Save(stored.BookMark())) return false;
+    stored.GoTo(saved.BookMark());
+    list->item(shownRow)->setText(saved.Name());
+    return true;
+}
+
+void frmBankPrep::Begin() {
+    if (frmBankReconciliation* open = OpenReconciliation()) {
+        Message(QStringLiteral("Please finish or cancel the reconciliation that is open first."));
+        return BringForward(open);
+    }
+    if (!Check() || !Save()) return;
+    std::unique_ptr<BankReconciliation> statement;
+    {
+        const WaitPointer wait;
+        statement = std::make_unique<BankReconciliation>(*accounts[size_t(shownRow)]);
+        if (!statement->Gather(false)) return;
+    }
+    const BankReconciliation::BookBalance books = statement->FromBooks();
+    if (books.Explains(Shown.OpeningBalance()) || frmBankBalance(statement->Account, books).Run())
+        OpenWindow<frmBankReconciliation>(std::move(statement));
+}
+
+static const Command reconcile("mnuGLReconcile", [] { OpenWindow<frmBankPrep>(); });

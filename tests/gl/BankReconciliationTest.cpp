@@ -1,0 +1,315 @@
+#include "gl/BankReconciliation.h"
+#include "Reports.h"
+#include "ap/APCheckChanges.h"
+#include "ap/clsAPCheck.h"
+#include "ar/ARReceipts.h"
+#include "ar/Receivables.h"
+#include "gl/GLArchive.h"
+#include "gl/GLProcess.h"
+#include "pr/clsPRTimeCardHeader.h"
+
+namespace {
+
+// Open in March 2010; the statement is that of February.
+class BankReconciliationTest : public Receivables<CompanyTest> {
+protected:
+    enum { Charges = 51500, InterestIncome = 30900 };
+    enum { Checks = BankReconciliation::Checks, Deposits, Journal };
+    BankReconciliationTest() {
+        AddAccount(Charges, "D", {});
+        AddAccount(InterestIncome, "C", {});
+        Bank.AddNew();
+        Bank.Name = "Main";
+        Bank.Number = "77-1";
+        Bank.CashAccount = Cash;
+        Bank.ServiceChargeAccount = Charges;
+        Bank.InterestAccount = InterestIncome;
+        Bank.AP = Bank.PR = true;
+        Bank.StatementStartDate = QDate(2010, 2, 1);
+        Bank.StatementEndDate = QDate(2010, 2, 28);
+        Bank.OpeningBalance = 5000_usd;
+        Bank.ClosingBalance = 4624_usd;
+        Bank.ServiceCharge = 12.50_usd;
+        Bank.Interest = 3.20_usd;
+        EXPECT_TRUE(Bank.Save());
+    }
+    static void Check(int number, Money amount, bool cleared = false, const char* vendor = "ACE") {
+        clsAPCheck check;
+        check.AddNew();
+        check.Check = number;
+        check.Vendor = vendor;
+        check.CheckDate = QDate(2010, 2, 10);
+        check.Amount = amount;
+        check.Cleared = cleared;
+        ASSERT_TRUE(check.Save());
+    }
+    static int Receipt(Money amount) {
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.DepositDate = QDate(2010, 2, 11);
+        receipt.Amount = amount;
+        receipt.Applied = true;
+        EXPECT_TRUE(receipt.Save());
+        return receipt.Receipt();
+    }
+    // A journal posting to cash that a month's archive holds.
+    static void Archive(const QDate& month, Money amount, int cleared = 0) {
+        const OpenMonthArchive archive(month);
+        clsGLPosting posting;
+        posting.Schema(archive.Schema());
+        posting.AddNew();
+        posting.Account = Cash;
+        posting.Source = "GJ";
+        posting.PostingDate = month;
+        posting.Amount = amount;
+        posting.Cleared = short(cleared);
+        ASSERT_TRUE(posting.Save());
+    }
+    static Money Posted(int account) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+                        {account})
+            .ToMoney();
+    }
+    static QString Shown(const BankReconciliation& statement, int list) {
+        QStringList items;
+        for (const BankItem& item : statement.List(list))
+            items << QStringLiteral("%1%2 %3%4")
+                         .arg(item.Source)
+                         .arg(item.Key)
+                         .arg(item.Name, QStringLiteral(" *?")[int(item.Mark)]);
+        return items.join(u'|');
+    }
+    static void Clear(BankReconciliation& statement, int list) {
+        for (int item = 0; item < int(statement.List(list).size()); ++item)
+            statement.SetMark(list, item, BankMark::Cleared);
+    }
+    static bool IsCleared(int check) {
+        clsAPCheck stored;
+        return stored.Read("=", check) && stored.Cleared();
+    }
+
+    clsBankAcct Bank;
+};
+
+} // namespace
+
+TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
+    Check(101, 400_usd);
+    Check(102, 0_usd);
+    Check(103, 30_usd, true);
+    clsPRTimeCardHeader card;
+    card.Employee = "7";
+    card.Process = 5;
+    card.Check = 101;
+    card.RegularPay[ThisCard] = 90_usd;
+    ASSERT_TRUE(card.Save());
+    const int here = Receipt(10_usd), elsewhere = Receipt(20_usd);
+    clsARInvoice invoice;
+    for (int cash : {int(Cash), 10200}) {
+        Begin(invoice, cash == Cash ? "1" : "2", clsARInvoice::ProcessedCopy);
+        invoice.CashAccount = cash;
+        ASSERT_TRUE(invoice.Save());
+        PayWith(elsewhere, invoice, 10_usd);
+        if (cash == Cash) PayWith(here, invoice, 10_usd);
+    }
+    // From the month six months before the statement's end to the open one
+    for (int month = 7; month <= 9; ++month) Archive(QDate(2009, month, 1), Money::FromCents(month));
+    Archive(QDate(2010, 3, 1), 1_usd, 2);
+    Post("GJ", Cash, 5_usd);
+    Post("AP", Cash, 6_usd);
+
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  ");
+    ASSERT_EQ(statement.List(Deposits).size(), 1u);
+    EXPECT_EQ(statement.List(Deposits)[0].Key, here);
+    EXPECT_EQ(Shown(statement, Journal), u"1  |1  |20100915 011  |Reconcile-1 Bank acct 77-1 service "
+                                         "charge*|Reconcile-2 Bank acct 77-1 interest*");
+    // Marks belong to their item: two archives have a posting 1
+    statement.Toggle(Journal, 1);
+    EXPECT_EQ(statement.Totals().Debits, 3.29_usd);
+    statement.Toggle(Journal, 1);
+    EXPECT_EQ(statement.List(Journal)[1].Mark, BankMark::Excluded);
+    ASSERT_TRUE(statement.Gather(true));
+    EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  |AP103 *");
+    EXPECT_EQ(Shown(statement, Journal).left(20), u"1  |1 ?|1 ?|20100915");
+    EXPECT_EQ(statement.Totals().Debits, 3.20_usd);
+
+    Bank.AP = false;
+    ASSERT_TRUE(Bank.Save());
+    BankReconciliation payroll(Bank);
+    ASSERT_TRUE(payroll.Gather(false));
+    EXPECT_EQ(Shown(payroll, Checks), u"PR101  ");
+    EXPECT_TRUE(payroll.List(Deposits).empty());
+}
+
+TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledForward) {
+    Check(101, 400_usd);
+    Check(102, 250_usd);
+    Check(103, 99_usd);
+    Receipt(283.30_usd);
+    Archive(QDate(2010, 2, 1), 7_usd);
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    EXPECT_FALSE(statement.HasChanges());
+    statement.Toggle(Checks, 0);
+    statement.Toggle(Checks, 1);
+    Clear(statement, Deposits);
+    EXPECT_EQ(statement.Cleared(), 4624_usd);
+    EXPECT_TRUE(statement.Proof().IsZero());
+    statement.Toggle(Journal, 0);
+    statement.Toggle(Journal, 0); // does not pass through the bank
+    statement.AddEntry(QDate(2010, 3, 2), Income, -40_usd, "Returned item", "12");
+    ASSERT_TRUE(statement.Save());
+    {
+        ReportTray tray;
+        statement.Print();
+        ASSERT_EQ(tray.Printed.size(), 1);
+        for (const char* text : {"(650.00)", "286.50", "662.50", "4,624.00", "77-1 service charge"})
+            EXPECT_TRUE(tray.Printed[0].contains(QLatin1String(text))) << text << qPrintable(tray.Printed[0]);
+    }
+    EXPECT_TRUE(IsCleared(101) && IsCleared(102) && !IsCleared(103));
+    EXPECT_EQ(Posted(Cash), -49.30_usd);
+    EXPECT_EQ(Posted(Charges), 12.50_usd);
+    EXPECT_EQ(Posted(InterestIncome), 3.20_usd);
+    EXPECT_EQ(Posted(Income), -40_usd);
+    // The closed month takes no postings; the balances get them all
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, CountGLPostings().GJ));
+    EXPECT_EQ(Balance(Charges), 12.50_usd);
+    EXPECT_TRUE(OutOfBalance().IsZero());
+
+    clsBankAcct next;
+    ASSERT_TRUE(next.Read("=", "Main"));
+    EXPECT_EQ(next.StatementStartDate(), QDate(2010, 3, 1));
+    EXPECT_FALSE(next.StatementEndDate().isValid());
+    EXPECT_EQ(next.OpeningBalance(), 4624_usd);
+    EXPECT_TRUE(next.ClosingBalance().IsZero());
+    next.StatementEndDate = QDate(2010, 3, 31);
+    next.ServiceCharge = next.Interest = Money();
+    ASSERT_TRUE(next.Save());
+    BankReconciliation march(next);
+    ASSERT_TRUE(march.Gather(false));
+    EXPECT_EQ(Shown(march, Checks), u"AP103  ");
+    EXPECT_TRUE(march.List(Deposits).empty());
+    ASSERT_EQ(march.List(Journal).size(), 1u); // the entry that the bank had not shown
+    EXPECT_EQ(march.List(Journal)[0].Amount, -40_usd);
+}
+
+TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {
+    Check(101, 400_usd);
+    Check(102, 250_usd);
+    Post("GJ", Cash, 5_usd, QDate(2010, 3, 3));
+    const auto refused = [&](const char* reason, const std::function<void(BankReconciliation&)>& meanwhile) {
+        BankReconciliation statement(Bank);
+        ASSERT_TRUE(statement.Gather(false));
+        for (int list : {Checks, Deposits, Journal}) Clear(statement, list);
+        const int postings = clsGLPosting().RecordCount();
+        meanwhile(statement);
+        User.Expect(QString::fromLatin1(reason));
+        EXPECT_FALSE(statement.Save());
+        EXPECT_FALSE(IsCleared(101));
+        EXPECT_EQ(clsGLPosting().RecordCount(), postings);
+        EXPECT_TRUE(statement.Gather(false));
+    };
+    refused("99999 is no account", [](BankReconciliation& statement) {
+        statement.AddEntry(QDate(2010, 3, 2), 99999, 1_usd, "Fee", "");
+    });
+    refused("may not post to an", [](BankReconciliation& statement) {
+        statement.AddEntry(QDate(2010, 2, 27), Income, 1_usd, "Fee", "");
+    });
+    refused("Check 102", [](BankReconciliation&) {
+        clsAPCheck check;
+        check.Read("=", 102);
+        check.Amount = Money();
+        check.Save();
+    });
+    refused("Another user has", [&](BankReconciliation&) {
+        clsBankAcct other;
+        other.Read("=", "Main");
+        other.OpeningBalance = 1_usd;
+        other.Save();
+        other.OpeningBalance = 5000_usd;
+        other.Interest = 3_usd;
+        other.Save();
+    });
+    ASSERT_TRUE(Bank.Read("=", "Main"));
+
+    // A posting is processed meanwhile: gathered again, its mark is gone, and the others stay.
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    Clear(statement, Checks);
+    statement.Toggle(Journal, 0);
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 1));
+    User.Expect("has been changed, moved or cleared");
+    EXPECT_FALSE(statement.Save());
+    ASSERT_TRUE(statement.Gather(false));
+    EXPECT_EQ(statement.List(Journal)[0].Mark, BankMark::None);
+    EXPECT_EQ(statement.Totals().Credits, 412.50_usd);
+    EXPECT_EQ(statement.Totals().Debits, 3_usd);
+    EXPECT_TRUE(statement.Save());
+    User.Expect("Another user has");
+    EXPECT_FALSE(statement.Save()); // as a second user would
+    EXPECT_EQ(Posted(Charges), 12.50_usd);
+}
+
+TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailure) {
+    ControlInfo().CurrentlyOpenYear = 2011; // the archives go on to March
+    ControlInfo().Save();
+    for (QDate month(2009, 8, 1); month < QDate(2010, 9, 1); month = month.addMonths(1))
+        Archive(month, 1_usd);
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    Clear(statement, Journal);
+    Check(101, 5_usd);
+    CompanyDatabase().Execute(
+        QStringLiteral("CREATE TRIGGER Forbidden BEFORE UPDATE ON \"Bank account\" BEGIN SELECT "
+                       "RAISE(ABORT, 'Disk fault'); END"));
+    User.Expect("Disk fault");
+    EXPECT_FALSE(statement.Save());
+    ASSERT_TRUE(statement.Gather(false));
+    EXPECT_EQ(statement.Totals().Debits, 16.20_usd);
+    CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
+    ASSERT_TRUE(statement.Save());
+    ASSERT_TRUE(Bank.Read("=", "Main"));
+    Bank.StatementEndDate = QDate(2010, 3, 31);
+    ASSERT_TRUE(Bank.Save());
+    BankReconciliation next(Bank);
+    ASSERT_TRUE(next.Gather(false));
+    EXPECT_EQ(next.List(Journal).size(), 2u); // the new statement's charges
+}
+
+TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenProcessed) {
+    clsGLAccount cash;
+    ASSERT_TRUE(cash.Read("=", int(Cash), 0));
+    cash.Balance(0) = 5000_usd;
+    ASSERT_TRUE(cash.Save());
+    // A receipt that was posted into the next month, a check whose posting waits, and a journal entry
+    Receipt(60_usd);
+    Post("AR", Cash, 60_usd, QDate(2010, 4, 1));
+    Check(101, 400_usd);
+    Post("AP", Cash, -400_usd, QDate(2010, 3, 2));
+    Post("GJ", Cash, -50_usd, QDate(2010, 3, 2));
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    EXPECT_TRUE(statement.FromBooks().Explains(5000_usd));
+    EXPECT_TRUE(statement.FromBooks().Explains(4950_usd));
+    EXPECT_FALSE(statement.FromBooks().Explains(4940_usd));
+}
+
+TEST_F(BankReconciliationTest, WhatTheBankHasClearedIsNotVoided) {
+    Check(101, 400_usd, true);
+    User.Expect("The bank has cleared it");
+    EXPECT_FALSE(MayVoidCheck(101));
+    Check(102, 400_usd);
+    EXPECT_TRUE(MayVoidCheck(102));
+
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", Receipt(10_usd)));
+    receipt.Cleared = true;
+    ASSERT_TRUE(receipt.Save());
+    User.Expect("The bank has cleared receipt");
+    EXPECT_TRUE(ARReceiptVoids().Process({receipt.Receipt()}));
+    EXPECT_EQ(receipt.RecordCount(), 1);
+}

@@ -1,0 +1,125 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/clsAPCheck.h"
+#include "gl/GLBooks.h"
+#include "gl/windows/frmBankPosting.h"
+#include "gl/windows/frmBankPrep.h"
+#include "gl/windows/frmBankReconciliation.h"
+
+namespace {
+
+class BankWindowsTest : public GLBooks<WindowTest> {
+protected:
+    BankWindowsTest() {
+        AddAccount(10100, "D", 700_usd);
+        AddAccount(30900, "C", {});
+        AddAccount(51500, "D", {});
+        ControlInfo().APCashAccount = 10100;
+        ControlInfo().Save();
+        for (int number : {101, 102, 103}) {
+            clsAPCheck check;
+            check.AddNew();
+            check.Check = number;
+            check.Vendor = "ACE";
+            check.CheckDate = QDate(2010, 8, 10);
+            check.Amount = 100_usd;
+            EXPECT_TRUE(check.Save());
+        }
+    }
+    static QAbstractItemView& List(QWidget& window, const char* name) {
+        return Find<QAbstractItemView>(window, name);
+    }
+    static void ClickCell(QAbstractItemView& list, int row, int column, Qt::KeyboardModifiers keys = {}) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, keys,
+                          list.visualRect(list.model()->index(row, column)).center());
+        Settle();
+    }
+};
+
+} // namespace
+
+TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
+    auto& accounts = OpenWindow<frmBankPrep>();
+    Picture(accounts, "bank-prep");
+    EXPECT_EQ(Shown(accounts, "fldCashName"), u"");
+    User.Expect("Please enter a statement period end date.");
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldEnd", "08/31/2010");
+    TypeIn(accounts, "fldStart", "09/01/2010");
+    User.Expect("The ending statement date is before");
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldStart", "08/01/2010");
+    User.Expect("Please enter a service charge account number.");
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldChargeAccount", "99999");
+    TypeIn(accounts, "fldInterestAccount", "30900");
+    TypeIn(accounts, "fldName", "First Bank");
+    TypeIn(accounts, "fldOpening", "900");
+    TypeIn(accounts, "fldClosing", "795");
+    TypeIn(accounts, "fldCharges", "5");
+    User.Expect("That account is not a valid posting account.");
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldChargeAccount", "51500");
+    WhenOpens<Window>([](Window& warning) { // 700.00 and three checks are 1,000.00
+        Picture(warning, "bank-balance");
+        EXPECT_EQ(Shown(warning, "txtDifference"), u"-$100.00");
+        Click(warning, "btnExit");
+    });
+    Click(accounts, "btnBegin");
+    EXPECT_EQ(OpenWindows().size(), 1);
+    EXPECT_EQ(clsBankAcct().RecordCount(), 1); // renamed in place
+    TypeIn(accounts, "fldOpening", "1000");
+    Click(accounts, "btnBegin");
+
+    ASSERT_EQ(OpenWindows().size(), 2);
+    auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    QAbstractItemView& checks = List(window, "lstChecks");
+    ASSERT_EQ(checks.model()->rowCount(), 3);
+    EXPECT_EQ(Shown(window, "txtProof"), u"$200.00");
+    ClickCell(checks, 1, 3);
+    EXPECT_EQ(Shown(window, "txtProof"), u"$100.00");
+    EXPECT_EQ(Shown(window, "btnClear"), u"&Clear All");
+    Picture(window, "bank-reconciliation");
+    Click(window, "optView2"); // not cleared
+    ASSERT_EQ(checks.model()->rowCount(), 2);
+    ClickCell(checks, 1, 5);
+    EXPECT_EQ(Shown(window, "btnClear"), u"&Clear Selected");
+    Click(window, "btnClear");
+    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+    Click(window, "btnUnclear");
+    Click(window, "optView0");
+    EXPECT_EQ(GridRow(checks, 2), u"103|08/10/2010|$100.00||AP|");
+
+    window.Body().Tabs()->setCurrentIndex(BankReconciliation::Journal);
+    WhenOpens<frmBankPosting>([this](frmBankPosting& posting) {
+        EXPECT_EQ(Shown(posting, "fldDate"), u"09/15/2010");
+        TypeIn(posting, "fldAccount", "30900");
+        TypeIn(posting, "fldDate", "08/31/2010");
+        TypeIn(posting, "fldDescription", "Returned item");
+        User.Expect("Please enter an amount.", AnswerOK);
+        TypeIn(posting, "fldDate", "09/02/2010");
+        Click(posting, "btnOK");
+        TypeIn(posting, "fldAmount", "-100");
+        TypeIn(posting, "fldDate", "08/31/2010");
+        User.Expect("on or after the first day of September, 2010.");
+        Click(posting, "btnOK");
+        TypeIn(posting, "fldDate", "09/02/2010");
+        Picture(posting, "bank-posting");
+        Click(posting, "btnOK");
+    });
+    Click(window, "btnAdd");
+    QAbstractItemView& journal = List(window, "lstGeneralJournal");
+    ASSERT_EQ(journal.model()->rowCount(), 2);
+    User.Expect("You are out of balance by $100.00.", AnswerNo);
+    Click(window, "btnOK");
+    ClickCell(journal, 1, 3);
+    Picture(window, "bank-journal");
+    User.Expect("Do you want to cancel?", AnswerNo);
+    Click(window, "btnCancel");
+    ReportTray tray;
+    Click(window, "btnOK");
+    EXPECT_EQ(tray.Printed.size(), 1);
+    ASSERT_EQ(OpenWindows().size(), 1);
+    EXPECT_EQ(Shown(accounts, "fldStart"), u"09/01/2010"); // the next statement
+    EXPECT_EQ(Shown(accounts, "fldOpening"), u"$795.00");
+}
