@@ -44,6 +44,7 @@ public:
     const std::vector<std::unique_ptr<Entry>>& Entries() const { return entries; }
     QList<EntryGrid*> Grids() const;
     void FocusFirstIn(QWidget* place); // a page or a frame
+    QList<QWidget*> Order() const; // of the fields and buttons, on all tab pages
 
     HeldLock Lock; // ends with the window
 
@@ -67,7 +68,6 @@ private:
     Entry& Own(std::unique_ptr<Entry> entry);
     void AddPart(InputPart* part) { parts.push_back(part); }
     InputPart* PartOf(const QWidget* widget) const;
-    QList<QWidget*> Order() const; // of the fields and buttons, on all tab pages
     QWidget* NextInOrder(bool next) const;
     void TurnTo(QWidget* widget); // to the tab page on which it stands
     void TurnPage(int step);
