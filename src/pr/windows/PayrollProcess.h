@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 // A window that works on payroll checks. Only one of all kinds may be open:
 //
