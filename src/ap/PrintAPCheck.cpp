@@ -19,60 +19,33 @@ const QString PositionKey = QStringLiteral("Printer/CheckPos");
 constexpr double Left = 720, DateMiddle = 2592, Description = 3168, Gross = 7056, Retainage = 8208,
                  Discount = 9360, Right = 10800;
 constexpr double SheetMiddle = 6120;
-constexpr double FirstStub = 5400, SecondStub = 10440, StubHeight = 3600;
+constexpr double StubHeight = 3600;
 
 class CheckPrinter {
 public:
     CheckPrinter(const clsAPCheck& check, const clsAPVendor& vendor, const CheckPosition& position)
-        : check(check), vendor(vendor),
+        : check(check), face{check.Check(), check.Amount(),    check.CheckDate(),
+                             vendor.Name(), vendor.Address1(), vendor.Address2(),
+                             vendor.City(), vendor.State(),    vendor.Zip()},
           sheet(QStringLiteral("Check %1").arg(check.Check()), position.Right, position.Down) {}
 
     bool Print(bool& overflow) {
         Face();
-        Stub(FirstStub);
-        Stub(SecondStub);
+        Stub(CheckFace::FirstStub);
+        Stub(CheckFace::SecondStub);
         overflow = hasMore;
         return sheet.Print();
     }
 
 private:
     void Face() {
-        constexpr double At = 1080;
-        const auto lineUnder = [this](const QString& text) {
-            if (text.isEmpty()) return;
-            sheet.Text(At, text);
-            sheet.NextLine();
-        };
-        sheet.Size(14);
-        const AmountLines words = AmountInWords(check.Amount());
-        sheet.Y = 1620 - sheet.LineHeight();
-        sheet.Text(At, words.First);
-        sheet.Y = 1620;
-        sheet.Text(At, words.Second);
-        sheet.Y = 1980;
-        sheet.Text(7560, DateText(check.CheckDate()), ReportCell::Centre);
-        sheet.Text(Right, QStringLiteral("**") + check.Amount().ToText(), ReportCell::Right);
-        sheet.Y = 2520;
-        sheet.Text(At, vendor.Name());
-        sheet.NextLine();
-        sheet.Size(12);
-        lineUnder(vendor.Address1());
-        lineUnder(vendor.Address2());
-        if (!(vendor.City() + vendor.State() + vendor.Zip()).isEmpty())
-            lineUnder(QStringLiteral("%1, %2 %3").arg(vendor.City(), vendor.State(), vendor.Zip()));
+        PrintCheckFace(sheet, face);
         sheet.Y = 3600;
-        sheet.Text(At, check.Note());
+        sheet.Text(1080, check.Note());
     }
 
     void Stub(double top) {
-        sheet.Size(12);
-        sheet.Y = top;
-        sheet.Text(SheetMiddle,
-                   QStringLiteral("%1    %2    %3    Control #%4")
-                       .arg(vendor.Name(), DateText(check.CheckDate()), check.Amount().ToText())
-                       .arg(check.Check()),
-                   ReportCell::Centre);
-        sheet.NextLine();
+        PrintStubHeading(sheet, top, face);
         Span(QStringLiteral(" Invoice "), Gross - 1080, Retainage);
         Span(QStringLiteral(" Payment "), Discount - 1080, Right);
         sheet.NextLine();
@@ -133,12 +106,49 @@ private:
     }
 
     const clsAPCheck& check;
-    const clsAPVendor& vendor;
+    CheckFace face;
     Sheet sheet;
     bool hasMore = false;
 };
 
 } // namespace
+
+void PrintCheckFace(Sheet& sheet, const CheckFace& face) {
+    constexpr double At = 1080;
+    const auto lineUnder = [&sheet](const QString& text) {
+        if (text.isEmpty()) return;
+        sheet.Text(At, text);
+        sheet.NextLine();
+    };
+    sheet.Size(14);
+    const AmountLines words = AmountInWords(face.Amount);
+    sheet.Y = 1620 - sheet.LineHeight();
+    sheet.Text(At, words.First);
+    sheet.Y = 1620;
+    sheet.Text(At, words.Second);
+    sheet.Y = 1980;
+    sheet.Text(7560, DateText(face.Date), ReportCell::Centre);
+    sheet.Text(Right, QStringLiteral("**") + face.Amount.ToText(), ReportCell::Right);
+    sheet.Y = 2520;
+    sheet.Text(At, face.Name);
+    sheet.NextLine();
+    sheet.Size(12);
+    lineUnder(face.Address1);
+    lineUnder(face.Address2);
+    if (!(face.City + face.State + face.Zip).isEmpty())
+        lineUnder(QStringLiteral("%1, %2 %3").arg(face.City, face.State, face.Zip));
+}
+
+void PrintStubHeading(Sheet& sheet, double top, const CheckFace& face) {
+    sheet.Size(12);
+    sheet.Y = top;
+    sheet.Text(SheetMiddle,
+               QStringLiteral("%1    %2    %3    Control #%4")
+                   .arg(face.Name, DateText(face.Date), face.Amount.ToText())
+                   .arg(face.Number),
+               ReportCell::Centre);
+    sheet.NextLine();
+}
 
 CheckPosition ReadCheckPosition() {
     const QString text = ProgramSettings().value(PositionKey).toString();

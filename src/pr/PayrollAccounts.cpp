@@ -60,12 +60,13 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process())) {
         if (!item.Read("=", detail.Deduction(), detail.State())) continue;
         if (item.Func() == u"MD" && item.AddTaxBits() != 0) continue; // posted with the tax
-        if (item.Func() != u"MD") Need(item.DebitAccount(), detail.TotalAmount(), item.Name());
-        if (item.Func() != u"MP") Need(item.CreditAccount(), detail.TotalAmount(), item.Name());
-        const bool changesWages = item.Func() == u"MP" ? item.TaxBits() != 0
-                                                       : item.Func() == u"MD" && item.TaxBits() == 0;
-        if (!changesWages) continue;
-        for (const clsPRDeductionPosting& posting : detail.Postings()) bearsTaxes(posting.Job());
+        const bool changesWages =
+            item.Func() == u"MP" ? item.TaxBits() != 0 : item.Func() == u"MD" && item.TaxBits() == 0;
+        for (const clsPRDeductionPosting& posting : detail.Postings()) {
+            if (item.Func() != u"MD") Need(posting.DebitAccount(), posting.Amount(), item.Name());
+            if (item.Func() != u"MP") Need(posting.CreditAccount(), posting.Amount(), item.Name());
+            if (changesWages) bearsTaxes(posting.Job());
+        }
     }
 
     const struct {
@@ -94,6 +95,7 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
             needExpense(employee.UndistributedGL(), tax.Indirect, tax.Tax,
                         QStringLiteral("Non job related overhead"));
         if (onJobs && !run.PayrollPostOverheadToJC())
-            needExpense(employee.DistributedGL(), tax.Direct, tax.Tax, QStringLiteral("Job related overhead"));
+            needExpense(employee.DistributedGL(), tax.Direct, tax.Tax,
+                        QStringLiteral("Job related overhead"));
     }
 }
