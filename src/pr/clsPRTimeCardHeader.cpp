@@ -13,16 +13,6 @@ const QList<QByteArray>& PeriodNames(const char* name) {
     return names;
 }
 
-namespace {
-
-// A voided check has no pay.
-constexpr const char* IsPaid =
-    "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Undistributed pay\" + \"Vacation pay\" + "
-    "\"Sick "
-    "pay\" + \"Personal pay\" + \"Nontaxable other pay\" + \"Taxable other pay\" <> 0";
-
-} // namespace
-
 void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee", "Process"});
     layout.Index("ByCheck", {"Check"});

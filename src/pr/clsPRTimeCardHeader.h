@@ -93,6 +93,9 @@ public:
     void SetEntered(); // by the session's user, now
 
     // Check numbers; a card without pay is a voided check.
+    static constexpr const char* IsPaid = // in SQL
+        "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Undistributed pay\" + \"Vacation pay\" + "
+        "\"Sick pay\" + \"Personal pay\" + \"Nontaxable other pay\" + \"Taxable other pay\" <> 0";
     bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
     int FirstCheckNumber() { return int(Among("min(\"Check\")", "\"Check\" > 0").ToInt()); }
     int LastCheckNumber() { return int(Among("max(\"Check\")", "\"Check\" > 0").ToInt()); }
