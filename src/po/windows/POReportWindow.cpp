@@ -42,9 +42,7 @@ POReportWindow::Span::Span(Form& form, const QByteArray& name, const char* title
 }
 
 QString POReportWindow::Span::Select(const char* field) const {
-    const QString date = QStringLiteral("'Date ('yyyy','M','d')'");
-    return QStringLiteral("%1 >= %2 and %1 <= %3")
-        .arg(QLatin1String(field), Begin.Date().toString(date), End.Date().toString(date));
+    return Between(field, Begin.Date(), End.Date());
 }
 
 QString POReportWindow::Span::Text() const {

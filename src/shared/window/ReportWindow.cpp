@@ -27,6 +27,12 @@ void ReportWindow::Select(clsReport& report, const QString& condition) {
     report.SelectionFormula += condition;
 }
 
+QString ReportWindow::Between(const char* field, const QDate& first, const QDate& last) {
+    const QString date = QStringLiteral("'Date ('yyyy','M','d')'");
+    return QStringLiteral("%1 >= %2 and %1 <= %3")
+        .arg(QLatin1String(field), first.toString(date), last.toString(date));
+}
+
 bool ReportWindow::Run(clsReport& report, int destination) {
     report.Destination = destination;
     return report.Action(true);

@@ -30,6 +30,7 @@ protected:
     // Adds to the report's selection: a range list, empty for all, or any condition.
     static void Select(clsReport& report, const char* field, const QString& list, int width = 6);
     static void Select(clsReport& report, const QString& condition);
+    static QString Between(const char* field, const QDate& first, const QDate& last); // such a condition
     using Window::Run;
     static bool Run(clsReport& report, int destination);
 

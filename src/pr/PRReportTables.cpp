@@ -1,0 +1,303 @@
+#include "pr/PRReportTables.h"
+
+#include "pr/TaxableWages.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRStateTax.h"
+#include "pr/clsPRTax.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+
+namespace {
+
+// The time cards whose checks are dated from the first day to the last one, employee by employee.
+Rows CardsPaid(const QDate& first, const QDate& last, const QString& state = {}) {
+    return CompanyDatabase().Query(
+        QStringLiteral("SELECT Employee, Process FROM \"PR Time card header\" WHERE \"Check date\" BETWEEN "
+                       "?1 AND ?2 AND (?3 = '' OR \"Working state\" = ?3) ORDER BY Employee, Process"),
+        {first, last, state});
+}
+
+QString QuarterTitle(const QDate& quarter) {
+    return QStringLiteral("For the quarter ending ") + MonthText(quarter.addMonths(2), QStringLiteral(", "));
+}
+
+} // namespace
+
+bool Compute941Totals(clsReport& report, const QDate& quarter) {
+    const QDate last = QuarterEnd(quarter);
+    if (CardsPaid(quarter, last).IsEmpty()) return false;
+
+    clsPRTax tax(last);
+    double rate = 0, employersRate = 0, medicareRate = 0, employersMedicareRate = 0;
+    Money wageBase, unused;
+    tax.FICARateAndCutoff(rate, wageBase);
+    tax.EFICARateAndCutoff(employersRate, unused);
+    tax.MedicareRateAndCutoff(medicareRate, unused);
+    tax.EMedicareRateAndCutoff(employersMedicareRate, unused);
+
+    int employees = 0;
+    Money pay, withheld, securityWages, medicareWages;
+    Money liability[3][32]; // by month and day
+    QString employee;
+    bool isPaidNow = false;
+    Money earlier, now; // the employee's social security wages before the quarter and in it
+    const auto closeEmployee = [&] {
+        securityWages += std::min(now, std::max(wageBase - earlier, Money()));
+        employees += isPaidNow;
+        earlier = now = Money();
+        isPaidNow = false;
+    };
+    clsPRTimeCardHeader card;
+    for (const Values& paid : CardsPaid(YearStart(quarter), last)) {
+        if (!card.Read("=", paid[0].ToText(), int(paid[1].ToInt()))) continue;
+        if (card.Employee() != employee) {
+            closeEmployee();
+            employee = card.Employee();
+        }
+        const bool isNow = card.CheckDate() >= quarter;
+        isPaidNow |= isNow;
+        if (card.Check() == 0) continue;
+        const TaxableWages wages(card, tax, TaxableWages::WithThisCard);
+        // Who is exempt from FICA pays no Medicare either, which has no wage base.
+        const bool isExempt = (card.MedicareWithholding[ThisCard]() + card.EmployersMedicare[ThisCard]()).IsZero();
+        if (!isExempt) (isNow ? now : earlier) += wages.Of(Taxes::FICA);
+        if (!isNow) continue;
+        if (!isExempt) medicareWages += wages.Of(Taxes::Medicare);
+        pay += wages.Of(Taxes::Federal);
+        withheld += card.FederalWithholding[ThisCard]();
+        liability[card.CheckDate().month() - quarter.month()][card.CheckDate().day()] +=
+            card.FederalWithholding[ThisCard]() + card.FICAWithholding[ThisCard]() +
+            card.EmployersFICA[ThisCard]() + card.MedicareWithholding[ThisCard]() +
+            card.EmployersMedicare[ThisCard]();
+    }
+    closeEmployee();
+    // Less than a dollar apart they are meant to be the same.
+    for (Money* wages : {&securityWages, &medicareWages})
+        if ((*wages - pay).Abs() < 1_usd) *wages = pay;
+
+    rate += employersRate;
+    medicareRate += employersMedicareRate;
+    report.Formulas("Federal withholding", withheld.Rounded());
+    report.Formulas("Medicare rate", medicareRate * 100);
+    report.Formulas("Medicare tax", medicareWages.Times(medicareRate));
+    report.Formulas("Medicare wages", medicareWages.Rounded());
+    report.Formulas("Number of employees", employees);
+    report.Formulas("Quarter title", QuarterTitle(quarter));
+    report.Formulas("SS rate", rate * 100);
+    report.Formulas("SS tax", securityWages.Times(rate));
+    report.Formulas("SS wages", securityWages.Rounded());
+    report.Formulas("Total pay", pay.Rounded());
+    for (int month = 0; month < 3; ++month)
+        report.Formulas(QStringLiteral("Tax month %1").arg(month + 1),
+                        QString::fromLatin1(MonthNames[size_t(quarter.month() + month)]));
+    auto& days = report.WorkTable<clsPRTaxLiability>();
+    for (short day = 1; day <= 31; ++day) {
+        days.AddNew();
+        days.Day = day;
+        for (int month = 0; month < 3; ++month) days.Month[month] = liability[month][day].Rounded();
+        days.Save();
+    }
+    return true;
+}
+
+bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QString& state) {
+    const QDate last = QuarterEnd(quarter);
+    const Rows cards = CardsPaid(quarter, last, state);
+    if (cards.IsEmpty()) return false;
+
+    double rate = 0;
+    Money wageBase;
+    QString taxID;
+    if (state.isEmpty()) {
+        clsPRTax tax(last);
+        tax.FUTARateAndCutoff(rate, wageBase);
+        rate = (rate - tax.FUTAStateCredit()) * 100;
+        taxID = ControlInfo().FederalTaxID();
+    } else if (clsPRStateTax tax; tax.Read("=", state)) {
+        rate = tax.SUTEmployeeRate() + tax.SUTEmployerRate();
+        wageBase = tax.SUTEmployerCutoff() ? tax.SUTEmployerCutoff() : tax.SUTEmployeeCutoff();
+        taxID = tax.SUTID();
+    }
+
+    auto& rows = report.WorkTable<clsPRQuarterlyUnemployment>();
+    Transaction transaction(rows.DataFile());
+    const auto store = [&] {
+        if (rows.Employee().isEmpty()) return;
+        clsPREmployee employee;
+        if (employee.Read("=", rows.Employee())) {
+            rows.SSN = employee.SSN();
+            rows.Name = employee.FullName();
+        }
+        rows.ExemptWages = std::min(rows.QTDWages(), std::max(rows.YTDWages() - wageBase, Money()));
+        rows.Save();
+    };
+    clsPRTimeCardHeader card;
+    rows.AddNew();
+    for (const Values& paid : cards) {
+        if (!card.Read("=", paid[0].ToText(), int(paid[1].ToInt()))) continue;
+        if (card.Employee() != rows.Employee()) {
+            store();
+            rows.AddNew();
+            rows.Employee = card.Employee();
+        }
+        if (card.Check() == 0) continue;
+        rows.QTDWages = rows.QTDWages() + card.TaxablePay();
+        rows.YTDWages = std::max(rows.YTDWages(), card.TaxablePay(YearToDate));
+        rows.WeeksWorked = rows.WeeksWorked() + card.WeeksWorked();
+    }
+    store();
+    transaction.Commit();
+
+    QString name;
+    for (const CodeAndName& known : StateList())
+        if (known.Code == state) name = known.Name;
+    report.Formulas("State", name);
+    report.Formulas("Tax ID", taxID);
+    report.Formulas("Tax rate", rate);
+    report.Formulas("Quarter title", QuarterTitle(quarter));
+    return true;
+}
+
+bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryChoice& choice) {
+    QStringList slots;
+    for (const QByteArray& name : NumberedNames("Amount", clsPRDeductionDetail::Slots))
+        slots << QStringLiteral("d.\"%1\"").arg(QString::fromLatin1(name));
+    SqlCondition chosen{QStringLiteral("h.\"Post date\" BETWEEN ? AND ? AND c.\"Check date\" IS NOT NULL"),
+                        {choice.From, choice.To}};
+    chosen &= RangeListToSQL(QStringLiteral("d.Employee"), choice.Employees, 6);
+    chosen &= RangeListToSQL(QStringLiteral("d.Deduction"), choice.Deductions, 6);
+    const Rows found = CompanyDatabase().Query(
+        QStringLiteral(
+            "SELECT d.Employee, d.Process, c.\"Check\", c.\"Check date\", i.Function, d.Deduction, i.Name, "
+            "%1 FROM \"PR History\" AS h JOIN \"PR Time card header\" AS c ON c.Process = h.Process "
+            "JOIN \"PR Deduction detail\" AS d ON d.Employee = c.Employee AND d.Process = c.Process "
+            "JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
+            "WHERE %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
+            .arg(slots.join(QStringLiteral(" + ")), chosen.Text),
+        chosen.Bound);
+    Transaction transaction(rows.DataFile());
+    int deductions = 0, pays = 0, contributions = 0; // lines of the check that are taken
+    for (int i = 0; i < found.Count(); ++i) {
+        const Values& item = found[i];
+        if (i == 0 || item[0] != found[i - 1][0] || item[1] != found[i - 1][1])
+            deductions = pays = contributions = 0;
+        const QString function = item[4].ToText(), employee = item[0].ToText();
+        const int process = int(item[1].ToInt());
+        const int line = ++(function == u"MP" ? pays : function == u"EC" ? contributions : deductions);
+        if (!rows.Read("=", employee, process, line)) {
+            rows.AddNew();
+            rows.Employee = employee;
+            rows.Process = process;
+            rows.Line = line;
+            rows.Check = int(item[2].ToInt());
+            rows.CheckDate = item[3].ToDate();
+        }
+        const auto place = [&](Field<QString>& code, Field<QString>& name, Field<Money>& amount) {
+            code = item[5].ToText();
+            name = item[6].ToText();
+            amount = item[7].ToMoney().Rounded();
+        };
+        if (function == u"MP")
+            place(rows.Pay, rows.PayName, rows.PayAmount);
+        else if (function == u"EC")
+            place(rows.EC, rows.ECName, rows.ECAmount);
+        else
+            place(rows.Deduction, rows.DeductionName, rows.DeductionAmount);
+        rows.Save();
+    }
+    transaction.Commit();
+    return !found.IsEmpty();
+}
+
+// "Ann Miller / 12 Main Street / Springfield, IL 62703"
+static QString NameAndAddress(const clsPREmployee& employee) {
+    QString text = employee.FullName();
+    for (const QString& line : {employee.Address1(), employee.Address2()})
+        if (!line.isEmpty()) text += QStringLiteral(" / ") + line;
+    if ((employee.City() + employee.State() + employee.Zip()).isEmpty()) return text;
+    text += QStringLiteral(" / ") + employee.City();
+    if (!employee.City().isEmpty()) text += QStringLiteral(", ");
+    return (text + employee.State() + u' ' + employee.Zip()).trimmed();
+}
+
+bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choice) {
+    constexpr const char* Kinds[] = {"Regular", "Overtime", "Premium"};
+    QStringList sums;
+    for (const char* kind : Kinds) {
+        for (int day = 1; day <= 7; ++day)
+            sums << QStringLiteral("sum(CASE l.Day WHEN %1 THEN l.\"%2 hours\" ELSE 0.0 END)")
+                        .arg(day)
+                        .arg(QLatin1String(kind));
+        sums << QStringLiteral("sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l.\"%1 pay\" ELSE 0 END)")
+                    .arg(QLatin1String(kind));
+    }
+    SqlCondition chosen{QStringLiteral("c.\"Check date\" BETWEEN ? AND ? AND e.\"Variable rate\" AND "
+                                       "l.Job <> ''"),
+                        {choice.From, choice.To}};
+    chosen &= RangeListToSQL(QStringLiteral("l.Employee"), choice.Employees, 6);
+    chosen &= RangeListToSQL(QStringLiteral("l.Job"), choice.Jobs, 6);
+    const Rows found = CompanyDatabase().Query(
+        QStringLiteral("SELECT l.Employee, l.Job, l.Craft, %1 FROM \"PR Time card header\" AS c "
+                       "JOIN \"PR Time Card Detail\" AS l ON l.Employee = c.Employee AND l.Process = "
+                       "c.Process JOIN \"PR Employees\" AS e ON e.Employee = c.Employee WHERE %2 "
+                       "GROUP BY l.Employee, l.Job, l.Craft ORDER BY l.Employee")
+            .arg(sums.join(QStringLiteral(", ")), chosen.Text),
+        chosen.Bound);
+    if (found.IsEmpty()) return false;
+
+    auto& rows = report.WorkTable<clsPRCertified>();
+    auto& pay = report.WorkTable<clsPRCertifiedPay>();
+    Transaction transaction(rows.DataFile());
+    clsPREmployee employee;
+    clsPRTimeCardHeader cards;
+    for (const Values& worked : found) {
+        if (worked[0].ToText() != employee.Employee() && employee.Read("=", worked[0].ToText())) {
+            pay.AddNew();
+            pay.Employee = employee.Employee();
+            for (const clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee.Employee())) {
+                if (card.CheckDate() < choice.From || card.CheckDate() > choice.To) continue;
+                pay.Gross = pay.Gross() + card.TotalPay();
+                pay.Federal = pay.Federal() + card.FederalWithholding[ThisCard]();
+                pay.FICA =
+                    pay.FICA() + card.FICAWithholding[ThisCard]() + card.MedicareWithholding[ThisCard]();
+                pay.State = pay.State() + card.StateWithholding[ThisCard]();
+                pay.Net = pay.Net() + card.NetPay();
+            }
+            pay.Other = pay.Gross() - pay.Federal() - pay.FICA() - pay.State() - pay.Net();
+            pay.Save();
+        }
+        int column = 3;
+        for (const int kind : {clsPRCertified::Regular, clsPRCertified::Overtime, clsPRCertified::Premium}) {
+            rows.AddNew();
+            rows.Employee = worked[0].ToText();
+            rows.Job = worked[1].ToText();
+            rows.Craft = worked[2].ToText();
+            rows.Kind = short(kind);
+            rows.StateExemptions = short(employee.PersonalExemptions() + employee.AdditionalExemptions() +
+                                         employee.SpecialExemptions());
+            rows.NameAddress = NameAndAddress(employee);
+            bool anyHours = false;
+            for (int day = 0; day < 7; ++day) {
+                rows.Hours[day] = worked[column++].ToDouble();
+                anyHours |= rows.Hours[day]() != 0;
+            }
+            rows.Pay = worked[column++].ToMoney();
+            // Lines without a day are listed too.
+            if (anyHours || kind == clsPRCertified::Regular) rows.Save();
+        }
+    }
+    transaction.Commit();
+    return true;
+}
+
+QStringList PayrollYears() {
+    QStringList years;
+    for (const Values& row :
+         CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT substr(\"Post date\", 1, 4) FROM \"PR "
+                                                "History\" WHERE \"Post date\" IS NOT NULL ORDER BY 1")))
+        years << row[0].ToText();
+    return years;
+}

@@ -1,0 +1,245 @@
+#include "ReportWindows.h"
+#include "jc/JobCost.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRCraft.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRStateTax.h"
+#include "shared/window/ReportWindow.h"
+
+namespace {
+
+struct Paid {
+    const char* Employee;
+    QDate Date;
+    Money Pay, YearToDate = {};
+    int Check = 1000;
+};
+
+class PayrollReportsTest : public ReportWindowTest<JobCostBooks<WindowTest>> {
+protected:
+    PayrollReportsTest() {
+        AddEmployee("1", "H", 25_usd);
+        AddEmployee("2", "H", 30_usd);
+    }
+    // Each check is a payroll of its own; all taxes are those of 2010.
+    static int Pay(const Paid& paid) {
+        clsPRHistory run;
+        run.AddNew();
+        run.PostDate = paid.Date;
+        run.StartingCheck = run.EndingCheck = paid.Check;
+        EXPECT_TRUE(run.Save());
+        clsPRTimeCardHeader card;
+        card.AddNew();
+        card.Employee = paid.Employee;
+        card.Process = run.Process();
+        card.Check = paid.Check;
+        card.CheckDate = paid.Date;
+        card.State = "IL";
+        card.WeeksWorked = 1;
+        card.RegularPay[ThisCard] = paid.Pay;
+        card.RegularPay[YearToDate] = paid.YearToDate;
+        card.RegularHours[ThisCard] = 40;
+        card.FederalWithholding[ThisCard] = paid.Pay.Times(0.1);
+        card.FICAWithholding[ThisCard] = card.EmployersFICA[ThisCard] = paid.Pay.Times(0.062);
+        card.MedicareWithholding[ThisCard] = card.EmployersMedicare[ThisCard] = paid.Pay.Times(0.0145);
+        EXPECT_TRUE(card.Save());
+        return run.Process();
+    }
+    static void AddItem(const char* code, const char* function) {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = code;
+        item.Name = QStringLiteral("Item ") + QLatin1String(code);
+        item.Func = function;
+        EXPECT_TRUE(item.Save());
+    }
+    static void Take(int process, const char* code, Money amount, int slot = 0) {
+        clsPRDeductionDetail detail;
+        if (!detail.Read("=", "1", process, code)) {
+            detail.AddNew();
+            detail.Employee = "1";
+            detail.Process = process;
+            detail.Deduction = code;
+        }
+        detail.Amount[slot] = amount;
+        EXPECT_TRUE(detail.Save());
+    }
+    QString Chosen(const char* command, std::initializer_list<const char*> options = {}) {
+        Window& window = Choose(command, options);
+        const QString report = Preview(window);
+        window.Close();
+        Settle();
+        return report;
+    }
+};
+
+} // namespace
+
+TEST_F(PayrollReportsTest, TheJournalCorrectsItsRangeToTheChecksOnFile) {
+    Pay({.Employee = "1", .Date = QDate(2010, 3, 5), .Pay = 1000_usd, .Check = 1001});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 10), .Pay = 2000_usd, .Check = 1002});
+    Pay({.Employee = "1", .Date = QDate(2010, 9, 10), .Pay = 0_usd, .Check = 1003});
+
+    Window& journal = Choose("mnuPRJournal");
+    EXPECT_EQ(Shown(journal, "fldDate1"), u"09/10/2010");
+    TypeIn(journal, "fldCheck0", QStringLiteral("0"));
+    User.Expect(QStringLiteral("The first check number on file for this company is 1001."));
+    const QString detail = Preview(journal);
+    EXPECT_HAS(detail, "1002 09/10/2010 Ann Miller 2 40.00 2,000.00 0.00 200.00 124.00 29.00");
+    EXPECT_HAS(detail, "** VOID **");
+    EXPECT_EQ(Shown(journal, "fldCheck0"), u"1001");
+
+    TypeIn(journal, "fldCheck0", QStringLiteral("1002"));
+    TypeIn(journal, "fldCheck1", QStringLiteral("1001"));
+    User.Expect(QStringLiteral("The ending check number you entered is less"));
+    EXPECT_EQ(Preview(journal), QString());
+
+    Window& summary = Choose("mnuPRJournal", {"Summary"});
+    EXPECT_HAS(Preview(summary), "All employees 120.00 3,000.00");
+    TypeIn(summary, "fldYear", QStringLiteral("1994"));
+    User.Expect(QStringLiteral("Please enter a year for the summary."));
+    EXPECT_EQ(Preview(summary), QString());
+
+    EXPECT_HAS(Chosen("mnuPRCheckRegister"), "1001 03/05/2010 1 Ann Miller 1 823.50");
+}
+
+TEST_F(PayrollReportsTest, TheQuarterlyFederalTaxCountsEarlierQuartersAgainstTheWageBase) {
+    User.Expect(QStringLiteral("No employees have been paid in the selected quarter."));
+    EXPECT_EQ(Chosen("mnuPR941"), QString());
+
+    // 6,800 are left below the wage base of 106,800, and nothing for the second employee.
+    Pay({.Employee = "1", .Date = QDate(2010, 6, 30), .Pay = 100000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 7, 15), .Pay = 15000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 9, 15), .Pay = 5000_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 3, 31), .Pay = 110000_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 1000_usd});
+    Window& quarter = Choose("mnuPR941");
+    TypeIn(quarter, "fldDeposits", QStringLiteral("5000"));
+    const QString report = Preview(quarter);
+    EXPECT_HAS(report, "For the quarter ending September, 2010");
+    EXPECT_HAS(report, "Number of employees 2");
+    EXPECT_HAS(report, "other compensation 21,000.00");
+    EXPECT_HAS(report, "Income tax withheld 2,100.00");
+    EXPECT_HAS(report, "Taxable social security wages 6,800.00");
+    EXPECT_HAS(report, "Social security tax at 12.40% 843.20");
+    EXPECT_HAS(report, "Taxable Medicare wages and tips 21,000.00");
+    EXPECT_HAS(report, "Medicare tax at 2.90% 609.00");
+    EXPECT_HAS(report, "Net taxes 3,552.20");
+    EXPECT_HAS(report, "Overpayment 1,447.80");
+    // Both checks of one day: 6,000 at 10 + 12.4 + 2.9 percent
+    EXPECT_HAS(report, "15 3,795.00 0.00 1,518.00");
+    EXPECT_HAS(report, "Total 3,795.00 0.00 1,518.00");
+}
+
+TEST_F(PayrollReportsTest, WagesAboveTheUnemploymentBaseAreExempt) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "IL";
+    state.SUTID = "12-34";
+    state.SUTEmployerRate = 3;
+    state.SUTEmployeeCutoff = 9000_usd;
+    state.SUTEmployerCutoff = 12000_usd;
+    ASSERT_TRUE(state.Save());
+    Pay({.Employee = "1", .Date = QDate(2010, 7, 15), .Pay = 4000_usd, .YearToDate = 10000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 8, 15), .Pay = 4000_usd, .YearToDate = 14000_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 500_usd, .YearToDate = 20000_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 16), .Pay = 700_usd, .YearToDate = 900_usd, .Check = 0});
+
+    Window& window = Choose("mnuPRQtrUnemployment", {"State"});
+    Find<QComboBox>(window, "fldState").setCurrentText(QStringLiteral("Illinois"));
+    const QString report = Preview(window);
+    EXPECT_HAS(report, "Tax ID 12-34, rate 3.000%");
+    EXPECT_HAS(report, "Ann Miller 1 2 14,000.00 8,000.00 2,000.00 6,000.00");
+    EXPECT_HAS(report, "Ann Miller 2 1 20,000.00 500.00 500.00 0.00");
+    EXPECT_HAS(report, "Tax at 3.000%: 180.00");
+    EXPECT_HAS(Chosen("mnuPRQtrUnemployment", {"Federal"}), "14,000.00 8,000.00 7,000.00 1,000.00");
+}
+
+TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {
+    for (const auto& [code, function] :
+         {std::pair{"D1", "MD"}, {"D2", "MD"}, {"P1", "MP"}, {"C1", "EC"}, {"C2", "EC"}, {"C3", "EC"}})
+        AddItem(code, function);
+    const int first = Pay({.Employee = "1", .Date = QDate(2010, 9, 1), .Pay = 1000_usd, .Check = 1001});
+    const int second = Pay({.Employee = "1", .Date = QDate(2010, 9, 8), .Pay = 1000_usd, .Check = 1002});
+    for (const char* code : {"D1", "D2", "P1", "C1", "C2", "C3"}) Take(first, code, 10_usd);
+    Take(first, "D1", 2.5_usd, 7);
+    Take(second, "D2", 4_usd);
+
+    const QString report = Chosen("mnuPRDeductionHistory");
+    EXPECT_HAS(report, "Item D1 12.50 Item P1 10.00 Item C1 10.00\nItem D2 10.00 Item C2 10.00\nItem C3 10.00");
+    EXPECT_HAS(report, "Check 1002 09/08/2010\nItem D2 4.00");
+    EXPECT_HAS(report, "All employees 26.50 10.00 30.00");
+    EXPECT_HAS(Chosen("mnuPRDeductionHistory", {"Summary"}), "1 Ann Miller 1 26.50 10.00 30.00");
+    EXPECT_HAS(Chosen("mnuPRHistory"), "Item D1 Deduction 12.50");
+
+    Window& window = Choose("mnuPRDeductionHistory");
+    Find<RangeButton>(window, "btnDeductions").SetList(QStringLiteral("ZZZ"));
+    User.Expect(QStringLiteral("There were no items in the range you specified."));
+    EXPECT_EQ(Preview(window), QString());
+}
+
+TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "1"));
+    employee.VarRate = true;
+    employee.City = "Chatham";
+    employee.State = "IL";
+    ASSERT_TRUE(employee.Save());
+    for (const char* code : {"1", "2"}) {
+        const int process = Pay({.Employee = code, .Date = QDate(2010, 9, 15), .Pay = 1000_usd});
+        clsPRTimeCardHeader card;
+        ASSERT_TRUE(card.Read("=", code, process));
+        for (const auto& [day, regular, overtime] :
+             {std::tuple{1, 8.0, 1.0}, {1, 2.0, 0.0}, {7, 4.0, 0.0}, {0, 5.0, 0.0}}) {
+            clsPRTimeCardDetail& line = card.Detail.Add();
+            line.Job = "200";
+            line.Craft = "CARP";
+            line.Day = short(day);
+            line.RegularHours = regular;
+            line.OvertimeHours = overtime;
+            line.RegularPay = AtoC(regular * 20);
+            line.OvertimePay = AtoC(overtime * 30);
+        }
+        ASSERT_TRUE(card.Save());
+    }
+    Window& window = Choose("mnuPRCertifiedPayroll");
+    TypeIn(window, "fldDate0", QStringLiteral("09/13/2010"));
+    TypeIn(window, "fldDate1", QStringLiteral("09/19/2010"));
+    const QString report = Preview(window);
+    EXPECT_HAS(report, "1 Ann Miller 1 / Chatham, IL");
+    EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 280.00\nOvertime 1.00 1.00 30.00 30.00");
+    EXPECT_HAS(report, "Gross 1,000.00 Federal 100.00 FICA, Medicare 76.50 State 0.00 Other 0.00 Net 823.50");
+    EXPECT_HAS_NOT(report, "Ann Miller 2");
+
+    TypeIn(window, "fldDate1", QStringLiteral("09/14/2010"));
+    User.Expect(QStringLiteral("No variable rate employees were paid during the specified week."));
+    EXPECT_EQ(Preview(window), QString());
+}
+
+TEST_F(PayrollReportsTest, TimeCardsAreListedBeforeAndAfterTheirCalculation) {
+    User.Expect(QStringLiteral("There are no unprocessed time cards on file."));
+    Window& window = Choose("mnuPRTimeCardReport");
+    EXPECT_EQ(Preview(window), QString());
+    AddPayrollAccount();
+    TypeTimeCard("1", {{"200", 38, 2, "", 2}});
+    EXPECT_HAS(Preview(window), "Mon 200");
+    Choose("mnuPRTimeCardReport", {"Show time &cards processed but no check printed."});
+    User.Expect(QStringLiteral("There are no processed time cards on file."));
+    EXPECT_EQ(Preview(*OpenWindows().last()), QString());
+}
+
+TEST_F(PayrollReportsTest, PeopleTheirItemsAndTheirTaxesAreListed) {
+    AddItem("D1", "MD");
+    clsPRDeduction().AssignDeduction(QStringLiteral("1"), {QStringLiteral("D1")});
+    EXPECT_HAS(Chosen("mnuPRAddDeductionsReport", {"Show employee assignments"}), "1 Ann Miller 1");
+    EXPECT_HAS_NOT(Chosen("mnuPRAddDeductionsReport"), "Ann Miller");
+    EXPECT_HAS(Chosen("mnuPREmployeeReport"), "D1 Item D1");
+    EXPECT_HAS(Chosen("mnuPREmployeeReport", {"Names and addresses only"}), "2 Ann Miller 2");
+
+    User.Expect(QStringLiteral("Please select a year"));
+    EXPECT_EQ(Chosen("mnuPRTaxSummary"), QString());
+    Pay({.Employee = "1", .Date = QDate(2009, 12, 31), .Pay = 9000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 9, 1), .Pay = 1000_usd});
+    EXPECT_HAS(Chosen("mnuPRTaxSummary"), "All employees 1,000.00 100.00 62.00 14.50");
+}
