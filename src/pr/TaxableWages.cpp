@@ -23,7 +23,7 @@ TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax, Sums sums)
     clsPRDeduction item(card.DataFile());
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
         if (item.Read("=", detail.Deduction(), detail.State()))
-            items.append({item.Func() == u"MP", item.TaxBits(), item.AddTaxBits(), detail.TotalAmount()});
+            items.append({item.Func(), item.TaxBits(), item.AddTaxBits(), detail.TotalAmount()});
 }
 
 Money TaxableWages::Of(Taxes::Bits tax) const {
@@ -34,8 +34,10 @@ Money TaxableWages::Of(Taxes::Bits tax) const {
         wages -= deferred;
     for (const Item& item : items) {
         if (item.Taxable & tax) continue;
-        // Pay that no tax counts is left out above, deferrals are told by the card.
-        const bool lowers = item.IsPay ? item.Taxable != 0 : !(item.AddTax & Taxes::x401k);
+        // Pay that no tax counts is left out above, deferrals are told by the card, and what the employer
+        // contributes is no pay.
+        const bool lowers = item.Func == u"MP" ? item.Taxable != 0
+                                               : item.Func == u"MD" && !(item.AddTax & Taxes::x401k);
         if (lowers) wages -= item.Amount;
     }
     return wages;
@@ -44,6 +46,6 @@ Money TaxableWages::Of(Taxes::Bits tax) const {
 Money TaxableWages::AddedTo(Taxes::Bits tax) const {
     Money added;
     for (const Item& item : items)
-        if (!item.IsPay && item.AddTax == tax) added += item.Amount;
+        if (item.Func != u"MP" && item.AddTax == tax) added += item.Amount;
     return added;
 }

@@ -18,7 +18,7 @@ public:
 
 private:
     struct Item {
-        bool IsPay;
+        QString Func; // as of clsPRDeduction
         int Taxable, AddTax;
         Money Amount;
     };

@@ -111,7 +111,9 @@ TEST_F(PayrollReportsTest, TheQuarterlyFederalTaxCountsEarlierQuartersAgainstThe
     // 6,800 are left below the wage base of 106,800, and nothing for the second employee.
     Pay({.Employee = "1", .Date = QDate(2010, 6, 30), .Pay = 100000_usd});
     Pay({.Employee = "1", .Date = QDate(2010, 7, 15), .Pay = 15000_usd});
-    Pay({.Employee = "1", .Date = QDate(2010, 9, 15), .Pay = 5000_usd});
+    const int process = Pay({.Employee = "1", .Date = QDate(2010, 9, 15), .Pay = 5000_usd});
+    AddItem("C1", "EC");
+    Take(process, "C1", 100_usd); // no wages
     Pay({.Employee = "2", .Date = QDate(2010, 3, 31), .Pay = 110000_usd});
     Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 1000_usd});
     Window& quarter = Choose("mnuPR941");
@@ -171,7 +173,7 @@ TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {
     EXPECT_HAS(report, "Check 1002 09/08/2010\nItem D2 4.00");
     EXPECT_HAS(report, "All employees 26.50 10.00 30.00");
     EXPECT_HAS(Chosen("mnuPRDeductionHistory", {"Summary"}), "1 Ann Miller 1 26.50 10.00 30.00");
-    EXPECT_HAS(Chosen("mnuPRHistory"), "Item D1 Deduction 12.50");
+    EXPECT_HAS(Chosen("mnuPRHistory"), "Item D1 12.50");
 
     Window& window = Choose("mnuPRDeductionHistory");
     Find<RangeButton>(window, "btnDeductions").SetList(QStringLiteral("ZZZ"));
