@@ -32,6 +32,10 @@ public:
     using Record::RecordCount;
     int RecordCount(const QString& job) { return CountRows(QStringLiteral("Job = ?"), {FormatKey(job, 6)}); }
 
+    bool IsInAnyJob(const QString& category) {
+        return CountRows(QStringLiteral("Category = ?"), {FormatKey(category, 6)}) > 0;
+    }
+
 protected:
     void Describe(TableLayout& layout) const override;
     bool ReadKeys(const char* operation, const Values& keys) override;

@@ -2,13 +2,6 @@
 
 #include "po/clsPOCatalog.h"
 #include "shared/Messages.h"
-#include "shared/Session.h"
-
-static void Stamp(auto& record) {
-    record.LastUpdated = QDate::currentDate();
-    record.UserName = Session().User;
-    record.Save();
-}
 
 void AddPricingRegion(const QString& division, const QString& vendor) {
     clsPOPricingRegions region;
@@ -17,7 +10,7 @@ void AddPricingRegion(const QString& division, const QString& vendor) {
     region.Division = division;
     region.Vendor = vendor;
     region.Region = NoRegion;
-    Stamp(region);
+    SaveStamped(region);
 }
 
 bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
@@ -26,9 +19,9 @@ bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
     price.Region = NoRegion;
     return RunInTransaction(CompanyDatabase(), QStringLiteral("Purchase Order"), [&] {
         AddPricingRegion(price.Division(), price.Vendor());
-        if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) Stamp(item);
+        if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) SaveStamped(item);
         if (!clsPOVendorPrices().Read("=", price.Division(), price.Vendor(), price.Region(),
                                       price.ItemCode()))
-            Stamp(price);
+            SaveStamped(price);
     });
 }

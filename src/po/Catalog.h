@@ -1,8 +1,17 @@
 #pragma once
 
-class QString;
+#include "shared/Session.h"
+#include "shared/data/Record.h"
+
 class clsPOMasterCatalog;
 class clsPOVendorPrices;
+
+// Saves a row of the catalog with today's date and the user.
+bool SaveStamped(auto& row, Bookmark at = 0) {
+    row.LastUpdated = QDate::currentDate();
+    row.UserName = Session().User;
+    return row.Save(at);
+}
 
 // Adds an item to the master catalog and to the prices of a vendor, who then has prices in its division. What
 // is there already stays as it is. The price takes the item's code, and both take today's date and the user.

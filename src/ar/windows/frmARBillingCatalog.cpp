@@ -1,36 +1,21 @@
 #include "ar/windows/frmARBillingCatalog.h"
 
 #include "jc/JCLibrary.h"
-#include "shared/Session.h"
+#include "po/windows/CatalogItems.h"
 #include "shared/window/MainWindow.h"
 #include <QPushButton>
 
 frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Receivable - Billing Catalog")) {
     Items.setMinimumWidth(fontMetrics().averageCharWidth() * 146);
     Division.List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
-    Category.List(Codes::Categories).Check([this] {
-        const CodeList categories = ListOf(Codes::Categories);
-        const QString code = Category.Text().trimmed();
-        if (code.isEmpty() ||
-            std::any_of(categories.begin(), categories.end(), [&](const CodeAndName& known) {
-                return known.Code.trimmed().compare(code, Qt::CaseInsensitive) == 0;
-            }))
-            return true;
-        Message(QStringLiteral("Category %1 not on file.").arg(code));
-        return false;
-    });
     Class.Letters(CostClassLetters).List(Codes::Classes).Check([this] {
         if (Class.IsBlank() || !CostClassName(Class.Text()).isEmpty()) return true;
         Message(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
         return false;
     });
-    Items.CheckRow = [this] { return CheckItem(); };
-    Items.StoringRow = [this](bool) {
-        Item.Division = shown;
-        Item.UserName = Session().User;
-        Item.LastUpdated = QDate::currentDate();
-        return true;
-    };
+    EditCatalogItems(
+        Items, Item, {Code, Name, Price, Category, QStringLiteral("Category %1 not on file.")},
+        [this] { return shown; }, [this](const QString& problem) { Message(problem); });
     Items.RowsChanged = [this] { SetChanged(true); };
 
     btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
@@ -61,9 +46,7 @@ bool frmARBillingCatalog::LoadCatalogDivision() {
                    windowTitle()))
         return false;
     shown = division;
-    Items.Show(RecordRows(
-        Item, [this, division] { return Item.Read(">=", division, QString()); },
-        [this, division] { return Item.Division() == division; }));
+    Items.Show(CatalogItems(Item, division));
     SetChanged(changed);
     return true;
 }
@@ -76,21 +59,6 @@ bool frmARBillingCatalog::CheckDivision() {
         return false;
     }
     return LoadCatalogDivision();
-}
-
-EntryGrid::RowCheck frmARBillingCatalog::CheckItem() {
-    if (Code.IsBlank()) {
-        if (Name.IsBlank() && Price.Amount().IsZero()) return EntryGrid::Drop;
-        Message(QStringLiteral("Please enter an item code."));
-        Items.GoTo(Code);
-        return EntryGrid::Refuse;
-    }
-    clsPOMasterCatalog other(Edit.Data());
-    if (!other.Read("=", shown, Code.Text()) || other.BookMark() == Items.CurrentId())
-        return EntryGrid::Store;
-    Message(QStringLiteral("Item %1 is already in this division.").arg(Code.Text().trimmed()));
-    Items.GoTo(Code);
-    return EntryGrid::Refuse;
 }
 
 void frmARBillingCatalog::SetChanged(bool isChanged) {

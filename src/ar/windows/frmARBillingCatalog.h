@@ -18,7 +18,6 @@ private:
     bool LoadCatalogDivision();
     void ResetCatalogWindow();
     void SetChanged(bool isChanged);
-    EntryGrid::RowCheck CheckItem();
     bool Save();
     void DeleteDivisionItems();
 

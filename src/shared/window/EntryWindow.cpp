@@ -228,7 +228,7 @@ void EntryWindow::Delete() {
 
 bool EntryWindow::MayClose() {
     if (changed) {
-        switch (Message(QStringLiteral("Save this entry?"), YesNoCancel | QuestionIcon)) {
+        switch (Message(SaveQuestion, YesNoCancel | QuestionIcon)) {
         case AnswerYes:
             return FinishField() && Save();
         case AnswerNo:

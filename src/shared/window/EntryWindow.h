@@ -59,6 +59,7 @@ protected:
     QString UnavailableText; // before the reason when another user has the entry: "Vendor %1 is unavailable."
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
     QString CancelTitle; // blank: the window's caption
+    QString SaveQuestion = QStringLiteral("Save this entry?"); // when the window is closed
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
     Entry* StartsAt = nullptr; // where the next entry begins, if not at its key or first field

@@ -201,6 +201,9 @@ void TwoLists::Show(const CodeList& all, const QStringList& chosen) {
             }
         auto* row = new QTreeWidgetItem(cells);
         row->setData(0, Qt::UserRole, code.Code);
+        for (int column = 1; column < cells.size(); ++column)
+            if (cells[column].startsWith(u'$') || cells[column].startsWith(u"-$"))
+                row->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
         if (wanted.contains(code.Code))
             rows.insert(code.Code, row);
         else

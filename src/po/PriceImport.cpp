@@ -1,0 +1,202 @@
+#include "po/PriceImport.h"
+
+#include "ap/clsAPVendor.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/Catalog.h"
+#include "po/clsPOCatalog.h"
+#include "shared/Messages.h"
+#include "shared/values/RangeList.h"
+#include <QFile>
+#include <QStringDecoder>
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+constexpr int FieldCount = 15;
+constexpr qint64 LongestLine = 64 * 1024;
+
+// The fields that the catalog takes, by their place in the line.
+enum Fields { Vendor = 3, Category, Class, Item, Description, Unit = 9, Cost, Division = 13 };
+
+bool HasDigit(const QString& text) {
+    return std::any_of(text.begin(), text.end(), [](QChar character) { return character.isDigit(); });
+}
+
+QString Decoded(const QByteArray& line) {
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    const QString text = decoder(line);
+    return decoder.hasError() ? QString::fromLatin1(line) : text;
+}
+
+// Writes the lines of one file; lives within its transaction.
+class Importer {
+public:
+    explicit Importer(const PriceImport& choices) : choices(choices), jobNumber(FormatKey(choices.Job, 6)) {}
+
+    bool VendorMissing = false;
+    int Damaged = 0;
+
+    void Take(const QString& line) {
+        const std::optional<QStringList> read = EstimateFields(line);
+        if (!read) {
+            ++Damaged;
+            return;
+        }
+        fields = *read;
+        vendor = FormatKey(fields[Vendor], 6);
+        const bool hasVendor = !vendor.isEmpty();
+        if (!hasVendor) vendor = QStringLiteral("BLANK");
+        if (!IsVendor()) {
+            if (hasVendor) return;
+            VendorMissing = true;
+            AppMsgBox(
+                QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
+                               "vendor and try again."),
+                StopIcon, Title);
+            throw Abandoned{};
+        }
+        if (!IsChosen()) return;
+        division = FormatKey(fields[Division], 6);
+        item = FormatKey(fields[Item], 16);
+        const QString& amount = fields[Cost];
+        if (division.isEmpty() || item.isEmpty() || (!amount.trimmed().isEmpty() && !HasDigit(amount))) {
+            ++Damaged;
+            return;
+        }
+        cost = AtoC(amount);
+        SaveItem();
+        SavePrice();
+        SaveCategory();
+    }
+
+private:
+    bool IsVendor() {
+        auto known = vendors.constFind(vendor);
+        if (known == vendors.constEnd()) known = vendors.insert(vendor, clsAPVendor().Read("=", vendor));
+        return *known;
+    }
+    bool IsChosen() const {
+        return (choices.Divisions.isEmpty() ||
+                choices.Divisions.contains(fields[Division], Qt::CaseInsensitive)) &&
+               KeyInRangeList(choices.Items, fields[Item], 16) &&
+               KeyInRangeList(choices.Vendors, vendor, 6) &&
+               KeyInRangeList(choices.Classes, fields[Class], 1);
+    }
+    void SaveItem() {
+        if (divisions.Division() != division && !divisions.Read("=", division)) {
+            divisions.AddNew();
+            divisions.Division = division;
+            divisions.Name = "Not on file.";
+            divisions.Save();
+        }
+        if (!catalog.Read("=", division, item)) {
+            catalog.AddNew();
+            catalog.Division = division;
+            catalog.ItemCode = item;
+            catalog.OrderUnit = fields[Unit].toUpper();
+            catalog.OrderFactor = 1;
+        }
+        catalog.Name = fields[Description];
+        catalog.Category = fields[Category];
+        catalog.Class = fields[Class].toUpper();
+        catalog.UnitPrice = cost;
+        catalog.PricingUnit = fields[Unit];
+        SaveStamped(catalog);
+    }
+    void SavePrice() {
+        if (price.Division() != division || price.Vendor() != vendor) AddPricingRegion(division, vendor);
+        if (price.Read("=", division, vendor, NoRegion, item)) {
+            if (!choices.UpdatePrices) return;
+            price.PreviousCost = price.OrderingUnitCost();
+        } else {
+            price.AddNew();
+            price.Division = division;
+            price.Vendor = vendor;
+            price.Region = NoRegion;
+            price.ItemCode = item;
+            price.OrderingUnit = fields[Unit].toUpper();
+        }
+        price.OrderingUnitCost = price.PricingUnitCost = cost;
+        price.PricingUnit = fields[Unit].toUpper();
+        SaveStamped(price);
+    }
+    void SaveCategory() {
+        if (job.Job() != jobNumber && !job.Read("=", jobNumber)) {
+            job.AddNew();
+            job.Job = jobNumber;
+            job.Name = "Not on File.";
+            job.Save();
+        }
+        if (catalog.Category().isEmpty() || category.Read("=", jobNumber, catalog.Category())) return;
+        category.AddNew();
+        category.Job = jobNumber;
+        category.Category = catalog.Category();
+        category.Name = "Not on file.";
+        category.Save();
+    }
+
+    const PriceImport& choices;
+    const QString jobNumber;
+    QStringList fields;
+    QString vendor, division, item;
+    Money cost;
+    QHash<QString, bool> vendors; // whether they are on file
+    clsPOCatalogDivisions divisions;
+    clsPOMasterCatalog catalog;
+    clsPOVendorPrices price;
+    clsJCJob job;
+    clsJCCategory category;
+};
+
+} // namespace
+
+QString EstimateFolder() {
+    return ResolveDataPath(QStringLiteral("Estimate"));
+}
+
+std::optional<QStringList> EstimateFields(const QString& line) {
+    QStringList fields;
+    for (qsizetype at = 0; fields.size() < FieldCount;) {
+        const bool isText = at < line.size() && line[at] == u'"', isLast = fields.size() == FieldCount - 1;
+        const QString end = isText ? QStringLiteral("\",") : QStringLiteral(",");
+        qsizetype to = isLast ? line.size() : line.indexOf(end, at + isText);
+        if (to < 0) return {};
+        const qsizetype next = to + end.size();
+        if (isLast && isText && to > at + 1 && line.endsWith(u'"')) --to;
+        fields << line.mid(at + isText, to - at - isText);
+        at = next;
+    }
+    return fields;
+}
+
+PriceImport::Result PriceImport::Run() const {
+    bool vendorMissing = false;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        QFile file(File);
+        if (!file.open(QIODevice::ReadOnly)) {
+            AppMsgBox(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), ExclamationIcon,
+                      Title);
+            throw Abandoned{};
+        }
+        Importer importer(*this);
+        Progress progress(QStringLiteral("Importing prices"), int(file.size() / 1024));
+        qint64 told = 0;
+        try {
+            while (!file.atEnd()) {
+                QByteArray line = file.readLine(LongestLine);
+                while (!line.isEmpty() && uchar(line.back()) <= ' ') line.chop(1); // an old end of file too
+                if (!line.isEmpty()) importer.Take(Decoded(line));
+                for (; told < file.pos() / 1024; ++told) progress.Advance();
+            }
+        } catch (const Abandoned&) {
+            vendorMissing = importer.VendorMissing;
+            throw;
+        }
+        QString text = QStringLiteral("Prices have been successfully imported.");
+        if (importer.Damaged)
+            text += QStringLiteral("\nDamaged or incomplete lines left out: %1").arg(importer.Damaged);
+        AppMsgBox(text, InformationIcon, Title);
+    });
+    return done ? Imported : vendorMissing ? VendorMissing : Failed;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+// Brings a vendor's price list from an estimate export into the catalog: each line its division, item and
+// price, and the cost category of the job. All of the file is taken or nothing.
+struct PriceImport {
+    QString File;
+    QString Job;
+    QString Divisions;               // a line's division must occur in this text; empty: all
+    QString Items, Vendors, Classes; // range lists
+    bool UpdatePrices = false;       // of vendors that have the item already
+
+    enum Result { Imported, VendorMissing, Failed }; // said to the user
+    Result Run() const;
+};
+
+QString EstimateFolder(); // where such files are looked for first
+
+// The 15 fields of a line; none: the line is damaged. Texts stand in double quotes and may hold commas.
+std::optional<QStringList> EstimateFields(const QString& line);

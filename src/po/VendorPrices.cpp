@@ -1,0 +1,130 @@
+#include "po/VendorPrices.h"
+
+#include "po/Catalog.h"
+#include "shared/Messages.h"
+#include "shared/values/RangeList.h"
+
+static const QString Title = QStringLiteral("Purchase Order");
+
+bool VendorPriceEdit::Open(const QString& newDivision, const QString& newVendor) {
+    Close();
+    if (!Session.Load({RowsOf<clsPOVendorPrices>(QStringLiteral("Division = ? AND Vendor = ? AND Region = ?"),
+                                                 {newDivision, newVendor, NoRegion})},
+                      Title))
+        return false;
+    division = newDivision;
+    vendor = newVendor;
+    return true;
+}
+
+void VendorPriceEdit::Close() {
+    Session.Clear();
+    Price.AddNew();
+    division.clear();
+    vendor.clear();
+}
+
+bool VendorPriceEdit::Save() {
+    if (!Session.Save(Title, [this] { AddPricingRegion(division, vendor); })) return false;
+    Close();
+    return true;
+}
+
+bool VendorPriceEdit::Has(const QString& item) {
+    return clsPOVendorPrices(Session.Data()).Read("=", division, vendor, NoRegion, item);
+}
+
+bool VendorPriceEdit::FromCatalog(const QString& code) {
+    clsPOMasterCatalog item;
+    if (!item.Read("=", division, code)) return false;
+    Price.AddNew();
+    Price.ItemCode = item.ItemCode();
+    Price.OrderingUnitCost = Price.PricingUnitCost = item.UnitPrice();
+    Price.OrderingUnit = Price.PricingUnit = item.PricingUnit();
+    return true;
+}
+
+Bookmark VendorPriceEdit::Store(Bookmark row) {
+    clsPOVendorPrices stored;
+    const bool isStored = stored.Read("=", division, vendor, NoRegion, Price.ItemCode());
+    if (row == 0) {
+        Price.Division = division;
+        Price.Vendor = vendor;
+        Price.Region = NoRegion;
+        Price.ConversionFactor = isStored ? stored.ConversionFactor() : 1;
+    }
+    if (Price.PricingUnitCost())
+        Price.ConversionFactor = Price.OrderingUnitCost().ToDouble() / Price.PricingUnitCost().ToDouble();
+    if (isStored)
+        Price.PreviousCost = stored.OrderingUnitCost() == Price.OrderingUnitCost()
+                                 ? stored.PreviousCost()
+                                 : stored.OrderingUnitCost();
+    return SaveStamped(Price, row) ? Price.BookMark() : 0;
+}
+
+bool VendorPriceEdit::Add(const QStringList& items) {
+    return RunInTransaction(Session.Data(), Title, [&] {
+        for (const QString& item : items)
+            if (!Has(item) && FromCatalog(item)) Store(0);
+    });
+}
+
+CodeList VendorPriceEdit::WithoutPrice() {
+    QSet<QString> priced;
+    clsPOVendorPrices row(Session.Data());
+    for (const clsPOVendorPrices& price : Each(row)) priced.insert(price.ItemCode());
+    CodeList items;
+    clsPOMasterCatalog catalog;
+    for (const clsPOMasterCatalog& item : Each(catalog, "PrimaryKey", division))
+        if (!priced.contains(item.ItemCode()))
+            items.append({item.ItemCode(),
+                          QStringList{item.Name(), item.PricingUnit(), item.UnitPrice.Text()}.join(u'\t')});
+    return items;
+}
+
+void UnitCosts::Typed(Part part) {
+    const auto ratio = [this] { return FNR(Ordering.ToDouble() / Pricing.ToDouble(), 5); };
+    if (!Pricing) {
+        if (Factor == 0) Factor = 1;
+        Ordering = {};
+    } else if (Factor == 0) {
+        if (Ordering) Factor = ratio();
+    } else if (part == OrderingCost) {
+        Factor = ratio();
+    } else {
+        Ordering = Pricing.Times(Factor);
+    }
+}
+
+int ChangeVendorPrices(const QString& vendor, const QString& divisions, double percentage,
+                       const std::function<void(const clsPOVendorPrices& price, Money before)>& changing) {
+    int changed = 0;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        changed = 0;
+        const Rows priced = CompanyDatabase().Query(
+            QStringLiteral(
+                "SELECT Division, count(*) FROM \"PO Vendor Prices\" WHERE Vendor = ? AND Region = ? "
+                "GROUP BY Division"),
+            {vendor, NoRegion});
+        int total = 0;
+        for (const Values& division : priced)
+            if (KeyInRangeList(divisions, division[0].ToText(), 6)) total += int(division[1].ToInt());
+        Progress progress(QStringLiteral("Changing prices"), total);
+        clsPOVendorPrices row;
+        for (const Values& division : priced) {
+            if (!KeyInRangeList(divisions, division[0].ToText(), 6)) continue;
+            for (clsPOVendorPrices& price : Each(row, "PrimaryKey", division[0].ToText(), vendor, NoRegion)) {
+                const Money before = price.OrderingUnitCost();
+                price.OrderingUnitCost = before.Times(1 + percentage / 100);
+                if (price.PricingUnitCost())
+                    price.ConversionFactor =
+                        FNR(price.OrderingUnitCost().ToDouble() / price.PricingUnitCost().ToDouble(), 5);
+                changing(price, before);
+                SaveStamped(price);
+                ++changed;
+                progress.Advance();
+            }
+        }
+    });
+    return done ? changed : -1;
+}

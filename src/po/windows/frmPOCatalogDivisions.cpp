@@ -1,0 +1,150 @@
+#include "ap/clsAPVendor.h"
+#include "po/Catalog.h"
+#include "po/clsPOCatalog.h"
+#include "po/windows/frmPOExtendedPick.h"
+#include "shared/data/EditSession.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/MainWindow.h"
+#include <QPushButton>
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+void Say(const QString& text) {
+    AppMsgBox(text, InformationIcon, Title);
+}
+
+// A catalog division and the vendors that have prices in it.
+class frmPOCatalogDivisions : public EntryWindow {
+public:
+    frmPOCatalogDivisions() : EntryWindow(QStringLiteral("Purchase Order: Catalog Divisions")) {
+        SavedText = QStringLiteral("Last division saved.");
+        CancelledText = QStringLiteral("Last division cancelled.");
+        SaveQuestion = QStringLiteral("Save this Division?");
+        DeleteQuestion = QStringLiteral("Delete entire Division?");
+        Division.Key()
+            .List(Codes::Divisions)
+            .Hint("Enter a new or existing catalog division.  Press F2 for a list.");
+        Vendor.List(Codes::Vendors, [] { return CodeContext{.Database = 1}; }).Check([this] {
+            return CheckVendor();
+        });
+        VendorName.Shows([this] {
+            clsAPVendor vendor;
+            return vendor.Read("=", Vendor.Text()) ? vendor.Name() : QString();
+        });
+        Vendors.CheckRow = [this] {
+            if (!Vendor.IsBlank()) return EntryGrid::Store;
+            if (Vendors.IsNewRow()) return EntryGrid::Drop;
+            Say(QStringLiteral("Please enter a vendor, or remove the row with Ctrl+Delete."));
+            return EntryGrid::Refuse;
+        };
+        Vendors.StoringRow = [this](bool) {
+            FillIn();
+            return true;
+        };
+    }
+
+private:
+    bool CheckVendor() {
+        if (Vendor.IsBlank()) return true;
+        if (!clsAPVendor().Read("=", Vendor.Text()))
+            Say(QStringLiteral("Vendor %1 not on file.").arg(Vendor.Text().trimmed()));
+        else if (IsListed(Vendor.Text()))
+            Say(QStringLiteral("Vendor already listed in division."));
+        else
+            return true;
+        return false;
+    }
+    bool IsListed(const QString& vendor) {
+        return clsPOPricingRegions(Edit.Data()).Read("=", Division.Text(), vendor, NoRegion);
+    }
+    void FillIn() {
+        Row.Division = Division.Text();
+        Row.Region = NoRegion;
+        Row.LastUpdated = QDate::currentDate();
+        Row.UserName = Session().User;
+    }
+    // Again: with what others have changed meanwhile.
+    bool Load() {
+        if (!Edit.Load({RowsOf<clsPOPricingRegions>(QStringLiteral("Division = ?"), {Division.Text()})},
+                       Title))
+            return false;
+        Vendors.Show(RecordRows(Row, [this] { return Row.MoveFirst(); }));
+        return true;
+    }
+    void Assign() {
+        frmPOExtendedPick pick;
+        if (!Vendors.CommitRow() || !pick.Run()) return;
+        bool added = false;
+        for (const QString& vendor : std::as_const(pick.Chosen)) {
+            if (IsListed(vendor)) continue;
+            Row.AddNew();
+            Row.Vendor = vendor;
+            FillIn();
+            added = Row.Save() || added;
+        }
+        if (!added) return;
+        Vendors.Reload();
+        SetChanged();
+    }
+
+    bool OpenEntry() override {
+        clsPOCatalogDivisions division;
+        const bool isKnown = division.Read("=", Division.Text());
+        if (!Load()) return false;
+        SetFound(isKnown);
+        if (isKnown) {
+            Name.SetText(division.Name());
+            Vendors.FocusHere();
+        } else {
+            SetChanged();
+        }
+        return true;
+    }
+    bool SaveEntry() override {
+        return Edit.Save(Title, [this] {
+            clsPOCatalogDivisions division;
+            if (!division.Read("=", Division.Text())) {
+                division.AddNew();
+                division.Division = Division.Text();
+            }
+            division.Name = Name.Text().trimmed();
+            division.Save();
+        });
+    }
+    // It goes on being shown, and can be saved again.
+    bool DeleteEntry() override {
+        if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, Title) == AnswerYes &&
+            clsPOCatalogDivisions().Delete(Division.Text())) {
+            SetFound(false);
+            ShowStatus(QStringLiteral("Division %1 deleted.").arg(Division.Text().trimmed()));
+        }
+        return false;
+    }
+    void ClearEntry() override {
+        EntryWindow::ClearEntry();
+        Edit.Clear();
+    }
+    void EnableEntry(bool isOpen) override {
+        EntryWindow::EnableEntry(isOpen);
+        btnAssign->setEnabled(isOpen);
+        btnRefresh->setEnabled(isOpen);
+    }
+
+    EditSession Edit;
+    clsPOPricingRegions Row{Edit.Data()};
+    Entry& Division = Body().Code("fldDivision", "Division");
+    Entry& Name = Body().Text("fldName", "Name").Size(50);
+    EntryGrid& Vendors = Body().Grid("gridVendors", 12);
+    GridColumn& Vendor = Vendors.Code("Vendor", &Row.Vendor);
+    GridColumn& VendorName = Vendors.Text("Vendor Name");
+    QPushButton* btnAssign = Body().Button("btnAssign", "&Assign multiple vendors", [this] { Assign(); });
+    QPushButton* btnRefresh = Body().Beside().Button("btnRefresh", "&Refresh", [this] {
+        if (Vendors.CommitRow() && Load()) Vendors.FocusHere();
+    });
+};
+
+const Command divisions("mnuPOCatalogDivisions", [] { OpenWindow<frmPOCatalogDivisions>(); });
+
+} // namespace

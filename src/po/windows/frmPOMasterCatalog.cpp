@@ -1,0 +1,80 @@
+#include "jc/JCLibrary.h"
+#include "po/windows/CatalogItems.h"
+#include "po/windows/frmPONewDivision.h"
+#include "shared/data/EditSession.h"
+#include "shared/window/EntryWindow.h"
+#include "shared/window/MainWindow.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Purchase Order");
+
+void Say(const QString& text) {
+    AppMsgBox(text, InformationIcon, Title);
+}
+
+// The items of one division, saved or cancelled together.
+class frmPOMasterCatalog : public EntryWindow {
+public:
+    frmPOMasterCatalog() : EntryWindow(QStringLiteral("Purchase Order: Master Catalog")) {
+        SavedText = QStringLiteral("Last division saved.");
+        CancelledText = QStringLiteral("Last division cancelled.");
+        SaveQuestion = QStringLiteral("Save Items in this Division?");
+        DeleteQuestion = QStringLiteral("Delete entire Division?");
+        Division.Key()
+            .List(Codes::Divisions)
+            .ShowName()
+            .Hint("Enter a catalog division.  Press F2 for a list.");
+        EditCatalogItems(
+            Items, Item, {Code, Name, Price, Category}, [this] { return Division.Text(); }, Say);
+        Class.Letters(CostClassLetters).List(Codes::Classes);
+        Unit.Keys(KeyFilter::UpperCode);
+        Items.setMinimumWidth(Items.Widget()->sizeHint().width());
+    }
+
+private:
+    bool OpenEntry() override {
+        const WaitPointer wait;
+        const QString division = Division.Text();
+        if (!clsPOCatalogDivisions().Read("=", division) && !frmPONewDivision(division).Run()) {
+            Say(QStringLiteral("Division not on file."));
+            return false;
+        }
+        if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division = ?"), {division})}, Title))
+            return false;
+        Items.Show(CatalogItems(Item, division));
+        SetFound(Item.RecordCount() > 0);
+        Items.FocusHere();
+        return true;
+    }
+    void UserChanged() override {
+        EntryWindow::UserChanged();
+        if (IsChanged()) SetFound(true);
+    }
+    bool SaveEntry() override { return Edit.Save(Title); }
+    // What has been changed in its items stays, as they do.
+    bool DeleteEntry() override {
+        return Items.CommitRow() && AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, Title) == AnswerYes &&
+               Edit.Save(Title, [this] { clsPOCatalogDivisions().Delete(Division.Text()); });
+    }
+    void ClearEntry() override {
+        EntryWindow::ClearEntry();
+        Edit.Clear();
+    }
+
+    EditSession Edit;
+    clsPOMasterCatalog Item{Edit.Data()};
+    Entry& Division = Body().Code("fldDivision", "Division");
+    EntryGrid& Items = Body().Grid("gridItems", 14);
+    GridColumn& Code = Items.Code("Item Code", &Item.ItemCode, 16);
+    GridColumn& Name = Items.Text("Description", &Item.Name);
+    GridColumn& Category = Items.Code("Category", &Item.Category);
+    GridColumn& Class = Items.Code("Class", &Item.Class, 1);
+    GridColumn& Unit = Items.Text("Unit Desc.", &Item.PricingUnit);
+    GridColumn& Price = Items.Amount("Unit Price", &Item.UnitPrice);
+    GridColumn& Tag = Items.Text("User Defined Tag", &Item.UserTag);
+};
+
+const Command catalog("mnuPOCatalogItems", [] { OpenWindow<frmPOMasterCatalog>(); });
+
+} // namespace

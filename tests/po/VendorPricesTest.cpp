@@ -1,0 +1,169 @@
+#include "po/VendorPrices.h"
+
+#include "Company.h"
+#include "ap/clsAPVendor.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/Catalog.h"
+#include "po/PriceImport.h"
+#include <QTemporaryDir>
+
+namespace {
+
+class VendorPricesTest : public CompanyTest {
+protected:
+    VendorPricesTest() { AddVendor("ACE"); }
+    static void AddVendor(const char* code) {
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = code;
+        ASSERT_TRUE(vendor.Save());
+    }
+    static void AddPrice(const char* division, const char* code, Money cost, Money pricing = {}) {
+        clsPOMasterCatalog item;
+        item.AddNew();
+        item.Division = division;
+        item.ItemCode = code;
+        item.UnitPrice = cost;
+        clsPOVendorPrices price;
+        price.AddNew();
+        price.Vendor = "ACE";
+        price.OrderingUnitCost = cost;
+        price.PricingUnitCost = pricing;
+        ASSERT_TRUE(AddToCatalog(item, price));
+    }
+    static QString Price(const char* division, const char* code, const char* vendor = "ACE") {
+        clsPOVendorPrices price;
+        if (!price.Read("=", division, vendor, NoRegion, code)) return QStringLiteral("none");
+        return QStringLiteral("%1 %2 %3 before %4")
+            .arg(price.PricingUnitCost().ToText({}))
+            .arg(price.ConversionFactor())
+            .arg(price.OrderingUnitCost().ToText({}), price.PreviousCost().ToText({}));
+    }
+    PriceImport::Result Import(const QByteArray& lines) {
+        List.File = folder.filePath(QStringLiteral("estimate.da1"));
+        QFile file(List.File);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(lines);
+        file.close();
+        return List.Run();
+    }
+    static QByteArray Line(const char* vendor, const char* item, const char* cost,
+                           const char* division = "\"10\"") {
+        return QByteArray("1,0,\"\",") + vendor + ",400,\"m\"," + item + ",\"Stud 2\"\" x 4\",5,\"Each\"," +
+               cost + ",0,0," + division + ",\"\"\r\n";
+    }
+    PriceImport List{.Job = QStringLiteral("   200")};
+
+private:
+    QTemporaryDir folder;
+};
+
+} // namespace
+
+TEST_F(VendorPricesTest, AUnitCostFollowsFromWhatWasTyped) {
+    const struct {
+        UnitCosts Typed;
+        UnitCosts::Part Part;
+        UnitCosts Result;
+    } cases[] = {
+        {{0_usd, 0, 0_usd}, UnitCosts::PricingCost, {0_usd, 1, 0_usd}},
+        {{0_usd, 0, 5_usd}, UnitCosts::OrderingCost, {0_usd, 1, 0_usd}},
+        {{0_usd, 3, 5_usd}, UnitCosts::PricingCost, {0_usd, 3, 0_usd}},
+        {{2_usd, 0, 0_usd}, UnitCosts::PricingCost, {2_usd, 0, 0_usd}},
+        {{3_usd, 0, 10_usd}, UnitCosts::PricingCost, {3_usd, 3.33333, 10_usd}},
+        {{2_usd, 12, 0_usd}, UnitCosts::Conversion, {2_usd, 12, 24_usd}},
+        {{2_usd, 12, 30_usd}, UnitCosts::OrderingCost, {2_usd, 15, 30_usd}},
+        {{2.5_usd, 12, 24_usd}, UnitCosts::PricingCost, {2.5_usd, 12, 30_usd}},
+    };
+    for (const auto& row : cases) {
+        UnitCosts costs = row.Typed;
+        costs.Typed(row.Part);
+        EXPECT_EQ(costs, row.Result) << &row - cases;
+    }
+}
+
+TEST_F(VendorPricesTest, PricesChangeByAPercentage) {
+    AddPrice("10", "STUD", 9.99_usd, 3_usd);
+    AddPrice("10", "NAIL", 0.10_usd);
+    AddPrice("20", "DOOR", 100_usd);
+    const auto quiet = [](const clsPOVendorPrices&, Money) {};
+    EXPECT_EQ(ChangeVendorPrices(QStringLiteral("ACE"), QStringLiteral("10-15"), -10, quiet), 2);
+    EXPECT_EQ(Price("10", "STUD"), u"3.00 2.99667 8.99 before 0.00");
+    EXPECT_EQ(Price("10", "NAIL"), u"0.00 0 0.09 before 0.00");
+    EXPECT_EQ(Price("20", "DOOR"), u"0.00 0 100.00 before 0.00");
+}
+
+TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
+    AddPrice("10", "NAIL", 1_usd);
+    AddPrice("10", "STUD", 10_usd, 5_usd);
+    VendorPriceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("    10"), QStringLiteral("ACE")));
+    for (const double cost : {12.0, 15.0}) { // the second thought counts
+        ASSERT_TRUE(edit.Last());
+        edit.Price.OrderingUnitCost = Money(cost);
+        ASSERT_TRUE(edit.Store(edit.Price.BookMark()));
+    }
+    ASSERT_TRUE(edit.First());
+    ASSERT_TRUE(edit.Price.Delete());
+    EXPECT_TRUE(edit.Add({QStringLiteral("STUD"), QStringLiteral("NAIL")}));
+    EXPECT_EQ(Price("10", "STUD"), u"5.00 0 10.00 before 0.00");
+    ASSERT_TRUE(edit.Save());
+    EXPECT_EQ(Price("10", "STUD"), u"5.00 3 15.00 before 10.00");
+    EXPECT_EQ(clsPOVendorPrices().RecordCount(), 2);
+}
+
+TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
+    User.Expect("Prices have been successfully imported.\nDamaged or incomplete lines left out: 3");
+    EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
+                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"free\"") +
+                     "\r\n\x1a"),
+              PriceImport::Imported);
+    clsPOMasterCatalog item;
+    ASSERT_TRUE(item.Read("=", "10", "STUD"));
+    EXPECT_EQ(item.RecordCount(), 1);
+    EXPECT_EQ(item.Name(), u"Stud 2\"\" x 4");
+    EXPECT_EQ(item.OrderUnit() + item.PricingUnit() + item.Class(), u"EACHEachM");
+    EXPECT_EQ(Price("10", "STUD"), u"-12.50 0 -12.50 before 0.00");
+    clsPOCatalogDivisions division;
+    EXPECT_TRUE(division.Read("=", "10"));
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    EXPECT_EQ(job.Name(), u"Not on File.");
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "400"));
+    EXPECT_EQ(category.Name(), u"Not on file.");
+
+    const QString done = QStringLiteral("successfully imported.");
+    User.Expect(done);
+    Import(Line("ACE", "STUD", "11"));
+    EXPECT_EQ(Price("10", "STUD"), u"-12.50 0 -12.50 before 0.00");
+    ASSERT_TRUE(item.Read("=", "10", "STUD"));
+    EXPECT_EQ(item.UnitPrice(), 11_usd);
+    List.UpdatePrices = true;
+    List.Divisions = QStringLiteral("10,11");
+    List.Items = QStringLiteral("A-T");
+    User.Expect(done);
+    Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1"));
+    EXPECT_EQ(Price("10", "STUD"), u"11.00 0 11.00 before -12.50");
+    EXPECT_EQ(item.RecordCount(), 1);
+}
+
+TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
+    const QByteArray lines = Line("ACE", "STUD", "1") + Line("\"\"", "NAIL", "2");
+    User.Expect("Must create 'BLANK' vendor and try again.");
+    EXPECT_EQ(Import(lines), PriceImport::VendorMissing);
+    EXPECT_EQ(clsPOMasterCatalog().RecordCount(), 0);
+    AddVendor("BLANK");
+    User.Expect("successfully imported.");
+    EXPECT_EQ(Import(lines), PriceImport::Imported);
+    EXPECT_EQ(Price("10", "NAIL", "BLANK"), u"2.00 0 2.00 before 0.00");
+}
+
+TEST(EstimateFields, TextsMayHoldCommas) {
+    const QString line = QStringLiteral("1,\"\",\"Nails, 3\"\",4,,6,7,8,9,10,11,12,13,14,\"a, b\"");
+    const auto fields = EstimateFields(line);
+    ASSERT_TRUE(fields);
+    EXPECT_EQ(fields->join(u'|'), u"1||Nails, 3\"|4||6|7|8|9|10|11|12|13|14|a, b");
+    EXPECT_FALSE(EstimateFields(line.left(line.lastIndexOf(u'"', -2) - 1)));
+}
