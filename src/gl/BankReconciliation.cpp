@@ -33,19 +33,22 @@ public:
         const bool cleared = item.Mark == BankMark::Cleared;
         if (list == BankReconciliation::Deposits) {
             receipt.Cleared = cleared;
-            receipt.Save();
+            Stored(receipt.Save());
         } else if (item.Source == u"PR") {
             for (clsPRTimeCardHeader& each : Each(card, "ByCheck", item.Key)) {
                 each.Cleared = cleared;
-                each.Save();
+                Stored(each.Save());
             }
         } else {
             check.Cleared = cleared;
-            check.Save();
+            Stored(check.Save());
         }
     }
 
 private:
+    static void Stored(bool done) {
+        if (!done) throw Abandoned{};
+    }
     static BankItem Made(int key, const QDate& date, Money amount, bool cleared, const char* source) {
         BankItem item;
         item.Key = key;
@@ -293,7 +296,7 @@ void BankReconciliation::AddStatementCharges() {
     const auto add = [this](Money amount, int account, const char* what) {
         if (amount.IsZero()) return;
         AddEntry(ChargesDate(), account, amount,
-                 QStringLiteral("Bank acct %1 %2").arg(Account.Number(), QLatin1String(what)),
+                 QStringLiteral("Bank acct %1 %2").arg(Account.Number(), QLatin1String(what)).simplified(),
                  QStringLiteral("Reconcile"));
         items[Journal].back().Mark = BankMark::Cleared;
     };

@@ -172,3 +172,23 @@ TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
     EXPECT_TRUE(ReceiptsExistUntil(cutoff));
     EXPECT_FALSE(ReceiptsExistUntil(cutoff.addDays(-1)));
 }
+
+TEST_F(ReceiptsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
+    clsARReceipt receipt;
+    QList<int> receipts;
+    for (const char* number : {"1", "2"}) {
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.DepositDate = QDate(2009, 9, 1);
+        receipt.Cleared = receipts.isEmpty();
+        ASSERT_TRUE(receipt.Save());
+        receipts << receipt.Receipt();
+        clsARInvoice invoice;
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        PayWith(receipt.Receipt(), invoice, 10_usd);
+    }
+    EXPECT_EQ(RemovePaidReceipts(QDate(2009, 9, 15)), 1);
+    EXPECT_EQ(receipt.List(), QList{receipts[1]});
+}

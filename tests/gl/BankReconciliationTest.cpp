@@ -7,6 +7,9 @@
 #include "gl/GLArchive.h"
 #include "gl/GLProcess.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -312,4 +315,46 @@ TEST_F(BankReconciliationTest, WhatTheBankHasClearedIsNotVoided) {
     User.Expect("The bank has cleared receipt");
     EXPECT_TRUE(ARReceiptVoids().Process({receipt.Receipt()}));
     EXPECT_EQ(receipt.RecordCount(), 1);
+}
+
+TEST_F(BankReconciliationTest, AProcessKilledAtAnyMomentHasStoredAllOrNothing) {
+    Check(101, 400_usd);
+    Archive(QDate(2010, 2, 1), 7_usd);
+    const QString path = Folder.filePath(QStringLiteral("TW001.MDB"));
+    const QString archive = GLArchiveFileName(QDate(2010, 2, 1), true),
+                  fresh = archive + QStringLiteral(".new");
+    ASSERT_TRUE(QFile::copy(archive, fresh));
+    for (int round = 0; round < 12; ++round) {
+        for (const QString& old : {path, path + "-journal", archive, archive + "-journal"})
+            QFile::remove(old);
+        ASSERT_TRUE(QFile::copy(fresh, archive));
+        CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+        int started[2];
+        ASSERT_EQ(pipe(started), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            CompanyDatabase().Close();
+            CompanyDatabase().Open(path);
+            BankReconciliation statement(Bank);
+            statement.Gather(false);
+            for (int list : {Checks, Journal}) Clear(statement, list);
+            if (write(started[1], "1", 1) == 1) statement.Save();
+            _exit(0);
+        }
+        char first;
+        ASSERT_EQ(read(started[0], &first, 1), 1);
+        QThread::usleep(ulong(round * 9000));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        close(started[0]);
+        close(started[1]);
+        Database company(path), month(archive); // the company first: it knows whether both were committed
+        const auto count = [](Database& database, const char* sql) {
+            return database.QueryValue(QString::fromLatin1(sql)).ToInt();
+        };
+        const qint64 cleared = count(company, "SELECT count(*) FROM \"AP Checks\" WHERE Cleared = 1");
+        EXPECT_EQ(count(company, "SELECT count(*) FROM \"GL Postings\""), 4 * cleared);
+        EXPECT_EQ(count(company, "SELECT \"Opening balance\" = 46240000 FROM \"Bank account\""), cleared);
+        EXPECT_EQ(count(month, "SELECT sum(Cleared) FROM \"GL Postings\""), cleared);
+    }
 }

@@ -103,11 +103,7 @@ public:
         setAlternatingRowColors(true);
         setToolTip(QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
                                   "statement shows."));
-        const int character = fontMetrics().averageCharWidth();
-        const int widths[] = {14, 13, 16, 7, 6, 40};
-        for (int column = 0; column < ColumnCount; ++column)
-            setColumnWidth(column, widths[column] * character);
-        setMinimumSize(character * 100, fontMetrics().height() * 16);
+        FitFont();
     }
 
     ItemModel* Items;
@@ -155,9 +151,22 @@ protected:
             return QItemSelectionModel::Clear; // a second click takes the selection back
         return QTreeView::selectionCommand(index, event);
     }
+    void changeEvent(QEvent* event) override {
+        QTreeView::changeEvent(event);
+        if (event->type() == QEvent::FontChange) FitFont();
+    }
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override {
         QTreeView::selectionChanged(selected, deselected);
         if (SelectionMoved) SelectionMoved();
+    }
+
+private:
+    void FitFont() {
+        const int character = fontMetrics().averageCharWidth();
+        const int widths[] = {17, 13, 16, 7, 6, 40};
+        for (int column = 0; column < ColumnCount; ++column)
+            setColumnWidth(column, widths[column] * character);
+        setMinimumSize(character * 100, fontMetrics().height() * 22);
     }
 };
 
@@ -184,6 +193,7 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
     ShowLists();
     ShowTotals();
     ShowCaptions();
+    lists[BankReconciliation::Checks]->setFocus();
 }
 
 BankItemList* frmBankReconciliation::AddList(int list, const QString& caption) {
