@@ -3,6 +3,7 @@
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -20,10 +21,10 @@ bool ReadAccount(clsGLAccount& account, const QString& cell) {
     return isNumber && account.IsGLPostingAccount(number);
 }
 
-bool IsAmount(const QString& cell) {
-    bool isNumber = false;
-    cell.toDouble(&isNumber); // below zero too
-    return isNumber || (!cell.isEmpty() && IsAmountText(cell));
+// Below zero too, with a minus or in brackets.
+bool IsAmount(QString cell) {
+    static const QRegularExpression signs(QStringLiteral("^[-(\\s]+|[)\\s]+$"));
+    return IsAmountText(cell.remove(signs));
 }
 
 } // namespace
@@ -87,11 +88,10 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 for (int month = MonthsBack(sheet.FirstMonth); month >= -clsGLAccount::MonthsKept; --month) {
                     const QString budget = cell(row, column);
                     if (budget.isEmpty()) break;
-                    if (budget.startsWith(u'#'))
-                        refuse(
-                            QStringLiteral("Cell %1 of the spreadsheet shows the error %2.  Please correct "
-                                           "it first.  No budgets were changed.")
-                                .arg(CellCode{row, column}.Text(), budget));
+                    if (budget.trimmed() != u"-" && !IsAmount(budget)) // which many write for nothing
+                        refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
+                                              "Please correct it first.  No budgets were changed.")
+                                   .arg(CellCode{row, column}.Text(), budget));
                     account.Budget(month) = AtoC(budget);
                     ++column;
                 }

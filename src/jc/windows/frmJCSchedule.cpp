@@ -1,4 +1,5 @@
 #include "jc/windows/JobReportWindow.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 
 namespace {
@@ -28,7 +29,7 @@ public:
 
 private:
     void ClearDates() {
-        const QDate today = QDate::currentDate();
+        const QDate today = ControlInfo().SysDate();
         start.SetDate(QDate(today.year(), 1, 1));
         finish.SetDate(today);
     }

@@ -131,6 +131,7 @@ TEST_F(JobReportsTest, SchedulesTakeTheWorkThatOverlapsThePeriod) {
         row.Save();
     }
     Window& window = Choose("mnuJCOwnerSchedule");
+    EXPECT_EQ(Shown(window, "fldStart") + Shown(window, "fldFinish"), u"01/01/201009/15/2010");
     TypeIn(window, "fldStart", "030110");
     TypeIn(window, "fldFinish", "033110");
     for (int run = 0; run < 2; ++run) { // the second one selects the same
