@@ -62,6 +62,9 @@ public:
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
     void SetEntered(); // by the session's user, now
+    // A check written by hand that is not confirmed yet. Its ending check is known when it is recorded, the
+    // numbers of other runs once they are confirmed.
+    bool IsHandwritten() const { return StartingCheck() == 0 && EndingCheck() != 0; }
 
     bool Save(Bookmark at = 0) override {
         if (Process.IsNull()) Process = 0; // for Store

@@ -1,0 +1,218 @@
+#include "pr/PayrollChecks.h"
+
+#include "ap/clsAPCheck.h"
+#include "pr/PrintPayrollCheck.h"
+#include "pr/clsPRDistribution.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QString PrintTitle = QStringLiteral("Print Payroll Checks"), VoidTitle = QStringLiteral("Void Checks");
+
+[[noreturn]] void Refuse(const QString& reason, const QString& title) {
+    AppMsgBox(reason, InformationIcon, title);
+    throw Abandoned{};
+}
+
+PayrollCheck CheckOf(const clsPRTimeCardHeader& card) {
+    clsPREmployee employee;
+    employee.Read("=", card.Employee());
+    return {card.Employee(), employee.FullName(), card.Process(),
+            card.Check(),    card.CheckDate(),    card.NetPay()};
+}
+
+Field<int>& NextNumber(clsControlInfo& company) {
+    return company.SeparatePRCheckNumbers() ? company.PayrollCheckNumber : company.NextCheckNumber;
+}
+
+// Gives the card a number before it is printed: a check that exists on paper must be known.
+bool Number(clsPRTimeCardHeader& card, int number, const QDate& date) {
+    bool isUsed = false;
+    return RunInTransaction(CompanyDatabase(), PrintTitle,
+                            [&] {
+                                isUsed = CheckNumberUsed(number);
+                                if (isUsed) return;
+                                card.Check = number;
+                                card.CheckDate = date;
+                                card.Printed = false;
+                                card.Save();
+                            }) &&
+           !isUsed;
+}
+
+void Void(const PayrollCheck& check, const QDate& date) {
+    clsPREmployee employee;
+    clsPRTimeCardHeader card;
+    clsPRHistory run;
+    if (!employee.Read("=", check.Employee) || !card.Read("=", check.Employee, check.Process) ||
+        card.Check() != check.Number || card.TotalPay().IsZero() || !run.Read("=", check.Process))
+        Refuse(
+            QStringLiteral("Check %1 has been changed since the list was read.\nNothing was voided.  Please "
+                           "open this window again.")
+                .arg(check.Number),
+            VoidTitle);
+    if (card.Cleared())
+        Refuse(QStringLiteral(
+                   "You can't void check %1.\nThe bank has cleared it.  If that was marked by mistake, "
+                   "tick 'Previous' in the bank reconciliation and unclear it first.")
+                   .arg(check.Number),
+               VoidTitle);
+    clsPRTimeCardHeader row;
+    for (clsPRTimeCardHeader& later : Each(row, "PrimaryKey", check.Employee)) {
+        const bool isVoided = later.Check() != 0 && later.TotalPay().IsZero();
+        if (later.Process() <= check.Process || isVoided) continue;
+        if (later.Check() != 0)
+            Refuse(QStringLiteral("%1 has been paid since check %2.  Nothing was voided.")
+                       .arg(employee.FullName())
+                       .arg(check.Number),
+                   VoidTitle);
+        if (AppMsgBox(
+                QStringLiteral("You have entered a time card for %1 since writing check %2.\nVoiding this "
+                               "check will also delete that time card.\n\nVoid the check and the time card?")
+                    .arg(employee.FullName())
+                    .arg(check.Number),
+                YesNo | QuestionIcon, VoidTitle) != AnswerYes)
+            return;
+        later.Delete();
+    }
+    run.PostDate = date;
+    clsPRDistribution(run, clsPRDistribution::Void).PostEmployee(employee, card);
+    card.Delete();
+    clsPRTimeCardHeader empty;
+    empty.AddNew();
+    empty.Employee = check.Employee;
+    empty.Process = check.Process;
+    empty.Check = check.Number;
+    empty.CheckDate = check.Date;
+    empty.Save();
+}
+
+} // namespace
+
+bool CheckNumberUsed(int number) {
+    return clsPRTimeCardHeader().CheckExists(number) ||
+           (!ControlInfo().SeparatePRCheckNumbers() && clsAPCheck().CheckExists(number, false));
+}
+
+int NextPayrollCheck(const clsPRHistory& run) {
+    int highest = 0;
+    for (const PayrollCheck& check : ChecksOfPayroll(run)) highest = std::max(highest, check.Number);
+    ControlInfo().Read();
+    return highest ? highest + 1 : std::max(1, NextNumber(ControlInfo())());
+}
+
+QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
+    QList<PayrollCheck> checks;
+    clsPRTimeCardHeader cards;
+    if (run.Process() > clsPRTimeCardHeader::Waiting)
+        for (const clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process()))
+            if (card.TotalPay() || card.Check() != 0) checks << CheckOf(card);
+    return checks;
+}
+
+void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
+    ControlInfo().Read();
+    clsPRTimeCardHeader cards;
+    clsPREmployee employee;
+    Progress progress(PrintTitle, int(ChecksOfPayroll(run).size()));
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
+        if (card.Check() != 0 || card.TotalPay().IsZero() || !employee.Read("=", card.Employee())) continue;
+        progress.Reached(employee.FullName());
+        if (!Number(card, nextCheck, run.PostDate())) {
+            AppMsgBox(QStringLiteral("Check %1 has already been issued.\n%2 has not received a check.")
+                          .arg(nextCheck)
+                          .arg(employee.FullName()),
+                      InformationIcon, PrintTitle);
+            return;
+        }
+        card.Printed = PrintPayrollCheck(employee, card);
+        if (!card.Printed()) {
+            card.Check = 0;
+            card.CheckDate = QDate();
+        }
+        card.Save();
+        if (!card.Printed()) {
+            AppMsgBox(QStringLiteral("Failed to print check%1").arg(nextCheck));
+            return;
+        }
+        ++nextCheck;
+        progress.Advance();
+    }
+}
+
+void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0 "
+                       "WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
+        {run.Process(), firstFailed});
+}
+
+bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
+    const bool done = RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+        clsPRHistory stored;
+        if (!stored.Read("=", run.Process()) || stored.StartingCheck() != 0)
+            Refuse(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
+        const bool isHandwritten = stored.IsHandwritten();
+        if (post) clsPRDistribution(stored).PostPayroll(isHandwritten);
+        int first = stored.EndingCheck(), last = first; // known of a check by hand
+        for (const PayrollCheck& check : ChecksOfPayroll(stored)) {
+            if (check.Number == 0)
+                Refuse(QStringLiteral("%1 has not received a check.").arg(check.Name), PrintTitle);
+            first = first ? std::min(first, check.Number) : check.Number;
+            last = std::max(last, check.Number);
+        }
+        stored.StartingCheck = first;
+        stored.EndingCheck = last;
+        stored.SetEntered();
+        stored.Save();
+        ControlInfo().Update([&](clsControlInfo& company) {
+            Field<int>& next = NextNumber(company);
+            if (isHandwritten && next() >= nextCheck) return;
+            int free = nextCheck; // payables may have drawn on the same numbers meanwhile
+            while (CheckNumberUsed(free)) ++free;
+            next = free;
+        });
+    });
+    if (done)
+        run.Read("=", run.Process());
+    else
+        ControlInfo().Read();
+    return done;
+}
+
+void CancelPayrollChecks(clsPRHistory& run) {
+    if (!run.IsHandwritten()) return TakeBackPayrollChecks(run, 0);
+    RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+        clsPRTimeCardHeader cards;
+        for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) card.Delete();
+        clsPRHistory().Delete(run.Process());
+    });
+}
+
+QList<PayrollCheck> ChecksToVoid() {
+    QList<PayrollCheck> checks;
+    clsPREmployee employees;
+    clsPRTimeCardHeader card;
+    clsPRHistory run;
+    for (const clsPREmployee& employee : Each(employees)) {
+        bool found = card.Read("MoveLast", employee.Employee());
+        while (found && (card.Check() == 0 || card.TotalPay().IsZero()))
+            found = card.MovePrevious() && card.Employee() == employee.Employee();
+        if (found && (card.Posted() || (run.Read("=", card.Process()) && run.StartingCheck() != 0)))
+            checks << CheckOf(card);
+    }
+    return checks;
+}
+
+bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate) {
+    const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
+        ControlInfo().Update([&](clsControlInfo& company) { company.SysDate = postingDate; });
+        for (const PayrollCheck& check : checks) Void(check, postingDate);
+    });
+    if (!done) ControlInfo().Read();
+    return done;
+}

@@ -1,0 +1,204 @@
+#include "pr/windows/frmPRPrintChecks.h"
+
+#include "ap/windows/frmCheckSetup.h"
+#include "pr/clsPRDistribution.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QLabel>
+#include <QPushButton>
+
+frmPRPrintChecks::frmPRPrintChecks()
+    : Wizard(QStringLiteral("Print Payroll Checks")), PayrollProcess("Payroll Print Checks") {
+    btnBack->hide();
+    PRHistory.ReadUnprocessed();
+    nextCheck = NextPayrollCheck(PRHistory);
+    Introduce();
+    setMinimumWidth(fontMetrics().averageCharWidth() * 70);
+
+    Form& load = Page();
+    count = load.Note({}, "txtCount");
+    cash = load.Note({}, "txtCash");
+    next = load.Note({}, "txtNext");
+    somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
+    load.Note(QStringLiteral("Insert checks in your printer now."));
+    load.Note(QStringLiteral("When you press Next, your checks will begin printing."));
+    Start = &load.Number("fldStart", QStringLiteral("&Start printing on check")).Size(7);
+    load.Button("btnAlign", QStringLiteral("&Align Checks"), [] { frmCheckSetup().Run(); });
+
+    Form& look = Page();
+    look.Note(QStringLiteral("Look at your printed checks."));
+    look.Note(
+        QStringLiteral("Make sure that the names, dates and amounts on the checks are correct.  Look at the "
+                       "alignment of the text on the check form.  Did every check print?"));
+    first = look.Note({}, "txtFirst");
+    last = look.Note({}, "txtLast");
+    look.Note(QStringLiteral("Did all the checks print correctly?"));
+    Answer = &look.Options("optPrinted", {QStringLiteral("&Yes, my checks are printed correctly."),
+                                          QStringLiteral("N&o, some or all failed to print correctly.")});
+
+    Form& failed = Page();
+    failed.Note(QStringLiteral("Some checks failed to print."));
+    FirstFailed = &failed.Number("fldFailed", QStringLiteral("The &first check that failed is")).Size(7);
+    NewStart = &failed.Number("fldNewStart", QStringLiteral("&Start printing on new check")).Size(7);
+
+    Form& reports = Page();
+    reports.Note(
+        QStringLiteral("Your process reports show which employees were paid, which jobs and categories "
+                       "they worked on, and which GL accounts were changed."));
+    reports.Note(QStringLiteral("Insert plain paper in your printer."));
+    reports.Note(QStringLiteral("When you press Finish, your reports will begin printing."));
+}
+
+void frmPRPrintChecks::Introduce() {
+    Form& page = Page();
+    toConfirm = !Printed().isEmpty();
+    const bool isTooOld = !toConfirm && ControlInfo().IsInGLOpenMonth(PRHistory.PostDate()) == 0;
+    hasChecks = toConfirm || (!Unpaid().isEmpty() && !isTooOld);
+    if (hasChecks) {
+        page.Note(QStringLiteral("This wizard will help you print payroll checks."));
+        page.Note(QStringLiteral(
+            "You must have already performed Payroll Calculation (on the Process menu) for any "
+            "employees to receive checks."));
+        page.Note(QStringLiteral(
+            "If some difficulty arises while printing checks, you will have the opportunity to "
+            "reprint some or all checks."));
+        page.Note(QStringLiteral("When you satisfied with the checks, the postings for those checks will be "
+                                 "processed into General Ledger and Job Cost."));
+        page.Note(QStringLiteral("To begin printing checks, click Next."));
+        return;
+    }
+    if (Unpaid().isEmpty()) {
+        page.Note(QStringLiteral("Checks have already been printed for all employees paid in the most recent "
+                                 "process."));
+    } else {
+        page.Note(
+            QStringLiteral("The last checks you processed were dated before the currently open month in "
+                           "General Ledger."));
+        page.Note(QStringLiteral("Please process those checks again in the current month."));
+    }
+    page.Note(QStringLiteral("Press Cancel to return to the Payroll Menu."));
+}
+
+QList<PayrollCheck> frmPRPrintChecks::Printed() const {
+    QList<PayrollCheck> checks = ChecksOfPayroll(PRHistory);
+    checks.removeIf([](const PayrollCheck& check) { return check.Number == 0; });
+    std::sort(checks.begin(), checks.end(),
+              [](const PayrollCheck& a, const PayrollCheck& b) { return a.Number < b.Number; });
+    return checks;
+}
+
+QList<PayrollCheck> frmPRPrintChecks::Unpaid() const {
+    QList<PayrollCheck> checks = ChecksOfPayroll(PRHistory);
+    checks.removeIf([](const PayrollCheck& check) { return check.Number != 0; });
+    return checks;
+}
+
+void frmPRPrintChecks::Shown(int page) {
+    btnNext->setEnabled(hasChecks);
+    btnNext->setText(page == Reports ? QStringLiteral("&Finished") : QStringLiteral("&Next >"));
+    btnCancel->setEnabled(page != Reports);
+    if (page == Introduction && std::exchange(toConfirm, false)) GoTo(Look);
+    if (page == Load) ShowCount();
+    if (page == Look) ShowPrinted();
+    if (page == Failed) {
+        const QList<PayrollCheck> printed = Printed();
+        for (Entry* field : {FirstFailed, NewStart})
+            field->SetText(QString::number(printed.isEmpty() ? nextCheck : printed.first().Number));
+    }
+}
+
+void frmPRPrintChecks::ShowCount() {
+    const QList<PayrollCheck> unpaid = Unpaid();
+    Money total;
+    for (const PayrollCheck& check : unpaid) total += check.NetPay;
+    count->setText(unpaid.size() == 1
+                       ? QStringLiteral("There is 1 employee to be paid.")
+                       : QStringLiteral("There are %1 employees to be paid.").arg(unpaid.size()));
+    cash->setText(QStringLiteral("Total cash required is %1.").arg(total.ToText()));
+    next->setText(QStringLiteral("Next available check number is %1.").arg(nextCheck));
+    somePaid->setVisible(!Printed().isEmpty());
+    Start->SetText(QString::number(nextCheck));
+}
+
+void frmPRPrintChecks::ShowPrinted() {
+    const QList<PayrollCheck> printed = Printed();
+    const auto show = [](QLabel* label, const QString& text, const PayrollCheck& check) {
+        label->setText(text.arg(check.Number).arg(check.NetPay.ToText()));
+    };
+    show(first, QStringLiteral("First check should be #%1 for %2."), printed.first());
+    show(last, QStringLiteral("Last check should be #%1 for %2."), printed.last());
+    Answer->SetIndex(0);
+}
+
+int frmPRPrintChecks::Next(int page) {
+    switch (page) {
+    case Load:
+        return PrintChecks();
+    case Look:
+        return Answer->Index() == 1 ? Failed : Unpaid().isEmpty() ? Reports : Load;
+    case Failed:
+        return PrintAgain();
+    case Reports:
+        return Finish();
+    default:
+        return Load;
+    }
+}
+
+int frmPRPrintChecks::PrintChecks() {
+    const int number = int(Start->Number());
+    if (number == 0) {
+        Message(QStringLiteral("Please enter a valid starting check number."));
+        Start->Focus();
+        return Load;
+    }
+    if (CheckNumberUsed(number)) {
+        Message(QStringLiteral("Check number %1 has already been used.").arg(Start->Text()));
+        Start->SetText(QString::number(nextCheck));
+        Start->Focus();
+        return Load;
+    }
+    nextCheck = number;
+    {
+        const WaitPointer wait;
+        PrintPayrollChecks(PRHistory, nextCheck);
+    }
+    if (!Printed().isEmpty()) return Look;
+    ShowCount(); // not even the first one was printed
+    return Load;
+}
+
+int frmPRPrintChecks::PrintAgain() {
+    const int failed = int(FirstFailed->Number()), start = int(NewStart->Number());
+    if (start < failed) {
+        Message(QStringLiteral("You must select a check number greater than %1.").arg(failed - 1));
+        NewStart->Focus();
+        return Failed;
+    }
+    TakeBackPayrollChecks(PRHistory, failed);
+    nextCheck = start;
+    return Load;
+}
+
+int frmPRPrintChecks::Finish() {
+    const WaitPointer wait;
+    btnNext->setEnabled(false);
+    if (!ConfirmPayrollChecks(PRHistory, nextCheck)) return Look; // where they can be cancelled
+    clsPRDistribution::PrintPRAuditTrails(PRHistory);
+    return Finished;
+}
+
+bool frmPRPrintChecks::MayClose() {
+    if (!hasChecks) return true;
+    if (CurrentPage() == Reports) {
+        Message(QStringLiteral("Please press Finished, so that these checks are posted."));
+        return false;
+    }
+    if (Message(QStringLiteral("Cancel these checks?"), YesNo | QuestionIcon) != AnswerYes) return false;
+    CancelPayrollChecks(PRHistory);
+    return true;
+}
+
+static const Command printChecks(
+    "mnuPRPrintChecks", [] { return !CheckPayrollFormsClosed<frmPRPrintChecks>(); },
+    [] { OpenWindow<frmPRPrintChecks>(); });

@@ -1,0 +1,74 @@
+#include "pr/windows/frmPRVoidChecks.h"
+
+#include "gl/GLBatch.h"
+#include "pr/clsPRDistribution.h"
+#include "pr/clsPRHistory.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include <QHeaderView>
+#include <QPushButton>
+#include <QTreeWidget>
+
+frmPRVoidChecks::frmPRVoidChecks()
+    : Window(QStringLiteral("Void Checks")), PayrollProcess("Payroll Void Checks"),
+      list(new QTreeWidget(&Body())) {
+    Body().Note(
+        QStringLiteral("To void more than one check, select the first check, then hold the Ctrl key down and "
+                       "click on the other check number(s) you want to void.  You may select as many as you "
+                       "like."));
+    enum Columns { Code, Process, Name, Number, Date, Amount };
+    list->setObjectName(QStringLiteral("lstChecks"));
+    list->setHeaderLabels({QStringLiteral("ID"), QStringLiteral("Process"), QStringLiteral("Employee"),
+                           QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Amount")});
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setAllColumnsShowFocus(true);
+    list->setAlternatingRowColors(true);
+    const auto alignFigures = [](QTreeWidgetItem* row) {
+        for (const int column : {Process, Number, Amount})
+            row->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
+    };
+    alignFigures(list->headerItem());
+    for (const PayrollCheck& check : std::as_const(checks))
+        alignFigures(new QTreeWidgetItem(list, {check.Employee.trimmed(), QString::number(check.Process),
+                                                check.Name, QString::number(check.Number),
+                                                DateText(check.Date), check.NetPay.ToText()}));
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->header()->setStretchLastSection(false);
+    list->header()->setSectionResizeMode(Name, QHeaderView::Stretch);
+    list->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
+    list->setCurrentItem(list->topLevelItem(0));
+    Body().AddGrowing(list);
+    PostingDate = &Body().Date("ddDate", QStringLiteral("Posting &date")).IfBlank(ProcessingDate);
+    PostingDate->SetDate(ControlInfo().SysDate());
+
+    QPushButton* button = Button("btnVoid", QStringLiteral("&Void Check"), [this] { VoidChecks(); });
+    button->setEnabled(!checks.isEmpty());
+    SetDefault(button);
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+void frmPRVoidChecks::VoidChecks() {
+    const QDate date = PostingDate->Date();
+    if (!CheckPostingDate(date, windowTitle())) return PostingDate->Focus();
+    QList<PayrollCheck> chosen;
+    for (int row = 0; row < list->topLevelItemCount(); ++row)
+        if (const QTreeWidgetItem* item = list->topLevelItem(row);
+            item->isSelected() || item == list->currentItem())
+            chosen << checks[row];
+    if (Message(chosen.size() == 1 ? QStringLiteral("Void this check?")
+                                   : QStringLiteral("Void these %1 checks?").arg(chosen.size()),
+                YesNo | QuestionIcon) != AnswerYes)
+        return;
+    const WaitPointer wait;
+    if (!VoidPayrollChecks(chosen, date)) return;
+    clsPRHistory run;
+    run.PostDate = date;
+    clsPRDistribution::PrintPRAuditTrails(run, clsPRDistribution::Void);
+    Close();
+}
+
+static const Command voidChecks(
+    "mnuPRVoidChecks", [] { return !CheckPayrollFormsClosed<frmPRVoidChecks>(); },
+    [] { OpenWindow<frmPRVoidChecks>(); });

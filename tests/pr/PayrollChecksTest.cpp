@@ -1,0 +1,333 @@
+#include "pr/PayrollChecks.h"
+#include "Reports.h"
+#include "ap/clsAPCheck.h"
+#include "gl/clsGLPosting.h"
+#include "pr/PayrollBooks.h"
+#include "pr/PrintPayrollCheck.h"
+#include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRStateTax.h"
+#include <random>
+
+namespace {
+
+// Prints so many sheets, then it jams.
+class Printer : public ReportTray {
+public:
+    bool Print(const std::shared_ptr<const ReportPages>& report, bool ask) override {
+        return Sheets-- > 0 && ReportTray::Print(report, ask);
+    }
+    int Sheets = 1000;
+};
+
+class PayrollChecksTest : public PayrollBooks {
+protected:
+    PayrollChecksTest() {
+        ControlInfo().NextCheckNumber = 1001;
+        ControlInfo().Save();
+        AddEmployee("2", "S", 1000_usd);
+        AddEmployee("3", "S", 800_usd);
+        Work("1", {{"200", 40}});
+    }
+    bool Calculate() { return clsPRCalculation().CalculatePayroll(Run); }
+    QList<int> Numbers() const {
+        QList<int> numbers;
+        for (const PayrollCheck& check : ChecksOfPayroll(Run)) numbers << check.Number;
+        return numbers;
+    }
+    void Reopen() { // after a crash
+        EXPECT_TRUE(Run.ReadUnprocessed());
+        Next = NextPayrollCheck(Run);
+    }
+
+    Printer Paper;
+    int Next = 1001;
+};
+
+} // namespace
+
+TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
+    ASSERT_TRUE(Calculate());
+    Paper.Sheets = 1;
+    User.Expect("Failed to print check1002");
+    PrintPayrollChecks(Run, Next);
+    EXPECT_EQ(Numbers(), (QList<int>{1001, 0, 0}));
+    User.Expect("has not received a check.");
+    EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
+    Reopen();
+    EXPECT_EQ(Next, 1002);
+    User.Expect("printed but not confirmed");
+    EXPECT_FALSE(Calculate());
+
+    clsAPCheck payables; // has taken a number meanwhile
+    payables.AddNew();
+    payables.Check = 1003;
+    payables.Vendor = "ACE";
+    payables.Save();
+    Paper.Sheets = 1000;
+    User.Expect("Check 1003 has already been issued.\nAnn Miller 3 has not received a check.");
+    PrintPayrollChecks(Run, Next);
+    PrintPayrollChecks(Run, ++Next);
+    EXPECT_EQ(Numbers(), (QList<int>{1001, 1002, 1004}));
+    TakeBackPayrollChecks(Run, 1002); // smudged
+    PrintPayrollChecks(Run, Next);
+    EXPECT_EQ(Numbers(), (QList<int>{1001, 1005, 1006}));
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    EXPECT_EQ(Posted(Cash), -(799.58_usd + 799.58_usd + 661.52_usd));
+    EXPECT_EQ(Run.StartingCheck(), 1001);
+    EXPECT_EQ(Run.EndingCheck(), 1006);
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1007);
+    User.Expect("confirmed or cancelled meanwhile");
+    EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
+}
+
+TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    CancelPayrollChecks(Run);
+    EXPECT_EQ(Numbers(), (QList<int>{0, 0, 0}));
+    EXPECT_EQ(NextPayrollCheck(Run), 1001);
+    ASSERT_TRUE(Calculate());
+    Run.EndingCheck = 77; // as if it had been written by hand
+    Run.Save();
+    CancelPayrollChecks(Run);
+    EXPECT_FALSE(Run.ReadUnprocessed());
+    EXPECT_EQ(clsPRTimeCardHeader().RecordCount(), 0);
+}
+
+TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    EXPECT_TRUE(ChecksToVoid().isEmpty());
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    Run.ReadUnprocessed();
+    Run.PostDate = QDate(2010, 9, 22);
+    Work("1", {{"200", 8}});
+    ASSERT_TRUE(Calculate());
+    Work("3", {{"200", 4}}); // still waits, and stays
+    QList<PayrollCheck> checks = ChecksToVoid();
+    ASSERT_EQ(checks.size(), 3);
+    EXPECT_EQ(checks[0].Number, 1001);
+    EXPECT_EQ(checks[0].NetPay, 799.58_usd);
+    User.Expect("You have entered a time card for Ann Miller 1 since writing check 1001.", AnswerYes);
+    User.Expect("You have entered a time card for Ann Miller 2 since writing check 1002.", AnswerNo);
+    ASSERT_TRUE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
+    EXPECT_EQ(Posted(Cash), -799.58_usd);
+    EXPECT_EQ(Actual(), 0_usd);
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", 2));
+    EXPECT_EQ(card.Check(), 1001);
+    EXPECT_EQ(card.CheckDate(), QDate(2010, 9, 15));
+    EXPECT_TRUE(card.Detail().empty());
+    EXPECT_FALSE(card.Read("=", "1", 3));
+    EXPECT_TRUE(CheckNumberUsed(1001));
+    User.Expect("Check 1001 has been changed since the list was read.");
+    EXPECT_FALSE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
+
+    checks = ChecksToVoid();
+    ASSERT_EQ(checks.size(), 1);
+    ASSERT_TRUE(card.Read("=", "2", 2));
+    card.Cleared = true;
+    card.Save();
+    User.Expect("The bank has cleared it.");
+    EXPECT_FALSE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
+}
+
+TEST_F(PayrollChecksTest, TheCheckShowsPayAndDeductions) {
+    Assign("1", "DUES", "MD", 25, Taxes::All);
+    Work("1", {{"200", 39.5, 0.5}});
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    const QString check = Paper.Printed.value(0);
+    if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(check));
+    for (const char* text : {"** Seven Hundred", "Control #1001", " .50 ", "-$25.00", "39.50"})
+        EXPECT_TRUE(check.contains(QString::fromLatin1(text))) << text;
+    clsPREmployee employee;
+    clsPRTimeCardHeader card;
+    employee.Read("=", "1");
+    EXPECT_FALSE(PrintPayrollCheck(employee, card)); // without a number
+}
+
+namespace {
+
+class Consenting : public UserInterface {
+    int Message(const QString& text, int, const QString&) override {
+        EXPECT_FALSE(text.contains(QStringLiteral("balance")) || text.contains(QStringLiteral("differs by")))
+            << qPrintable(text);
+        return AnswerYes;
+    }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+};
+
+// Weeks of people with all kinds of pay items, printed, jammed, cancelled and voided in any order
+class PayrollAgrees : public PayrollChecksTest {
+protected:
+    PayrollAgrees() {
+        clsPRStateTax state;
+        state.AddNew();
+        state.State = "TX";
+        state.SUTAccount = state.SDIAccount = PayrollAccount;
+        state.SUTEmployeeRate = 0.7;
+        state.SUTEmployerRate = 2.7;
+        state.SDIEmployeeRate = state.SDIEmployerRate = 1.1;
+        state.SUTEmployeeCutoff = state.SUTEmployerCutoff = 7000_usd;
+        state.SDIEmployeeCutoff = state.SDIEmployerCutoff = 9000_usd;
+        state.Save();
+        AddEmployee("4", "H", 17.77_usd);
+        AddEmployee("5", "S", 1234.56_usd);
+        const char* const methods[] = {"F", "P", "H"};
+        for (const int taxable : {0, int(Taxes::All), Taxes::Federal | Taxes::State})
+            for (const char* function : {"MD", "MP", "EC"})
+                for (const char* jobs : {"", "200"}) {
+                    clsPRDeduction item;
+                    item.AddNew();
+                    item.Deduction = QString::number(100 + Items.size());
+                    item.Func = function;
+                    item.Method = methods[Items.size() % 3];
+                    item.Amount = item.Method() == u"F" ? 12.34 : 1.7;
+                    item.Frequency = "EP";
+                    item.JobParse = jobs;
+                    item.Taxable = taxable;
+                    item.CreditAccount = Dues;
+                    item.DebitAccount = *jobs ? Wages : Bonus;
+                    item.Save();
+                    Items << item.Deduction();
+                }
+        for (const int tax :
+             {Taxes::Federal, Taxes::FICA, Taxes::FUTA, Taxes::SUTA, Taxes::SDI, Taxes::x401k}) {
+            clsPRDeduction item;
+            item.AddNew();
+            item.Deduction = QString::number(100 + Items.size());
+            item.Func = "MD";
+            item.Method = "P";
+            item.Amount = 2.3;
+            item.Frequency = "EP";
+            item.Taxable = item.AddTax = tax;
+            item.Save();
+            Items << item.Deduction();
+        }
+        SetUserInterface(&Everyone);
+    }
+    ~PayrollAgrees() override { SetUserInterface(&User); }
+
+    int Any(int below) { return int(Random() % unsigned(below)); }
+    QString Anybody() { return QString::number(1 + Any(5)); }
+
+    void TypeHours() {
+        QList<WorkedHours> lines;
+        for (int line = Any(4); line >= 0; --line)
+            lines.append({Any(3) ? "200" : "", Any(5) ? Any(80) / 4.0 : 0, Any(12) / 4.0, "", short(Any(8))});
+        Work(Anybody().toLatin1().constData(), lines);
+    }
+    void ChooseItems() {
+        QStringList chosen;
+        for (const QString& item : Items)
+            if (Any(4) == 0) chosen << item;
+        clsPRDeduction().AssignDeduction(Anybody(), chosen);
+        clsPRDeduction item;
+        if (Any(2) && item.Read("=", Items[Any(int(Items.size()))])) {
+            item.Frequency = Any(2) ? "OT" : "EP";
+            item.Save();
+        }
+    }
+    void StartRun() {
+        if (Run.ReadUnprocessed()) return;
+        SetAccounts();
+        Run.PostDate = QDate(2010, 9, 1).addDays(++Week);
+        Run.PayrollPostOverheadToJC = Any(2) == 0;
+        Run.PayrollUseJCOverheadCategory = Any(2) == 0;
+        Run.PayrollOverheadPostingCategory = "900";
+        Run.PayrollOverheadPostingClass = "O";
+        ControlInfo().DetailPayrollPostings = Any(2) == 0;
+        ControlInfo().Save();
+    }
+    static Money Sum(const char* sql) {
+        return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
+    }
+    void Compare() {
+        EXPECT_EQ(Sum("SELECT sum(CASE \"Normal balance\" WHEN 'D' THEN Amount ELSE -Amount END) FROM \"GL "
+                      "Postings\" JOIN \"GL Accounts\" USING (Account)"),
+                  0_usd);
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""),
+                  Sum("SELECT sum(Actual) FROM \"JC Categories\""));
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""),
+                  Sum("SELECT sum(Amount) FROM \"JC Payments\""));
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""), Posted(Wages) - OffJobs());
+        Money paid;
+        QSet<int> numbers;
+        clsPRTimeCardHeader cards;
+        for (const clsPRTimeCardHeader& card : Each(cards)) {
+            if (card.Posted()) paid += card.NetPay();
+            if (card.Check() == 0) continue;
+            EXPECT_FALSE(numbers.contains(card.Check())) << card.Check();
+            numbers << card.Check();
+        }
+        EXPECT_EQ(Posted(Cash), -paid);
+    }
+    // Wages of lines without a job, which have the same account
+    static Money OffJobs() {
+        return Sum(
+            "SELECT sum(l.\"Regular pay\" + l.\"Overtime pay\" + l.\"Premium pay\") FROM \"PR Time Card "
+            "Detail\" l JOIN \"PR Time card header\" c USING (Employee, Process) WHERE c.Posted = 1 AND "
+            "l.Job "
+            "= ''");
+    }
+
+    Consenting Everyone;
+    std::mt19937 Random;
+    QStringList Items;
+    int Week = 0;
+};
+
+} // namespace
+
+TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
+    int confirmed = 0, voided = 0;
+    for (int step = 0; step < 500 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        switch (Any(9)) {
+        case 0:
+        case 1:
+            TypeHours();
+            break;
+        case 2:
+            ChooseItems();
+            break;
+        case 3:
+        case 4:
+            StartRun();
+            Calculate();
+            break;
+        case 5:
+        case 6:
+            if (!Run.ReadUnprocessed()) break;
+            Next = NextPayrollCheck(Run);
+            Paper.Sheets = Any(3) ? 1000 : Any(4);
+            PrintPayrollChecks(Run, Next);
+            if (Any(4) == 0) TakeBackPayrollChecks(Run, Next - Any(4));
+            if (Any(8) == 0) CancelPayrollChecks(Run);
+            break;
+        case 7:
+            if (Run.ReadUnprocessed() && ConfirmPayrollChecks(Run, NextPayrollCheck(Run))) ++confirmed;
+            break;
+        default:
+            if (const QList<PayrollCheck> checks = ChecksToVoid(); !checks.isEmpty() && Any(2))
+                voided += VoidPayrollChecks({checks[Any(int(checks.size()))]}, QDate(2010, 9, 30));
+        }
+        Compare();
+    }
+    EXPECT_GT(confirmed, 10);
+    EXPECT_GT(voided, 10);
+    if (Run.ReadUnprocessed()) CancelPayrollChecks(Run);
+    while (!HasFailure()) {
+        const QList<PayrollCheck> checks = ChecksToVoid();
+        if (checks.isEmpty()) break;
+        ASSERT_TRUE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
+    }
+    Compare();
+    EXPECT_EQ(Sum("SELECT sum(abs(total)) FROM (SELECT sum(Amount) AS total FROM \"GL Postings\" GROUP BY "
+                  "Account)"),
+              0_usd);
+}

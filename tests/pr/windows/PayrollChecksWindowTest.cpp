@@ -1,0 +1,88 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRCalculation.h"
+#include "pr/windows/frmPRPrintChecks.h"
+#include "pr/windows/frmPRVoidChecks.h"
+
+namespace {
+
+class PayrollChecksWindowTest : public WindowTest {
+protected:
+    PayrollChecksWindowTest() {
+        ControlInfo().NextCheckNumber = 1001;
+        ControlInfo().Save();
+        AddPayrollAccount();
+        for (const char* code : {"1", "2", "3"}) AddEmployee(code, "S", 1000_usd);
+        Run.AddNew();
+        Run.PostDate = QDate(2010, 9, 15);
+        Run.IncludeSalaried = true;
+        SetPayrollAccounts(Run);
+        clsGLAccount cash;
+        cash.AddNew();
+        cash.Account = Run.PayrollCashAccount = 10100;
+        cash.AccountType = "P";
+        cash.NormalBalance = "D";
+        EXPECT_TRUE(cash.Save());
+        EXPECT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+    }
+    static QString TextOf(QWidget& window, const char* name) { return Find<QLabel>(window, name).text(); }
+
+    clsPRHistory Run;
+    ReportTray Paper;
+};
+
+} // namespace
+
+TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
+    frmPRPrintChecks* window = &OpenWindow<frmPRPrintChecks>();
+    Picture(*window, "printchecks0");
+    Click(*window, "btnNext");
+    Picture(*window, "printchecks1");
+    EXPECT_EQ(TextOf(*window, "txtCash"), QStringLiteral("Total cash required is $2,398.74."));
+    TypeIn(*window, "fldStart", "0");
+    User.Expect("Please enter a valid starting check number.");
+    Click(*window, "btnNext");
+    TypeIn(*window, "fldStart", "2001");
+    Click(*window, "btnNext");
+    EXPECT_EQ(TextOf(*window, "txtLast"), QStringLiteral("Last check should be #2003 for $799.58."));
+    EXPECT_EQ(Paper.Printed.size(), 3);
+    delete window; // the computer fails
+
+    window = &OpenWindow<frmPRPrintChecks>();
+    EXPECT_EQ(TextOf(*window, "txtFirst"), QStringLiteral("First check should be #2001 for $799.58."));
+    Picture(*window, "printchecks2");
+    Press(Qt::Key_Down);
+    Click(*window, "btnNext");
+    Picture(*window, "printchecks3");
+    TypeIn(*window, "fldFailed", "2002");
+    User.Expect("You must select a check number greater than 2001.");
+    Click(*window, "btnNext");
+    TypeIn(*window, "fldNewStart", "2004");
+    Click(*window, "btnNext");
+    EXPECT_EQ(TextOf(*window, "txtCount"), QStringLiteral("There are 2 employees to be paid."));
+    EXPECT_TRUE(Find(*window, "txtSomePaid").isVisible());
+    Click(*window, "btnNext");
+    Click(*window, "btnNext");
+    Picture(*window, "printchecks4");
+    EXPECT_FALSE(Find(*window, "btnCancel").isEnabled());
+    Click(*window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 2006);
+    ASSERT_EQ(Paper.Printed.size(), 6);
+    EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Process Checks, Batch2")));
+
+    window = &OpenWindow<frmPRPrintChecks>();
+    EXPECT_FALSE(Find(*window, "btnNext").isEnabled());
+    Picture(*window, "printchecks5");
+    Click(*window, "btnCancel");
+
+    frmPRVoidChecks& voids = OpenWindow<frmPRVoidChecks>();
+    Picture(voids, "voidchecks");
+    Find<QTreeWidget>(voids, "lstChecks").selectAll();
+    User.Expect("Void these 3 checks?", AnswerYes);
+    Click(voids, "btnVoid");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Void Checks")));
+    EXPECT_TRUE(ChecksToVoid().isEmpty());
+}
