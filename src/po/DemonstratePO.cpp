@@ -10,7 +10,7 @@
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemarks.h"
 #include "shared/clsControlInfo.h"
-#include "shared/report/clsReport.h"
+#include "shared/report/WasteBasket.h"
 
 namespace {
 
@@ -145,17 +145,8 @@ void Enter(const Plan& plan) {
     Require(edit.Missing() == PurchaseOrderEdit::Nothing && edit.Save());
 }
 
-// Nobody reads what the issue prints here.
-class WasteBasket : public ReportDevice {
-public:
-    WasteBasket() { SetReportDevice(this); }
-    ~WasteBasket() override { SetReportDevice(nullptr); }
-    void Preview(const std::shared_ptr<const ReportPages>&) override {}
-    bool Print(const std::shared_ptr<const ReportPages>&, bool) override { return true; }
-};
-
 void Issue(const QDate& date) {
-    const WasteBasket basket;
+    const WasteBasket basket; // nobody reads what it prints
     const QDate today = ControlInfo().SysDate();
     POIssue run;
     run.Date = date;

@@ -1,5 +1,6 @@
 #include "pr/DemonstratePR.h"
 
+#include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
@@ -8,6 +9,7 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/WasteBasket.h"
 
 namespace {
 
@@ -219,23 +221,33 @@ void AddStateTaxes() {
     }
 }
 
-// Its checks wait for the printer.
-void CalculateWeek() {
-    clsPRHistory run;
+void CalculateWeek(clsPRHistory& run, const QDate& monday, const QDate& paid) {
     run.ReadUnprocessed();
-    run.PostDate = ControlInfo().SysDate();
-    run.PayrollPeriodStartDate = QDate(2010, 9, 6);
-    run.PayrollPeriodEndDate = QDate(2010, 9, 12);
+    run.PostDate = paid;
+    run.PayrollPeriodStartDate = monday;
+    run.PayrollPeriodEndDate = monday.addDays(6);
     Require(clsPRCalculation().CalculatePayroll(run));
+}
+
+void PrintAndPost(clsPRHistory& run) {
+    const WasteBasket basket;
+    int check = NextPayrollCheck(run);
+    PrintPayrollChecks(run, check);
+    Require(ConfirmPayrollChecks(run, check));
 }
 
 } // namespace
 
 void DemonstratePR() {
+    const QDate today = ControlInfo().SysDate();
     AddCrafts();
     AddEmployees();
     AddPayItems();
-    AddTimeCards();
     AddStateTaxes();
-    CalculateWeek();
+    AddTimeCards();
+    clsPRHistory run;
+    CalculateWeek(run, QDate(2010, 8, 30), today.addDays(-7));
+    PrintAndPost(run);
+    AddTimeCards();
+    CalculateWeek(run, QDate(2010, 9, 6), today); // its checks wait for the printer
 }

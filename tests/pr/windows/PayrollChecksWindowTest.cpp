@@ -52,7 +52,7 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     window = &OpenWindow<frmPRPrintChecks>();
     EXPECT_EQ(TextOf(*window, "txtFirst"), QStringLiteral("First check should be #2001 for $799.58."));
     Picture(*window, "printchecks2");
-    Press(Qt::Key_Down);
+    Click(*window, "optPrinted1");
     Click(*window, "btnNext");
     Picture(*window, "printchecks3");
     TypeIn(*window, "fldFailed", "2002");
