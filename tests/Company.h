@@ -49,6 +49,14 @@ private:
     QList<Line> script;
 };
 
+// Says yes to everything.
+class Consenting : public UserInterface {
+    int Message(const QString&, int, const QString&) override { return AnswerYes; }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+};
+
 // An empty company, open in September 2010, with user "ANN" at work in it.
 class CompanyTest : public testing::Test {
 protected:

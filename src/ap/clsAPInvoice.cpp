@@ -172,3 +172,11 @@ bool clsAPInvoice::UnpaidInvoicesExist(const QString& vendors, const QString& in
 bool clsAPInvoice::DrawsOnOrder(const QString& purchaseOrder) {
     return CountRows(QStringLiteral("PO = ?"), {FormatKey(purchaseOrder, 10)}) > 0;
 }
+
+int clsAPInvoice::LastOrderLine(const QString& purchaseOrder) {
+    return CompanyDatabase()
+        .QueryValue(QStringLiteral("SELECT max(\"Line No\") FROM \"AP Invoices\" JOIN \"AP Lines\" USING "
+                                   "(Vendor, Invoice, Type) WHERE PO = ?"),
+                    {FormatKey(purchaseOrder, 10)})
+        .ToInt();
+}

@@ -78,6 +78,7 @@ public:
                                        bool includeHolds = false);
     bool UnpaidInvoicesExist(const QString& vendors = {}, const QString& invoices = {}); // on hold or not
     bool DrawsOnOrder(const QString& purchaseOrder); // whether any invoice does
+    int LastOrderLine(const QString& purchaseOrder); // the highest on which one draws
 
 protected:
     void Describe(TableLayout& layout) const override;

@@ -111,6 +111,17 @@ Money RemainingBudget(const QString& job, const QString& number) {
     return left;
 }
 
+// What invoices have drawn on a category of which nothing was issued yet.
+Money InvoicedBefore(const QString& job, const QString& category) {
+    return CompanyDatabase()
+        .QueryValue(
+            QStringLiteral("SELECT sum(line.\"Net Invoiced\" - line.\"Original Net\") FROM \"PO Pending\" "
+                           "JOIN \"PO Pending Line\" line USING (Number) WHERE Job = ? AND "
+                           "line.Category = ?"),
+            {job, category})
+        .ToMoney();
+}
+
 bool IsOverBudget(clsPOPending& order, clsPOBudget& budget) {
     return std::any_of(order.Lines().begin(), order.Lines().end(), [&](const clsPOPendingLine& line) {
         return budget.Read("=", order.Job(), line.Category()) && budget.OverBudget() == u"1";
@@ -222,6 +233,7 @@ void POIssue::Issue(clsPOPending& order) {
             remaining.AddNew();
             remaining.Job = order.Job();
             remaining.Category = line.Category();
+            remaining.ActualInvoiced = InvoicedBefore(order.Job(), line.Category());
         }
         remaining.ActualIssued.Add(line.AdjustedNet());
         // That of a line which was issued before is in there.

@@ -78,6 +78,7 @@ bool PurchaseOrderEdit::Load(const QString& number) {
         Session.Load({RowsOf<clsPOPending>(ofOrder, {number}), RowsOf<clsPOPendingLine>(ofOrder, {number})},
                      Title);
         opened = Stored(number);
+        lastBilledLine = clsAPInvoice().LastOrderLine(number);
     });
 }
 
@@ -113,9 +114,11 @@ bool PurchaseOrderEdit::Begin(const QString& number) {
     return isOpen;
 }
 
+// Invoices name lines by their numbers, also those of lines and orders that are gone.
 int PurchaseOrderEdit::NextLineNumber() {
     clsPOPendingLine last(Session.Data());
-    return last.Read("<=", Order.Number()) && last.Number() == Order.Number() ? last.LineNo() + 1 : 1;
+    const bool any = last.Read("<=", Order.Number()) && last.Number() == Order.Number();
+    return std::max(any ? last.LineNo() : 0, lastBilledLine) + 1;
 }
 
 void PurchaseOrderEdit::UpdateTotals() {
@@ -248,7 +251,6 @@ void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
         freight(Totals.FreightAmount(), Totals.GrossAmount());
     clsPOPendingLine row(Session.Data());
     for (clsPOPendingLine& line : Each(row)) {
-        if (order.Status() == POStatuses::Pending) line.OriginalNet = Money();
         line.TakeShares(tax, freight);
         line.Class = order.Class();
         line.POType = order.POType();
@@ -295,12 +297,11 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
     clsPORevisions row;
     const bool known = previous >= 0 && row.Read("=", order.Number(), previous);
     if (!known || previous != order.Revision()) {
-        const Money net = known ? row.NetAmount() : Money(), invoiced = known ? row.NetInvoiced() : Money();
+        const Money net = known ? row.NetAmount() : Money();
         row.AddNew(); // in place of what a deleted order of that number has left
         row.PoNumber = order.Number();
         row.Revision = order.Revision();
         row.PreviousNet = net;
-        row.NetInvoiced = invoiced;
     }
     row.POType = order.POType();
     row.Postatus = order.Status();
@@ -315,11 +316,14 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
     row.DiscountRate = Totals.DiscountRate();
     row.DiscountAmount = Totals.DiscountAmount();
     row.NetAmount = Totals.NetAmount();
-    Money variance;
+    Money variance, invoiced;
     clsPOPendingLine line;
-    for (const clsPOPendingLine& item : Each(line, "PrimaryKey", order.Number()))
+    for (const clsPOPendingLine& item : Each(line, "PrimaryKey", order.Number())) {
         variance += item.VarianceAmount();
+        invoiced += item.NetInvoiced();
+    }
     row.VarianceAmount = variance;
+    row.NetInvoiced = invoiced;
     row.LastUpdated = order.LastUpdated();
     row.UserName = order.UserName();
     row.Save();

@@ -65,6 +65,7 @@ private:
     void WriteRemarks(const clsPOPending& order);
 
     bool isOpen = false, isNew = false;
+    int lastBilledLine = 0;
     QList<Values> opened; // the order as the company held it then
     QMap<std::pair<int, QString>, QString> addedRemarks;
 };

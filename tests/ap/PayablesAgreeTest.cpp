@@ -11,13 +11,6 @@
 
 namespace {
 
-class Consenting : public UserInterface {
-    int Message(const QString&, int, const QString&) override { return AnswerYes; }
-    void ProgressBegan(const QString&, int, bool) override {}
-    bool ProgressMade(int) override { return true; }
-    void ProgressEnded() override {}
-};
-
 // Odd amounts, discounts and withholdings, as bookkeepers enter, pay, change and void them in any order
 class PayablesAgree : public CheckRunBooks<JobCostTest> {
 protected:

@@ -6,13 +6,6 @@
 
 namespace {
 
-class Consenting : public UserInterface {
-    int Message(const QString&, int, const QString&) override { return AnswerYes; }
-    void ProgressBegan(const QString&, int, bool) override {}
-    bool ProgressMade(int) override { return true; }
-    void ProgressEnded() override {}
-};
-
 // Odd amounts, as bookkeepers enter, convert, change, receive and void them in any order
 class ReceivablesAgree : public ReceivablesTest {
 protected:

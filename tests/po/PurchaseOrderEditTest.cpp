@@ -115,6 +115,10 @@ TEST_F(PurchaseOrderEditTest, AnOrderGetsOneRevisionAfterItsIssue) {
     ASSERT_TRUE(totals.Read("=", "7", 0));
     totals.NetInvoiced = 100_usd;
     totals.Save();
+    clsPOPendingLine billed;
+    ASSERT_TRUE(billed.Read("=", "7", 2));
+    billed.NetInvoiced = 100_usd;
+    billed.Save();
 
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(Edit.Open("7"));

@@ -1,0 +1,214 @@
+#include "Reports.h"
+#include "ap/APInvoiceEdit.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/APOrderInvoice.h"
+#include "ap/Checks.h"
+#include "ap/Retainage.h"
+#include "jc/JobCost.h"
+#include "po/OrderChoice.h"
+#include "po/OrderUpkeep.h"
+#include "po/POIssue.h"
+#include "po/PurchaseOrderEdit.h"
+#include "po/clsPONumberLog.h"
+#include "po/clsPORemaining.h"
+#include <random>
+
+namespace {
+
+// Orders as buyers enter, revise, issue, bill and drop them in any order
+class OrdersAgree : public CheckRunBooks<JobCostTest> {
+protected:
+    OrdersAgree() {
+        AddAccount(50100, "D", {});
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "201";
+        job.Save();
+        for (const char* number : {"200", "201"}) AddCategory("150", "Roof", number);
+        AddCategory("100", "Framing", "201");
+        clsAPVendor vendor;
+        vendor.Read("=", "ACE");
+        vendor.RetainageRate = 10;
+        vendor.Save();
+        SetUserInterface(&Everyone);
+    }
+    ~OrdersAgree() override { SetUserInterface(&User); }
+
+    int Any(int below) { return int(Random() % unsigned(below)); }
+    QString AnyOrder() { return FormatKey(QString::number(1 + Any(8)), 10); }
+
+    void ChangeLine(clsPOPendingLine& line) {
+        line.Category = Any(3) ? "100" : "150";
+        line.UnitCost = Money::FromCents(100 + Any(9000));
+        line.QuantityOrdered = 1 + Any(20);
+        line.OrderingUnit = "EA";
+        line.ExtendedCost = line.UnitCost().Times(line.QuantityOrdered());
+        if (Any(5) == 0) { // a subcontract
+            line.OrderingUnit = "PCT";
+            line.QuantityOrdered = 100;
+            line.ExtendedCost = Money::FromCents(100000 + Any(99999));
+            line.UnitCost = line.ExtendedCost().Times(0.01);
+        }
+        line.VarianceAmount = Money::FromCents(Any(3) ? 0 : Any(500));
+    }
+    void Enter() {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(AnyOrder()));
+        edit.Order.Vendor = "ACE";
+        if (edit.IsNew() || Any(6) == 0) edit.Order.Job = Any(2) ? "200" : "201";
+        edit.Order.Class = "M";
+        edit.Order.GLAccount = 50100;
+        edit.Order.OverrunBudget = true;
+        if (edit.Order.IsProcessed() == u"1") edit.Order.IsComplete = Any(5) == 0;
+        if (Any(2)) edit.Totals.TaxRate = 8.25;
+        if (Any(2)) edit.Totals.FreightRate = Any(3);
+        clsPOPendingLine& line = edit.Line;
+        for (clsPOPendingLine& item : Each(line)) {
+            if (Any(4) == 0) {
+                item.Delete();
+            } else if (Any(3) == 0) {
+                ChangeLine(item);
+                item.Save();
+            }
+        }
+        for (int added = edit.IsNew() || line.RecordCount() == 0 ? 1 + Any(3) : Any(2); added; --added) {
+            const int number = edit.NextLineNumber();
+            line.AddNew();
+            line.Number = edit.Order.Number();
+            line.LineNo = number;
+            line.Division = "1";
+            line.ItemCode = "STUD";
+            ChangeLine(line);
+            ASSERT_TRUE(line.Save());
+        }
+        edit.UpdateTotals();
+        ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
+        EXPECT_TRUE(edit.Save());
+    }
+    void Issue() {
+        POIssue run;
+        run.Date = QDate(2010, 9, 20);
+        run.PrintForms = false;
+        if (Any(2)) run.Numbers = AnyOrder();
+        run.Process();
+    }
+    void Bill() {
+        APOrderInvoice drawn(AnyOrder());
+        if (drawn.Order.Number().isEmpty()) return;
+        for (APOrderInvoice::Item& item : drawn.Items)
+            if (Any(2)) APOrderInvoice::SetQuantity(item, Any(9) ? Any(std::max(0, int(item.Open)) + 1) : -1);
+        drawn.SalesTax = drawn.ProposedSalesTax();
+        drawn.Freight = drawn.ProposedFreight();
+        drawn.IsLast = Any(4) == 0;
+        if (!drawn.Billed()) return;
+        APInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open("ACE", QString::number(++Invoices)));
+        edit.DrawOn(drawn);
+        edit.Save();
+    }
+    void ChangeInvoice() {
+        APInvoiceEdit edit;
+        if (!Invoices || !edit.Open("ACE", QString::number(1 + Any(Invoices))) ||
+            edit.State() == APInvoiceEdit::New)
+            return;
+        if (Any(2)) {
+            edit.Delete();
+            return;
+        }
+        if (edit.Invoice.Lines().empty()) return;
+        const clsAPLine& line = edit.Invoice.Lines().front();
+        if (!line.RetainageReleased())
+            edit.ChangeOrderLine(line.Line(), 1 + Any(9), Money::FromCents(100 + Any(5000)));
+        edit.Save();
+    }
+    void Delete() {
+        PurchaseOrderEdit edit;
+        const QString number = AnyOrder();
+        if (clsPOPending().Read("=", number) && edit.Open(number)) edit.Delete();
+    }
+
+    void Compare() {
+        QMap<std::pair<QString, QString>, Money> open;
+        clsPOPending row;
+        for (clsPOPending& order : Each(row)) {
+            SCOPED_TRACE(order.Number().toStdString() + " " + order.Status().toStdString());
+            Money net, invoiced;
+            for (const clsPOPendingLine& line : order.Lines()) {
+                net += line.NetAmount();
+                invoiced += line.NetInvoiced();
+                open[{order.Job(), line.Category()}] += line.OriginalNet() - line.NetInvoiced();
+                EXPECT_EQ(
+                    line.NetInvoiced(),
+                    CompanyDatabase()
+                        .QueryValue(QStringLiteral(
+                                        "SELECT sum(l.Amount + l.\"Retainage amount\") FROM \"AP Lines\" l "
+                                        "JOIN \"AP Invoices\" USING (Vendor, Invoice, Type) WHERE "
+                                        "Type = 1 AND PO = ? AND \"Line No\" = ?"),
+                                    {order.Number(), line.LineNo()})
+                        .ToMoney())
+                    << line.LineNo();
+                if (order.Status() == POStatuses::Issued) {
+                    EXPECT_EQ(line.OriginalNet(), line.NetAmount());
+                }
+            }
+            const clsPORevisions& totals = order.PORevision();
+            EXPECT_EQ(totals.NetAmount(), net);
+            EXPECT_EQ(totals.NetInvoiced(), invoiced);
+            EXPECT_EQ(totals.Postatus(), order.Status());
+            clsPONumberLog log;
+            EXPECT_TRUE(log.Read("=", order.Number()));
+            EXPECT_EQ(log.Status(), order.Status());
+            EXPECT_EQ(log.NetAmount(), net);
+            EXPECT_EQ(log.IsProcessed(), order.IsProcessed());
+        }
+        clsPORemaining remaining;
+        for (const clsPORemaining& committed : Each(remaining))
+            EXPECT_EQ(committed.ActualIssued() - committed.ActualInvoiced(),
+                      open.value({committed.Job(), committed.Category()}))
+                << committed.Job().toStdString() << committed.Category().toStdString();
+    }
+
+    Consenting Everyone;
+    ReportTray Tray;
+    std::mt19937 Random;
+    int Invoices = 0;
+};
+
+} // namespace
+
+TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
+    for (int step = 0; step < 900 && !HasFailure(); ++step) {
+        const int action = Any(12);
+        SCOPED_TRACE(QStringLiteral("step %1, action %2").arg(step).arg(action).toStdString());
+        switch (action) {
+        case 0:
+        case 1:
+        case 2:
+            Enter();
+            break;
+        case 3:
+        case 4:
+            Issue();
+            break;
+        case 5:
+        case 6:
+            Bill();
+            break;
+        case 7:
+            ChangeInvoice();
+            break;
+        case 8:
+            ProcessRetainage(Any(2) ? Retainage::Release : Retainage::Confiscate, {}, {});
+            break;
+        case 9:
+            Delete();
+            break;
+        case 10:
+            if (Any(3) == 0) CancelOpenQuantities({.Numbers = AnyOrder()});
+            break;
+        default:
+            APInvoiceRun().Process();
+        }
+        Compare();
+    }
+}
