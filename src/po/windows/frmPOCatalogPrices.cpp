@@ -457,8 +457,8 @@ public:
         btnSave = Button("btnSave", {}, [this] {
             if (Save()) Reset();
         });
-        btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"), [this] { Reset(); });
-        btnExit = ExitButton("btnExit", QStringLiteral("E&xit"));
+        ExitButton("btnCancel", QStringLiteral("&Cancel"), [this] { Cancel(); });
+        ExitButton("btnExit", QStringLiteral("E&xit"));
         SetDefault(btnSave);
         connect(Body().Tabs()->tabBar(), &QTabBar::tabBarClicked, this,
                 [this](int page) { refused = page >= 0 && page != current && !FinishField(); });
@@ -479,9 +479,12 @@ private:
         Window::mousePressEvent(event);
         FinishField();
     }
-    void EnableButtons() {
-        btnSave->setEnabled(Page().IsChanged);
-        btnCancel->setEnabled(Page().IsTouched);
+    void EnableButtons() { btnSave->setEnabled(Page().IsChanged); }
+    void Cancel() { // Esc too
+        if (!Page().IsTouched) return Close();
+        if (!Page().IsChanged ||
+            AppMsgBox(QStringLiteral("Cancel this entry?"), YesNo | QuestionIcon, Title) == AnswerYes)
+            Reset();
     }
     // Tab does not lead to the other pages: leaving one saves it.
     void ShowPage() {
@@ -517,7 +520,7 @@ private:
     std::vector<std::unique_ptr<PricePage>> pages;
     int current = 0;
     bool refused = false; // the field from which the user wanted to turn the page
-    QPushButton *btnSave, *btnCancel, *btnExit;
+    QPushButton* btnSave;
 };
 
 const Command prices("mnuPOCatalogPriceMaintenance", [] { OpenWindow<frmPOCatalogPrices>(); });

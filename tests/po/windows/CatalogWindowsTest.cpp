@@ -176,6 +176,7 @@ TEST_F(CatalogWindowsTest, PricesAreChangedOneByOneOrByPercent) {
     Click(window, "btnNext");
     EXPECT_EQ(Shown(window, "fldOrderingCost"), u"$9.99");
     Fill(window, "fldOrderingCost", "50");
+    User.Expect("Cancel this entry?", AnswerYes);
     Click(window, "btnCancel");
     Turn(window, 3);
     Fill(window, "fldPercentVendor", "ACE");
