@@ -7,6 +7,7 @@
 #include "gl/GLArchive.h"
 #include "gl/GLProcess.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include <QThread>
 #include <csignal>
 #include <sys/wait.h>
 #include <unistd.h>

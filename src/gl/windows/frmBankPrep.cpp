@@ -69,6 +69,7 @@ frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation"))
     SetDefault(Button("btnBegin", QStringLiteral("&Begin Reconciliation"), [this] { Begin(); }));
     ExitButton("btnCancel", QStringLiteral("Cancel"));
     connect(list, &QListWidget::currentRowChanged, this, [this](int row) {
+        FinishField(); // it belongs to the account that was shown
         KeepNew();
         Show(row);
     });

@@ -123,3 +123,33 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     EXPECT_EQ(Shown(accounts, "fldStart"), u"09/01/2010"); // the next statement
     EXPECT_EQ(Shown(accounts, "fldOpening"), u"$795.00");
 }
+
+TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {
+    auto& accounts = OpenWindow<frmBankPrep>();
+    User.Expect("You must keep at least one bank account");
+    Click(accounts, "btnDelete");
+    Click(accounts, "btnAdd");
+    QAbstractItemView& list = List(accounts, "lstAccounts");
+    ClickCell(list, 1, 0);
+    EXPECT_EQ(Shown(accounts, "fldName"), u"New account 2");
+    TypeIn(accounts, "fldName", "Checking account");
+    for (const auto& [field, text] : {std::pair{"fldCash", "10100"},
+                                      {"fldChargeAccount", "51500"},
+                                      {"fldInterestAccount", "30900"},
+                                      {"fldEnd", "09/30/2010"},
+                                      {"fldOpening", "1000"}})
+        TypeIn(accounts, field, QString::fromLatin1(text));
+    User.Expect("There is another bank account of that name.");
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldName", "Savings");
+    ClickCell(list, 0, 0);
+    ClickCell(list, 1, 0); // keeps what was typed
+    Click(accounts, "btnBegin");
+    ASSERT_EQ(OpenWindows().size(), 2);
+    EXPECT_EQ(clsBankAcct().RecordCount(), 2);
+    Click(OpenWindow<frmBankReconciliation>(nullptr), "btnCancel");
+    User.Expect("Do you want to delete \"Savings\"?", AnswerYes);
+    Click(accounts, "btnDelete");
+    EXPECT_EQ(clsBankAcct().RecordCount(), 1);
+    EXPECT_EQ(Shown(accounts, "fldName"), u"Checking account");
+}
