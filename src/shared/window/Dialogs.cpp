@@ -108,7 +108,8 @@ private:
         const Task& task = tasks.last();
         name->setText(tasks.first().Text);
         const QString now = !task.Item.isEmpty() ? task.Item : tasks.size() > 1 ? task.Text : QString();
-        inner->setText(now);
+        // A long path must not push Cancel off the screen.
+        inner->setText(fontMetrics().elidedText(now, Qt::ElideMiddle, name->minimumWidth()));
         inner->setVisible(!now.isEmpty());
         bar->setRange(0, task.Total);
         bar->setValue(std::min(done, task.Total));
