@@ -82,6 +82,7 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         Progress progress(QStringLiteral("Working..."), last - sheet.FirstAccount.Row);
         clsGLAccount account;
+        bool found = false;
         for (int row = sheet.FirstAccount.Row; row < last; ++row) {
             if (ReadAccount(account, cell(row, sheet.FirstAccount.Column))) {
                 int column = sheet.FirstBudget.Column;
@@ -96,8 +97,13 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                     ++column;
                 }
                 account.Save();
+                found = true;
             }
             progress.Advance();
         }
+        if (!found)
+            refuse(QStringLiteral(
+                       "There is no posting account in cell %1 or below it.  No budgets were changed.")
+                       .arg(sheet.FirstAccount.Text()));
     });
 }

@@ -9,12 +9,26 @@ constexpr int MonthsShown = 23;
 MonthList::MonthList(const char* name, bool ofRanges) {
     setObjectName(QString::fromLatin1(name));
     setSelectionMode(ofRanges ? ContiguousSelection : SingleSelection);
-    const QDate open = ControlInfo().EarliestGLPostingDate();
-    for (int back = 0; back < MonthsShown; ++back) {
-        addItem(MonthText(open.addMonths(-back)));
-    }
+    Fill();
     setMinimumWidth(sizeHintForColumn(0) + 4 * fontMetrics().averageCharWidth());
     Choose(0, 0);
+}
+
+void MonthList::Fill() {
+    open = ControlInfo().EarliestGLPostingDate();
+    clear();
+    for (int back = 0; back < MonthsShown; ++back) addItem(MonthText(open.addMonths(-back)));
+}
+
+void MonthList::Refresh() {
+    ControlInfo().Read();
+    const QDate now = ControlInfo().EarliestGLPostingDate();
+    if (now == open) return;
+    const int closed = (now.year() - open.year()) * 12 + now.month() - open.month();
+    const int newest = Newest() + closed, oldest = Oldest() + closed;
+    const bool wasChosen = Oldest() >= 0;
+    Fill();
+    if (wasChosen && newest >= 0 && oldest < MonthsShown) Choose(newest, oldest);
 }
 
 int MonthList::Oldest() const {

@@ -45,6 +45,7 @@ frmGLBalanceSheet::frmGLBalanceSheet() : ReportWindow(QStringLiteral("Balance Sh
 }
 
 void frmGLBalanceSheet::Print(int destination) {
+    months->Refresh();
     const int month = months->Oldest();
     if (month < 0) {
         Message(QStringLiteral("Please select a month for the report."));

@@ -63,6 +63,7 @@ void frmGLIncomeStatement::MonthsChosen() {
 }
 
 void frmGLIncomeStatement::Print(int destination) {
+    months->Refresh();
     if (months->Oldest() < 0) {
         Message(QStringLiteral("Please select a month for the report."));
         return;

@@ -82,6 +82,7 @@ protected:
     virtual bool Prepare(clsReport& report, ArchivedMonths chosen) = 0;
 
     void Print(int destination) override {
+        months->Refresh();
         if (months->Oldest() < 0) {
             Message(QStringLiteral("Please select a month for the report."));
             return;

@@ -51,10 +51,10 @@ TEST_F(BudgetsFromExcelTest, ARowReplacesTheBudgetsOfItsMonths) {
     Picture(window, QStringLiteral("frmGLBudgetsFromExcel"));
     User.Expect(QStringLiteral("Please select a workbook before proceeding."));
     Click(window, "btnNext");
-    Choose(window,
-           {{"Budgets", Heading + "<row><c><v>40100</v></c><c t=\"str\"><v>$100.00</v></c><c><v>200</v></c>"
-                                  "<c><v>-300</v></c><c t=\"str\"><v>(400.00)</v></c><c/><c><v>600</v></c></row>"
-                                  "<row><c><v>99999</v></c><c><v>1</v></c></row>"}});
+    Choose(window, {{"Budgets",
+                     Heading + "<row><c><v>40100</v></c><c t=\"str\"><v>$100.00</v></c><c><v>200</v></c>"
+                               "<c><v>-300</v></c><c t=\"str\"><v>(400.00)</v></c><c/><c><v>600</v></c></row>"
+                               "<row><c><v>99999</v></c><c><v>1</v></c></row>"}});
     Picture(window, QStringLiteral("frmGLBudgetsFromExcel-places"));
     EXPECT_EQ(Shown(window, "fldAccountCell"), u"A2");
     EXPECT_EQ(Shown(window, "fldBudgetCell"), u"B2");
@@ -74,7 +74,8 @@ TEST_F(BudgetsFromExcelTest, ARowReplacesTheBudgetsOfItsMonths) {
     Picture(window, QStringLiteral("frmGLBudgetsFromExcel-ready"));
     Click(window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());
-    EXPECT_EQ(Budgets(40100, {3, 2, 1, 0, -1, -2, -3}), u"$7.00 $100.00 $200.00 -$300.00 -$400.00 $7.00 $7.00");
+    EXPECT_EQ(Budgets(40100, {3, 2, 1, 0, -1, -2, -3}),
+              u"$7.00 $100.00 $200.00 -$300.00 -$400.00 $7.00 $7.00");
     EXPECT_EQ(Budgets(40200, {2, 0}), u"$7.00 $7.00");
 }
 
@@ -95,6 +96,11 @@ TEST_F(BudgetsFromExcelTest, BudgetsEndTwoYearsAheadAndAnErrorInTheSheetChangesN
     User.Expect(QStringLiteral("Cell C3 of the spreadsheet shows \"#REF!\", which is no amount."));
     Click(window, "btnNext");
     EXPECT_EQ(Budgets(40100, {-10}), u"$7.00");
+    Click(window, "btnBack");
+    TypeIn(window, "fldAccountCell", QStringLiteral("E2"));
+    Click(window, "btnNext");
+    User.Expect(QStringLiteral("There is no posting account in cell E2 or below it."));
+    Click(window, "btnNext");
     Click(window, "btnCancel");
 
     auto& again = OpenWindow<frmGLBudgetsFromExcel>();

@@ -105,6 +105,16 @@ TEST_F(LedgerWindowsTest, DetailAndBatchesReadTheArchivesOfAMonthOrARange) {
     Click(batches, "btnPreview");
     EXPECT_TRUE(HasLine("All batches of Sep 2010 +90.00 +90.00") && HasLine("All batches +180.00 +180.00"))
         << qPrintable(Tray.Shown.last());
+
+    // Somebody else closes October: the window still reports it, with the balance before it.
+    months.Choose(0, 0);
+    Find<RangeButton>(detail, "btnAccounts").SetList({});
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"Control Information\" SET \"Currently open month\" = 11"));
+    Click(detail, "btnPreview");
+    EXPECT_EQ(months.Newest(), 1);
+    EXPECT_TRUE(HasLine("Includes postings from October 2010\n") && HasLine("Beginning balance 500.00"))
+        << qPrintable(Tray.Shown.last());
 }
 
 TEST_F(LedgerWindowsTest, TheWizardMergesTheCopiesThatTheUserChooses) {
