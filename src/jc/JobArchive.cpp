@@ -17,22 +17,25 @@ public:
           to(toArchive ? "jobs" : "main") {}
 
     // False when it could not be copied; what the user declines, or is no longer there, counts as done.
-    bool Copy(const QString& number) {
+    bool Copy(const QString& number, Progress& progress) {
         bool declined = false;
-        return RunInTransaction(CompanyDatabase(), title,
-                                [&] {
-                                    declined = false;
-                                    clsJCJob job;
-                                    job.Schema(from);
-                                    if (!job.Read("=", number)) return;
-                                    if (declined = !MayReplace(job.Job()); declined) return;
-                                    CopyProject(job.Project());
-                                    Delete("JC Jobs", job.Job); // and all that belongs to it
-                                    CopyRows(job, job.Job);
-                                    CopyRows(clsJCCategory(), job.Job);
-                                    CopyRows(clsJCDetail(), job.Job);
-                                    CopyRows(clsJCPayment(), job.Job);
-                                }) ||
+        return RunInTransaction(
+                   CompanyDatabase(), title,
+                   [&] {
+                       declined = false;
+                       clsJCJob job;
+                       job.Schema(from);
+                       if (!job.Read("=", number)) return;
+                       progress.Reached(
+                           QStringLiteral("Copying Job %1 - %2").arg(job.Job().trimmed(), job.Name()));
+                       if (declined = !MayReplace(job.Job()); declined) return;
+                       CopyProject(job.Project());
+                       Delete("JC Jobs", job.Job); // and all that belongs to it
+                       CopyRows(job, job.Job);
+                       CopyRows(clsJCCategory(), job.Job);
+                       CopyRows(clsJCDetail(), job.Job);
+                       CopyRows(clsJCPayment(), job.Job);
+                   }) ||
                declined;
     }
 
@@ -96,8 +99,7 @@ void CopyArchivedJobs(JobsGo way, const QStringList& jobs, const QString& title)
         JobCopier copier(way, title);
         Progress progress(QStringLiteral("Copying jobs"), int(jobs.size()));
         for (const QString& job : jobs) {
-            progress.Reached(QStringLiteral("Copying Job ") + job.trimmed());
-            if (!copier.Copy(job)) failed << job.trimmed();
+            if (!copier.Copy(job, progress)) failed << job.trimmed();
             progress.Advance();
         }
     }
