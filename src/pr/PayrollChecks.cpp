@@ -187,6 +187,8 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
 void CancelPayrollChecks(clsPRHistory& run) {
     if (!run.IsHandwritten()) return TakeBackPayrollChecks(run, 0);
     RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+        clsPRHistory stored;
+        if (!stored.Read("=", run.Process()) || !stored.IsHandwritten()) return; // confirmed meanwhile
         clsPRTimeCardHeader cards;
         for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) card.Delete();
         clsPRHistory().Delete(run.Process());

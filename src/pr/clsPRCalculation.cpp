@@ -81,6 +81,10 @@ FieldArray<Money>* Total(const clsPRDeduction& item, clsPRTimeCardHeader& card) 
 
 } // namespace
 
+void clsPRCalculation::AddPayItem(const clsPRDeduction& item, Money amount, clsPRTimeCardHeader& card) {
+    if (FieldArray<Money>* total = Total(item, card)) (*total)[ThisCard] = (*total)[ThisCard]() + amount;
+}
+
 clsPRCalculation::Rates clsPRCalculation::PayRates(const QString& craft, const clsPREmployee& employee,
                                                    const clsPRTimeCardHeader& card) {
     clsPRCraft known(card.DataFile());
@@ -157,7 +161,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
         const Money amount = detail.TotalAmount();
         if (amount.IsZero()) continue;
         detail.Save();
-        if (FieldArray<Money>* total = Total(item, card)) (*total)[ThisCard] = (*total)[ThisCard]() + amount;
+        AddPayItem(item, amount, card);
     }
 }
 

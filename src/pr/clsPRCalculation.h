@@ -3,6 +3,7 @@
 #include "shared/values/Money.h"
 #include <QString>
 
+class clsPRDeduction;
 class clsPREmployee;
 class clsPRHistory;
 class clsPRTimeCardHeader;
@@ -20,6 +21,9 @@ public:
     // The pay items that are taken before taxes, or those after them. The card must be stored in the run.
     void DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardHeader& card, bool beforeTaxes,
                            Money& netPay);
+
+    // Adds a pay item's amount to the figure of the card that it changes.
+    static void AddPayItem(const clsPRDeduction& item, Money amount, clsPRTimeCardHeader& card);
 
     struct Rates {
         double Regular, Overtime, Premium;

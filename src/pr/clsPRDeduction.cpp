@@ -5,6 +5,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/values/RangeList.h"
+#include "shared/values/Spread.h"
 
 bool clsPRDeduction::Save(Bookmark at) {
     if (OnPay() != 255) OnPay = 255;
@@ -64,6 +65,31 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
     return total;
 }
 
+clsPRDeduction::Basis clsPRDeduction::BasisOf(const clsPRTimeCardHeader& card) {
+    return {card.RegularHours[ThisCard](),
+            card.OvertimeHours[ThisCard](),
+            card.PremiumHours[ThisCard](),
+            card.TotalHours(),
+            card.RegularPay[ThisCard]() + card.OvertimePay[ThisCard](),
+            card.TotalPay()};
+}
+
+clsPRDeduction::Basis clsPRDeduction::BasisOf(const clsPRTimeCardDetail& line) {
+    return {line.RegularHours(), line.OvertimeHours(),
+            line.PremiumHours(), line.TotalHours(),
+            line.RegularPay() + line.OvertimePay(), line.TotalPay()};
+}
+
+void clsPRDeduction::AddBasis(const Basis& basis, double share, int slot, clsPRDeductionDetail& detail) {
+    const auto add = [&](FieldArray<double>& hours, double worked) {
+        hours[slot] = hours[slot]() + FNR(worked * share, 2);
+    };
+    add(detail.RegularHours, basis.Regular);
+    add(detail.OvertimeHours, basis.Overtime);
+    add(detail.PremiumHours, basis.Premium);
+    detail.Pay[slot] = detail.Pay[slot]() + basis.Pay.Times(share);
+}
+
 Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
                            Money& netPay) {
     Money computed;
@@ -76,14 +102,7 @@ Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot
             std::min(amount, std::max(Cutoff() - AmountToDate(run, detail.Employee(), detail), Money()));
     if (amount.IsZero()) return amount;
 
-    const double share = amount.ToDouble() / computed.ToDouble();
-    const auto add = [&](FieldArray<double>& hours, double worked) {
-        hours[slot] = hours[slot]() + FNR(worked * share, 2);
-    };
-    add(detail.RegularHours, basis.Regular);
-    add(detail.OvertimeHours, basis.Overtime);
-    add(detail.PremiumHours, basis.Premium);
-    detail.Pay[slot] = detail.Pay[slot]() + basis.Pay.Times(share);
+    AddBasis(basis, amount.ToDouble() / computed.ToDouble(), slot, detail);
 
     if (Func() == u"MP") netPay += amount;
     if (Func() == u"MD" && AddTaxBits() != Taxes::Local) { // no local tax is withheld
@@ -96,23 +115,45 @@ Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot
 
 void clsPRDeduction::Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run,
                                clsPRDeductionDetail& detail, Money& netPay) {
-    const Money amount =
-        Take({card.RegularHours[ThisCard](), card.OvertimeHours[ThisCard](), card.PremiumHours[ThisCard](),
-              card.TotalHours(), card.RegularPay[ThisCard]() + card.OvertimePay[ThisCard](), card.TotalPay()},
-             run, 0, detail, netPay);
+    const Money amount = Take(BasisOf(card), run, 0, detail, netPay);
     if (!amount.IsZero()) detail.Post(DebitAccount(), CreditAccount(), amount);
 }
 
 void clsPRDeduction::CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
                                      clsPRDeductionDetail& detail, Money& netPay) {
-    const Money amount = Take({line.RegularHours(), line.OvertimeHours(), line.PremiumHours(),
-                               line.TotalHours(), line.RegularPay() + line.OvertimePay(), line.TotalPay()},
-                              run, line.DaySlot(), detail, netPay);
-    if (amount.IsZero()) return;
+    const Money amount = Take(BasisOf(line), run, line.DaySlot(), detail, netPay);
+    if (!amount.IsZero()) PostLine(run, line, amount, detail);
+}
+
+void clsPRDeduction::PostLine(const clsPRHistory& run, const clsPRTimeCardDetail& line, Money amount,
+                              clsPRDeductionDetail& detail) const {
     // What it changes of the employer's taxes goes where the line's pay goes.
     const bool toLine = Func() == u"MD" && run.PayrollPostOverheadToJC();
     detail.Post(toLine ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(), line.Category(),
                 line.Class());
+}
+
+void clsPRDeduction::TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
+                               clsPRDeductionDetail& detail) {
+    const auto take = [&](const Basis& basis, int slot, Money share) {
+        AddBasis(basis, 1, slot, detail);
+        detail.Amount[slot] = detail.Amount[slot]() + share;
+    };
+    Money pay; // of the lines that it applies to
+    for (const clsPRTimeCardDetail& line : card.Detail())
+        if (IsTimeToPayDetail(line)) pay += line.TotalPay();
+    if (pay.IsZero()) {
+        take(BasisOf(card), 0, amount);
+        detail.Post(DebitAccount(), CreditAccount(), amount);
+        return;
+    }
+    Spread shares(amount, pay);
+    for (const clsPRTimeCardDetail& line : card.Detail()) {
+        if (!IsTimeToPayDetail(line)) continue;
+        const Money share = shares.Next(line.TotalPay());
+        take(BasisOf(line), line.DaySlot(), share);
+        PostLine(run, line, share, detail);
+    }
 }
 
 bool clsPRDeduction::TakenThisYear(int year) {

@@ -75,6 +75,10 @@ public:
                    Money& netPay);
     void CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
                          clsPRDeductionDetail& detail, Money& netPay);
+    // The same for an amount that was typed, which nothing limits. Lines that it applies to share it by their
+    // pay.
+    void TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
+                   clsPRDeductionDetail& detail);
     bool TakenThisYear(int year); // by any employee's check
 
     // In the order in which they are calculated; without an employee all that are on file.
@@ -98,6 +102,11 @@ private:
         double Regular, Overtime, Premium, Hours;
         Money Pay, TotalPay;
     };
+    static Basis BasisOf(const clsPRTimeCardHeader& card);
+    static Basis BasisOf(const clsPRTimeCardDetail& line);
+    static void AddBasis(const Basis& basis, double share, int slot, clsPRDeductionDetail& detail);
+    void PostLine(const clsPRHistory& run, const clsPRTimeCardDetail& line, Money amount,
+                  clsPRDeductionDetail& detail) const;
     Money Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
                Money& netPay);
 };

@@ -12,6 +12,7 @@
 #include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
+#include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include <QLabel>
@@ -54,19 +55,8 @@ void frmAPManualCheck::LoadPayees() {
 // The face of the check
 
 void frmAPManualCheck::SetUpFace() {
-    clsControlInfo& information = ControlInfo();
-    information.Read();
-    QLabel* name = Company.Note(information.CompanyName());
-    QFont large = name->font();
-    large.setBold(true);
-    name->setFont(large);
-    QString town = information.City() + QStringLiteral(", ") + information.State() + u' ' + information.Zip();
-    if (town.trimmed() == u",") town.clear();
-    QStringList address{information.Address1(), information.Address2(), town};
-    address.removeAll(QString());
-    Company.Note(address.join(u'\n'));
-
-    Draft.ChooseNumber(information.NextCheckNumber());
+    ShowCompany(Company);
+    Draft.ChooseNumber(ControlInfo().NextCheckNumber());
     Number.SetText(QString::number(Draft.Number()));
     Number.Check([this] { return NumberLeft(); });
     Date.SetDate(Draft.Date());

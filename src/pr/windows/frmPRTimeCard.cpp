@@ -1,17 +1,12 @@
 #include "pr/windows/frmPRTimeCard.h"
 
-#include "jc/windows/JobColumns.h"
 #include "pr/PRLibrary.h"
 #include "pr/clsPRCraft.h"
 #include "pr/windows/frmPRCraft.h"
 #include "shared/window/MainWindow.h"
-#include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
-#include <QHeaderView>
-#include <QLabel>
 #include <QPushButton>
-#include <QScrollBar>
 
 frmPRTimeCard::frmPRTimeCard() : EntryWindow(QStringLiteral("Time Card")) {
     btnSave->setText(QStringLiteral("OK"));
@@ -29,7 +24,6 @@ frmPRTimeCard::frmPRTimeCard() : EntryWindow(QStringLiteral("Time Card")) {
         })
         .Check([this] { return CheckEmployee(); });
     SetUpLines();
-    SetUpTotals();
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
 }
 
@@ -52,13 +46,7 @@ bool frmPRTimeCard::OpenEntry() {
     }
     Employee.SetText(Person.Employee());
     ShowFields();
-    GridRows rows = OwnedGridRows(Card.Detail);
-    rows.Save = [save = rows.Save](Record& line, qint64 id) {
-        if (!id) static_cast<clsPRTimeCardDetail&>(line).Class = "L";
-        return save(line, id);
-    };
-    Lines.Show(rows);
-    ShowHourTotals();
+    Hours.Show(Card);
     return true;
 }
 
@@ -77,18 +65,11 @@ void frmPRTimeCard::ClearEntry() {
     Person.AddNew();
     Card.AddNew();
     EntryWindow::ClearEntry();
-    for (QLabel* total : {RegularTotal, OvertimeTotal, PremiumTotal}) total->clear();
+    Hours.ClearTotals();
 }
 
 void frmPRTimeCard::SetUpLines() {
     Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 122);
-    SetUpJobColumns(
-        {.Job = Job,
-         .Category = Category,
-         .Account = Account,
-         .Description = &Description,
-         .NotPosting = QStringLiteral("That account is not on file.  Please choose one from the list."),
-         .Title = windowTitle()});
     Craft.As(CraftKey).List(Codes::Crafts).Check([this] { return CheckCraft(); });
     Day.Keys(KeyFilter::Any)
         .As([](const QString& typed) {
@@ -101,74 +82,11 @@ void frmPRTimeCard::SetUpLines() {
             return days;
         });
     for (GridColumn* column : {&Premium, &Craft, &Day}) column->Skip([this] { return !Person.VarRate(); });
-    for (GridColumn* hours : {&Regular, &Overtime, &Premium})
-        hours->Check([this] {
-            ShowHourTotals();
-            return true;
-        });
-    Lines.CheckRow = [this] { return CheckLine(); };
-    Lines.RowsChanged = [this] { ShowHourTotals(); };
 }
 
 bool frmPRTimeCard::CheckCraft() {
     const auto isKnown = [this] { return clsPRCraft().Read("=", Craft.Text()); };
     return Craft.IsBlank() || isKnown() || (frmAddCraft(Craft.Text()).Run() && isKnown());
-}
-
-EntryGrid::RowCheck frmPRTimeCard::CheckLine() {
-    const auto refuse = [this](const QString& reason, const GridColumn& column) {
-        Message(reason);
-        Lines.GoTo(column);
-        return EntryGrid::Refuse;
-    };
-    if (!Job.IsBlank() && Category.IsBlank())
-        return refuse(QStringLiteral("You have entered a job.  Please enter a category or delete the Job."),
-                      Category);
-    if (Account.Number() == 0) return refuse(QStringLiteral("Please enter an account number."), Account);
-    if (Regular.Decimal() == 0 && Overtime.Decimal() == 0 && Premium.Decimal() == 0)
-        return refuse(QStringLiteral("Please enter regular, overtime, or premium hours."), Regular);
-    return EntryGrid::Store;
-}
-
-void frmPRTimeCard::SetUpTotals() {
-    QList<std::pair<QLabel*, const GridColumn*>> labels;
-    const auto add = [&](const char* name, const GridColumn& column) {
-        auto* label = new QLabel(Totals);
-        label->setObjectName(QString::fromLatin1(name));
-        label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        label->setMargin(3);
-        labels.append({label, &column});
-        return label;
-    };
-    add("lblTotal", Description)->setText(QStringLiteral("Total"));
-    RegularTotal = add("fldRegularTotal", Regular);
-    OvertimeTotal = add("fldOvertimeTotal", Overtime);
-    PremiumTotal = add("fldPremiumTotal", Premium);
-    Body().Add(Totals);
-    const auto place = [this, labels] {
-        const int height = fontMetrics().height() + 6, left = Lines.viewport()->x();
-        Totals->setFixedHeight(height);
-        for (const auto& [label, column] : labels)
-            label->setGeometry(left + Lines.columnViewportPosition(column->Index()), 0,
-                               Lines.columnWidth(column->Index()), height);
-    };
-    connect(Lines.horizontalHeader(), &QHeaderView::sectionResized, this, place);
-    connect(Lines.horizontalHeader(), &QHeaderView::geometriesChanged, this, place);
-    connect(Lines.horizontalScrollBar(), &QScrollBar::valueChanged, this, place);
-    place();
-}
-
-// Of the lines in the grid, as they are typed.
-void frmPRTimeCard::ShowHourTotals() {
-    const std::pair<const GridColumn*, QLabel*> totals[]{
-        {&Regular, RegularTotal}, {&Overtime, OvertimeTotal}, {&Premium, PremiumTotal}};
-    for (const auto& [column, total] : totals) {
-        double hours = Lines.IsPending() ? column->Decimal() : 0;
-        for (int row = 0; row < Lines.RowCount(); ++row)
-            if (!Lines.IsPending() || row != Lines.CurrentRow())
-                hours += TextToDouble(Lines.TextOf(row, *column));
-        total->setText(QString::number(hours, 'f', 2));
-    }
 }
 
 static const Command timeCards("mnuPRTimeCards", [] { OpenWindow<frmPRTimeCard>(); });

@@ -2,6 +2,7 @@
 
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "pr/windows/TimeCardLines.h"
 #include "shared/window/EntryWindow.h"
 
 // The hours of one employee after another for the coming payroll.
@@ -18,10 +19,7 @@ protected:
 private:
     bool CheckEmployee();
     void SetUpLines();
-    EntryGrid::RowCheck CheckLine();
     bool CheckCraft();
-    void SetUpTotals();
-    void ShowHourTotals();
 
     clsPREmployee Person;
     clsPRTimeCardHeader Card;
@@ -39,6 +37,15 @@ private:
     GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
     GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
     GridColumn& Day = Lines.Number("Day", &Line.Day);
-    QWidget* Totals = new QWidget; // of the hours, below their columns
-    QLabel *RegularTotal, *OvertimeTotal, *PremiumTotal;
+    TimeCardLines Hours{*this,
+                        Body(),
+                        Lines,
+                        {Job,
+                         Category,
+                         Account,
+                         Description,
+                         {{"fldRegularTotal", &Regular},
+                          {"fldOvertimeTotal", &Overtime},
+                          {"fldPremiumTotal", &Premium}}},
+                        QStringLiteral("Please enter regular, overtime, or premium hours.")};
 };

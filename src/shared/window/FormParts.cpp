@@ -252,3 +252,17 @@ void TwoLists::Shift(int step) {
     for (QTreeWidgetItem* item : moved) item->setSelected(true);
     if (!moved.isEmpty() && Changed) Changed();
 }
+
+void ShowCompany(Form& form) {
+    clsControlInfo& information = ControlInfo();
+    information.Read();
+    QLabel* name = form.Note(information.CompanyName());
+    QFont large = name->font();
+    large.setBold(true);
+    name->setFont(large);
+    QString town = information.City() + QStringLiteral(", ") + information.State() + u' ' + information.Zip();
+    if (town.trimmed() == u",") town.clear();
+    QStringList address{information.Address1(), information.Address2(), town};
+    address.removeAll(QString());
+    form.Note(address.join(u'\n'));
+}

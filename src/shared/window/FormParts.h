@@ -71,6 +71,9 @@ struct AddressFields {
 };
 void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& fields);
 
+// The company's name and address, as on its checks.
+void ShowCompany(Form& form);
+
 // When something is due: "Due in 30 days" or "Due on 10 day of the month". Typing a number chooses its
 // option.
 class PaymentTerm {

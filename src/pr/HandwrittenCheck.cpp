@@ -1,0 +1,210 @@
+#include "pr/HandwrittenCheck.h"
+
+#include "gl/GLBatch.h"
+#include "pr/PayrollAccounts.h"
+#include "pr/PayrollChecks.h"
+#include "pr/PayrollTaxes.h"
+#include "pr/PrintPayrollCheck.h"
+#include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRTax.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Handwritten Check Wizard");
+
+[[noreturn]] void Refuse(const QString& reason) {
+    AppMsgBox(reason, InformationIcon, Title);
+    throw Abandoned{};
+}
+
+// Why no check can be recorded beside the last run, unless that is the check's own; empty: it can.
+QString WaitingPayroll(int ownProcess) {
+    clsPRHistory last;
+    if (!last.ReadUnprocessed() || last.Process() == ownProcess || ChecksOfPayroll(last).isEmpty()) return {};
+    return QStringLiteral("The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
+                          "Checks' before you record a handwritten check.");
+}
+
+// The lines share what is typed as they would be paid, or by their hours when they have no rate.
+void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCardDetail::*pay,
+                Field<double> clsPRTimeCardDetail::*hours) {
+    Money paid, worked;
+    for (const clsPRTimeCardDetail& line : card.Detail()) {
+        paid += (line.*pay)();
+        worked += Money((line.*hours)());
+    }
+    Spread shares(typed, paid ? paid : worked);
+    for (clsPRTimeCardDetail& line : card.Detail())
+        line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
+}
+
+} // namespace
+
+HandwrittenCheck::HandwrittenCheck() {
+    Run.ReadUnprocessed();
+    Card.AddNew();
+    int number = Card.NextCheckNumber();
+    while (number && CheckNumberUsed(number)) ++number;
+    Card.Check = number;
+    Card.CheckDate = ControlInfo().SysDate();
+    ReadItems();
+}
+
+bool HandwrittenCheck::MayBegin() {
+    QString problem = WaitingPayroll(0);
+    if (problem.isEmpty()) problem = clsPRTax(ControlInfo().SysDate()).Missing();
+    if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, Title);
+    return problem.isEmpty();
+}
+
+void HandwrittenCheck::ReadItems() {
+    const QList<PayItem> before = std::exchange(Items, {});
+    clsPRDeduction items;
+    for (const clsPRDeduction& item : Each(items)) {
+        Items.append({item.Deduction(), item.State(), item.Name(), item.Func(), item.AddTaxBits(), {}});
+        for (const PayItem& former : before)
+            if (former.Deduction == item.Deduction() && former.State == item.State())
+                Items.last().Amount = former.Amount;
+    }
+}
+
+Money HandwrittenCheck::TotalPay() const {
+    Money total = Card.RegularPay[ThisCard]() + Card.OvertimePay[ThisCard]();
+    for (const PayItem& item : Items)
+        if (item.Function == u"MP") total += item.Amount;
+    return total;
+}
+
+Money HandwrittenCheck::TotalDeductions() const {
+    Money total = Card.FederalWithholding[ThisCard]() + Card.FICAWithholding[ThisCard]() +
+                  Card.MedicareWithholding[ThisCard]() + Card.StateWithholding[ThisCard]() +
+                  Card.SDIWithholding[ThisCard]();
+    // What a deduction adds to a tax is part of the withholding that was typed.
+    for (const PayItem& item : Items)
+        if (item.Function == u"MD" && (item.AddTax == 0 || item.AddTax == Taxes::x401k)) total += item.Amount;
+    return total;
+}
+
+bool HandwrittenCheck::IsNumberFree() const {
+    return (IsRecorded() && Card.Check() == Run.EndingCheck()) || !CheckNumberUsed(Card.Check());
+}
+
+bool HandwrittenCheck::Record(bool toLedger) {
+    Bookmark saved = 0;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        if (toLedger && !CheckPostingDate(Card.CheckDate(), Title)) throw Abandoned{};
+        clsPRTax tax(Card.CheckDate());
+        if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
+        if (const QString problem = TaxProblem(Employee, tax); !problem.isEmpty()) Refuse(problem);
+        if (const QString waiting = WaitingPayroll(Run.Process()); !waiting.isEmpty()) Refuse(waiting);
+
+        clsPRHistory run; // a copy, since the work may start anew
+        clsPRTimeCardHeader card;
+        if (IsRecorded()) {
+            if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
+                Refuse(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
+            for (clsPRTimeCardHeader& former : Each(card, "ByProcess", run.Process())) former.Delete();
+        } else if (Run.Process() != 0 && !ChecksOfPayroll(Run).isEmpty()) {
+            Refuse(WaitingPayroll(0));
+        }
+        if (CheckNumberUsed(Card.Check()))
+            Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
+        run.Assign(Run);
+        run.StartingCheck = 0; // until it is confirmed
+        run.EndingCheck = Card.Check();
+        run.EmployeeParse = Employee.Employee().trimmed();
+        run.PostDate = Card.CheckDate();
+        run.IncludeHourly = run.IncludeSalaried = true;
+        run.SetEntered();
+        run.Save();
+
+        card.Assign(Card);
+        card.Employee = Employee.Employee();
+        card.Process = run.Process();
+        card.State = Employee.WorkingState();
+        for (const clsPRTimeCardDetail& line : Card.Detail())
+            if (line.Account() != 0) card.Detail.Add().Assign(line);
+        clsPRCalculation().GrossPay(Employee, card);
+        const auto typed = [&](auto clsPRTimeCardHeader::*figure) {
+            (card.*figure)[ThisCard] = (Card.*figure)[ThisCard]();
+        };
+        ShareTyped(card, Card.RegularPay[ThisCard](), &clsPRTimeCardDetail::RegularPay,
+                   &clsPRTimeCardDetail::RegularHours);
+        ShareTyped(card, Card.OvertimePay[ThisCard](), &clsPRTimeCardDetail::OvertimePay,
+                   &clsPRTimeCardDetail::OvertimeHours);
+        typed(&clsPRTimeCardHeader::RegularHours);
+        typed(&clsPRTimeCardHeader::OvertimeHours);
+        typed(&clsPRTimeCardHeader::RegularPay);
+        typed(&clsPRTimeCardHeader::OvertimePay);
+        card.SetEntered();
+        card.Save(); // pay items belong to it
+        card.RefreshHistoricalTotals(run);
+
+        clsPRDeduction item;
+        for (const PayItem& entered : std::as_const(Items)) {
+            if (entered.Amount.IsZero()) continue;
+            if (!item.Read("=", entered.Deduction, entered.State))
+                Refuse(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
+            clsPRDeductionDetail detail;
+            detail.AddNew();
+            detail.Employee = card.Employee();
+            detail.Process = card.Process();
+            detail.Deduction = item.Deduction();
+            detail.State = item.State();
+            item.TakeTyped(entered.Amount, run, card, detail);
+            detail.Save();
+            clsPRCalculation::AddPayItem(item, entered.Amount, card);
+        }
+
+        // The employer's taxes are computed, the employee's stand as they were typed.
+        Money netPay = card.TotalPay();
+        FederalTax(Employee, card, tax, netPay);
+        StateTax(Employee, run, card, tax, netPay);
+        for (const auto figure : {&clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
+                                  &clsPRTimeCardHeader::MedicareWithholding,
+                                  &clsPRTimeCardHeader::StateWithholding, &clsPRTimeCardHeader::SDIWithholding})
+            typed(figure);
+        card.SUTWithholding[ThisCard] = Money();
+        card.EmployersFICA[ThisCard] = Card.FICAWithholding[ThisCard]();
+        card.EmployersMedicare[ThisCard] = Card.MedicareWithholding[ThisCard]();
+        card.AddCurrentToHistoricalTotals();
+        card.Save();
+
+        if (toLedger) {
+            PayrollAccounts accounts(run);
+            accounts.Check(Employee, card);
+            if (!accounts.Missing().isEmpty())
+                Refuse(QStringLiteral("The check was not recorded, since these amounts have no General Ledger "
+                                      "posting account:\n\n") +
+                       accounts.Missing().join(u'\n'));
+        }
+        saved = run.BookMark();
+    });
+    return done && Run.GoTo(saved);
+}
+
+bool HandwrittenCheck::Print() {
+    clsPRTimeCardHeader card;
+    if (!card.Read("=", Employee.Employee(), Run.Process())) return false;
+    card.Printed = PrintPayrollCheck(Employee, card);
+    if (!card.Printed()) AppMsgBox(QStringLiteral("Failed to print check%1").arg(card.Check()));
+    return card.Save() && card.Printed();
+}
+
+bool HandwrittenCheck::Confirm(bool toLedger) {
+    if (!ConfirmPayrollChecks(Run, Run.EndingCheck() + 1, toLedger)) return false;
+    Run.SaveInControlInformation();
+    return true;
+}
+
+void HandwrittenCheck::Cancel() {
+    if (IsRecorded())
+        CancelPayrollChecks(Run);
+    else if (Run.Process() != 0 && ChecksOfPayroll(Run).isEmpty()) // its accounts were changed
+        clsPRHistory().Delete(Run.Process());
+}

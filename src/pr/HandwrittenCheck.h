@@ -1,0 +1,42 @@
+#pragma once
+
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardHeader.h"
+
+// One payroll check that was written by hand, or that is printed by itself. What is typed stands in memory.
+// Record makes it a payroll run of its own with a card beside the one that waits, and does so anew after
+// changes. Then it is confirmed or cancelled, which leaves nothing behind; after a crash by the window that
+// prints checks.
+class HandwrittenCheck {
+public:
+    HandwrittenCheck(); // with the next number, on the processing date
+
+    // False, said why, while a calculated payroll awaits its checks or when taxes are missing.
+    static bool MayBegin();
+
+    clsPRHistory Run; // what it posts to
+    clsPREmployee Employee;
+    // What is typed: number, date, and the figures of this card. Its lines are optional.
+    clsPRTimeCardHeader Card;
+    struct PayItem {
+        QString Deduction, State, Name;
+        QString Function; // that of clsPRDeduction
+        int AddTax = 0;
+        Money Amount;
+    };
+    QList<PayItem> Items; // all on file
+    void ReadItems();     // anew; the amounts stay
+
+    Money TotalPay() const;
+    Money TotalDeductions() const;
+    Money NetPay() const { return TotalPay() - TotalDeductions(); }
+
+    bool IsNumberFree() const;
+    bool IsRecorded() const { return Run.IsHandwritten(); }
+    // False, with the reason, when nothing was written. What is not to be posted needs no accounts.
+    bool Record(bool toLedger);
+    bool Print();
+    bool Confirm(bool toLedger);
+    void Cancel();
+};

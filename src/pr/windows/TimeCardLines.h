@@ -1,0 +1,32 @@
+#pragma once
+
+#include "pr/clsPRTimeCardHeader.h"
+#include "shared/window/EntryGrid.h"
+
+class Form;
+class QLabel;
+
+// The grid with the lines of a time card: its rules, and the sums of the hours below their columns.
+class TimeCardLines {
+public:
+    struct Columns {
+        GridColumn &Job, &Category, &Account, &Description;
+        QList<std::pair<const char*, GridColumn*>> Hours; // with the names of their sums
+    };
+    // The text is said about a line without hours. The sums are added to the form.
+    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const Columns& columns, const QString& noHours);
+
+    void Show(clsPRTimeCardHeader& card); // its lines; they are stored with it
+    double Total(int column) const;       // of the hours, as they are typed
+    void ShowTotals();
+    void ClearTotals();
+
+private:
+    EntryGrid::RowCheck CheckLine(const QString& noHours);
+    void AddTotals(Form& form);
+
+    Window& window;
+    EntryGrid& grid;
+    Columns columns;
+    QList<QLabel*> totals;
+};

@@ -1,0 +1,342 @@
+#include "pr/windows/frmPRManualCheck.h"
+
+#include "ap/windows/frmCheckSetup.h"
+#include "gl/clsGLAccount.h"
+#include "pr/PRLibrary.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRDistribution.h"
+#include "pr/windows/frmPRAccounts.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/FormParts.h"
+#include "shared/window/MainWindow.h"
+#include "shell/windows/Shell.h"
+#include <QLabel>
+#include <QPushButton>
+
+frmPRManualCheck::frmPRManualCheck()
+    : Wizard(QStringLiteral("Handwritten Check Wizard")), PayrollProcess("Payroll Handwritten Check") {
+    SetUpFace();
+    Body().setMinimumWidth(fontMetrics().averageCharWidth() * 116); // for the widest step
+    Hours.Show(Check.Card);
+    SetUpPosting();
+    SetUpFigures();
+    SetUpPrinting();
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
+    ShowFields();
+    ShowItems();
+}
+
+// The face of the check
+
+void frmPRManualCheck::SetUpFace() {
+    ShowCompany(Company);
+    CodeList employees;
+    clsPREmployee row;
+    for (const clsPREmployee& employee : Each(row)) employees.append({employee.Employee(), employee.FullName()});
+    payees = ByName(employees);
+    std::sort(payees.begin(), payees.end(), [](const CodeAndName& a, const CodeAndName& b) {
+        return a.Code.compare(b.Code, Qt::CaseInsensitive) < 0;
+    });
+    Number.Check([this] { return NumberLeft(); });
+    Date.IfBlank(ProcessingDate);
+    Payee.List([this] { return payees; }).ShowName().Check([this] {
+        FindEmployee();
+        return true;
+    });
+    Amount.Check([this] {
+        ShowAmount(Amount.Amount());
+        return true;
+    });
+}
+
+bool frmPRManualCheck::NumberLeft() {
+    if (Check.Card.Check() == 0 || Check.IsNumberFree()) return true;
+    Message(QStringLiteral("Check number %1 has already been used.").arg(Check.Card.Check()));
+    return false;
+}
+
+void frmPRManualCheck::FindEmployee() {
+    const QString typed = Payee.Text().trimmed();
+    const auto payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
+        return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
+    });
+    if (payee == payees.end() || !Check.Employee.Read("=", payee->Name))
+        Check.Employee.AddNew();
+    else
+        Payee.SetText(payee->Code);
+}
+
+void frmPRManualCheck::ShowAmount(Money amount) {
+    Amount.SetAmount(amount);
+    const AmountLines words = AmountInWords(amount);
+    Words.SetText(words.First);
+    MoreWords.SetText(words.Second);
+    RefreshCheckTotals();
+}
+
+// Pay, taxes and pay items
+
+void frmPRManualCheck::SetUpFigures() {
+    for (Entry* figure : {&RegularPay, &OvertimePay, &Federal, &FICA, &Medicare, &State, &SDI})
+        figure->Check([this] {
+            RefreshCheckTotals();
+            return true;
+        });
+    Item.ReadOnly().Skip();
+    Items.MayAdd = Items.MayDelete = false;
+    ItemAmount.Check([this] {
+        RefreshCheckTotals();
+        return true;
+    });
+    Items.RowsChanged = [this] { RefreshCheckTotals(); };
+    Others.Button("btnDeduction", QStringLiteral("Create New &Deduction"),
+                  [] { RunMenuItem("mnuPRDeductions"); });
+    const auto add = [this](Form& form, const char* name, const char* label, std::function<Money()> amount) {
+        totals.append({&form.Total(name, QString::fromLatin1(label)), std::move(amount)});
+    };
+    const auto pay = [this] { return Check.TotalPay(); };
+    const auto deductions = [this] { return Check.TotalDeductions(); };
+    const auto net = [this] { return Check.NetPay(); };
+    Form& sums = FiguresPage.Figures();
+    add(sums, "txtTotalPay", "Total pay", pay);
+    add(sums, "txtTotalDeductions", "Total deductions", deductions);
+    add(sums, "txtNetPay", "Net pay", net);
+    Form& comparison = FiguresPage.Beside().Figures();
+    add(comparison, "txtCheckAmount", "Check amount", [this] { return Amount.Amount(); });
+    add(comparison, "txtDifference", "Difference", [this] { return Check.NetPay() - Amount.Amount(); });
+    add(PostingPage, "txtPostedPay", "Total pay", pay);
+    add(PostingPage, "txtPostedDeductions", "Total deductions", deductions);
+    add(PostingPage, "txtPostedNet", "Net pay", net);
+}
+
+void frmPRManualCheck::ShowItems() {
+    QList<QStringList> rows;
+    for (const HandwrittenCheck::PayItem& item : std::as_const(Check.Items))
+        rows.append({item.Deduction.trimmed() + QStringLiteral(" - ") + item.Name,
+                     item.Amount ? item.Amount.ToText() : QString()});
+    Items.SetRows(rows);
+    RefreshCheckTotals();
+}
+
+void frmPRManualCheck::TakeItems() {
+    for (int row = 0; row < std::min(Items.RowCount(), int(Check.Items.size())); ++row) {
+        const bool isTyped = Items.IsPending() && row == Items.CurrentRow();
+        Check.Items[row].Amount = isTyped ? ItemAmount.Amount() : AtoC(Items.TextOf(row, ItemAmount));
+    }
+}
+
+void frmPRManualCheck::RefreshDeductions() {
+    TakeItems();
+    Check.ReadItems();
+    ShowItems();
+}
+
+void frmPRManualCheck::RefreshCheckTotals() {
+    TakeItems();
+    for (const auto& [total, amount] : std::as_const(totals)) total->SetAmount(amount());
+}
+
+// Posting and printing
+
+void frmPRManualCheck::SetUpPosting() {
+    Reach.SetIndex(0);
+    Prints.SetChecked(true);
+    Cash.Check([this] {
+        if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
+        Message(QStringLiteral("Please enter a valid Payroll cash account number."));
+        return false;
+    });
+    btnAccounts = PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
+                                     [this] { frmPRAccounts(Check.Run).Run(); });
+    PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
+}
+
+void frmPRManualCheck::SetUpPrinting() {
+    LoadPage.Note(QStringLiteral("Load the check in your printer now."));
+    LoadPage.Note(QStringLiteral("If you did not intend to print this check,\nclick the Back button, below, and "
+                                 "un-check 'Print this check'."));
+    PrintedNumber = &LoadPage.Number("fldPrintedNumber", QStringLiteral("Check number"), &Check.Card.Check)
+                         .Size(9)
+                         .Check([this] { return NumberLeft(); });
+    LoadPage.Note(QStringLiteral("When you click Next, your check will begin printing."));
+
+    LookPage.Note(QStringLiteral("Look at your printed check."));
+    LookPage.Note(QStringLiteral("Make sure that the name, date and amount on the check are correct.  Look at the "
+                                 "alignment of the text on the check form."));
+    LookPage.Note(QStringLiteral("Did the check print correctly?"));
+    Answer = &LookPage.Options("optPrinted", {QStringLiteral("&Yes, my check printed correctly."),
+                                              QStringLiteral("N&o, my check failed to print correctly.")});
+
+    PaperPage.Note(QStringLiteral("Insert plain paper in your printer now."));
+    PaperPage.Note(QStringLiteral("Your audit trail reports will be printed next."));
+
+    RecordedPage.Note(QStringLiteral("Your check has been recorded."));
+    RecordedPage.Note(QStringLiteral("Your check has been recorded in the Payroll system."));
+    outcome = RecordedPage.Note({}, "txtOutcome");
+}
+
+// The steps
+
+void frmPRManualCheck::Shown(int page) {
+    btnNext->setText(page == Recorded ? QStringLiteral("&Finished") : QStringLiteral("&Next >"));
+    btnNext->setEnabled(true);
+    btnBack->setEnabled(page != Face && page != Recorded);
+    btnCancel->setEnabled(page != Recorded);
+    for (Entry* number : {&Number, PrintedNumber}) number->Refresh();
+    if (page == Look) Answer->SetIndex(0);
+    outcome->setText(ToLedger() ? QStringLiteral("Your audit trail reports will be printed next.")
+                                : QStringLiteral("No changes have been made to General Ledger or Job Cost."));
+    RefreshCheckTotals();
+}
+
+int frmPRManualCheck::Next(int page) {
+    switch (page) {
+    case TimeCard:
+        return Lines.CommitRow() ? Figures : TimeCard;
+    case Figures:
+        return Items.CommitRow() ? Posting : Figures;
+    case Posting:
+        if (!ValidateCheck() || !Record()) return CurrentPage();
+        return Prints.IsChecked() ? Load : Recorded;
+    case Load:
+        return PrintCheck();
+    case Look:
+        return Answer->Index() == 1 ? Load : ToLedger() ? Paper : Recorded;
+    case Recorded:
+        return Finish();
+    default:
+        return page + 1;
+    }
+}
+
+int frmPRManualCheck::Back(int page) {
+    return page == TimeCard && !Lines.CommitRow() ? page : page - 1;
+}
+
+bool frmPRManualCheck::Refuse(const QString& reason, Pages page, const std::function<void()>& focus) {
+    Message(reason);
+    if (page != CurrentPage()) GoTo(page);
+    focus();
+    return false;
+}
+
+bool frmPRManualCheck::ValidateCheck() {
+    const auto at = [](Entry& field) { return [&field] { field.Focus(); }; };
+    const bool isKnown = Check.Employee.BookMark() != 0;
+    if (!isKnown && !Payee.IsBlank())
+        return Refuse(QStringLiteral("Please select an employee from the list."), Face, at(Payee));
+    const int number = Check.Card.Check();
+    if (number < 1 || number > 999999999)
+        return Refuse(QStringLiteral("Please enter a check number for this check ."), Face, at(Number));
+    if (!Check.IsNumberFree())
+        return Refuse(QStringLiteral("Check number %1 has already been used.").arg(number), Face, at(Number));
+    ControlInfo().Read();
+    if (const QDate earliest = ControlInfo().EarliestGLPostingDate();
+        ToLedger() && Check.Card.CheckDate() < earliest)
+        return Refuse(QStringLiteral("Please enter a check date on or after %1.").arg(DateText(earliest)), Face,
+                      at(Date));
+    if (!isKnown) return Refuse(QStringLiteral("Please choose an employee to pay."), Face, at(Payee));
+
+    const Money net = Check.NetPay();
+    if (Amount.Amount() != net) {
+        if (Message(QStringLiteral("The amount of this check (%1) is not equal to the net pay (%2).\n\nChange the "
+                                   "check amount to equal the net pay?")
+                        .arg(Amount.Amount().ToText(), net.ToText()),
+                    YesNo | QuestionIcon) != AnswerYes) {
+            GoTo(Face);
+            Amount.Focus();
+            return false;
+        }
+        ShowAmount(net);
+    }
+    const auto atLines = [this] { Lines.FocusHere(); };
+    const bool hasItems = std::any_of(Check.Items.begin(), Check.Items.end(),
+                                      [](const HandwrittenCheck::PayItem& item) { return bool(item.Amount); });
+    if (hasItems && Check.Employee.EmployeeType() == u"H" && Check.Card.Detail().empty())
+        return Refuse(QStringLiteral("Hourly employees must have a time card to receive additional deductions and "
+                                     "pays.\n\nPlease enter time card information or delete the additional "
+                                     "deductions and pays."),
+                      TimeCard, atLines);
+    const struct {
+        const char* Kind;
+        Entry& Typed;
+        double OnCheck, OnCard;
+    } hours[] = {{"regular", RegularHours, Check.Card.RegularHours[ThisCard](), Hours.Total(0)},
+                 {"overtime", OvertimeHours, Check.Card.OvertimeHours[ThisCard](), Hours.Total(1)}};
+    for (const auto& [kind, typed, onCheck, onCard] : hours)
+        if (onCard != 0 && onCard != onCheck)
+            return Refuse(QStringLiteral("The %1 hours entered for the check (%2)\ndo not match the %1 hours on the "
+                                         "time card (%3).")
+                              .arg(QLatin1String(kind), QString::number(onCheck, 'f', 2),
+                                   QString::number(onCard, 'f', 2)),
+                          Figures, at(typed));
+    if (!ToLedger()) return true;
+
+    if (net <= Money())
+        return Refuse(QStringLiteral("The computed net pay must be a postive amount if posted to GL."), Figures,
+                      at(RegularPay));
+    if (Check.Run.PayrollCashAccount() == 0)
+        return Refuse(QStringLiteral("Please enter a valid GL Cash account."), Posting, at(Cash));
+    if (!Check.Run.AreAccountsValid())
+        return Refuse(QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the "
+                                     "'Other Posting Accounts' button and enter these accounts."),
+                      Posting, [this] { btnAccounts->setFocus(); });
+    return true;
+}
+
+bool frmPRManualCheck::Record() {
+    const WaitPointer wait;
+    return Check.Record(ToLedger());
+}
+
+int frmPRManualCheck::PrintCheck() {
+    if (Check.Card.Check() == 0) {
+        Message(QStringLiteral("Please enter a check number for this check ."));
+        PrintedNumber->Focus();
+        return Load;
+    }
+    // A form that was spoiled takes its number along.
+    if (Check.Card.Check() != Check.Run.EndingCheck() && !Record()) return Load;
+    const WaitPointer wait;
+    Check.Print();
+    return Look;
+}
+
+int frmPRManualCheck::Finish() {
+    const WaitPointer wait;
+    btnNext->setEnabled(false);
+    if (!Check.Confirm(ToLedger())) return Posting; // to be changed or cancelled
+    if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);
+    return Finished;
+}
+
+bool frmPRManualCheck::MayClose() {
+    const int page = CurrentPage();
+    if (page == Recorded) {
+        Message(QStringLiteral("Please press Finished, so that this check is recorded."));
+        return false;
+    }
+    const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
+    const QString question =
+        page < Load ? QStringLiteral("Cancel this check?")
+                    : QStringLiteral("If you cancel now, you will not record ANY information about this "
+                                     "check.\n\nIf you want to save the check information but not print the "
+                                     "check, \nclick the Back button until you see the question 'Print this "
+                                     "check?' and then click it.\n\nDo you still want to cancel now?");
+    if (isBegun && Message(question, YesNo | QuestionIcon) != AnswerYes) return false;
+    Check.Cancel();
+    return true;
+}
+
+static const Command handwrittenCheck(
+    "mnuPRManualCheck",
+    [] {
+        if (CheckPayrollFormsClosed<frmPRManualCheck>()) return false;
+        for (Window* window : OpenWindows())
+            if (dynamic_cast<frmPRManualCheck*>(window)) return true; // comes forward
+        if (AnyEmployeeOnFile()) return HandwrittenCheck::MayBegin();
+        AppMsgBox(QStringLiteral("There are no employees in the Payroll module."), InformationIcon,
+                  QStringLiteral("Handwritten Check Wizard"));
+        return false;
+    },
+    [] { OpenWindow<frmPRManualCheck>(); });

@@ -1,0 +1,184 @@
+#include "pr/HandwrittenCheck.h"
+#include "Reports.h"
+#include "pr/PayrollBooks.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeductionDetail.h"
+
+namespace {
+
+class HandwrittenCheckTest : public PayrollBooks {
+protected:
+    HandwrittenCheckTest() { Run.SaveInControlInformation(); }
+
+    // 36 hours, which would pay 900.00, for 1,000.00.
+    static void Type(HandwrittenCheck& check, int number = 7001) {
+        ASSERT_TRUE(check.Employee.Read("=", "1"));
+        check.Card.Check = number;
+        check.Card.RegularHours[ThisCard] = 36;
+        check.Card.RegularPay[ThisCard] = 1000_usd;
+        check.Card.FederalWithholding[ThisCard] = 100_usd;
+        check.Card.FICAWithholding[ThisCard] = 62_usd;
+        check.Card.MedicareWithholding[ThisCard] = 14.5_usd;
+        for (const auto& [job, hours] : {std::pair("200", 24), std::pair("", 12)}) {
+            clsPRTimeCardDetail& line = check.Card.Detail.Add();
+            line.Job = job;
+            if (!line.Job().isEmpty()) line.Category = "100";
+            line.Account = Wages;
+            line.RegularHours = hours;
+        }
+    }
+    static void Add(const char* code, const char* function, int taxable, const char* jobs = "") {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = code;
+        item.Func = function;
+        item.Frequency = "EP";
+        item.Cutoff = 10_usd; // which no typed amount minds
+        item.Taxable = taxable;
+        item.JobParse = jobs;
+        item.CreditAccount = Dues;
+        item.DebitAccount = Bonus;
+        ASSERT_TRUE(item.Save());
+    }
+    static void Enter(HandwrittenCheck& check, const char* code, Money amount) {
+        for (HandwrittenCheck::PayItem& item : check.Items)
+            if (item.Deduction.trimmed() == QLatin1String(code)) item.Amount = amount;
+    }
+    static QString Rows() {
+        QStringList counts;
+        for (const char* table : {"PR History", "PR Time card header", "PR Time Card Detail", "PR Deduction detail",
+                                  "PR Deduction postings", "GL Postings"})
+            counts << QString::number(
+                CompanyDatabase()
+                    .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))
+                    .ToInt());
+        return counts.join(u' ');
+    }
+};
+
+} // namespace
+
+TEST_F(HandwrittenCheckTest, WhatIsTypedStandsAndReachesTheBooksOnce) {
+    Add("DUES", "MD", Taxes::All);
+    Add("GIFT", "MP", Taxes::All, "200");
+    Work("1", {{"200", 40}}); // waits for the payroll
+    HandwrittenCheck check;
+    Type(check);
+    Enter(check, "DUES", 650_usd);
+    Enter(check, "GIFT", 99.99_usd);
+    EXPECT_EQ(check.NetPay(), 273.49_usd);
+    ASSERT_TRUE(check.Record(true));
+    const QString recorded = Rows();
+    EXPECT_EQ(recorded, QStringLiteral("1 2 3 2 2 0"));
+
+    // Back, another number and another amount, and forward again
+    Enter(check, "DUES", 600_usd);
+    check.Card.Check = 7002;
+    ASSERT_TRUE(check.Record(true));
+    EXPECT_EQ(Rows(), recorded);
+    EXPECT_FALSE(CheckNumberUsed(7001));
+
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", check.Run.Process()));
+    EXPECT_EQ(card.NetPay(), 323.49_usd);
+    EXPECT_EQ(card.NetPay(YearToDate), 323.49_usd);
+    EXPECT_EQ(card.Detail().front().RegularPay(), 666.67_usd);
+    EXPECT_EQ(card.Detail().back().RegularPay(), 333.33_usd);
+
+    ASSERT_TRUE(check.Confirm(true));
+    User.Expect("confirmed or cancelled meanwhile");
+    EXPECT_FALSE(check.Confirm(true));
+    EXPECT_EQ(Posted(Cash), -323.49_usd);
+    EXPECT_EQ(Posted(Wages), 1000_usd);
+    EXPECT_EQ(Posted(Dues), 600_usd);
+    EXPECT_EQ(Posted(Bonus), 99.99_usd);
+    EXPECT_EQ(Actual(), 766.66_usd); // with the gift, which is for that job
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 7003);
+
+    // The hours that wait are paid by the next payroll.
+    clsPRHistory next;
+    EXPECT_FALSE(next.ReadUnprocessed());
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(next));
+    ASSERT_TRUE(card.Read("=", "1", next.Process()));
+    EXPECT_EQ(card.RegularHours[ThisCard](), 40);
+    EXPECT_EQ(card.RegularPay[YearToDate](), 2000_usd);
+}
+
+TEST_F(HandwrittenCheckTest, CancelLeavesNothing) {
+    Add("DUES", "MD", Taxes::All);
+    const QString before = Rows();
+    HandwrittenCheck check;
+    Type(check);
+    Enter(check, "DUES", 20_usd);
+    check.Card.CheckDate = QDate(2010, 9, 29);
+    ASSERT_TRUE(check.Record(true));
+    check.Cancel();
+    EXPECT_EQ(Rows(), before);
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 9, 15));
+
+    // Another user has confirmed it meanwhile: it is paid, and stays.
+    HandwrittenCheck next;
+    Type(next);
+    ASSERT_TRUE(next.Record(true));
+    clsPRHistory other;
+    ASSERT_TRUE(other.ReadUnprocessed());
+    ASSERT_TRUE(ConfirmPayrollChecks(other, 7002));
+    const QString confirmed = Rows();
+    next.Cancel();
+    EXPECT_EQ(Rows(), confirmed);
+}
+
+TEST_F(HandwrittenCheckTest, ACheckThatWasCutShortIsConfirmedOnceOrCancelled) {
+    Work("1", {{"200", 40}});
+    {
+        HandwrittenCheck check;
+        Type(check);
+        ASSERT_TRUE(check.Record(true));
+    } // the program ends
+    User.Expect("still awaits its checks");
+    EXPECT_FALSE(HandwrittenCheck::MayBegin());
+    clsPRHistory run;
+    ASSERT_TRUE(run.ReadUnprocessed());
+    User.Expect("printed but not confirmed");
+    EXPECT_FALSE(clsPRCalculation().CalculatePayroll(run));
+    ASSERT_TRUE(ConfirmPayrollChecks(run, 7002));
+    EXPECT_EQ(Posted(Cash), -823.5_usd);
+    EXPECT_TRUE(HandwrittenCheck::MayBegin());
+}
+
+TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
+    Work("1", {{"200", 40}});
+    HandwrittenCheck check;
+    Type(check);
+    const QString before = Rows();
+    const auto refuses = [&](const char* reason) {
+        User.Expect(reason);
+        EXPECT_FALSE(check.Record(true));
+        EXPECT_EQ(Rows(), before);
+    };
+    check.Run.PayrollFedWHAccount = 0;
+    refuses("Federal withholding: no account");
+    check.Run.PayrollFedWHAccount = PayrollAccount;
+    check.Card.CheckDate = QDate(2010, 8, 31);
+    refuses("");
+    check.Card.CheckDate = QDate(2010, 9, 15);
+    check.Employee.PayPeriods = 0;
+    refuses("pay periods");
+    check.Employee.PayPeriods = 52;
+
+    // A payroll is calculated in the meantime.
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+    User.Expect("still awaits its checks");
+    EXPECT_FALSE(check.Record(true));
+    int next = 7001;
+    ReportTray printer;
+    PrintPayrollChecks(Run, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, next));
+    User.Expect("Check number 7001 has already been used.");
+    EXPECT_FALSE(check.Record(true));
+    check.Card.Check = 7002;
+    EXPECT_TRUE(check.Record(true));
+}

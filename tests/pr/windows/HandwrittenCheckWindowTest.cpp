@@ -1,0 +1,114 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/windows/frmPRManualCheck.h"
+
+namespace {
+
+class HandwrittenCheckWindowTest : public WindowTest {
+protected:
+    HandwrittenCheckWindowTest() {
+        AddPayrollAccount();
+        AddEmployee("1", "H", 25_usd);
+        AddEmployee("2", "S", 1000_usd);
+        clsPRHistory run;
+        SetPayrollAccounts(run);
+        run.PostDate = QDate(2010, 9, 15);
+        run.SaveInControlInformation();
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = "DUES";
+        item.Name = "Union dues";
+        item.Func = "MD";
+        item.Taxable = Taxes::All;
+        item.CreditAccount = PayrollAccount;
+        EXPECT_TRUE(item.Save());
+    }
+    static int Cards() { return clsPRTimeCardHeader().RecordCount(); }
+};
+
+} // namespace
+
+TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
+    ReportTray printer;
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", QStringLiteral("7001"));
+    TypeIn(window, "fldPayee", QStringLiteral("ann miller 1"));
+    TypeIn(window, "fldAmount", QStringLiteral("800"));
+    Press(Qt::Key_Tab);
+    Picture(window, QStringLiteral("check0"));
+    Click(window, "btnNext");
+
+    Type(QStringLiteral("\t\t"));
+    auto& lines = Find<QTableView>(window, "gridPR");
+    ASSERT_TRUE(lines.isVisible());
+    window.Grids()[0]->GoTo(*window.Grids()[0]->FindColumn(QStringLiteral("Account")));
+    Type(QStringLiteral("21000\t"));
+    User.Expect("Please enter regular or overtime hours.");
+    Click(window, "btnNext");
+    Type(QStringLiteral("40\t"));
+    Picture(window, QStringLiteral("check1"));
+    Click(window, "btnNext");
+
+    TypeIn(window, "fldRegularHours", QStringLiteral("40"));
+    TypeIn(window, "fldRegularPay", QStringLiteral("1000"));
+    TypeIn(window, "fldFederal", QStringLiteral("123.50"));
+    TypeIn(window, "fldFICA", QStringLiteral("62"));
+    TypeIn(window, "fldMedicare", QStringLiteral("14.50"));
+    window.Grids()[1]->FocusHere();
+    Type(QStringLiteral("10\t"));
+    EXPECT_EQ(Shown(window, "txtNetPay"), QStringLiteral("$790.00"));
+    EXPECT_EQ(Shown(window, "txtDifference"), QStringLiteral("-$10.00"));
+    Picture(window, QStringLiteral("check2"));
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("check3"));
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("check4"));
+    EXPECT_EQ(Cards(), 1);
+
+    // It is for somebody else, and on another form.
+    for (int page = 4; page > 0; --page) Click(window, "btnBack");
+    EXPECT_EQ(Shown(window, "fldAmount"), QStringLiteral("$790.00"));
+    TypeIn(window, "fldPayee", QStringLiteral("ann miller 2"));
+    for (int page = 0; page < 4; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldPrintedNumber", QStringLiteral("7002"));
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("check5"));
+    ASSERT_EQ(printer.Printed.size(), 1);
+    EXPECT_TRUE(printer.Printed[0].contains(QStringLiteral("Ann Miller 2")));
+    EXPECT_TRUE(printer.Printed[0].contains(QStringLiteral("7002")));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.MoveFirst());
+    EXPECT_EQ(card.Check(), 7002);
+    EXPECT_TRUE(card.Printed());
+    EXPECT_EQ(Cards(), 1);
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("check6"));
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("check7"));
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    card.MoveFirst();
+    EXPECT_TRUE(card.Posted());
+
+    // Another one is begun, recorded, and given up.
+    frmPRManualCheck& next = OpenWindow<frmPRManualCheck>();
+    EXPECT_EQ(Shown(next, "fldCheck"), QStringLiteral("7003"));
+    TypeIn(next, "fldCheck", QStringLiteral("7002"));
+    User.Expect("Check number 7002 has already been used.");
+    Press(Qt::Key_Tab);
+    TypeIn(next, "fldCheck", QStringLiteral("7003"));
+    TypeIn(next, "fldPayee", QStringLiteral("ann miller 2"));
+    for (int page = 0; page < 2; ++page) Click(next, "btnNext");
+    TypeIn(next, "fldRegularPay", QStringLiteral("500"));
+    Click(next, "btnNext");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(next, "btnNext");
+    EXPECT_EQ(Cards(), 2);
+    User.Expect("you will not record ANY information about this check", AnswerYes);
+    Click(next, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Cards(), 1);
+}
