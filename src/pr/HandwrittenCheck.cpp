@@ -22,8 +22,8 @@ const QString Title = QStringLiteral("Handwritten Check Wizard");
     throw Abandoned{};
 }
 
-// Why no check can be recorded beside the last run, unless that is the check's own; empty: it can.
-QString WaitingPayroll(int ownProcess) {
+// Why no check can be recorded now, unless the last run is the check's own; empty: it can.
+QString WaitingPayroll(int ownProcess = 0) {
     clsPRHistory last;
     if (!last.ReadUnprocessed() || last.Process() == ownProcess || ChecksOfPayroll(last).isEmpty()) return {};
     return QStringLiteral("The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
@@ -56,7 +56,7 @@ HandwrittenCheck::HandwrittenCheck() {
 }
 
 bool HandwrittenCheck::MayBegin() {
-    QString problem = WaitingPayroll(0);
+    QString problem = WaitingPayroll();
     if (problem.isEmpty()) problem = clsPRTax(ControlInfo().SysDate()).Missing();
     if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, Title);
     return problem.isEmpty();
@@ -101,7 +101,8 @@ bool HandwrittenCheck::Record(bool toLedger) {
         clsPRTax tax(Card.CheckDate());
         if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
         if (const QString problem = TaxProblem(Employee, tax); !problem.isEmpty()) Refuse(problem);
-        if (const QString waiting = WaitingPayroll(Run.Process()); !waiting.isEmpty()) Refuse(waiting);
+        if (const QString waiting = WaitingPayroll(IsRecorded() ? Run.Process() : 0); !waiting.isEmpty())
+            Refuse(waiting);
 
         clsPRHistory run; // a copy, since the work may start anew
         clsPRTimeCardHeader card;
@@ -109,12 +110,11 @@ bool HandwrittenCheck::Record(bool toLedger) {
             if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
                 Refuse(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
             for (clsPRTimeCardHeader& former : Each(card, "ByProcess", run.Process())) former.Delete();
-        } else if (Run.Process() != 0 && !ChecksOfPayroll(Run).isEmpty()) {
-            Refuse(WaitingPayroll(0));
         }
         if (CheckNumberUsed(Card.Check()))
             Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
         run.Assign(Run);
+        if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
         run.StartingCheck = 0; // until it is confirmed
         run.EndingCheck = Card.Check();
         run.EmployeeParse = Employee.Employee().trimmed();

@@ -2,6 +2,7 @@
 
 #include "gl/GLBatch.h"
 #include "pr/PayrollAccounts.h"
+#include "pr/PayrollChecks.h"
 #include "pr/PayrollTaxes.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
@@ -46,6 +47,9 @@ private:
 
 // Checks that are printed must be neither calculated anew nor left out of the books.
 void RefusePrintedRun(const clsPRHistory& run) {
+    clsPRHistory last;
+    if (last.ReadUnprocessed() && last.Process() != run.Process() && !ChecksOfPayroll(last).isEmpty())
+        Refuse(QStringLiteral("Another payroll awaits its checks.  Please open this window again."));
     if (run.Process() == 0) return;
     clsPRHistory stored;
     if (stored.Read("=", run.Process()) && stored.StartingCheck() != 0)
