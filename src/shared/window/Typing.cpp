@@ -120,15 +120,17 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
 }
 
 // What is added is selected, so that typing on replaces it. Codes that are numbers begin with blanks and are
-// never completed: 1 would become 10.
+// never completed: 1 would become 10. Of several account numbers none is taken for the one that was meant.
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
     if (!codes) codes = rules->List();
+    const bool isNumber = QStringView(typed).toLongLong() != 0;
     const CodeAndName* found = nullptr;
     for (const CodeAndName& row : *codes) {
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive)) continue;
         if (row.Code.size() == typed.size()) return;
+        if (found && isNumber) return;
         if (!found) found = &row;
     }
     if (!found) return;
