@@ -13,6 +13,7 @@
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include <set>
 
 namespace {
 
@@ -148,6 +149,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
     clsPRDeductionAssignment assignments(card.DataFile());
     clsPRDeduction item(card.DataFile());
     clsPRDeductionDetail detail(card.DataFile());
+    std::set<std::pair<QString, QString>> calculated;
     for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee())) {
         if (!item.Read("=", assigned.Deduction(), assigned.State())) continue;
         detail.AddNew();
@@ -155,6 +157,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
         detail.Process = card.Process();
         detail.Deduction = item.Deduction();
         detail.State = item.State();
+        if (!calculated.insert({item.Deduction().toUpper(), item.State()}).second) continue; // assigned twice
         if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) continue;
         if (item.IsForLines()) {
             for (const clsPRTimeCardDetail& line : card.Detail())

@@ -1,6 +1,7 @@
 #include "pr/clsPRDeduction.h"
 
 #include "jc/JCLibrary.h"
+#include "pr/PRLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
@@ -173,7 +174,7 @@ CodeList clsPRDeduction::DeductionList(const QString& employee) {
     if (!Init()) return list;
     for (const Values& row : DataFile().Query(
              QStringLiteral("SELECT d.Deduction, d.Name FROM %1 d JOIN %2 a ON a.Deduction = d.Deduction AND "
-                            "a.State = d.State WHERE a.Employee = ? ORDER BY a.Priority")
+                            "a.State = d.State WHERE a.Employee = ? GROUP BY d.Deduction, d.State ORDER BY min(a.Priority)")
                  .arg(TableName(), TableName("PR Deduction Assignment")),
              {FormatKey(employee, 6)}))
         list.append({row[0].ToText(), row[1].ToText()});
@@ -184,8 +185,11 @@ void clsPRDeduction::AssignDeduction(const QString& employee, const QStringList&
     Transaction transaction(DataFile());
     clsPRDeductionAssignment assignment(DataFile());
     assignment.DeleteAll(employee);
+    QSet<QString> assigned; // each once: an employee's item has one amount in a payroll
     for (int i = 0; i < deductions.size(); ++i) {
-        if (deductions[i].trimmed().isEmpty()) continue;
+        const QString code = DeductionKey(deductions[i]).toUpper();
+        if (code.trimmed().isEmpty() || assigned.contains(code)) continue;
+        assigned.insert(code);
         assignment.AddNew();
         assignment.Employee = employee;
         assignment.Priority = short(i);

@@ -2,6 +2,7 @@
 
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
+#include "shared/Messages.h"
 #include "shared/Session.h"
 #include <map>
 #include <sqlite3.h>
@@ -124,6 +125,55 @@ void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {
 void clsPRTimeCardHeader::SetEntered() {
     EnteredBy = Session().User;
     EnteredAt = QDateTime::currentDateTime();
+}
+
+static void RefusePaidCard(const QString& title) {
+    AppMsgBox(QStringLiteral("This time card has been paid meanwhile."), InformationIcon, title);
+    throw Abandoned{};
+}
+
+bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
+    return RunInTransaction(DataFile(), title, [&] {
+        if (DataFile()
+                .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
+                            {Employee()})
+                .IsNull()) {
+            AppMsgBox(QStringLiteral("This employee has been deleted meanwhile."), InformationIcon, title);
+            throw Abandoned{};
+        }
+        clsPRTimeCardHeader card(DataFile());
+        if (BookMark() && card.GoTo(BookMark()) && card.Employee() == Employee() && card.Check() != 0)
+            RefusePaidCard(title);
+        if (!card.Read("=", Employee())) {
+            card.AddNew();
+            card.Employee = Employee();
+        } else if (card.EnteredAt() != EnteredAt() && !card.Detail().empty() &&
+                   AppMsgBox(QStringLiteral("%1 has entered hours of this employee meanwhile.\nDo you want to "
+                                            "replace them with yours?")
+                                 .arg(card.EnteredBy().isEmpty() ? QStringLiteral("Another user")
+                                                                 : card.EnteredBy()),
+                             YesNo | QuestionIcon | SecondButtonDefault, title) != AnswerYes) {
+            throw Abandoned{};
+        }
+        card.Process = Waiting;
+        card.WeeksWorked = WeeksWorked();
+        card.SetEntered();
+        card.Detail().clear();
+        for (const clsPRTimeCardDetail& line : Detail()) card.Detail.Add().Assign(line);
+        card.Save();
+    });
+}
+
+bool clsPRTimeCardHeader::DeleteUnpaid(const QString& title) {
+    return RunInTransaction(DataFile(), title, [&] {
+        clsPRTimeCardHeader card(DataFile());
+        if (BookMark() && card.GoTo(BookMark()) && card.Employee() == Employee() && card.Check() != 0)
+            RefusePaidCard(title);
+        if (!card.Read("=", Employee())) return;
+        const bool waited = card.Process() == Waiting;
+        card.Delete();
+        if (waited && card.Read("MoveLast", Employee(), Waiting) && card.Check() == 0) card.Delete();
+    });
 }
 
 bool clsPRTimeCardHeader::ReadKeys(const char* operation, const Values& keys) {

@@ -91,6 +91,10 @@ public:
     void ReturnToWaiting(int process);
 
     void SetEntered(); // by the session's user, now
+    // Saves the weeks and lines that a user has typed as the card that waits, wherever a calculation has moved
+    // the employee's card meanwhile. A paid card stays as it is, and what someone else has typed is asked for.
+    bool SaveTyped(const QString& title);
+    bool DeleteUnpaid(const QString& title); // the employee's card, wherever it is now
 
     // Check numbers; a card without pay is a voided check.
     static constexpr const char* IsPaid = // in SQL

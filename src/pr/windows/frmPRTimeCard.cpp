@@ -51,14 +51,12 @@ bool frmPRTimeCard::OpenEntry() {
 }
 
 bool frmPRTimeCard::SaveEntry() {
-    // A card that was calculated leaves its run, and waits for the next calculation.
-    Card.Process = clsPRTimeCardHeader::Waiting;
-    Card.SetEntered();
-    return Card.Save();
+    return Card.SaveTyped(windowTitle());
 }
 
 bool frmPRTimeCard::DeleteEntry() {
-    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && Card.Delete();
+    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes &&
+           Card.DeleteUnpaid(windowTitle());
 }
 
 void frmPRTimeCard::ClearEntry() {

@@ -131,6 +131,64 @@ TEST_F(PayrollWindowsTest, ACalculatedCardIsCorrectedInPlace) {
     Keys({"9"});
 }
 
+// What others do while the clerk types costs him no hours, and pays nobody twice.
+TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
+    const auto save = [](int process, double hours, int check = 0) {
+        clsPRTimeCardHeader card;
+        if (!card.Read("=", "1")) card.Employee = "1";
+        card.Process = process;
+        card.Check = check;
+        card.SetEntered();
+        card.Detail().clear();
+        clsPRTimeCardDetail& line = card.Detail.Add();
+        line.Account = 60100;
+        line.RegularHours = hours;
+        EXPECT_TRUE(card.Save());
+    };
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    const auto type = [] { Keys({"1", "1", "", "60100", "8"}); };
+
+    type(); // two begin the same card
+    save(1, 40);
+    User.Expect("has entered hours of this employee meanwhile.", AnswerNo);
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("1"), QStringList{"|||60100|40.00|0.00|0.00||"});
+    User.Expect("has entered hours of this employee meanwhile.", AnswerYes);
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("1"), QStringList{"||L|60100|8.00|0.00|0.00||"});
+
+    Keys({"1", "2"}); // a payroll takes it
+    CompanyDatabase().Execute("UPDATE \"PR Time card header\" SET Process = 5");
+    Click(window, "btnSave");
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", 1));
+    EXPECT_EQ(card.WeeksWorked(), 2);
+    EXPECT_EQ(card.RecordCount(), 1);
+
+    Keys({"1", "3"}); // another user deletes it
+    ASSERT_TRUE(card.Delete());
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("1").size(), 1);
+
+    Keys({"1", "4"}); // it is paid
+    CompanyDatabase().Execute("UPDATE \"PR Time card header\" SET Process = 5, \"Check\" = 900");
+    for (const char* button : {"btnSave", "btnDelete"}) {
+        if (qstrcmp(button, "btnDelete") == 0) User.Expect("Delete this time card?", AnswerYes);
+        User.Expect("This time card has been paid meanwhile.");
+        Click(window, button);
+    }
+    EXPECT_EQ(card.RecordCount(), 1);
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+
+    type(); // the employee goes
+    ASSERT_TRUE(clsPREmployee().Delete("1"));
+    User.Expect("This employee has been deleted meanwhile.");
+    Click(window, "btnSave");
+    EXPECT_EQ(card.RecordCount(), 1);
+}
+
 TEST_F(PayrollWindowsTest, LinesThatCannotBeStored) {
     frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
     Click(window, "fldEmployee");
