@@ -308,11 +308,14 @@ void frmPOPendings::SetUpLines() {
             Say(QStringLiteral("Category not on file."));
             return false;
         });
-    for (GridColumn* factor : {&Quantity, &UnitCost})
-        factor->Check([this] {
-            Extend();
-            return true;
-        });
+    Quantity.Check([this] {
+        Extend(TextToDouble(Quantity.OldText()));
+        return true;
+    });
+    UnitCost.Check([this] {
+        Extend(Quantity.Decimal());
+        return true;
+    });
     Unit.IfBlank([] { return QStringLiteral("EA"); });
     Reason.List(Codes::Reasons).Check([this] {
         return CheckRemark(Reason, clsPORemarks::VarianceReason, QStringLiteral("Add Reason Code"));
@@ -345,8 +348,12 @@ void frmPOPendings::SetUpLines() {
     };
 }
 
-void frmPOPendings::Extend() {
-    Extended.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
+void frmPOPendings::Extend(double formerQuantity) {
+    clsPOPendingLine former;
+    former.OrderingUnit = Unit.Text();
+    former.QuantityOrdered = formerQuantity;
+    former.ExtendedCost = Extended.Amount();
+    Extended.SetAmount(former.CostOf(Quantity.Decimal(), UnitCost.Amount()));
 }
 
 bool frmPOPendings::CheckDivision() {

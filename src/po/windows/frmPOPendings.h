@@ -33,7 +33,7 @@ private:
     bool CheckItem();
     bool FillFromCatalog();
     bool CheckRemark(GridColumn& column, int type, const QString& caption);
-    void Extend();
+    void Extend(double formerQuantity);
     void GoTo(PurchaseOrderEdit::Part part);
     CodeContext OfJob() const;
 

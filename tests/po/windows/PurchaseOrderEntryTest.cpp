@@ -306,6 +306,15 @@ TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontract
     Click(*Window, "btnCancel");
     EXPECT_FALSE(clsPOPending().Read("=", "7"));
 
+    AddItem("ROOF", "Roof", Money::FromCents(123450), 0_usd);
+    Keys({"7", "ACE", "", "", "120", "10"});
+    Type("S");
+    Turn(1);
+    Keys({"1", "ROOF", "", "", "100", ""}); // the quantity typed over
+    EXPECT_EQ(Row(0), u"     1|ROOF|Roof|    10|100.00000|PCT|$12.35|$1,234.50|||||");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(*Window, "btnCancel");
+
     const ItemSearch begins{"10*", true}, ends{"*10", true}, contains{"pipe", false};
     EXPECT_TRUE(begins.Finds("101", "") && !begins.Finds("210", ""));
     EXPECT_TRUE(ends.Finds("210", "") && !ends.Finds("101", ""));
