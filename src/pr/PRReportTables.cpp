@@ -45,7 +45,7 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
     bool isPaidNow = false;
     Money earlier, now; // the employee's social security wages before the quarter and in it
     const auto closeEmployee = [&] {
-        securityWages += std::min(now, std::max(wageBase - earlier, Money()));
+        securityWages += wageBase ? std::min(now, std::max(wageBase - earlier, Money())) : now;
         employees += isPaidNow;
         earlier = now = Money();
         isPaidNow = false;
@@ -62,7 +62,8 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
         if (card.Check() == 0) continue;
         const TaxableWages wages(card, tax, TaxableWages::WithThisCard);
         // Who is exempt from FICA pays no Medicare either, which has no wage base.
-        const bool isExempt = (card.MedicareWithholding[ThisCard]() + card.EmployersMedicare[ThisCard]()).IsZero();
+        const bool isExempt =
+            (card.MedicareWithholding[ThisCard]() + card.EmployersMedicare[ThisCard]()).IsZero();
         if (!isExempt) (isNow ? now : earlier) += wages.Of(Taxes::FICA);
         if (!isNow) continue;
         if (!isExempt) medicareWages += wages.Of(Taxes::Medicare);
@@ -162,9 +163,9 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
 }
 
 bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryChoice& choice) {
-    QStringList slots;
+    QStringList amounts;
     for (const QByteArray& name : NumberedNames("Amount", clsPRDeductionDetail::Slots))
-        slots << QStringLiteral("d.\"%1\"").arg(QString::fromLatin1(name));
+        amounts << QStringLiteral("d.\"%1\"").arg(QString::fromLatin1(name));
     SqlCondition chosen{QStringLiteral("h.\"Post date\" BETWEEN ? AND ? AND c.\"Check date\" IS NOT NULL"),
                         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("d.Employee"), choice.Employees, 6);
@@ -176,7 +177,7 @@ bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryCh
             "JOIN \"PR Deduction detail\" AS d ON d.Employee = c.Employee AND d.Process = c.Process "
             "JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
             "WHERE %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
-            .arg(slots.join(QStringLiteral(" + ")), chosen.Text),
+            .arg(amounts.join(QStringLiteral(" + ")), chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile());
     int deductions = 0, pays = 0, contributions = 0; // lines of the check that are taken

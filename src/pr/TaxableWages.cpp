@@ -36,8 +36,8 @@ Money TaxableWages::Of(Taxes::Bits tax) const {
         if (item.Taxable & tax) continue;
         // Pay that no tax counts is left out above, deferrals are told by the card, and what the employer
         // contributes is no pay.
-        const bool lowers = item.Func == u"MP" ? item.Taxable != 0
-                                               : item.Func == u"MD" && !(item.AddTax & Taxes::x401k);
+        const bool lowers =
+            item.Func == u"MP" ? item.Taxable != 0 : item.Func == u"MD" && !(item.AddTax & Taxes::x401k);
         if (lowers) wages -= item.Amount;
     }
     return wages;

@@ -85,10 +85,10 @@ protected:
 private:
     void Correct(Entry& field, const char* end, const char* typedEnd, const char* what,
                  const QString& onFile) {
-        Message(QStringLiteral("The %1 check %2 on file for this company is %3.\nThe %4 check %2 you have "
-                               "entered, %5, will be changed to %3.")
-                    .arg(QLatin1String(end), QLatin1String(what), onFile, QLatin1String(typedEnd),
-                         field.Text()));
+        Message(
+            QStringLiteral("The %1 check %2 on file for this company is %3.\nThe %4 check %2 you have "
+                           "entered, %5, will be changed to %3.")
+                .arg(QLatin1String(end), QLatin1String(what), onFile, QLatin1String(typedEnd), field.Text()));
         field.SetText(onFile);
     }
 

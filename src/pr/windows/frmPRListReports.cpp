@@ -36,15 +36,18 @@ private:
         Run(report, destination);
     }
 
-    Entry& which = Body().Options("rbnCards",
-                                  {QStringLiteral("Show &time cards entered but not processed."),
-                                   QStringLiteral("Show time &cards processed but no check printed.")});
+    Entry& which =
+        Body().Options("rbnCards", {QStringLiteral("Show &time cards entered but not processed."),
+                                    QStringLiteral("Show time &cards processed but no check printed.")});
     RangeButton& employees = ChooseEmployees(false);
 };
 
 class frmPRCertifiedPayrollReport : public PRReportWindow {
 public:
-    frmPRCertifiedPayrollReport() : PRReportWindow(QStringLiteral("Certified Payroll Report")) {}
+    frmPRCertifiedPayrollReport() : PRReportWindow(QStringLiteral("Certified Payroll Report")) {
+        const QDate latest = clsPRTimeCardHeader().LastCheckDate();
+        for (Entry* date : {&first, &last}) date->SetDate(latest);
+    }
 
 private:
     void Print(int destination) override {
@@ -55,8 +58,7 @@ private:
             Message(QStringLiteral("No variable rate employees were paid during the specified week."));
             return;
         }
-        report.Formulas("Dates",
-                        QStringLiteral("Checks dated %1 to %2").arg(first.Text(), last.Text()));
+        report.Formulas("Dates", QStringLiteral("Checks dated %1 to %2").arg(first.Text(), last.Text()));
         Run(report, destination);
     }
 
@@ -87,8 +89,7 @@ private:
             return;
         }
         report.Formulas("Summary", summary.IsChecked());
-        report.Formulas("Dates",
-                        QStringLiteral("Payrolls of %1 to %2").arg(first.Text(), last.Text()));
+        report.Formulas("Dates", QStringLiteral("Payrolls of %1 to %2").arg(first.Text(), last.Text()));
         Run(report, destination);
     }
 
@@ -129,8 +130,8 @@ public:
 private:
     void Print(int destination) override {
         clsReport report;
-        InitReport(report, addresses.IsChecked() ? QStringLiteral("premplst.rpt")
-                                                 : QStringLiteral("prempl.rpt"));
+        InitReport(report,
+                   addresses.IsChecked() ? QStringLiteral("premplst.rpt") : QStringLiteral("prempl.rpt"));
         Select(report, "{PR Employees.Employee}", employees.List());
         Run(report, destination);
     }

@@ -88,8 +88,9 @@ private:
         Body().Amount("fldSocialSecurity", QStringLiteral("Adjustment of &social security taxes"));
     Entry& advanceEIC =
         Body().Amount("fldEIC", QStringLiteral("Advance &earned income credit (EIC) payments"));
-    Entry& deposits = Body().Amount(
-        "fldDeposits", QStringLiteral("Total &deposits for quarter including overpayment from prior quarter"));
+    Entry& deposits =
+        Body().Amount("fldDeposits",
+                      QStringLiteral("Total &deposits for quarter including overpayment from prior quarter"));
 };
 
 class frmPRUnemploymentReport : public ReportWindow {
@@ -122,7 +123,8 @@ private:
 
     Quarters quarters{Body().Frame(QStringLiteral("Quarter")),
                       {QStringLiteral("&This quarter"), QStringLiteral("&Last quarter"),
-                       QStringLiteral("&Second previous quarter"), QStringLiteral("&Third previous &quarter")}};
+                       QStringLiteral("&Second previous quarter"),
+                       QStringLiteral("&Third previous &quarter")}};
     Form& taxes = Body().Frame(QStringLiteral("Tax"));
     Entry& federal = taxes.Option("rbnFederal", QStringLiteral("Federal"));
     Entry& state = taxes.Option("rbnState", QStringLiteral("State"));

@@ -148,7 +148,8 @@ private:
         if (y > top) heading.first().Top += 0.5F; // room above it
         following += 1;                           // the row itself
         for (qsizetype inner = level + 1; inner < plan.Groups.size(); ++inner)
-            following += float(plan.Groups[inner].Heading.size());
+            if (!plan.Groups[inner].Heading.isEmpty())
+                following += float(plan.Groups[inner].Heading.size()) + 0.5F;
         Put(heading, following);
         standing = level + 1;
     }

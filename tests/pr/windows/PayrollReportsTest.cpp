@@ -169,7 +169,8 @@ TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {
     Take(second, "D2", 4_usd);
 
     const QString report = Chosen("mnuPRDeductionHistory");
-    EXPECT_HAS(report, "Item D1 12.50 Item P1 10.00 Item C1 10.00\nItem D2 10.00 Item C2 10.00\nItem C3 10.00");
+    EXPECT_HAS(report,
+               "Item D1 12.50 Item P1 10.00 Item C1 10.00\nItem D2 10.00 Item C2 10.00\nItem C3 10.00");
     EXPECT_HAS(report, "Check 1002 09/08/2010\nItem D2 4.00");
     EXPECT_HAS(report, "All employees 26.50 10.00 30.00");
     EXPECT_HAS(Chosen("mnuPRDeductionHistory", {"Summary"}), "1 Ann Miller 1 26.50 10.00 30.00");
