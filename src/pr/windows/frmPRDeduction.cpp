@@ -121,7 +121,11 @@ void frmPRDeduction::SetUpAmount() {
     });
     Amount.Bind([this, shown] { return Item.Amount.IsNull() ? QString() : shown(Item.Amount()); },
                 [this](const QString& typed) { Item.Amount = TextToDouble(typed); });
-    Method.Changed([this] { Amount.Refresh(); });
+    Method.Changed([this] {
+        if (Item.Amount.IsNull()) return;
+        Amount.Refresh();
+        Item.Amount = TextToDouble(Amount.Text()); // a percentage may have been limited
+    });
 }
 
 // What is no posting account is not kept.

@@ -61,16 +61,18 @@ Form* Form::Inner(QWidget* parent) {
 
 // The fields of a form and of the frames at its left begin at one place, and so do frames that stand under
 // one another in lines of as many.
+//
+// Every width is set once: one that went to and fro would have the window laid out without end.
 void Form::Align() {
     for (Form* page : std::as_const(pages)) page->Align();
+    if (!outer || outer->pages.contains(this)) SetLabelWidth(LabelWidth()); // the outer form does it for frames
     for (const QList<Form*>& line : std::as_const(frames))
         for (Form* frame : line) frame->Align();
-    SetLabelWidth(LabelWidth());
     for (qsizetype first = 0, end; first < frames.size(); first = end) {
         const qsizetype across = frames[first].size();
         for (end = first + 1; end < frames.size() && frames[end].size() == across; ++end) {
         }
-        for (qsizetype column = 0; column < across && end - first > 1; ++column) {
+        for (qsizetype column = 0; column < across; ++column) {
             const QList<QList<Form*>> lines = frames.mid(first, end - first);
             int labels = 0, width = 0;
             for (const QList<Form*>& line : lines) labels = std::max(labels, line[column]->LabelWidth());
@@ -78,6 +80,7 @@ void Form::Align() {
                 if (column > 0) line[column]->SetLabelWidth(labels);
                 width = std::max(width, line[column]->box->sizeHint().width());
             }
+            if (lines.size() == 1) continue;
             for (const QList<Form*>& line : lines) line[column]->box->setMinimumWidth(width);
         }
     }

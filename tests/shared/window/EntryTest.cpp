@@ -305,3 +305,31 @@ TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
     EXPECT_EQ(window->Vendor.Number(), 451);
     EXPECT_EQ(window->Lines.RowCount(), 451);
 }
+
+namespace {
+
+class frmFrames : public Window {
+public:
+    frmFrames() : Window(QStringLiteral("Frames")) {
+        Body().Text("fldLong", "A label longer than those in the frames");
+        Body().Frame("Left").Text("fldLeft", "Left");
+        Body().Frame("Below").Text("fldBelow", "Below it");
+    }
+};
+
+} // namespace
+
+TEST_F(WindowTest, AWindowAtRestIsNotLaidOutAgain) {
+    struct Counter : QObject {
+        int Requests = 0;
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::LayoutRequest) ++Requests;
+            return false;
+        }
+    } counter;
+    frmFrames& window = OpenWindow<frmFrames>();
+    QTest::qWait(50);
+    window.installEventFilter(&counter);
+    QTest::qWait(50);
+    EXPECT_EQ(counter.Requests, 0);
+}
