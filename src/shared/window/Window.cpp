@@ -381,7 +381,7 @@ void Window::TurnTo(QWidget* widget) {
 
 void Window::FocusFirstIn(QWidget* place) {
     for (QWidget* widget : Order())
-        if (place->isAncestorOf(widget)) return widget->setFocus(Qt::OtherFocusReason);
+        if (place->isAncestorOf(widget)) return widget->setFocus(Qt::TabFocusReason); // selects its text
 }
 
 void Window::TurnPage(int step) {
