@@ -192,7 +192,7 @@ bool HandwrittenCheck::Print() {
     clsPRTimeCardHeader card;
     if (!card.Read("=", Employee.Employee(), Run.Process())) return false;
     card.Printed = PrintPayrollCheck(Employee, card);
-    if (!card.Printed()) AppMsgBox(QStringLiteral("Failed to print check%1").arg(card.Check()));
+    if (!card.Printed()) AppMsgBox(QStringLiteral("Failed to print check %1.").arg(card.Check()));
     return card.Save() && card.Printed();
 }
 

@@ -12,6 +12,7 @@
 #include "shell/windows/Shell.h"
 #include <QLabel>
 #include <QPushButton>
+#include <QTimer>
 
 frmPRManualCheck::frmPRManualCheck()
     : Wizard(QStringLiteral("Handwritten Check Wizard")), PayrollProcess("Payroll Handwritten Check") {
@@ -24,6 +25,7 @@ frmPRManualCheck::frmPRManualCheck()
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
     ShowFields();
     ShowItems();
+    QTimer::singleShot(0, this, [this] { Payee.Focus(); }); // number and date are mostly right
 }
 
 // The face of the check

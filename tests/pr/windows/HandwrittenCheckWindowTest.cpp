@@ -51,8 +51,7 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     Picture(window, QStringLiteral("check1"));
     Click(window, "btnNext");
 
-    TypeIn(window, "fldRegularHours", QStringLiteral("40"));
-    TypeIn(window, "fldRegularPay", QStringLiteral("1000"));
+    Type(QStringLiteral("40\t1000\t"));
     TypeIn(window, "fldFederal", QStringLiteral("123.50"));
     TypeIn(window, "fldFICA", QStringLiteral("62"));
     TypeIn(window, "fldMedicare", QStringLiteral("14.50"));
