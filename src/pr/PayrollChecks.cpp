@@ -158,7 +158,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
             Refuse(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
         const bool isHandwritten = stored.IsHandwritten();
         if (post) clsPRDistribution(stored).PostPayroll(isHandwritten);
-        int first = stored.EndingCheck(), last = first; // known of a check by hand
+        int first = 0, last = 0;
         for (const PayrollCheck& check : ChecksOfPayroll(stored)) {
             if (check.Number == 0)
                 Refuse(QStringLiteral("%1 has not received a check.").arg(check.Name), PrintTitle);
