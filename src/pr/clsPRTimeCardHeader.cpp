@@ -135,8 +135,9 @@ static void RefusePaidCard(const QString& title) {
 bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
     return RunInTransaction(DataFile(), title, [&] {
         if (DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
-                            {Employee()})
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
+                    {Employee()})
                 .IsNull()) {
             AppMsgBox(QStringLiteral("This employee has been deleted meanwhile."), InformationIcon, title);
             throw Abandoned{};
@@ -148,11 +149,12 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
             card.AddNew();
             card.Employee = Employee();
         } else if (card.EnteredAt() != EnteredAt() && !card.Detail().empty() &&
-                   AppMsgBox(QStringLiteral("%1 has entered hours of this employee meanwhile.\nDo you want to "
-                                            "replace them with yours?")
-                                 .arg(card.EnteredBy().isEmpty() ? QStringLiteral("Another user")
-                                                                 : card.EnteredBy()),
-                             YesNo | QuestionIcon | SecondButtonDefault, title) != AnswerYes) {
+                   AppMsgBox(
+                       QStringLiteral("%1 has entered hours of this employee meanwhile.\nDo you want to "
+                                      "replace them with yours?")
+                           .arg(card.EnteredBy().isEmpty() ? QStringLiteral("Another user")
+                                                           : card.EnteredBy()),
+                       YesNo | QuestionIcon | SecondButtonDefault, title) != AnswerYes) {
             throw Abandoned{};
         }
         card.Process = Waiting;

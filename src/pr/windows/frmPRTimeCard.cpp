@@ -55,8 +55,7 @@ bool frmPRTimeCard::SaveEntry() {
 }
 
 bool frmPRTimeCard::DeleteEntry() {
-    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes &&
-           Card.DeleteUnpaid(windowTitle());
+    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && Card.DeleteUnpaid(windowTitle());
 }
 
 void frmPRTimeCard::ClearEntry() {

@@ -65,7 +65,8 @@ Form* Form::Inner(QWidget* parent) {
 // Every width is set once: one that went to and fro would have the window laid out without end.
 void Form::Align() {
     for (Form* page : std::as_const(pages)) page->Align();
-    if (!outer || outer->pages.contains(this)) SetLabelWidth(LabelWidth()); // the outer form does it for frames
+    if (!outer || outer->pages.contains(this))
+        SetLabelWidth(LabelWidth()); // the outer form does it for frames
     for (const QList<Form*>& line : std::as_const(frames))
         for (Form* frame : line) frame->Align();
     for (qsizetype first = 0, end; first < frames.size(); first = end) {
@@ -391,6 +392,10 @@ Form& Form::Page(const QString& caption) {
     if (!tabs) {
         tabs = new QTabWidget(this);
         tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+        QObject::connect(tabs, &QTabWidget::currentChanged, window, [shown = window] {
+            if (shown->isVisible())
+                shown->Body().Align(); // the font may have changed while the page was hidden
+        });
         Line(true)->addWidget(tabs, 1);
         grid->setRowStretch(grid->rowCount() - 1, 1);
         Grow();

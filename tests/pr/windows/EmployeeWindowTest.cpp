@@ -32,7 +32,8 @@ protected:
         filed.State = "IL";
         filed.Status = "ALL";
         EXPECT_TRUE(employee.Save());
-        clsPRDeduction().AssignDeduction("12", {"TOOLS", "DUES"});
+        clsPRDeduction().AssignDeduction("12", {"TOOLS", "DUES", "tools"});
+        EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 2); // each item once
     }
     static clsPREmployee& Stored(const char* code) {
         static clsPREmployee employee;

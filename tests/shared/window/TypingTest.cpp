@@ -150,8 +150,7 @@ TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
     window->OpenKey({QStringLiteral("5")});
     for (const Case& c :
          {Case{"fldVendor", "ac", "ACME"}, Case{"fldVendor", "1", "     1"}, Case{"fldVendor", "ab", "AB"},
-          Case{"fldAccount", "2", "2000"}, Case{"fldAccount", "101", "1010"},
-          Case{"fldAccount", "1", "1"}}) {
+          Case{"fldAccount", "2", "2000"}, Case{"fldAccount", "101", "1010"}, Case{"fldAccount", "1", "1"}}) {
         TypeIn(*window, c.Field, QString::fromLatin1(c.Typed));
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(*window, c.Field), QString::fromLatin1(c.Taken)) << c.Typed;
