@@ -166,9 +166,16 @@ bool IsUnchanged(const clsBankAcct& account) {
 }
 
 BankReconciliation::BankReconciliation(const clsBankAcct& account) {
+    Correct(account);
+}
+
+void BankReconciliation::Correct(const clsBankAcct& account) {
     Account.GoTo(account.BookMark());
     clsGLAccount cash;
     isCreditAccount = cash.IsGLPostingAccount(Account.CashAccount()) && cash.NormalBalance() == u"C";
+    if (!gathered) return;
+    std::erase_if(items[Journal], [](const BankItem& item) { return item.IsCharge; });
+    AddStatementCharges();
 }
 
 // Gathering
@@ -259,7 +266,7 @@ void BankReconciliation::ReadPostings(Items& found, const QDate& month, bool wit
         item.Name = row[5].ToText();
         item.Month = month;
         if (const auto before = early.find(IdentityOf(Journal, item)); before != early.end())
-            item.Stored = before->second;
+            item.Stored = before->second.Before;
         item.Mark = item.Stored;
         if (withCleared || item.Stored == BankMark::None) found.push_back(std::move(item));
     }
@@ -286,29 +293,29 @@ void BankReconciliation::AddEntry(const QDate& date, int otherAccount, Money amo
     items[Journal].push_back(std::move(item));
 }
 
-// The end of the statement; a closed month takes no postings any more.
-QDate BankReconciliation::ChargesDate() const {
-    const QDate open = ControlInfo().EarliestGLPostingDate(), end = Account.StatementEndDate();
-    return end >= open ? end : std::max(ControlInfo().SysDate(), open);
+// A closed month takes no postings any more.
+static QDate OpenDate(const QDate& wanted) {
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    return wanted >= open ? wanted : std::max(ControlInfo().SysDate(), open);
 }
 
 void BankReconciliation::AddStatementCharges() {
     const auto add = [this](Money amount, int account, const char* what) {
         if (amount.IsZero()) return;
-        AddEntry(ChargesDate(), account, amount,
+        AddEntry(OpenDate(Account.StatementEndDate()), account, amount,
                  QStringLiteral("Bank acct %1 %2").arg(Account.Number(), QLatin1String(what)).simplified(),
                  QStringLiteral("Reconcile"));
         items[Journal].back().Mark = BankMark::Cleared;
+        items[Journal].back().IsCharge = true;
     };
     add(-Account.ServiceCharge(), Account.ServiceChargeAccount(), "service charge");
     add(Account.Interest(), Account.InterestAccount(), "interest");
-    charges = -1 - nextEntry;
 }
 
 bool BankReconciliation::HasChanges() const {
     for (const Items& list : items)
         for (const BankItem& item : list)
-            if (item.Key < -charges || (item.IsEntry() ? item.Mark != BankMark::Cleared : item.IsChanged()))
+            if (item.IsCharge ? item.Mark != BankMark::Cleared : item.IsEntry() || item.IsChanged())
                 return true;
     return false;
 }
@@ -360,6 +367,10 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
 
 // Saving
 
+bool BankReconciliation::MustStore(const BankItem& item) const {
+    return !item.IsEntry() && (item.IsChanged() || early.contains(IdentityOf(Journal, item)));
+}
+
 bool BankReconciliation::MayPostEntries() {
     ControlInfo().Read();
     clsGLAccount known;
@@ -374,8 +385,16 @@ bool BankReconciliation::MayPostEntries() {
                       ExclamationIcon, Title);
             return false;
         }
-        if (item.Key >= -charges) item.Date = ChargesDate(); // the month may have been closed meanwhile
-        if (!CheckPostingDate(item.Date, Title)) return false;
+        // The month may have been closed meanwhile.
+        const QDate date = OpenDate(item.IsCharge ? Account.StatementEndDate() : item.Date);
+        if (!item.IsCharge && date != item.Date &&
+            AppMsgBox(
+                QStringLiteral("The entry \"%1\" over %2 is dated %3.\nThat month has been closed.\n\nPost "
+                               "it on %4 instead?")
+                    .arg(item.Name, item.Amount.ToText(), DateText(item.Date), DateText(date)),
+                YesNo | QuestionIcon, Title) != AnswerYes)
+            return false;
+        item.Date = date;
     }
     return true;
 }
@@ -411,17 +430,15 @@ void BankReconciliation::StoreChecksAndReceipts() const {
 void BankReconciliation::StorePostings(const QDate& month, const QByteArray& schema) const {
     const QString update = QStringLiteral("UPDATE %1.\"GL Postings\" SET Cleared = ? WHERE Key = ? AND "
                                           "Account = ? AND Source = 'GJ' AND Amount = ? AND "
-                                          "\"Posting date\" IS ? AND iif(Cleared IN (1, 2), Cleared, 0) IN "
-                                          "(?, ?)")
+                                          "\"Posting date\" IS ? AND iif(Cleared IN (1, 2), Cleared, 0) = ?")
                                .arg(QString::fromLatin1(schema));
     for (const BankItem& item : List(Journal)) {
-        if (item.IsEntry() || !item.IsChanged() || item.Month != month) continue;
-        // A mark that was stored early may be there already.
-        const bool isEarly = early.contains(IdentityOf(Journal, item));
-        if (CompanyDatabase().Execute(update, {int(item.Mark), item.Key, Account.CashAccount(),
-                                               isCreditAccount ? -item.Amount : item.Amount, item.Date,
-                                               int(item.Stored), int(isEarly ? item.Mark : item.Stored)}) !=
-            1)
+        if (item.Month != month || !MustStore(item)) continue;
+        const auto written = early.find(IdentityOf(Journal, item));
+        if (CompanyDatabase().Execute(
+                update, {int(item.Mark), item.Key, Account.CashAccount(),
+                         isCreditAccount ? -item.Amount : item.Amount, item.Date,
+                         int(written != early.end() ? written->second.Written : item.Stored)}) != 1)
             RefuseChanged(item, QStringLiteral("The journal posting of %1").arg(DateText(item.Date)));
     }
 }
@@ -463,14 +480,14 @@ bool BankReconciliation::Save() {
     if (!MayPostEntries()) return false;
     QList<QDate> months;
     for (const BankItem& item : List(Journal))
-        if (item.IsChanged() && item.Month.isValid() && !months.contains(item.Month)) months << item.Month;
+        if (MustStore(item) && item.Month.isValid() && !months.contains(item.Month)) months << item.Month;
     // Marks are set, never added, so that after a failure they can be set again.
     while (months.size() > MostArchives) {
         const QList<QDate> group = months.mid(0, MostArchives);
         if (!StoreArchives(group, {})) return false;
         for (const BankItem& item : List(Journal))
-            if (item.IsChanged() && group.contains(item.Month))
-                early[IdentityOf(Journal, item)] = item.Stored;
+            if (MustStore(item) && group.contains(item.Month))
+                early[IdentityOf(Journal, item)] = {item.Stored, item.Mark};
         months = months.mid(MostArchives);
     }
     return StoreArchives(months, [this] {
@@ -517,6 +534,8 @@ void BankReconciliation::Print() const {
     report.Formulas("Total checks", totals[Checks]);
     report.Formulas("Total receipts", totals[Deposits]);
     report.Formulas("Net GJ", totals[Journal]);
+    // Cleared by an earlier statement, and taken back by this one
+    report.Formulas("Taken back", Cleared() - Account.OpeningBalance() - debits + credits);
     report.Destination = clsReport::Printer;
     report.Action(true);
 }

@@ -28,9 +28,10 @@ struct BankItem {
     BankMark Mark = BankMark::None, Stored = BankMark::None;
     QString Source; // "AP" or "PR"; a posting's reference
     QString Name;
-    QDate Month;          // whose archive holds the posting; invalid: it waits in the company
-    int OtherAccount = 0; // of an entry
-    bool InLedger = true; // its module has posted it
+    QDate Month;           // whose archive holds the posting; invalid: it waits in the company
+    int OtherAccount = 0;  // of an entry
+    bool IsCharge = false; // of the statement
+    bool InLedger = true;  // its module has posted it
 
     bool IsEntry() const { return Key < 0; }
     bool IsChanged() const { return Mark != Stored; }
@@ -46,6 +47,8 @@ public:
     explicit BankReconciliation(const clsBankAcct& account); // as it was just read or saved
 
     clsBankAcct Account;
+    // Takes in figures of the statement that were corrected meanwhile. Gather then; the marks stay.
+    void Correct(const clsBankAcct& account);
 
     // Reads the items, those that earlier reconciliations have cleared only when asked; marks and entries
     // made here stay. The first time adds the statement's service charge and interest. False when an archive
@@ -89,7 +92,7 @@ private:
     bool GatherJournal(Items& found, bool withCleared);
     void ReadPostings(Items& found, const QDate& month, bool withCleared) const;
     void AddStatementCharges();
-    QDate ChargesDate() const;
+    bool MustStore(const BankItem& posting) const;
     bool MayPostEntries();
     void RequireSameStatement() const;
     void StoreChecksAndReceipts() const;
@@ -100,8 +103,10 @@ private:
 
     Items items[ListCount];
     int nextEntry = -1;
-    int charges = 0; // of the entries, the first ones: those of the statement
     bool gathered = false;
-    bool isCreditAccount = false;       // the cash account's normal balance: postings count the other way
-    std::map<Identity, BankMark> early; // stored before the rest, and what had been there
+    bool isCreditAccount = false; // the cash account's normal balance: postings count the other way
+    struct EarlyMark {
+        BankMark Before, Written;
+    };
+    std::map<Identity, EarlyMark> early; // of postings, stored before the rest
 };

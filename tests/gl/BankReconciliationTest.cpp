@@ -220,7 +220,7 @@ TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {
     refused("99999 is no account", [](BankReconciliation& statement) {
         statement.AddEntry(QDate(2010, 3, 2), 99999, 1_usd, "Fee", "");
     });
-    refused("may not post to an", [](BankReconciliation& statement) {
+    refused("That month has been closed.", [](BankReconciliation& statement) {
         statement.AddEntry(QDate(2010, 2, 27), Income, 1_usd, "Fee", "");
     });
     refused("Check 102", [](BankReconciliation&) {
@@ -274,6 +274,9 @@ TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailu
     EXPECT_FALSE(statement.Save());
     ASSERT_TRUE(statement.Gather(false));
     EXPECT_EQ(statement.Totals().Debits, 16.20_usd);
+    // What has been stored already can still be changed.
+    statement.SetMark(Journal, 1, BankMark::None);
+    statement.SetMark(Journal, 2, BankMark::Excluded);
     CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
     ASSERT_TRUE(statement.Save());
     ASSERT_TRUE(Bank.Read("=", "Main"));
@@ -281,7 +284,8 @@ TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailu
     ASSERT_TRUE(Bank.Save());
     BankReconciliation next(Bank);
     ASSERT_TRUE(next.Gather(false));
-    EXPECT_EQ(next.List(Journal).size(), 2u); // the new statement's charges
+    ASSERT_EQ(next.List(Journal).size(), 3u); // with the new statement's charges
+    EXPECT_EQ(next.List(Journal)[0].Month, QDate(2009, 9, 1));
 }
 
 TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenProcessed) {

@@ -213,11 +213,16 @@ bool frmBankPrep::Save() {
 }
 
 void frmBankPrep::Begin() {
-    if (frmBankReconciliation* open = OpenReconciliation()) {
+    frmBankReconciliation* open = OpenReconciliation();
+    if (open && open->Account().BookMark() != accounts[size_t(shownRow)]->BookMark()) {
         Message(QStringLiteral("Please finish or cancel the reconciliation that is open first."));
         return BringForward(open);
     }
     if (!Check() || !Save()) return;
+    if (open) {
+        open->Correct(*accounts[size_t(shownRow)]);
+        return BringForward(open);
+    }
     std::unique_ptr<BankReconciliation> statement;
     {
         const WaitPointer wait;

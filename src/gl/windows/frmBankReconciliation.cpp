@@ -176,11 +176,6 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
                                             AddList(BankReconciliation::Deposits, QStringLiteral("Deposits")),
                                             AddList(BankReconciliation::Journal,
                                                     QStringLiteral("General Journal"))} {
-    const clsBankAcct& account = Statement->Account;
-    Opening.SetAmount(account.OpeningBalance());
-    Interest.SetAmount(account.Interest());
-    Charges.SetAmount(account.ServiceCharge());
-    Closing.SetAmount(account.ClosingBalance());
     View.SetIndex(All);
     View.Changed([this] { ShowLists(); });
     Previous.Changed([this] { ShowPrevious(); });
@@ -190,10 +185,26 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
     Button("btnOK", QStringLiteral("OK"), [this] { Finish(); });
     ExitButton("btnCancel", QStringLiteral("Cancel"));
     connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this] { ShowCaptions(); });
-    ShowLists();
-    ShowTotals();
+    ShowStatement();
     ShowCaptions();
     lists[BankReconciliation::Checks]->setFocus();
+}
+
+void frmBankReconciliation::ShowStatement() {
+    const clsBankAcct& account = Statement->Account;
+    Opening.SetAmount(account.OpeningBalance());
+    Interest.SetAmount(account.Interest());
+    Charges.SetAmount(account.ServiceCharge());
+    Closing.SetAmount(account.ClosingBalance());
+    ShowLists();
+    ShowTotals();
+}
+
+void frmBankReconciliation::Correct(const clsBankAcct& account) {
+    const WaitPointer wait;
+    Statement->Correct(account);
+    Statement->Gather(hasPrevious);
+    ShowStatement();
 }
 
 BankItemList* frmBankReconciliation::AddList(int list, const QString& caption) {
@@ -296,5 +307,6 @@ void frmBankReconciliation::Finish() {
 
 bool frmBankReconciliation::MayClose() {
     return saved || !Statement->HasChanges() ||
-           Message(QStringLiteral("Do you want to cancel?"), YesNo | QuestionIcon) == AnswerYes;
+           Message(QStringLiteral("Do you want to cancel?"), YesNo | QuestionIcon | SecondButtonDefault) ==
+               AnswerYes;
 }

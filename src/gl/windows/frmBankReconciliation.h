@@ -10,10 +10,13 @@ class BankItemList;
 class frmBankReconciliation : public Window {
 public:
     explicit frmBankReconciliation(std::unique_ptr<BankReconciliation> gathered);
+    const clsBankAcct& Account() const { return Statement->Account; }
+    void Correct(const clsBankAcct& account); // the statement's figures; the marks stay
 
 private:
     BankItemList* AddList(int list, const QString& caption);
     BankItemList* Current() const;
+    void ShowStatement();
     void ShowLists();
     void ShowTotals();
     void ShowCaptions();

@@ -1,0 +1,271 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "ap/APCheckChanges.h"
+#include "ap/Checks.h"
+#include "ar/ARReceipts.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "gl/BankReconciliation.h"
+#include "gl/GLJournal.h"
+#include "gl/GLPeriodClose.h"
+#include "gl/GLProcess.h"
+#include "gl/windows/frmBankPosting.h"
+#include "gl/windows/frmBankPrep.h"
+#include "gl/windows/frmBankReconciliation.h"
+#include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
+#include "shared/clsMultiUser.h"
+
+namespace {
+
+// A firm whose money passes through one bank account, worked as its bookkeeper does.
+class BankStatementsTest : public CheckRunBooks<WindowTest> {
+protected:
+    enum { Cash = 10100, Receivable = 12000, Equity = 29000, Income = 30100, Interest = 30900, Fees = 51500 };
+
+    BankStatementsTest() {
+        for (const auto& [account, side] : {std::pair{int(Receivable), "D"},
+                                            {Equity, "C"},
+                                            {29500, "C"},
+                                            {Income, "C"},
+                                            {Interest, "C"},
+                                            {49000, "D"},
+                                            {Fees, "D"}})
+            AddAccount(account, side, {});
+        for (int number : {int(Cash), int(Equity)}) {
+            clsGLAccount account;
+            account.Read("=", number, 0);
+            account.Balance(0) = 10000_usd;
+            account.Save();
+        }
+        AddPayrollAccount();
+        for (const char* employee : {"1", "2"}) AddEmployee(employee, "H", 25_usd);
+        ControlInfo().Update([](clsControlInfo& fresh) {
+            fresh.ProfitLossDebitAccount = 49000;
+            fresh.ProfitLossCreditAccount = 29500;
+        });
+        clsARCustomer customer;
+        customer.AddNew();
+        customer.Customer = "12";
+        customer.Name = "Miller Homes";
+        customer.Save();
+        clsARInvoice invoice;
+        invoice.AddNew();
+        invoice.Customer = "12";
+        invoice.Invoice = "1";
+        invoice.Processed = clsARInvoice::ProcessedCopy;
+        invoice.Amount = 9000_usd;
+        invoice.IncomeAccount = Income;
+        invoice.ReceivablesAccount = Receivable;
+        invoice.CashAccount = Cash;
+        invoice.Save();
+        clsBankAcct bank;
+        bank.AddNew();
+        bank.Name = "First Bank";
+        bank.Number = "77-1";
+        bank.CashAccount = Cash;
+        bank.ServiceChargeAccount = Fees;
+        bank.InterestAccount = Interest;
+        bank.AP = bank.PR = true;
+        bank.OpeningBalance = 10000_usd;
+        bank.Save();
+    }
+
+    static int Write(const char* vendor, const char* invoice, Money amount, const QDate& date) {
+        Bill(vendor, invoice, {{amount}});
+        APCheckRun run =
+            RunOf({{QString::fromLatin1(vendor), QString::fromLatin1(invoice), APCheckRun::Pay}}, date);
+        run.FirstCheck = ControlInfo().NextCheckNumber();
+        EXPECT_TRUE(run.Process());
+        clsAPCheck check;
+        check.MoveLast();
+        return check.Check();
+    }
+    static void VoidCheck(int number, const QDate& date) {
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", number));
+        APCheckChanges changes;
+        changes.Voids = {{number, check.Vendor(), check.CheckDate(), check.Amount()}};
+        changes.PostingDate = date;
+        changes.CashAccount = Cash;
+        changes.PayablesAccount = 20100;
+        changes.DiscountsAccount = 70100;
+        ASSERT_TRUE(changes.Process());
+    }
+    static QList<PayrollCheck> PayEverybody(const QDate& date) {
+        for (const char* employee : {"1", "2"}) TypeTimeCard(employee, {{"", 40}});
+        clsPRHistory run;
+        run.AddNew();
+        SetPayrollAccounts(run);
+        run.PayrollCashAccount = Cash;
+        run.PostDate = date;
+        run.IncludeHourly = true;
+        EXPECT_TRUE(clsPRCalculation().CalculatePayroll(run));
+        int next = NextPayrollCheck(run);
+        PrintPayrollChecks(run, next);
+        EXPECT_TRUE(ConfirmPayrollChecks(run, next));
+        return ChecksOfPayroll(run);
+    }
+    static int Receive(Money amount, const QDate& date) {
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.SysDate = date; });
+        QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
+        invoices[0].Payment = amount;
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.Amount = amount;
+        EXPECT_TRUE(ARReceiptBatch(date).Process(receipt, invoices));
+        receipt.MoveLast();
+        return receipt.Receipt();
+    }
+    static void Enter(Money amount, const QDate& date) {
+        GeneralJournal journal;
+        for (int account : {int(Cash), int(Income)}) {
+            journal.Posting.PostingDate = date;
+            journal.Posting.Account = account;
+            journal.Posting.Amount = amount;
+            journal.Posting.Description = "Scrap sold";
+            JournalField wrong;
+            ASSERT_TRUE(journal.Save(wrong));
+        }
+    }
+    void CloseMonth() {
+        Consenting yes;
+        SetUserInterface(&yes);
+        const GLWaitingPostings waiting = CountGLPostings();
+        EXPECT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
+        PeriodClose close;
+        close.OfferBackup = close.MakeBackup = [] { return true; };
+        close.PrintResultPosting = close.PrintReport = [] {};
+        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F02")));
+        EXPECT_TRUE(close.Prepare() && close.Process());
+        MultiUser().UnlockMe(QStringLiteral("M03S2F02"));
+        SetUserInterface(&User);
+    }
+
+    // With the statement in hand
+    frmBankReconciliation& Begin(const char* end, const char* closing, const char* charges,
+                                 const char* interest) {
+        auto& accounts = OpenWindow<frmBankPrep>();
+        TypeIn(accounts, "fldEnd", QString::fromLatin1(end));
+        TypeIn(accounts, "fldClosing", QString::fromLatin1(closing));
+        TypeIn(accounts, "fldCharges", QString::fromLatin1(charges));
+        TypeIn(accounts, "fldInterest", QString::fromLatin1(interest));
+        Click(accounts, "btnBegin");
+        return OpenWindow<frmBankReconciliation>(nullptr);
+    }
+    static void Mark(frmBankReconciliation& window, const char* list, const QString& number) {
+        auto& items = Find<QAbstractItemView>(window, list);
+        window.Body().Tabs()->setCurrentWidget(items.parentWidget());
+        int found = 0;
+        for (int row = 0; row < items.model()->rowCount(); ++row) {
+            if (!GridRow(items, row).startsWith(number + u'|')) continue;
+            ++found;
+            items.scrollTo(items.model()->index(row, 3));
+            QTest::mouseClick(items.viewport(), Qt::LeftButton, {},
+                              items.visualRect(items.model()->index(row, 3)).center());
+            Settle();
+        }
+        EXPECT_EQ(found, 1) << list << ' ' << qPrintable(number);
+    }
+    void Add(frmBankReconciliation& window, const char* reference, const char* amount) {
+        WhenOpens<frmBankPosting>([=](frmBankPosting& posting) {
+            TypeIn(posting, "fldAccount", "20100");
+            TypeIn(posting, "fldReference", QString::fromLatin1(reference));
+            TypeIn(posting, "fldAmount", QString::fromLatin1(amount));
+            Click(posting, "btnOK");
+        });
+        window.Body().Tabs()->setCurrentIndex(BankReconciliation::Journal);
+        Click(window, "btnAdd");
+        Mark(window, "lstGeneralJournal", QString::fromLatin1(reference));
+    }
+    // What the books have in the bank, less what it has not seen yet, is its balance.
+    static void Agree(const char* outstanding) {
+        clsBankAcct account;
+        ASSERT_TRUE(account.Read("=", "First Bank"));
+        account.StatementEndDate = account.StatementStartDate().addMonths(1).addDays(-1);
+        account.ServiceCharge = account.Interest = Money();
+        BankReconciliation next(account);
+        next.Account.StatementEndDate = account.StatementEndDate();
+        next.Account.ServiceCharge = next.Account.Interest = Money();
+        ASSERT_TRUE(next.Gather(false));
+        const auto books = next.FromBooks();
+        EXPECT_EQ(books.Cleared - books.JournalEntries, account.OpeningBalance());
+        QStringList items;
+        for (int list = 0; list < BankReconciliation::ListCount; ++list)
+            for (const BankItem& item : next.List(list))
+                if (item.Mark == BankMark::None) items << item.Amount.ToText();
+        EXPECT_EQ(items.join(u' '), QString::fromLatin1(outstanding));
+    }
+};
+
+} // namespace
+
+TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
+    ReportTray printer;
+    const QDate september(2010, 9, 10), october(2010, 10, 10), november(2010, 11, 10);
+    const int lumber = Write("ACE", "A1", 400_usd, september), lost = Write("BOB", "B1", 250_usd, september);
+    const QList<PayrollCheck> pay = PayEverybody(september);
+    const int returned = Receive(600_usd, september), late = Receive(300_usd, {2010, 9, 30});
+    Enter(75_usd, september);
+    CloseMonth(); // before the statement arrives
+    {
+        auto& window = Begin("09/30/2010", "9466.12", "12.50", "3.20");
+        Mark(window, "lstChecks", QString::number(lumber));
+        Mark(window, "lstChecks", QString::number(pay[0].Number));
+        Mark(window, "lstDeposits", QString::number(returned));
+        Mark(window, "lstGeneralJournal", QString());
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Picture(window, "september");
+        Click(window, "btnOK");
+        EXPECT_TRUE(printer.Printed.last().contains(QRegularExpression("Difference +0.00")))
+            << qPrintable(printer.Printed.last());
+    }
+    Agree("$250.00 $799.58 $300.00");
+
+    // The lost check is voided, the customer's check comes back, and a check was entered with its figures
+    // transposed: 450 in place of 540.
+    VoidCheck(lost, october);
+    const int transposed = Write("BOB", "B2", 450_usd, october);
+    const QList<PayrollCheck> second = PayEverybody(october);
+    {
+        auto& window = Begin("10/31/2010", "7815.04", "12.50", "1");
+        Mark(window, "lstChecks", QString::number(pay[1].Number));
+        Mark(window, "lstChecks", QString::number(transposed));
+        Mark(window, "lstDeposits", QString::number(late));
+        User.Expect("Do you want to view all previously cleared items?", AnswerYes);
+        Click(window, "chkPrevious");
+        Mark(window, "lstDeposits", QString::number(returned));
+        Add(window, "540 not 450", "-90");
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Picture(window, "october");
+        Click(window, "btnOK");
+        EXPECT_TRUE(printer.Printed.last().contains(QRegularExpression("Difference +0.00")))
+            << qPrintable(printer.Printed.last());
+    }
+    Agree("$799.58 $799.58 $600.00");
+    ARReceiptVoids voids;
+    ASSERT_TRUE(voids.Process({returned}));
+    Agree("$799.58 $799.58");
+    CloseMonth();
+
+    ASSERT_TRUE(VoidPayrollChecks({second[1]}, november));
+    Agree("$799.58 $0.00");
+    {
+        auto& window = Begin("11/30/2010", "6992.69", "12.50", "0");
+        Mark(window, "lstChecks", QString::number(second[0].Number));
+        Add(window, "Check forms", "-10");
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.27");
+        // The closing balance was typed wrong: corrected, the marks stay.
+        auto& accounts = OpenWindow<frmBankPrep>();
+        TypeIn(accounts, "fldClosing", "6992.96");
+        Click(accounts, "btnBegin");
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        EXPECT_EQ(Shown(window, "txtCredits"), u"$822.08");
+        CloseMonth(); // by another user
+        User.Expect("That month has been closed.", AnswerYes);
+        Click(window, "btnOK");
+    }
+    Agree("$0.00");
+}
