@@ -289,7 +289,7 @@ void frmBankReconciliation::Finish() {
     if (!Statement->Proof().IsZero() &&
         Message(QStringLiteral("You are out of balance by %1.\n\nDo you still want to clear these items?")
                     .arg(Proof.Text()),
-                YesNo | QuestionIcon) != AnswerYes)
+                YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
         return;
     const WaitPointer wait;
     if (!Statement->Save()) {
