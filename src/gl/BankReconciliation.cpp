@@ -12,6 +12,7 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
+#include <QDir>
 #include <QFileInfo>
 #include <list>
 #include <optional>
@@ -238,7 +239,16 @@ bool BankReconciliation::GatherJournal(Items& found, bool withCleared) {
         if (!QFileInfo::exists(FindFile(GLArchiveFileName(month, true)))) continue;
         const OpenMonthArchive archive(month);
         if (!archive.IsOpen()) return false;
-        ReadPostings(found, month, withCleared);
+        try {
+            ReadPostings(found, month, withCleared);
+        } catch (const DatabaseError&) { // whose text names the company's own file
+            AppMsgBox(
+                QStringLiteral("The journal postings of %1 cannot be read from\n%2.\n\nThat file is damaged "
+                               "or in use.  The bank account cannot be reconciled without it.")
+                    .arg(MonthText(month), QDir::toNativeSeparators(GLArchiveFileName(month, true))),
+                ExclamationIcon, Title);
+            return false;
+        }
     }
     found.insert(found.end(), waiting.begin(), waiting.end());
     return true;

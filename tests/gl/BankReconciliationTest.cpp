@@ -288,6 +288,20 @@ TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailu
     EXPECT_EQ(next.List(Journal)[0].Month, QDate(2009, 9, 1));
 }
 
+TEST_F(BankReconciliationTest, ADamagedArchiveIsNamed) {
+    Archive(QDate(2010, 2, 1), 7_usd);
+    QFile file(GLArchiveFileName(QDate(2010, 2, 1), true));
+    const qint64 page = Database(file.fileName())
+                            .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_schema WHERE name = 'GL "
+                                                       "Postings'"))
+                            .ToInt();
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek((page - 1) * 4096));
+    file.write(QByteArray(4096, 'x'));
+    file.close();
+    User.Expect("Feb10-1.mdb");
+    EXPECT_FALSE(BankReconciliation(Bank).Gather(false));
+}
+
 TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenProcessed) {
     clsGLAccount cash;
     ASSERT_TRUE(cash.Read("=", int(Cash), 0));
