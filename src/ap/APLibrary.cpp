@@ -53,7 +53,10 @@ void ClaimCheck(const clsAPPayment& payment) {
         if (payment.Check() > fresh.NextCheckNumber()) fresh.NextCheckNumber = payment.Check() + 1;
     });
     clsAPCheck check;
+    // Its payments were taken off it, but the bank has paid it all the same.
+    const bool isCleared = check.Read("=", payment.Check()) && check.Cleared();
     check.AddNew();
+    check.Cleared = isCleared;
     check.Check = payment.Check();
     check.Vendor = payment.Vendor();
     check.CheckDate = payment.CheckDate();

@@ -146,8 +146,9 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
 
 void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0 "
-                       "WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
+        QStringLiteral(
+            "UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
+            "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
         {run.Process(), firstFailed});
 }
 

@@ -162,7 +162,11 @@ TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
     EXPECT_EQ(check.Amount(), 864_usd);
     EXPECT_EQ(check.CheckDate(), QDate(2010, 9, 12));
 
+    check.Cleared = true;
+    ASSERT_TRUE(check.Save());
     ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    clsAPPayment paid;
+    paid.Assign(invoice.Payments().front());
     Run([&](APPosting& batch) { return batch.Reverse(invoice); });
     EXPECT_EQ(Balances(), u"");
     ASSERT_TRUE(check.Read("=", 1050));
@@ -171,6 +175,8 @@ TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
     EXPECT_EQ(payment.RecordCount(), 0);
     ASSERT_TRUE(vendor.Read("=", "ACE"));
     EXPECT_EQ(vendor.PurchasesThisYear(), 0_usd);
+    ClaimCheck(paid); // for the invoice that it had been meant for
+    EXPECT_TRUE(check.Read("=", 1050) && check.Cleared());
 }
 
 TEST_F(InvoicePosting, AChangeReplacesJobCostsAndKeepsThemBilled) {

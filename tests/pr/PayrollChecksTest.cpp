@@ -84,8 +84,11 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
 TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Time card header\" SET Cleared = 1"));
     CancelPayrollChecks(Run);
     EXPECT_EQ(Numbers(), (QList<int>{0, 0, 0}));
+    clsPRTimeCardHeader card; // the next check is outstanding again
+    EXPECT_TRUE(card.MoveFirst() && !card.Cleared());
     EXPECT_EQ(NextPayrollCheck(Run), 1001);
     ASSERT_TRUE(Calculate());
     Run.EndingCheck = 77; // as if it had been written by hand
