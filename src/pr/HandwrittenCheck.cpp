@@ -115,6 +115,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
             Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
         run.Assign(Run);
         if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
+        run.RenewNumber();
         run.StartingCheck = 0; // until it is confirmed
         run.EndingCheck = Card.Check();
         run.EmployeeParse = Employee.Employee().trimmed();
@@ -203,8 +204,9 @@ bool HandwrittenCheck::Confirm(bool toLedger) {
 }
 
 void HandwrittenCheck::Cancel() {
-    if (IsRecorded())
-        CancelPayrollChecks(Run);
-    else if (Run.Process() != 0 && ChecksOfPayroll(Run).isEmpty()) // its accounts were changed
-        clsPRHistory().Delete(Run.Process());
+    if (IsRecorded()) return CancelPayrollChecks(Run);
+    if (Run.Process() == 0) return;
+    RunInTransaction(CompanyDatabase(), Title, [&] { // its accounts were changed
+        if (ChecksOfPayroll(Run).isEmpty()) clsPRHistory().Delete(Run.Process());
+    });
 }

@@ -18,6 +18,11 @@ const QString PrintTitle = QStringLiteral("Print Payroll Checks"), VoidTitle = Q
     throw Abandoned{};
 }
 
+void ReadUnconfirmed(clsPRHistory& stored, const clsPRHistory& run) {
+    if (!stored.Read("=", run.Process()) || stored.StartingCheck() != 0)
+        Refuse(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
+}
+
 PayrollCheck CheckOf(const clsPRTimeCardHeader& card) {
     clsPREmployee employee;
     employee.Read("=", card.Employee());
@@ -29,19 +34,22 @@ Field<int>& NextNumber(clsControlInfo& company) {
     return company.SeparatePRCheckNumbers() ? company.PayrollCheckNumber : company.NextCheckNumber;
 }
 
-// Gives the card a number before it is printed: a check that exists on paper must be known.
-bool Number(clsPRTimeCardHeader& card, int number, const QDate& date) {
-    bool isUsed = false;
-    return RunInTransaction(CompanyDatabase(), PrintTitle,
-                            [&] {
-                                isUsed = CheckNumberUsed(number);
-                                if (isUsed) return;
-                                card.Check = number;
-                                card.CheckDate = date;
-                                card.Printed = false;
-                                card.Save();
-                            }) &&
-           !isUsed;
+// Gives a check its number before it is printed: what exists on paper must be known. Another user may have
+// calculated the payroll anew since it was listed; the card stays empty when it pays nothing any more.
+void Number(clsPRTimeCardHeader& card, const clsPRHistory& run, const PayrollCheck& check, int number) {
+    clsPRHistory stored;
+    ReadUnconfirmed(stored, run);
+    if (!card.Read("=", check.Employee, check.Process) || card.Check() != 0 || card.TotalPay().IsZero())
+        return card.AddNew();
+    if (CheckNumberUsed(number))
+        Refuse(QStringLiteral("Check %1 has already been issued.\n%2 has not received a check.")
+                   .arg(number)
+                   .arg(check.Name),
+               PrintTitle);
+    card.Check = number;
+    card.CheckDate = stored.PostDate();
+    card.Printed = false;
+    card.Save();
 }
 
 void Void(const PayrollCheck& check, const QDate& date) {
@@ -114,21 +122,24 @@ QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
     return checks;
 }
 
+bool MayChangePayroll(const clsPRHistory& run) {
+    clsPRHistory other;
+    if (other.ReadUnprocessed() && other.Process() != run.Process() && !ChecksOfPayroll(other).isEmpty())
+        return false;
+    return run.Process() == 0 || !other.Read("=", run.Process()) || other.StartingCheck() == 0;
+}
+
 void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
     ControlInfo().Read();
-    clsPRTimeCardHeader cards;
+    clsPRTimeCardHeader card;
     clsPREmployee employee;
-    Progress progress(PrintTitle, int(ChecksOfPayroll(run).size()));
-    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
-        if (card.Check() != 0 || card.TotalPay().IsZero() || !employee.Read("=", card.Employee())) continue;
-        progress.Reached(employee.FullName());
-        if (!Number(card, nextCheck, run.PostDate())) {
-            AppMsgBox(QStringLiteral("Check %1 has already been issued.\n%2 has not received a check.")
-                          .arg(nextCheck)
-                          .arg(employee.FullName()),
-                      InformationIcon, PrintTitle);
-            return;
-        }
+    const QList<PayrollCheck> checks = ChecksOfPayroll(run);
+    Progress progress(PrintTitle, int(checks.size()));
+    for (const PayrollCheck& check : checks) {
+        if (check.Number != 0 || !employee.Read("=", check.Employee)) continue;
+        progress.Reached(check.Name);
+        if (!RunInTransaction(CompanyDatabase(), PrintTitle, [&] { Number(card, run, check, nextCheck); })) return;
+        if (card.Check() == 0) continue;
         card.Printed = PrintPayrollCheck(employee, card);
         if (!card.Printed()) {
             card.Check = 0;
@@ -145,18 +156,20 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
 }
 
 void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
-    CompanyDatabase().Execute(
-        QStringLiteral(
-            "UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
-            "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
-        {run.Process(), firstFailed});
+    RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+        clsPRHistory stored;
+        ReadUnconfirmed(stored, run);
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
+                           "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
+            {run.Process(), firstFailed});
+    });
 }
 
 bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
     const bool done = RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
         clsPRHistory stored;
-        if (!stored.Read("=", run.Process()) || stored.StartingCheck() != 0)
-            Refuse(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
+        ReadUnconfirmed(stored, run);
         const bool isHandwritten = stored.IsHandwritten();
         if (post) clsPRDistribution(stored).PostPayroll(isHandwritten);
         int first = 0, last = 0;

@@ -22,6 +22,8 @@ struct PayrollCheck {
     Money NetPay;
 };
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run); // of all whom it pays, in their order
+// False once another user has confirmed the run, or while another one awaits its checks.
+bool MayChangePayroll(const clsPRHistory& run);
 
 // Prints the checks that have no number yet, and counts the next one up. Stops, with the reason, at a used
 // number and when one does not print.

@@ -56,10 +56,11 @@ void RefusePrintedRun(const clsPRHistory& run) {
     if (stored.Read("=", run.Process()) && stored.StartingCheck() != 0)
         Refuse(QStringLiteral("The checks of this payroll have been printed meanwhile.  Please open this "
                               "window again for the next payroll."));
+    // A check by hand that is to be printed again has no number for the moment.
     if (!CompanyDatabase()
              .QueryValue(QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Process = ? AND "
-                                        "\"Check\" <> 0 AND Posted = 0 LIMIT 1"),
-                         {run.Process()})
+                                        "(\"Check\" <> 0 OR ?) AND Posted = 0 LIMIT 1"),
+                         {run.Process(), stored.IsHandwritten()})
              .IsNull())
         Refuse(QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
                               "them before you calculate it again."));
@@ -186,6 +187,8 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
 
         clsPRHistory run; // a copy, since the work may start anew
         run.Assign(history);
+        run.EndingCheck = 0; // may be left of a check by hand
+        run.RenewNumber();
         run.PROTRate = ControlInfo().PayrollOvertimeRate();
         run.PayrollPremiumRate = ControlInfo().PayrollPremiumRate();
         run.SetEntered();

@@ -71,6 +71,11 @@ public:
         return Record::Save(at);
     }
     int NextProcess(); // above that of every run and card
+    // Before its first check is stored: takes a new number when there are later runs meanwhile, since only the
+    // last one is ever found unprocessed.
+    void RenewNumber() {
+        if (CountRows(QStringLiteral("Process > ?"), {Process()}) > 0) Process = 0;
+    }
     // The first run posted on or after the date, or the next one.
     int FindProcess(const QDate& date);
     int FirstProcessOfTheMonth() { return FindProcess(PostDate().addDays(1 - PostDate().day())); }

@@ -144,9 +144,34 @@ TEST_F(HandwrittenCheckTest, ACheckThatWasCutShortIsConfirmedOnceOrCancelled) {
     ASSERT_TRUE(run.ReadUnprocessed());
     User.Expect("printed but not confirmed");
     EXPECT_FALSE(clsPRCalculation().CalculatePayroll(run));
-    ASSERT_TRUE(ConfirmPayrollChecks(run, 7002));
+    TakeBackPayrollChecks(run, 7001); // to be printed again, when the program ends once more
+    User.Expect("printed but not confirmed");
+    EXPECT_FALSE(clsPRCalculation().CalculatePayroll(run));
+    ReportTray paper;
+    int next = 7001;
+    PrintPayrollChecks(run, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(run, next));
     EXPECT_EQ(Posted(Cash), -823.5_usd);
     EXPECT_TRUE(HandwrittenCheck::MayBegin());
+}
+
+TEST_F(HandwrittenCheckTest, APayrollMayOvertakeIt) {
+    Work("1", {{"200", 40}});
+    Run.Save(); // the accounts were looked at
+    HandwrittenCheck check;
+    Type(check);
+    clsPRHistory payroll;
+    payroll.Assign(Run);
+    payroll.Process = 0;
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(payroll));
+    ReportTray paper;
+    int next = 1;
+    PrintPayrollChecks(payroll, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(payroll, next));
+    ASSERT_TRUE(check.Record(true));
+    clsPRHistory waiting; // were the program to end now
+    ASSERT_TRUE(waiting.ReadUnprocessed());
+    EXPECT_EQ(waiting.Process(), check.Run.Process());
 }
 
 TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {

@@ -81,6 +81,79 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
 }
 
+namespace {
+
+// Another user is at work while the first check is on its way to the printer.
+class Colleague : public Consenting {
+public:
+    explicit Colleague(std::function<void()> work) : work(std::move(work)) {}
+
+private:
+    void ProgressReached(const QString&) override {
+        if (const auto once = std::exchange(work, {})) once();
+    }
+    std::function<void()> work;
+};
+
+} // namespace
+
+TEST_F(PayrollChecksTest, ChecksPayWhatWasCalculatedLast) {
+    ASSERT_TRUE(Calculate());
+    Colleague other([this] {
+        SetUserInterface(&User);
+        clsPRHistory run;
+        ASSERT_TRUE(run.ReadUnprocessed());
+        run.PostDate = QDate(2010, 9, 22);
+        Work("1", {{"200", 8}});
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    });
+    SetUserInterface(&other);
+    PrintPayrollChecks(Run, Next);
+    SetUserInterface(&User);
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", Run.Process()));
+    EXPECT_EQ(card.CheckDate(), QDate(2010, 9, 22));
+    EXPECT_EQ(Posted(Wages), 200_usd);
+    EXPECT_TRUE(Paper.Printed.value(0).contains(QStringLiteral("09/22/2010")));
+
+    User.Expect("confirmed or cancelled meanwhile"); // in a window that was left open
+    TakeBackPayrollChecks(Run, 0);
+    EXPECT_EQ(Numbers(), (QList<int>{1001, 1002, 1003}));
+}
+
+TEST_F(PayrollChecksTest, AVoidedCheckCountsForNothing) {
+    Run.SaveInControlInformation();
+    Assign("1", "DUES", "MD", 30, Taxes::All);
+    clsPRDeduction item;
+    ASSERT_TRUE(item.Read("=", "DUES"));
+    item.Cutoff = 50_usd;
+    item.Reset = "A";
+    item.Save();
+    const auto pay = [this] {
+        Run.ReadUnprocessed();
+        Work("1", {{"200", 24}, {"", 16}});
+        ASSERT_TRUE(Calculate());
+        Next = NextPayrollCheck(Run);
+        PrintPayrollChecks(Run, Next);
+        ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    };
+    pay();
+    pay();
+    clsPRTimeCardHeader second, again;
+    ASSERT_TRUE(second.Read("=", "1", Run.Process()));
+    EXPECT_EQ(second.NontaxableOtherDeductions[ThisCard]() + second.TaxableOtherDeductions[ThisCard](), 20_usd);
+    ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid(), QDate(2010, 9, 30)));
+    pay();
+    ASSERT_TRUE(again.Read("=", "1", Run.Process()));
+    for (const Period period : {ThisCard, QuarterToDate, YearToDate}) {
+        for (int i = 0; i < second.SummedAmounts().size(); ++i)
+            EXPECT_EQ((*again.SummedAmounts()[i])[period](), (*second.SummedAmounts()[i])[period]())
+                << (*again.SummedAmounts()[i])[period].Name();
+        EXPECT_EQ(again.RegularHours[period](), second.RegularHours[period]());
+    }
+}
+
 TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);

@@ -2,6 +2,7 @@
 
 #include "gl/clsGLAccount.h"
 #include "jc/JCLibrary.h"
+#include "pr/PayrollChecks.h"
 #include "pr/clsPRHistory.h"
 #include <QLabel>
 
@@ -115,5 +116,13 @@ bool frmPRAccounts::Accept() {
     run.PayrollUseJCOverheadCategory = Where->Index() == 1;
     run.PayrollPostOverheadToJC = ToJobs();
     run.SetEntered();
-    return run.Save();
+    return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
+        if (MayChangePayroll(run)) {
+            run.Save();
+            return;
+        }
+        Message(QStringLiteral("Another user has processed payroll checks meanwhile.  Please open the payroll window "
+                               "again."));
+        throw Abandoned{};
+    });
 }

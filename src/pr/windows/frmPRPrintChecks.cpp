@@ -183,7 +183,8 @@ int frmPRPrintChecks::PrintAgain() {
 int frmPRPrintChecks::Finish() {
     const WaitPointer wait;
     btnNext->setEnabled(false);
-    if (!ConfirmPayrollChecks(PRHistory, nextCheck)) return Look; // where they can be cancelled
+    if (!ConfirmPayrollChecks(PRHistory, nextCheck))
+        return Printed().isEmpty() ? Finished : Look; // where they can be cancelled
     clsPRDistribution::PrintPRAuditTrails(PRHistory);
     return Finished;
 }
