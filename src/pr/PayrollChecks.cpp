@@ -140,16 +140,19 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
         progress.Reached(check.Name);
         if (!RunInTransaction(CompanyDatabase(), PrintTitle, [&] { Number(card, run, check, nextCheck); })) return;
         if (card.Check() == 0) continue;
-        card.Printed = PrintPayrollCheck(employee, card);
-        if (!card.Printed()) {
-            card.Check = 0;
-            card.CheckDate = QDate();
-        }
-        card.Save();
-        if (!card.Printed()) {
-            AppMsgBox(QStringLiteral("Failed to print check%1").arg(nextCheck));
-            return;
-        }
+        const bool isPrinted = PrintPayrollCheck(employee, card);
+        const bool isStored = RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+            clsPRHistory stored;
+            ReadUnconfirmed(stored, run);
+            card.Printed = isPrinted;
+            if (!isPrinted) {
+                card.Check = 0;
+                card.CheckDate = QDate();
+            }
+            card.Save();
+        });
+        if (!isPrinted) AppMsgBox(QStringLiteral("Failed to print check%1").arg(nextCheck));
+        if (!isPrinted || !isStored) return;
         ++nextCheck;
         progress.Advance();
     }

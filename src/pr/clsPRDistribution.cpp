@@ -107,7 +107,7 @@ void clsPRDistribution::PostPayItems(QList<Basis>& bases) {
                               isDeduction ? -amount : amount};
             if (!isDeduction) PostGLAmount(posting.DebitAccount(), 'D', amount);
             if (!isPay) PostGLAmount(posting.CreditAccount(), 'C', amount);
-            if (!isDeduction && item.IsForLines()) PostJCAmount(basis, amount, 0, false);
+            if (!isDeduction) PostJCAmount(basis, amount, 0, false); // of single lines
             if (changesWages) bases << basis;
         }
     }

@@ -3,6 +3,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "pr/clsPRDistribution.h"
 #include "shared/clsControlInfo.h"
+#include "shared/clsMultiUser.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
@@ -200,6 +201,19 @@ bool frmPRPrintChecks::MayClose() {
     return true;
 }
 
+// A check that another user is writing by hand is not to be confirmed or cancelled here, unless that program has
+// ended.
+static bool IsBeingWritten() {
+    clsPRHistory last;
+    HeldLock wizard;
+    QString reason;
+    if (!last.ReadUnprocessed() || !last.IsHandwritten() || wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
+        return false;
+    AppMsgBox(QStringLiteral("The last check is still being written by hand.\n") + reason, InformationIcon,
+              QStringLiteral("Print Payroll Checks"));
+    return true;
+}
+
 static const Command printChecks(
-    "mnuPRPrintChecks", [] { return !CheckPayrollFormsClosed<frmPRPrintChecks>(); },
+    "mnuPRPrintChecks", [] { return !CheckPayrollFormsClosed<frmPRPrintChecks>() && !IsBeingWritten(); },
     [] { OpenWindow<frmPRPrintChecks>(); });
