@@ -66,6 +66,7 @@ void HandwrittenCheck::ReadItems() {
     const QList<PayItem> before = std::exchange(Items, {});
     clsPRDeduction items;
     for (const clsPRDeduction& item : Each(items)) {
+        if (item.IsLocalTax()) continue;
         Items.append({item.Deduction(), item.State(), item.Name(), item.Func(), item.AddTaxBits(), {}});
         for (const PayItem& former : before)
             if (former.Deduction == item.Deduction() && former.State == item.State())

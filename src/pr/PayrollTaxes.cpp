@@ -34,10 +34,21 @@ void ToTheLimitsOfNetPay(Money& amount, Money& netPay) {
 QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
     if (employee.PayPeriods() <= 0)
         return QStringLiteral("Please enter the number of pay periods for %1.").arg(employee.FullName());
-    const QString state = employee.WorkingState();
-    if (!HasStateMethod(state) || employee.MaritalStatus() == Exempt || tax.HasState(state)) return {};
-    return QStringLiteral("%1 works in %2, for which there are no income tax tables for %3.")
-        .arg(employee.FullName(), state, DateText(tax.PostDate()));
+    const QString federal = employee.FederalMaritalStatus();
+    if (federal != Exempt && tax.FederalTaxTable(federal).isEmpty())
+        return QStringLiteral("Please enter a Federal marital status for %1.").arg(employee.FullName());
+    const TaxFiler filer{employee.WorkingState(), employee.MaritalStatus()};
+    if (!HasStateMethod(filer.State) || filer.Status == Exempt) return {};
+    if (!tax.HasState(filer.State))
+        return QStringLiteral("%1 works in %2, for which there are no income tax tables for %3.")
+            .arg(employee.FullName(), filer.State, DateText(tax.PostDate()));
+    QStringList statuses;
+    QString exemptionKinds;
+    if (tax.EmployeeStateEntry(filer.State, statuses, exemptionKinds) && !statuses.contains(filer.Status) &&
+        tax.TaxTable(filer).isEmpty())
+        return QStringLiteral("Please enter a state filing status for %1 in %2.")
+            .arg(employee.FullName(), filer.State);
+    return {};
 }
 
 void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& tax, Money& netPay) {

@@ -33,6 +33,7 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
                                : Func() == u"MD" ? TaxBits() != Taxes::All
                                                  : false;
     if (beforeTaxes != isBeforeTaxes || Frequency() == u"SA" || Frequency() == u"AN") return false;
+    if (IsLocalTax()) return false;
     return Cutoff().IsZero() || AmountToDate(run, employee, detail) < Cutoff();
 }
 
@@ -106,7 +107,7 @@ Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot
     AddBasis(basis, amount.ToDouble() / computed.ToDouble(), slot, detail);
 
     if (Func() == u"MP") netPay += amount;
-    if (Func() == u"MD" && AddTaxBits() != Taxes::Local) { // no local tax is withheld
+    if (Func() == u"MD") {
         amount = std::min(amount, std::max(netPay, Money()));
         netPay -= amount;
     }

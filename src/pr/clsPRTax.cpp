@@ -78,7 +78,7 @@ static QDate LastPostDate() {
 clsPRTax::clsPRTax() : clsPRTax(LastPostDate()) {}
 
 QString clsPRTax::Missing() {
-    if (!row.Init())
+    if (!row.Init() || !file->IsSound()) // what lies in a damaged part would count as no tax
         return QStringLiteral("The payroll tax tables in %1 cannot be read.")
             .arg(QDir::toNativeSeparators(TaxFile()));
     const QString all = QStringLiteral("ALL"), federal = QStringLiteral("US");

@@ -183,6 +183,13 @@ TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     filed.State = "AL";
     filed.Status = "TE";
     EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.WorkingState = filed.State = "CT"; // has no table for any status
+    filed.Status = "S";
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a state filing status for Ann Miller in CT.");
+    filed.Status = "NON";
+    EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.FederalMaritalStatus = "";
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a Federal marital status for Ann Miller.");
     Employee.PayPeriods = 0;
     EXPECT_EQ(TaxProblem(Employee, tax), "Please enter the number of pay periods for Ann Miller.");
 }

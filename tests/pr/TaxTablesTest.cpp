@@ -58,8 +58,19 @@ TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
               "The payroll tax tables hold no federal taxes for 12/31/2009.");
 }
 
-TEST_F(TaxTablesTest, WithoutTheDatabaseNothingIsCalculated) {
+TEST_F(TaxTablesTest, WithoutASoundDatabaseNothingIsCalculated) {
+    QFile installed(ProgramFolder() + "/PRTax.mdb");
+    ASSERT_TRUE(installed.open(QFile::ReadOnly));
+    const QByteArray sound = installed.readAll();
     const TaxFolder folder;
+    EXPECT_TRUE(clsPRTax(QDate(2010, 9, 15)).Missing().endsWith("cannot be read."));
+
+    QFile damaged(ProgramFolder() + "/PRTax.mdb"); // in the rows of some states
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly));
+    damaged.write(sound);
+    damaged.seek(8 * 4096);
+    damaged.write(QByteArray(4096, 0));
+    damaged.close();
     EXPECT_TRUE(clsPRTax(QDate(2010, 9, 15)).Missing().endsWith("cannot be read."));
 }
 
