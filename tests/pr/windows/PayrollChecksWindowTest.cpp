@@ -4,6 +4,7 @@
 #include "pr/clsPRCalculation.h"
 #include "pr/windows/frmPRPrintChecks.h"
 #include "pr/windows/frmPRVoidChecks.h"
+#include "shared/clsMultiUser.h"
 
 namespace {
 
@@ -85,4 +86,24 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Void Checks")));
     EXPECT_TRUE(ChecksToVoid().isEmpty());
+}
+
+TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
+    int next = 1001;
+    PrintPayrollChecks(Run, next);
+    frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+    Click(window, "btnNext");
+    CancelPayrollChecks(Run);
+    User.Expect("Ann Miller 1 has not received a check.");
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+
+    Run.EndingCheck = 77; // as if it were written by hand
+    Run.Save();
+    clsMultiUser locks;
+    ASSERT_TRUE(locks.LockMe("M05S2F03", {}, {}, nullptr, "BOB"));
+    User.Expect("The last check is still being written by hand.\n");
+    EXPECT_FALSE(ConditionOf("mnuPRPrintChecks"));
+    locks.ReleaseAll("BOB");
+    EXPECT_TRUE(ConditionOf("mnuPRPrintChecks"));
 }
