@@ -2,6 +2,7 @@
 #include "pr/PayrollBooks.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRDistribution.h"
+#include "pr/clsPRStateTax.h"
 
 namespace {
 
@@ -54,6 +55,45 @@ TEST_F(DistributionTest, TheEmployersTaxesFollowThePay) {
     ASSERT_TRUE(payment.ReadByCheck(">=", 1));
     EXPECT_EQ(payment.Vendor(), QStringLiteral("PAYROL"));
     EXPECT_EQ(payment.Amount(), 600_usd);
+}
+
+TEST_F(DistributionTest, EachAmountHasItsAccount) {
+    clsPRStateTax texas;
+    texas.AddNew();
+    texas.State = "TX";
+    texas.SUTEmployeeRate = 0.7;
+    texas.SUTEmployerRate = 2.7;
+    texas.SDIEmployeeRate = texas.SDIEmployerRate = 1.1;
+    texas.SUTEmployeeCutoff = texas.SUTEmployerCutoff = texas.SDIEmployeeCutoff = texas.SDIEmployerCutoff = 7000_usd;
+    const struct {
+        Field<int>& Account;
+        Money Amount;
+    } credits[] = {{Run.PayrollFedWHAccount, 123.92_usd},
+                   {Run.PayrollFICAWHAccount, 62_usd},
+                   {Run.PayrollMedicareWHAccount, 14.5_usd},
+                   {Run.PayrollEmployersFICALiabilityAccount, 62_usd},
+                   {Run.PayrollEmployersMedicareLiabilityAccount, 14.5_usd},
+                   {Run.PayrollEmployersFUTLiabilityAccount, 8_usd},
+                   {texas.SUTAccount, 34_usd},
+                   {texas.SDIAccount, 22_usd}};
+    int number = 22000;
+    for (const auto& [field, amount] : credits) {
+        clsGLAccount account;
+        account.AddNew();
+        account.Account = field = ++number;
+        account.AccountType = "P";
+        account.NormalBalance = "C";
+        ASSERT_TRUE(account.Save());
+    }
+    ASSERT_TRUE(texas.Save());
+    Work("1", {{"200", 24}, {"", 16}});
+    Calculate();
+    ASSERT_TRUE(Post());
+    for (const auto& [account, amount] : credits) EXPECT_EQ(Posted(account()), amount) << account.Name();
+    EXPECT_EQ(Posted(Cash), -781.58_usd);
+    EXPECT_EQ(Posted(Wages), 1000_usd);
+    EXPECT_EQ(Posted(Direct), 73.5_usd); // 60 % of 122.50
+    EXPECT_EQ(Posted(Indirect), 49_usd);
 }
 
 TEST_F(DistributionTest, OverheadCanGoToTheJobs) {
