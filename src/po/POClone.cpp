@@ -1,5 +1,6 @@
 #include "po/POClone.h"
 
+#include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
 #include "po/OrderUpkeep.h"
@@ -40,7 +41,7 @@ const QString Title = QStringLiteral("Purchase Order");
 }
 
 void CopyLines(clsPOPending& original, clsPOPending& copy) {
-    int number = 0;
+    int number = clsAPInvoice().LastOrderLine(copy.Number()); // of an order of that number that is gone
     for (const clsPOPendingLine& line : original.Lines()) {
         clsPOPendingLine& added = copy.Lines.Add();
         added.Assign(line);

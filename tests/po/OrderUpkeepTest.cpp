@@ -291,6 +291,13 @@ TEST_F(OrderUpkeepTest, OnlyFinishedOrAbandonedOrdersAreRemoved) {
     EXPECT_EQ(State("5").first(1), "0");
     EXPECT_FALSE(clsPORevisions().Read("=", "1", 0));
     EXPECT_FALSE(clsPOPendingLine().Read("=", "1", 1));
+
+    POClone again;
+    again.Originals.Numbers = "3";
+    again.Number = "1";
+    EXPECT_EQ(again.Run().size(), 1);
+    EXPECT_FALSE(clsPOPendingLine().Read("=", "1", 1)) << "the invoice of the removed order names that line";
+    EXPECT_TRUE(clsPOPendingLine().Read("=", "1", 2));
 }
 
 TEST_F(OrderUpkeepTest, TheNumberLogAndTotalsAreRebuilt) {

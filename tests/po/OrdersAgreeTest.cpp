@@ -7,7 +7,9 @@
 #include "jc/JobCost.h"
 #include "po/OrderChoice.h"
 #include "po/OrderUpkeep.h"
+#include "po/POClone.h"
 #include "po/POIssue.h"
+#include "po/POReprice.h"
 #include "po/PurchaseOrderEdit.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
@@ -127,6 +129,37 @@ protected:
         if (clsPOPending().Read("=", number) && edit.Open(number)) edit.Delete();
     }
 
+    void Upkeep() {
+        switch (Any(5)) {
+        case 0: {
+            POClone run;
+            run.Originals.Numbers = AnyOrder();
+            run.Number = AnyOrder();
+            if (Any(2)) run.Job = Any(2) ? "200" : "201";
+            if (Any(2)) run.TaxRate = 7;
+            run.Run();
+            break;
+        }
+        case 1: {
+            POReprice run;
+            run.Numbers = AnyOrder();
+            if (Any(2)) run.TaxRate = Any(9);
+            if (Any(2)) run.FreightRate = Any(3);
+            run.Run();
+            break;
+        }
+        case 2:
+            RemovePurchaseOrders({.Numbers = AnyOrder()}, Any(2) ? Removal::Issued : Removal::Pending,
+                                 QDate(2001, 1, 1), QDate(2100, 1, 1));
+            break;
+        case 3:
+            RebuildNumberLog();
+            break;
+        default:
+            CancelOpenQuantities({.Numbers = AnyOrder()});
+        }
+    }
+
     void Compare() {
         QMap<std::pair<QString, QString>, Money> open;
         clsPOPending row;
@@ -204,7 +237,7 @@ TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
             Delete();
             break;
         case 10:
-            if (Any(3) == 0) CancelOpenQuantities({.Numbers = AnyOrder()});
+            Upkeep();
             break;
         default:
             APInvoiceRun().Process();
