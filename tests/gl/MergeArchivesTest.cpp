@@ -86,7 +86,9 @@ TEST_F(MergeArchivesTest, AMergeKilledAtAnyMomentIsCompletedByTheNextOne) {
         QThread::usleep(ulong(QRandomGenerator::global()->bounded(40000)));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
-        if (QFile::exists(other)) EXPECT_EQ(MergeArchives(September, {other}, Title).size(), 1);
+        if (QFile::exists(other)) {
+            EXPECT_EQ(MergeArchives(September, {other}, Title).size(), 1);
+        }
         EXPECT_EQ(Archived("Sep10-1.mdb"), 600) << "round " << round;
         QFile::remove(primary);
         QFile::remove(Folder.filePath(QStringLiteral("other/Sep10-1.GL")));

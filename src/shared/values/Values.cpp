@@ -67,7 +67,9 @@ Money AtoC(double value, int decimals) {
 Money AtoC(const QString& text, int decimals) {
     QString typed = text;
     typed.replace(u'(', u'-');
-    return AtoC(LeadingNumber(NumberCharacters(typed)), decimals);
+    QString number = NumberCharacters(typed);
+    if (number.endsWith(u'-') && !number.startsWith(u'-')) number.prepend(u'-'); // as adding machines print it
+    return AtoC(LeadingNumber(number), decimals);
 }
 
 double AsciiToPercentage(const QString& text, double maximum, double minimum, int decimals) {

@@ -23,7 +23,7 @@ TEST(Values, AmountsAreReadAndShown) {
     for (const Case& c : {Case{"$1,234.565", "$1,234.57"}, Case{"(12.50)", "-$12.50"}, Case{"", "$0.00"},
                           Case{"abc", "$0.00"}, Case{"7 cents", "$7.00"}, Case{"1E3", "$1,000.00"},
                           Case{"9999999999", "$999,999,999.99"}, Case{"-999999999", "-$99,999,999.99"},
-                          Case{"1.2.3", "$1.20"}, Case{"--5", "$0.00"}, Case{"-0.001", "$0.00"}})
+                          Case{"1.2.3", "$1.20"}, Case{"--5", "$0.00"}, Case{"25.00-", "-$25.00"}, Case{"-0.001", "$0.00"}})
         EXPECT_EQ(AtoC(QString::fromLatin1(c.Typed)).ToText(), QString::fromLatin1(c.Shown)) << c.Typed;
     EXPECT_EQ(AtoC(QString(100000, u'9')).ToText(), u"$999,999,999.99") << "and at once";
     EXPECT_EQ(AtoC(QStringLiteral("1.23456"), 4).ToText({}, 4), u"1.2346");
