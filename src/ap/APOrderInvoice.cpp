@@ -93,12 +93,7 @@ void EndOrder(const QString& number) {
         line.ExtendedCost = net - line.SalesTax() - line.Freight();
         line.NetAmount = net;
         line.AdjustedNet = Money();
-        clsPORemaining remaining;
-        if (remaining.Read("=", order.Job(), line.Category())) {
-            remaining.ActualIssued.Add(net - line.OriginalNet());
-            remaining.Save();
-        }
-        line.OriginalNet = net;
+        Commit(order.Job(), line, order.IsComplete() ? line.NetInvoiced() : net);
         line.Save();
         gross += line.ExtendedCost();
         tax += line.SalesTax();

@@ -180,6 +180,17 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     for (const clsPOPendingLine& item : Each(line))
         if (item.Division().isEmpty() || item.ItemCode().isEmpty())
             return refuse(Details, "Cannot save line detail without Division or Item Code.", InformationIcon);
+    // Categories were checked when they were typed, for the job that the order had then.
+    if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
+    const auto isUnknown = [this](const QString& category) {
+        if (category.isEmpty() || clsJCCategory().Read("=", Order.Job(), category)) return false;
+        Say(QStringLiteral("Job %1 has no category %2.").arg(Order.Job().trimmed(), category.trimmed()),
+            InformationIcon);
+        return true;
+    };
+    if (isUnknown(Order.Category())) return Category;
+    for (const clsPOPendingLine& item : Each(line))
+        if (isUnknown(item.Category())) return Details;
     return Nothing;
 }
 

@@ -44,7 +44,7 @@ public:
 
     // Fills in what may be left out and names, after a message, the first thing that keeps the order from
     // being saved.
-    enum Part { Nothing, Vendor, Job, Account, Class, FormName, QuotationForm, Details };
+    enum Part { Nothing, Vendor, Job, Category, Account, Class, FormName, QuotationForm, Details };
     Part Missing();
 
     // Closes the order when it was saved, and also when its categories are over budget. Refused for another

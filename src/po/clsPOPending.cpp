@@ -116,12 +116,28 @@ void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLin
     UpdateInvoicedStatus();
 }
 
+// A complete order binds no more than was invoiced, line by line: one may have cost more and another less than
+// ordered. An order that expects invoices again binds all that was issued.
+void clsPOPending::UpdateCommitments() {
+    const bool isIssued = IsProcessed() == u"1";
+    for (clsPOPendingLine& line : Lines()) {
+        if (IsComplete())
+            ReleaseCommitment(Job(), line);
+        else if (isIssued)
+            Commit(Job(), line, line.NetAmount());
+        if (!isIssued) line.AdjustedNet = line.NetAmount() - line.OriginalNet(); // what its issue will add
+        line.Save();
+    }
+}
+
 void clsPOPending::UpdateInvoicedStatus() {
     clsPORevisions& totals = PORevision();
+    const bool wasComplete = IsComplete();
     if (totals.NetInvoiced() <= totals.NetAmount()) {
         IsComplete = totals.NetInvoiced() == totals.NetAmount();
         Status = IsComplete() ? POStatuses::Complete : POStatuses::Invoiced;
     }
+    if (IsComplete() || wasComplete) UpdateCommitments();
     totals.Postatus = Status;
     totals.LastUpdated = QDate::currentDate();
     totals.UserName = Session().User;

@@ -112,5 +112,6 @@ protected:
     void Loaded() override;
 
 private:
+    void UpdateCommitments();
     std::unique_ptr<clsPORevisions> revision;
 };

@@ -22,8 +22,11 @@ protected:
     }
 };
 
+// The line binds that much of its category's budget from now on. The job is that under which it was issued; the
+// caller saves the line.
+void Commit(const QString& job, clsPOPendingLine& line, Money amount);
+
 // Frees what a line has committed and no invoice has drawn: the rest of one that expects no more invoices,
-// and the variance too of one that goes or moves. The job is that under which it was issued; the caller saves
-// the line.
+// and the variance too of one that goes or moves.
 enum class Release { Rest, WithVariance };
 void ReleaseCommitment(const QString& job, clsPOPendingLine& line, Release extent = Release::Rest);

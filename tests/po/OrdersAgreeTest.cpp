@@ -183,6 +183,9 @@ protected:
                 if (order.Status() == POStatuses::Issued) {
                     EXPECT_EQ(line.OriginalNet(), line.NetAmount());
                 }
+                if (order.IsComplete()) {
+                    EXPECT_EQ(line.OriginalNet(), line.NetInvoiced()) << "nothing stays committed";
+                }
             }
             const clsPORevisions& totals = order.PORevision();
             EXPECT_EQ(totals.NetAmount(), net);

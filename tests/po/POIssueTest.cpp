@@ -115,6 +115,12 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     ASSERT_TRUE(totals.Read("=", "7", 1));
     totals.NetInvoiced = 660_usd;
     totals.Save();
+    clsPOPending revised;
+    ASSERT_TRUE(revised.Read("=", "7"));
+    for (clsPOPendingLine& line : revised.Lines()) {
+        line.NetInvoiced = line.NetAmount();
+        line.Save();
+    }
     Run.PrintForms = false;
     ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "4 not printed 660.00") << "invoices have reached the new amount";

@@ -160,6 +160,21 @@ TEST_F(PurchaseOrderEditTest, CommitmentsFollowLinesThatGoOrMove) {
     EXPECT_EQ(Committed("999"), Money());
 }
 
+TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    ASSERT_TRUE(job.Save());
+    Enter();
+    ASSERT_TRUE(Edit.Save());
+    ASSERT_TRUE(Edit.Open("7"));
+    Edit.Order.Job = "201";
+    User.Expect(QStringLiteral("Job 201 has no category 100."));
+    EXPECT_EQ(Edit.Missing(), PurchaseOrderEdit::Details);
+    AddCategory("100", "Framing", "201");
+    EXPECT_EQ(Edit.Missing(), PurchaseOrderEdit::Nothing);
+}
+
 TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
     Enter();
     AddLine(1, 100_usd, "150");

@@ -459,6 +459,8 @@ void frmPOPendings::GoTo(PurchaseOrderEdit::Part part) {
         return Vendor.Focus();
     case PurchaseOrderEdit::Job:
         return Job.Focus();
+    case PurchaseOrderEdit::Category:
+        return Category.Focus();
     case PurchaseOrderEdit::Account:
         return Account.Focus();
     case PurchaseOrderEdit::Class:
