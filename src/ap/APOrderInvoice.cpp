@@ -92,8 +92,8 @@ void EndOrder(const QString& number) {
         line.Freight = ShareOf(line.Freight(), net, former).Rounded();
         line.ExtendedCost = net - line.SalesTax() - line.Freight();
         line.NetAmount = net;
-        line.AdjustedNet = Money();
         Commit(order.Job(), line, order.IsComplete() ? line.NetInvoiced() : net);
+        line.AdjustedNet = net - line.OriginalNet();
         line.Save();
         gross += line.ExtendedCost();
         tax += line.SalesTax();

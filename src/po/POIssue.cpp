@@ -246,17 +246,17 @@ void POIssue::Issue(clsPOPending& order) {
     }
     order.DateIssued = today;
     order.WhoIssued = user;
-    order.Status = POStatuses::Issued;
+    order.Status = order.IsComplete() ? POStatuses::Complete : POStatuses::Issued;
     order.IsProcessed = "1";
     order.IsPrinted = false;
     if (clsPORevisions totals; totals.Read("=", order.Number(), order.Revision())) {
-        totals.Postatus = POStatuses::Issued;
+        totals.Postatus = order.Status();
         totals.LastUpdated = today;
         totals.UserName = user;
         totals.Save();
     }
     if (clsPONumberLog log; log.Read("=", order.Number())) {
-        log.Status = POStatuses::Issued;
+        log.Status = order.Status();
         log.IsProcessed = "1";
         log.IsPrinted = false;
         log.DateIssued = today;
