@@ -225,6 +225,9 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
             FederalTax(employee, card, tax, netPay);
             StateTax(employee, run, card, tax, netPay);
             DeductionsAndPays(run, card, false, netPay);
+            if (card.NetPay() < Money())
+                problems << QStringLiteral("The pay of %1 comes to %2.")
+                                .arg(employee.FullName(), card.NetPay().ToText());
             card.AddCurrentToHistoricalTotals();
             card.Save();
             accounts.Check(employee, card);

@@ -240,6 +240,10 @@ TEST_F(CalculationTest, PrintedChecksStay) {
 }
 
 TEST_F(CalculationTest, WhatIsMissingIsNamedAndNothingChanges) {
+    TypeTimeCard("1", {{"100", -8}});
+    User.Expect("The pay of Ann Miller 1 comes to -$200.00.");
+    EXPECT_FALSE(Calculate());
+    TypeTimeCard("1", {{"100", 40}});
     const QStringList before = Stored();
     const auto refuses = [&](const char* reason) {
         User.Expect(reason);
