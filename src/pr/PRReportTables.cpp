@@ -12,12 +12,13 @@
 
 namespace {
 
-// The time cards whose checks are dated from the first day to the last one, employee by employee.
-Rows CardsPaid(const QDate& first, const QDate& last, const QString& state = {}) {
-    return CompanyDatabase().Query(
-        QStringLiteral("SELECT Employee, Process FROM \"PR Time card header\" WHERE \"Check date\" BETWEEN "
-                       "?1 AND ?2 AND (?3 = '' OR \"Working state\" = ?3) ORDER BY Employee, Process"),
-        {first, last, state});
+bool AnyPaid(const QDate& first, const QDate& last, const QString& state = {}) {
+    return !CompanyDatabase()
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE \"Check date\" BETWEEN "
+                                   "?1 AND ?2 AND (?3 = '' OR \"Working state\" = ?3) LIMIT 1"),
+                    {first, last, state})
+                .IsNull();
 }
 
 QString QuarterTitle(const QDate& quarter) {
@@ -28,7 +29,7 @@ QString QuarterTitle(const QDate& quarter) {
 
 bool Compute941Totals(clsReport& report, const QDate& quarter) {
     const QDate last = QuarterEnd(quarter);
-    if (CardsPaid(quarter, last).IsEmpty()) return false;
+    if (!AnyPaid(quarter, last)) return false;
 
     clsPRTax tax(last);
     double rate = 0, employersRate = 0, medicareRate = 0, employersMedicareRate = 0;
@@ -50,29 +51,23 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
         earlier = now = Money();
         isPaidNow = false;
     };
-    clsPRTimeCardHeader card;
-    for (const Values& paid : CardsPaid(YearStart(quarter), last)) {
-        if (!card.Read("=", paid[0].ToText(), int(paid[1].ToInt()))) continue;
-        if (card.Employee() != employee) {
+    for (const PaidCheck& check : PaidChecks(YearStart(quarter), last)) {
+        if (check.Employee != employee) {
             closeEmployee();
-            employee = card.Employee();
+            employee = check.Employee;
         }
-        const bool isNow = card.CheckDate() >= quarter;
+        const bool isNow = check.Date >= quarter;
         isPaidNow |= isNow;
-        if (card.Check() == 0) continue;
-        const TaxableWages wages(card, tax, TaxableWages::WithThisCard);
+        if (check.Number == 0) continue;
         // Who is exempt from FICA pays no Medicare either, which has no wage base.
-        const bool isExempt =
-            (card.MedicareWithholding[ThisCard]() + card.EmployersMedicare[ThisCard]()).IsZero();
-        if (!isExempt) (isNow ? now : earlier) += wages.Of(Taxes::FICA);
+        const bool isExempt = check.Medicare.IsZero();
+        if (!isExempt) (isNow ? now : earlier) += check.Wages.Of(Taxes::FICA);
         if (!isNow) continue;
-        if (!isExempt) medicareWages += wages.Of(Taxes::Medicare);
-        pay += wages.Of(Taxes::Federal);
-        withheld += card.FederalWithholding[ThisCard]();
-        liability[card.CheckDate().month() - quarter.month()][card.CheckDate().day()] +=
-            card.FederalWithholding[ThisCard]() + card.FICAWithholding[ThisCard]() +
-            card.EmployersFICA[ThisCard]() + card.MedicareWithholding[ThisCard]() +
-            card.EmployersMedicare[ThisCard]();
+        if (!isExempt) medicareWages += check.Wages.Of(Taxes::Medicare);
+        pay += check.Wages.Of(Taxes::Federal);
+        withheld += check.Federal;
+        liability[check.Date.month() - quarter.month()][check.Date.day()] +=
+            check.Federal + check.SocialSecurity + check.Medicare;
     }
     closeEmployee();
     // Less than a dollar apart they are meant to be the same.
@@ -106,8 +101,7 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
 
 bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QString& state) {
     const QDate last = QuarterEnd(quarter);
-    const Rows cards = CardsPaid(quarter, last, state);
-    if (cards.IsEmpty()) return false;
+    if (!AnyPaid(quarter, last, state)) return false;
 
     double rate = 0;
     Money wageBase;
@@ -123,6 +117,7 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
         taxID = tax.SUTID();
     }
 
+    const QList<PaidCheck> checks = PaidChecks(YearStart(quarter), last);
     auto& rows = report.WorkTable<clsPRQuarterlyUnemployment>();
     Transaction transaction(rows.DataFile());
     const auto store = [&] {
@@ -132,22 +127,30 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
             rows.SSN = employee.SSN();
             rows.Name = employee.FullName();
         }
-        rows.ExemptWages = std::min(rows.QTDWages(), std::max(rows.YTDWages() - wageBase, Money()));
         rows.Save();
     };
-    clsPRTimeCardHeader card;
     rows.AddNew();
-    for (const Values& paid : cards) {
-        if (!card.Read("=", paid[0].ToText(), int(paid[1].ToInt()))) continue;
-        if (card.Employee() != rows.Employee()) {
+    Money earned; // by the employee this year, in other states too
+    QString employee;
+    const Taxes::Bits tax = state.isEmpty() ? Taxes::FUTA : Taxes::SUTA;
+    for (const PaidCheck& check : checks) {
+        if (check.Employee != employee) {
+            employee = check.Employee;
+            earned = Money();
+        }
+        const Money wages = check.Number != 0 ? check.Wages.Of(tax) : Money();
+        earned += wages;
+        if (check.Date < quarter || (!state.isEmpty() && check.State != state)) continue;
+        if (rows.Employee() != employee) {
             store();
             rows.AddNew();
-            rows.Employee = card.Employee();
+            rows.Employee = employee;
         }
-        if (card.Check() == 0) continue;
-        rows.QTDWages = rows.QTDWages() + card.TaxablePay();
-        rows.YTDWages = std::max(rows.YTDWages(), card.TaxablePay(YearToDate));
-        rows.WeeksWorked = rows.WeeksWorked() + card.WeeksWorked();
+        if (check.Number == 0) continue;
+        rows.QTDWages = rows.QTDWages() + wages;
+        rows.YTDWages = earned;
+        rows.ExemptWages = rows.ExemptWages() + std::min(wages, std::max(earned - wageBase, Money()));
+        rows.WeeksWorked = rows.WeeksWorked() + check.WeeksWorked;
     }
     store();
     transaction.Commit();
@@ -221,7 +224,7 @@ static QString NameAndAddress(const clsPREmployee& employee) {
     if ((employee.City() + employee.State() + employee.Zip()).isEmpty()) return text;
     text += QStringLiteral(" / ") + employee.City();
     if (!employee.City().isEmpty()) text += QStringLiteral(", ");
-    return (text + employee.State() + u' ' + employee.Zip()).trimmed();
+    return text + (employee.State() + u' ' + employee.Zip()).trimmed();
 }
 
 bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choice) {

@@ -24,6 +24,23 @@ void Withhold(FieldArray<Money>& field, Money amount, Money added, Money& netPay
     field[ThisCard] = added + amount;
 }
 
+// The year's earlier checks of an employee who has worked in another state meanwhile. What was paid there has
+// another rate, so that the wages count against the cutoff, not the taxes.
+QList<PaidCheck> ChecksOfMover(const clsPRTimeCardHeader& card, const clsPRHistory& run) {
+    const QDate first = YearStart(run.PostDate()), last = first.addYears(1).addDays(-1);
+    const bool hasMoved =
+        !CompanyDatabase()
+             .QueryValue(
+                 QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Employee = ? AND Process < ? "
+                                "AND \"Check date\" BETWEEN ? AND ? AND \"Working state\" <> ? LIMIT 1"),
+                 {card.Employee(), run.Process(), first, last, card.State()})
+             .IsNull();
+    if (!hasMoved) return {};
+    QList<PaidCheck> checks = PaidChecks(first, last, card.Employee());
+    checks.removeIf([&](const PaidCheck& check) { return check.Process >= run.Process(); });
+    return checks;
+}
+
 } // namespace
 
 void ToTheLimitsOfNetPay(Money& amount, Money& netPay) {
@@ -52,7 +69,7 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
 }
 
 void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& tax, Money& netPay) {
-    const TaxableWages wages(card, tax, TaxableWages::OfEarlierCards);
+    const TaxableWages wages(card, tax);
     const QString status = employee.FederalMaritalStatus();
     const int periods = employee.PayPeriods();
     const Money yearly =
@@ -92,7 +109,7 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
 
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
               Money& netPay) {
-    const TaxableWages wages(card, tax, TaxableWages::OfEarlierCards);
+    const TaxableWages wages(card, tax);
     StateCheck check{{employee.WorkingState(), employee.MaritalStatus()}, employee.PayPeriods()};
     Money income;
     if (check.Filer.Status != Exempt) {
@@ -116,8 +133,13 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.StateSUTAccount = state.SUTAccount();
     card.StateSDIAccount = state.SDIAccount();
 
+    const QList<PaidCheck> elsewhere = ChecksOfMover(card, run);
     const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff, FieldArray<Money>& field) {
-        return CappedTax(wages.Of(kind), percentage / 100, cutoff, field[YearToDate]());
+        const double rate = percentage / 100;
+        if (elsewhere.isEmpty()) return CappedTax(wages.Of(kind), rate, cutoff, field[YearToDate]());
+        Money earned;
+        for (const PaidCheck& check : elsewhere) earned += check.Wages.Of(kind);
+        return CappedTax(wages.Of(kind), rate, cutoff, std::min(earned, cutoff).Times(rate));
     };
     Withhold(card.SUTWithholding,
              share(Taxes::SUTA, state.SUTEmployeeRate(), state.SUTEmployeeCutoff(), card.SUTWithholding), {},

@@ -4,20 +4,23 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTax.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include <map>
 
-TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax, Sums sums)
-    : pay(card.TotalPay() - card.UndistributedPay[ThisCard]() - card.NontaxableOtherPay[ThisCard]()),
-      deferred(card.x401k[ThisCard]()), taxedDeferrals(Taxes::FICA | Taxes::Medicare | Taxes::FUTA) {
-    Money deferredThisYear = card.x401k[YearToDate]();
-    if (sums == OfEarlierCards) deferredThisYear += deferred;
-    aboveLimit = std::clamp(deferredThisYear - tax.Federal401kCutoff(), Money(), std::max(deferred, Money()));
+void TaxableWages::Defer(Money amount, Money thisYear, Money limit, const clsPRStateTax& state) {
+    deferred = amount;
+    aboveLimit = std::clamp(thisYear - limit, Money(), std::max(amount, Money()));
+    taxedDeferrals = Taxes::FICA | Taxes::Medicare | Taxes::FUTA;
+    if (state.Tax401k()) taxedDeferrals |= Taxes::State;
+    if (state.SUT401k()) taxedDeferrals |= Taxes::SUTA;
+    if (state.SDI401k()) taxedDeferrals |= Taxes::SDI;
+}
 
+TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax)
+    : pay(card.TotalPay() - card.UndistributedPay[ThisCard]() - card.NontaxableOtherPay[ThisCard]()) {
+    const Money amount = card.x401k[ThisCard]();
     clsPRStateTax state(card.DataFile());
-    if (state.Read("=", card.State())) {
-        if (state.Tax401k()) taxedDeferrals |= Taxes::State;
-        if (state.SUT401k()) taxedDeferrals |= Taxes::SUTA;
-        if (state.SDI401k()) taxedDeferrals |= Taxes::SDI;
-    }
+    if (!state.Read("=", card.State())) state.AddNew();
+    Defer(amount, card.x401k[YearToDate]() + amount, tax.Federal401kCutoff(), state);
 
     clsPRDeductionDetail details(card.DataFile());
     clsPRDeduction item(card.DataFile());
@@ -48,4 +51,49 @@ Money TaxableWages::AddedTo(Taxes::Bits tax) const {
     for (const Item& item : items)
         if (item.Func != u"MP" && item.AddTax == tax) added += item.Amount;
     return added;
+}
+
+// Two queries for all: there may be a year's checks of a thousand people.
+QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee) {
+    const QString chosen =
+        QStringLiteral("c.\"Check date\" BETWEEN ?1 AND ?2 AND (?3 = '' OR c.Employee = ?3)");
+    const Values bound{first, last, employee.isEmpty() ? employee : FormatKey(employee, 6)};
+    const Money limit = clsPRTax(last).Federal401kCutoff();
+    std::map<QString, clsPRStateTax> states;
+    QList<PaidCheck> checks;
+    QHash<std::pair<QString, qint64>, qsizetype> places;
+    for (const Values& card : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT Employee, Process, \"Working state\", \"Check\", \"Weeks worked\", \"Check date\", "
+                 "\"Federal withholding\", \"FICA withholding\" + \"Employer's FICA\", "
+                 "\"Medicare withholding\" + \"Employer's Medicare\", "
+                 "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Vacation pay\" + \"Sick pay\" + "
+                 "\"Personal pay\" + \"Taxable other pay\", \"401(k)\", \"YTD 401(k)\" "
+                 "FROM \"PR Time card header\" c WHERE %1 ORDER BY Employee, \"Check date\", Process")
+                 .arg(chosen),
+             bound)) {
+        PaidCheck check{card[0].ToText(),     card[2].ToText(), int(card[1].ToInt()), int(card[3].ToInt()),
+                        int(card[4].ToInt()), card[5].ToDate(), card[6].ToMoney(),    card[7].ToMoney(),
+                        card[8].ToMoney(),    TaxableWages()};
+        clsPRStateTax& state = states[check.State];
+        if (state.State().isEmpty()) state.Read("=", check.State);
+        check.Wages.pay = card[9].ToMoney();
+        check.Wages.Defer(card[10].ToMoney(), card[11].ToMoney(), limit, state);
+        places[{check.Employee, check.Process}] = checks.size();
+        checks.append(check);
+    }
+    QStringList slots;
+    for (const QByteArray& name : NumberedNames("Amount", clsPRDeductionDetail::Slots))
+        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(name));
+    for (const Values& item : CompanyDatabase().Query(
+             QStringLiteral("SELECT d.Employee, d.Process, i.Function, i.Taxable, i.\"Add to tax\", %1 FROM "
+                            "\"PR Time card header\" c JOIN \"PR Deduction detail\" d ON d.Employee = "
+                            "c.Employee AND d.Process = c.Process JOIN \"PR Deductions\" i ON i.Deduction = "
+                            "d.Deduction AND i.State = d.State WHERE %2")
+                 .arg(slots.join(QStringLiteral(" + ")), chosen),
+             bound))
+        checks[places[{item[0].ToText(), item[1].ToInt()}]].Wages.items.append(
+            {item[2].ToText(), int(item[3].ToInt()) & Taxes::All, int(item[4].ToInt()) & Taxes::All,
+             item[5].ToMoney()});
+    return checks;
 }

@@ -1,22 +1,28 @@
 #pragma once
 
 #include "pr/clsPRDeduction.h"
+#include <QDate>
 
+class clsPRStateTax;
 class clsPRTax;
 class clsPRTimeCardHeader;
+struct PaidCheck;
 
 // What of a card's pay each tax counts as wages, from the card and the pay items computed for it.
 class TaxableWages {
 public:
-    // Before a card is saved by its payroll, its sums of the year are those of earlier cards.
-    enum Sums { OfEarlierCards, WithThisCard };
-    TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax, Sums sums);
+    // Of a card that a payroll is calculating: its sums of the year are those of earlier cards.
+    TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax);
 
     Money Of(Taxes::Bits tax) const;
     // What deductions have added to a withholding or an employer's tax.
     Money AddedTo(Taxes::Bits tax) const;
 
 private:
+    friend QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee);
+    TaxableWages() = default;
+    void Defer(Money amount, Money thisYear, Money limit, const clsPRStateTax& state);
+
     struct Item {
         QString Func; // as of clsPRDeduction
         int Taxable, AddTax;
@@ -28,3 +34,14 @@ private:
     Money aboveLimit;       // the part of it that federal tax counts
     int taxedDeferrals = 0; // of the taxes that count all of it
 };
+
+// What the returns to the authorities take from a check.
+struct PaidCheck {
+    QString Employee, State;
+    int Process, Number, WeeksWorked; // number 0: a card without a check
+    QDate Date;
+    Money Federal, SocialSecurity, Medicare; // with the employer's part
+    TaxableWages Wages;
+};
+// Those dated from the first day to the last one of the same year, employee by employee in their order.
+QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee = {});

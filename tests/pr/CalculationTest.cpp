@@ -4,6 +4,7 @@
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRStateTax.h"
 
 namespace {
 
@@ -189,6 +190,30 @@ TEST_F(CalculationTest, LaterRunsGoOnFromTheYearSoFar) {
     ASSERT_TRUE(card.Read("=", "1", Run.Process()));
     EXPECT_EQ(card.RegularPay[QuarterToDate](), 1000_usd); // October begins a quarter
     EXPECT_EQ(card.RegularPay[YearToDate](), 3000_usd);
+}
+
+TEST_F(CalculationTest, WagesOfAnotherStateCountAgainstTheUnemploymentCutoff) {
+    for (const auto& [code, rate] : {std::pair("TX", 2), {"NV", 4}}) {
+        clsPRStateTax state;
+        state.AddNew();
+        state.State = code;
+        state.SUTEmployerRate = rate;
+        state.SUTEmployerCutoff = 1500_usd;
+        state.SUTAccount = PayrollAccount;
+        ASSERT_TRUE(state.Save());
+    }
+    ASSERT_TRUE(Calculate());
+    ConfirmChecks();
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "1"));
+    employee.WorkingState = "NV";
+    ASSERT_TRUE(employee.Save());
+    StartRun(QDate(2010, 9, 22));
+    TypeTimeCard("1", {{"100", 40}});
+    ASSERT_TRUE(Calculate());
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", Run.Process()));
+    EXPECT_EQ(card.EmployersSUTA[ThisCard](), 20_usd); // on the 500.00 that are left
 }
 
 TEST_F(CalculationTest, ARunFollowsWhatHasChanged) {

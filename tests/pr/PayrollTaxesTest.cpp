@@ -154,13 +154,24 @@ TEST_F(PayrollTaxesTest, PayItemsChangeTheWagesOfTheirTaxes) {
     Card.x401k[YearToDate] = 16000_usd;
     Card.RegularPay[ThisCard] = 2000_usd;
     clsPRTax tax(QDate(2010, 9, 15));
-    const TaxableWages wages(Card, tax, TaxableWages::OfEarlierCards);
+    const TaxableWages wages(Card, tax);
     EXPECT_EQ(wages.Of(Taxes::FICA), 2200_usd);
     EXPECT_EQ(wages.Of(Taxes::Medicare), 2170_usd);
     EXPECT_EQ(wages.Of(Taxes::FUTA), 1970_usd);
     EXPECT_EQ(wages.Of(Taxes::State), 970_usd);
     EXPECT_EQ(wages.Of(Taxes::Federal), 1470_usd); // 500.00 of the 401(k) are above the limit
-    EXPECT_EQ(TaxableWages(Card, tax, TaxableWages::WithThisCard).Of(Taxes::Federal), 970_usd);
+
+    // The same from the books, where the sums of the year hold the check itself
+    clsPRTimeCardHeader paid;
+    paid.Assign(Card);
+    paid.x401k[YearToDate] = 17000_usd;
+    paid.Check = 1001;
+    paid.CheckDate = QDate(2010, 9, 15);
+    ASSERT_TRUE(paid.Save(Card.BookMark()));
+    const QList<PaidCheck> checks = PaidChecks(QDate(2010, 1, 1), QDate(2010, 12, 31), QStringLiteral("1"));
+    ASSERT_EQ(checks.size(), 1);
+    for (const Taxes::Bits kind : {Taxes::Federal, Taxes::FICA, Taxes::Medicare, Taxes::State, Taxes::FUTA})
+        EXPECT_EQ(checks[0].Wages.Of(kind), wages.Of(kind)) << kind;
 
     const Money income = [&] {
         Money netPay = 1000_usd;

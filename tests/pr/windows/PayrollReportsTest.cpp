@@ -12,8 +12,9 @@ namespace {
 struct Paid {
     const char* Employee;
     QDate Date;
-    Money Pay, YearToDate = {};
+    Money Pay;
     int Check = 1000;
+    const char* State = "IL";
 };
 
 class PayrollReportsTest : public ReportWindowTest<JobCostBooks<WindowTest>> {
@@ -35,10 +36,9 @@ protected:
         card.Process = run.Process();
         card.Check = paid.Check;
         card.CheckDate = paid.Date;
-        card.State = "IL";
+        card.State = paid.State;
         card.WeeksWorked = 1;
         card.RegularPay[ThisCard] = paid.Pay;
-        card.RegularPay[YearToDate] = paid.YearToDate;
         card.RegularHours[ThisCard] = 40;
         card.FederalWithholding[ThisCard] = paid.Pay.Times(0.1);
         card.FICAWithholding[ThisCard] = card.EmployersFICA[ThisCard] = paid.Pay.Times(0.062);
@@ -143,16 +143,26 @@ TEST_F(PayrollReportsTest, WagesAboveTheUnemploymentBaseAreExempt) {
     state.SUTEmployeeCutoff = 9000_usd;
     state.SUTEmployerCutoff = 12000_usd;
     ASSERT_TRUE(state.Save());
-    Pay({.Employee = "1", .Date = QDate(2010, 7, 15), .Pay = 4000_usd, .YearToDate = 10000_usd});
-    Pay({.Employee = "1", .Date = QDate(2010, 8, 15), .Pay = 4000_usd, .YearToDate = 14000_usd});
-    Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 500_usd, .YearToDate = 20000_usd});
-    Pay({.Employee = "2", .Date = QDate(2010, 9, 16), .Pay = 700_usd, .YearToDate = 900_usd, .Check = 0});
+    // 4,000 of the first 6,000 were earned in another state, and count too.
+    Pay({.Employee = "1", .Date = QDate(2010, 5, 15), .Pay = 4000_usd, .State = "IN"});
+    Pay({.Employee = "1", .Date = QDate(2010, 6, 15), .Pay = 2000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 7, 15), .Pay = 4000_usd});
+    const int process = Pay({.Employee = "1", .Date = QDate(2010, 8, 15), .Pay = 4100_usd});
+    AddItem("CAFE", "MD");
+    clsPRDeduction plan; // which the state taxes
+    ASSERT_TRUE(plan.Read("=", "CAFE"));
+    plan.Taxable = Taxes::SUTA;
+    ASSERT_TRUE(plan.Save());
+    Take(process, "CAFE", 100_usd);
+    Pay({.Employee = "2", .Date = QDate(2010, 3, 15), .Pay = 19500_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 500_usd});
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 16), .Pay = 700_usd, .Check = 0});
 
     Window& window = Choose("mnuPRQtrUnemployment", {"State"});
     Find<QComboBox>(window, "fldState").setCurrentText(QStringLiteral("Illinois"));
     const QString report = Preview(window);
     EXPECT_HAS(report, "Tax ID 12-34, rate 3.000%");
-    EXPECT_HAS(report, "Ann Miller 1 2 14,000.00 8,000.00 2,000.00 6,000.00");
+    EXPECT_HAS(report, "Ann Miller 1 2 14,100.00 8,100.00 2,100.00 6,000.00");
     EXPECT_HAS(report, "Ann Miller 2 1 20,000.00 500.00 500.00 0.00");
     EXPECT_HAS(report, "Tax at 3.000%: 180.00");
     EXPECT_HAS(Chosen("mnuPRQtrUnemployment", {"Federal"}), "14,000.00 8,000.00 7,000.00 1,000.00");
