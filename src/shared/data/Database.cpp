@@ -104,9 +104,11 @@ void Database::Open(const QString& path, Mode mode) {
     sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
     ++SchemaStamp;
     try {
-        // A long transaction stays in memory until its commit, so that others can read meanwhile.
-        ExecuteScript(QStringLiteral("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"
-                                     "PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
+        // A long transaction stays in memory until its commit, so that others can read meanwhile. So do the
+        // figures of a query, which may hold Social Security numbers.
+        ExecuteScript(QStringLiteral(
+            "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"
+            "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
     } catch (...) {
