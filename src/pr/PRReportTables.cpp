@@ -251,14 +251,23 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             .arg(sums.join(QStringLiteral(", ")), chosen.Text),
         chosen.Bound);
     if (found.IsEmpty()) return false;
+    const Rows worked = CompanyDatabase().Query(
+        QStringLiteral(
+            "SELECT min(\"Payroll period start date\"), max(\"Payroll period end date\") FROM \"PR "
+            "History\" WHERE Process IN (SELECT Process FROM \"PR Time card header\" WHERE \"Check "
+            "date\" BETWEEN ? AND ?)"),
+        {choice.From, choice.To});
+    if (const QDate first = worked[0][0].ToDate(), last = worked[0][1].ToDate();
+        first.isValid() && last.isValid())
+        report.Formulas("Period", QStringLiteral("Work of %1 to %2").arg(DateText(first), DateText(last)));
 
     auto& rows = report.WorkTable<clsPRCertified>();
     auto& pay = report.WorkTable<clsPRCertifiedPay>();
     Transaction transaction(rows.DataFile());
     clsPREmployee employee;
     clsPRTimeCardHeader cards;
-    for (const Values& worked : found) {
-        if (worked[0].ToText() != employee.Employee() && employee.Read("=", worked[0].ToText())) {
+    for (const Values& line : found) {
+        if (line[0].ToText() != employee.Employee() && employee.Read("=", line[0].ToText())) {
             pay.AddNew();
             pay.Employee = employee.Employee();
             for (const clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee.Employee())) {
@@ -276,19 +285,19 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
         int column = 3;
         for (const int kind : {clsPRCertified::Regular, clsPRCertified::Overtime, clsPRCertified::Premium}) {
             rows.AddNew();
-            rows.Employee = worked[0].ToText();
-            rows.Job = worked[1].ToText();
-            rows.Craft = worked[2].ToText();
+            rows.Employee = line[0].ToText();
+            rows.Job = line[1].ToText();
+            rows.Craft = line[2].ToText();
             rows.Kind = short(kind);
             rows.StateExemptions = short(employee.PersonalExemptions() + employee.AdditionalExemptions() +
                                          employee.SpecialExemptions());
             rows.NameAddress = NameAndAddress(employee);
             bool anyHours = false;
             for (int day = 0; day < 7; ++day) {
-                rows.Hours[day] = worked[column++].ToDouble();
+                rows.Hours[day] = line[column++].ToDouble();
                 anyHours |= rows.Hours[day]() != 0;
             }
-            rows.Pay = worked[column++].ToMoney();
+            rows.Pay = line[column++].ToMoney();
             // Lines without a day are listed too.
             if (anyHours || kind == clsPRCertified::Regular) rows.Save();
         }
