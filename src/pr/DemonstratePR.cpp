@@ -4,6 +4,7 @@
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
+#include "pr/clsPRDistribution.h"
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRStateTax.h"
@@ -234,6 +235,7 @@ void PrintAndPost(clsPRHistory& run) {
     int check = NextPayrollCheck(run);
     PrintPayrollChecks(run, check);
     Require(ConfirmPayrollChecks(run, check));
+    clsPRDistribution::PrintPRAuditTrails(run); // else the next payroll's lists begin with this one
 }
 
 } // namespace

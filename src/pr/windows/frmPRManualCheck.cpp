@@ -59,9 +59,13 @@ bool frmPRManualCheck::NumberLeft() {
 
 void frmPRManualCheck::FindEmployee() {
     const QString typed = Payee.Text().trimmed();
-    const auto payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
+    auto payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
         return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
     });
+    if (payee == payees.end()) // the employee number is what the other windows ask for
+        payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
+            return !typed.isEmpty() && typed.compare(each.Name.trimmed(), Qt::CaseInsensitive) == 0;
+        });
     if (payee == payees.end() || !Check.Employee.Read("=", payee->Name))
         Check.Employee.AddNew();
     else
@@ -193,6 +197,8 @@ void frmPRManualCheck::Shown(int page) {
 
 int frmPRManualCheck::Next(int page) {
     switch (page) {
+    case Face:
+        return IsPayeeKnown() ? TimeCard : Face;
     case TimeCard:
         return Lines.CommitRow() ? Figures : TimeCard;
     case Figures:
@@ -222,11 +228,15 @@ bool frmPRManualCheck::Refuse(const QString& reason, Pages page, const std::func
     return false;
 }
 
+bool frmPRManualCheck::IsPayeeKnown() {
+    return Payee.IsBlank() || Check.Employee.BookMark() != 0 ||
+           Refuse(QStringLiteral("Please select an employee from the list."), Face, [this] { Payee.Focus(); });
+}
+
 bool frmPRManualCheck::ValidateCheck() {
     const auto at = [](Entry& field) { return [&field] { field.Focus(); }; };
+    if (!IsPayeeKnown()) return false;
     const bool isKnown = Check.Employee.BookMark() != 0;
-    if (!isKnown && !Payee.IsBlank())
-        return Refuse(QStringLiteral("Please select an employee from the list."), Face, at(Payee));
     const int number = Check.Card.Check();
     if (number < 1 || number > 999999999)
         return Refuse(QStringLiteral("Please enter a check number for this check ."), Face, at(Number));

@@ -33,6 +33,7 @@ private:
     void RefreshCheckTotals();
     bool ToLedger() const { return Reach.Index() == 0; }
     bool Refuse(const QString& reason, Pages page, const std::function<void()>& focus);
+    bool IsPayeeKnown(); // or none is typed yet
     bool ValidateCheck();
     bool Record();
     int PrintCheck();

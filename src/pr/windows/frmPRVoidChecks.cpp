@@ -53,9 +53,10 @@ void frmPRVoidChecks::VoidChecks() {
     const QDate date = PostingDate->Date();
     if (!CheckPostingDate(date, windowTitle())) return PostingDate->Focus();
     QList<PayrollCheck> chosen;
+    const bool isNoneMarked = list->selectedItems().isEmpty(); // then it is the current one
     for (int row = 0; row < list->topLevelItemCount(); ++row)
         if (const QTreeWidgetItem* item = list->topLevelItem(row);
-            item->isSelected() || item == list->currentItem())
+            item->isSelected() || (isNoneMarked && item == list->currentItem()))
             chosen << checks[row];
     if (Message(chosen.size() == 1 ? QStringLiteral("Void this check?")
                                    : QStringLiteral("Void these %1 checks?").arg(chosen.size()),

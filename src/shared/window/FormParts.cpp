@@ -181,6 +181,11 @@ QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& capt
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->setMinimumSize(form.fontMetrics().averageCharWidth() * 46, form.fontMetrics().height() * 14);
     list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
+    QObject::connect(list, &QTreeWidget::currentItemChanged, list,
+                     [](QTreeWidgetItem* row, const QTreeWidgetItem* before) { // reached by keyboard
+                         if (row && !before && QApplication::mouseButtons() == Qt::NoButton)
+                             row->setSelected(true);
+                     });
     form.AddGrowing(list);
     return list;
 }
