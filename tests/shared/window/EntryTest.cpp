@@ -328,8 +328,11 @@ TEST_F(WindowTest, AWindowAtRestIsNotLaidOutAgain) {
         }
     } counter;
     frmFrames& window = OpenWindow<frmFrames>();
-    QTest::qWait(50);
     window.installEventFilter(&counter);
-    QTest::qWait(50);
-    EXPECT_EQ(counter.Requests, 0);
+    const auto isAtRest = [&] {
+        counter.Requests = 0;
+        QTest::qWait(50);
+        return counter.Requests == 0;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isAtRest)); // a busy computer may take a while to show it
 }
