@@ -69,10 +69,9 @@ void CheckWriter::Begin(const QString& payee) {
 void CheckWriter::Complete() {
     if (check.Check() == 0) return;
     if (total <= Money()) {
-        AppMsgBox(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
-                      .arg(check.Vendor().trimmed(), total.ToText()),
-                  InformationIcon, Title);
-        throw Abandoned{};
+        Abandon(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
+                    .arg(check.Vendor().trimmed(), total.ToText()),
+                Title);
     }
     check.Amount = total;
     check.Save();

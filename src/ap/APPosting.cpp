@@ -234,11 +234,10 @@ void APPosting::Finish() {
           Total{information.APDiscountsEarnedAccount(), 'C', NetDiscount},
           Total{information.APWCAccount(), 'C', NetWC}, Total{information.APGLIAccount(), 'C', NetGLI}}) {
         if (total.Amount && !total.Account) {
-            AppMsgBox(
+            Abandon(
                 QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "
                                "posted."),
-                ExclamationIcon, Title);
-            throw Abandoned{};
+                Title, ExclamationIcon);
         }
         Ledger.Gather(total.Account, total.Side, total.Amount,
                       QStringLiteral("AP Process consolidated posting"));

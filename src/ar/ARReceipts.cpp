@@ -122,11 +122,10 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
         clsARInvoice invoice;
         if (!invoice.Read("=", receipt.Customer(), paid.Invoice, clsARInvoice::ProcessedCopy) ||
             invoice.Balance() != paid.Balance || HasPendingCopy(invoice) || !HasAccounts(invoice)) {
-            AppMsgBox(QStringLiteral("Invoice %1 has been changed or paid since the list was read.\nNothing "
-                                     "was processed.  Please look at the payments again.")
-                          .arg(paid.Invoice.trimmed()),
-                      InformationIcon, ReceiptTitle);
-            throw Abandoned{};
+            Abandon(QStringLiteral("Invoice %1 has been changed or paid since the list was read.\nNothing "
+                                   "was processed.  Please look at the payments again.")
+                        .arg(paid.Invoice.trimmed()),
+                    ReceiptTitle);
         }
         if (invoice.TotalPayments().IsZero()) receipt.FirstRecord = true;
         clsARPayment payment;

@@ -16,9 +16,7 @@ qint64 FreeNumber(const QString& customer, qint64 number) {
     clsARInvoice taken;
     while (taken.ReadBy("PrimaryKey", "=", customer, QString::number(number))) ++number;
     if (number <= 9999999999) return number;
-    AppMsgBox(QStringLiteral("There are no invoice numbers left above the starting number."), InformationIcon,
-              Title);
-    throw Abandoned();
+    Abandon(QStringLiteral("There are no invoice numbers left above the starting number."), Title);
 }
 
 bool MayInvoice(const clsARRecurringInvoice& invoice) {

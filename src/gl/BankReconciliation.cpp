@@ -110,8 +110,7 @@ private:
 };
 
 [[noreturn]] void Refuse(const QString& reason) {
-    AppMsgBox(reason, ExclamationIcon, Title);
-    throw Abandoned{};
+    Abandon(reason, Title, ExclamationIcon);
 }
 
 [[noreturn]] void RefuseChanged(const BankItem& item, const QString& what) {

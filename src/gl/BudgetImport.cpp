@@ -75,10 +75,7 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     while (!cell(last, sheet.FirstAccount.Column).isEmpty()) ++last;
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
-        const auto refuse = [&](const QString& reason) {
-            AppMsgBox(reason, InformationIcon, title);
-            throw Abandoned{};
-        };
+        const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         Progress progress(QStringLiteral("Working..."), last - sheet.FirstAccount.Row);
         clsGLAccount account;

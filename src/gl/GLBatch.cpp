@@ -50,11 +50,10 @@ Money GLBatch::Write(int account, char side, Money amount, const QString& descri
     if (account == 0 || amount.IsZero()) return {};
     clsGLAccount known;
     if (!known.IsGLPostingAccount(account)) {
-        AppMsgBox(QStringLiteral("%1:\n%2 is not a valid GL posting account.  Nothing was posted.")
-                      .arg(description)
-                      .arg(account),
-                  ExclamationIcon, Title);
-        throw Abandoned{};
+        Abandon(QStringLiteral("%1:\n%2 is not a valid GL posting account.  Nothing was posted.")
+                    .arg(description)
+                    .arg(account),
+                Title, ExclamationIcon);
     }
     const Money posted = SignedAmountOf(side, amount, known.NormalBalance());
     clsGLPosting posting;

@@ -10,23 +10,18 @@ namespace {
 const QString AccountTitle = QStringLiteral("General Ledger Account Information");
 const QString DivisionTitle = QStringLiteral("General Ledger Divisions and Departments");
 
-[[noreturn]] void Refuse(const QString& reason, const QString& title) {
-    AppMsgBox(reason, InformationIcon, title);
-    throw Abandoned{};
-}
-
 bool Change(const std::function<void()>& work) {
     return RunInTransaction(CompanyDatabase(), DivisionTitle, work);
 }
 
 // "Division" or "Department", and the names of the one that has the number and of the one that wants it.
 [[noreturn]] void RefuseNumber(const char* what, int number, const QString& holder, const QString& name) {
-    Refuse((holder == name ? QStringLiteral("%1 %2 - %3 already exists.")
-                           : QStringLiteral("%1 number %2 is assigned to %3"))
-               .arg(QLatin1String(what))
-               .arg(number)
-               .arg(holder),
-           DivisionTitle);
+    Abandon((holder == name ? QStringLiteral("%1 %2 - %3 already exists.")
+                            : QStringLiteral("%1 number %2 is assigned to %3"))
+                .arg(QLatin1String(what))
+                .arg(number)
+                .arg(holder),
+            DivisionTitle);
 }
 
 void RequireFreeDivision(int number, const QString& name) {
@@ -87,10 +82,10 @@ bool SaveGLAccount(clsGLAccount& account) {
     return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
         if (clsGLAccount stored; stored.Read("=", account.Account(), account.Sequence())) {
             const auto refuse = [&](const char* what) {
-                Refuse(QStringLiteral("Account %1 has balances or postings.  Its %2 cannot be changed.")
-                           .arg(account.Account())
-                           .arg(QLatin1String(what)),
-                       AccountTitle);
+                Abandon(QStringLiteral("Account %1 has balances or postings.  Its %2 cannot be changed.")
+                            .arg(account.Account())
+                            .arg(QLatin1String(what)),
+                        AccountTitle);
             };
             if (stored.NormalBalance() != account.NormalBalance() && IsInUse(stored))
                 refuse("normal balance");
@@ -106,9 +101,9 @@ bool DeleteGLAccount(clsGLAccount& account) {
     return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
         if (!account.Read("=", account.Account(), account.Sequence())) throw Abandoned{};
         if (!IsGLAccountDeletable(account))
-            Refuse(QStringLiteral("Account %1 was posted to meanwhile and cannot be deleted.")
-                       .arg(account.Account()),
-                   AccountTitle);
+            Abandon(QStringLiteral("Account %1 was posted to meanwhile and cannot be deleted.")
+                        .arg(account.Account()),
+                    AccountTitle);
         account.Delete();
     });
 }
@@ -135,7 +130,7 @@ bool ChangeGLDivision(int number, int newNumber, const QString& name) {
         if (newNumber != number) RequireFreeDivision(newNumber, name);
         clsGLDivision division;
         if (!division.Read("=", number))
-            Refuse(QStringLiteral("Division %1 was deleted meanwhile.").arg(number), DivisionTitle);
+            Abandon(QStringLiteral("Division %1 was deleted meanwhile.").arg(number), DivisionTitle);
         division.Division = short(newNumber);
         division.Name = name;
         division.Save(division.BookMark());
@@ -152,9 +147,9 @@ bool DeleteGLDivision(int number) {
         clsGLDivision division;
         division.Division = short(number);
         if (division.HasAccounts())
-            Refuse(QStringLiteral("You may not delete this division until you remove it from the accounts "
-                                  "assigned to it."),
-                   DivisionTitle);
+            Abandon(QStringLiteral("You may not delete this division until you remove it from the accounts "
+                                   "assigned to it."),
+                    DivisionTitle);
         CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Departments\" WHERE Division = ?"),
                                   {number});
         division.Delete(number);
@@ -173,7 +168,7 @@ bool ChangeGLDepartment(int division, int number, int newNumber, const QString& 
         if (newNumber != number) RequireFreeDepartment(division, newNumber, name);
         clsGLDepartment department;
         if (!department.Read("=", division, number))
-            Refuse(QStringLiteral("Department %1 was deleted meanwhile.").arg(number), DivisionTitle);
+            Abandon(QStringLiteral("Department %1 was deleted meanwhile.").arg(number), DivisionTitle);
         department.Department = short(newNumber);
         department.Name = name;
         department.Save(department.BookMark());
@@ -190,9 +185,9 @@ bool DeleteGLDepartment(int division, int number) {
         department.Division = short(division);
         department.Department = short(number);
         if (department.HasAccounts())
-            Refuse(QStringLiteral("You may not delete this department until you remove it from the accounts "
-                                  "assigned to it."),
-                   DivisionTitle);
+            Abandon(QStringLiteral("You may not delete this department until you remove it from the accounts "
+                                   "assigned to it."),
+                    DivisionTitle);
         department.Delete(division, number);
     });
 }

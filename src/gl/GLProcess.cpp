@@ -49,12 +49,11 @@ void RequireAccounts(const Selection& selection) {
             .arg(selection.Condition),
         selection.Bound);
     if (missing.IsEmpty()) return;
-    AppMsgBox(QStringLiteral("There are postings to account %1 seq %2, which is no posting account.\nNo "
-                             "postings were processed.")
-                  .arg(missing[0][0].ToInt())
-                  .arg(missing[0][1].ToInt()),
-              ExclamationIcon, ProcessTitle);
-    throw Abandoned{};
+    Abandon(QStringLiteral("There are postings to account %1 seq %2, which is no posting account.\nNo "
+                           "postings were processed.")
+                .arg(missing[0][0].ToInt())
+                .arg(missing[0][1].ToInt()),
+            ProcessTitle, ExclamationIcon);
 }
 
 void CopyToArchive(const Selection& selection) {

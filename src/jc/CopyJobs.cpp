@@ -11,10 +11,9 @@ bool CopyJobs(const JobCopy& copy, const QString& title) {
         Progress progress(QStringLiteral("Copying Jobs"), int(copy.From.size()));
         for (const QString& number : copy.From) {
             if (!old.Read("=", number)) {
-                AppMsgBox(
+                Abandon(
                     QStringLiteral("Job %1 is no longer on file.  Nothing was copied.").arg(number.trimmed()),
-                    InformationIcon, title);
-                throw Abandoned{};
+                    title);
             }
             if (!job.Read("=", copy.Job)) {
                 job.AddNew();

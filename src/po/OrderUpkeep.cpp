@@ -24,8 +24,7 @@ int Process(const QString& task, const OrderChoice& choice, const SqlCondition& 
             if (order.Read("=", number) && work(order)) ++done;
         }
         if (done) return;
-        AppMsgBox(QStringLiteral("No purchase order meets your selection criteria."), InformationIcon, Title);
-        throw Abandoned{};
+        Abandon(QStringLiteral("No purchase order meets your selection criteria."), Title);
     });
     return committed ? done : 0;
 }

@@ -36,8 +36,7 @@ namespace {
 const QString Title = QStringLiteral("Purchase Order");
 
 [[noreturn]] void Refuse(const QString& text) {
-    AppMsgBox(text, InformationIcon, Title);
-    throw Abandoned{};
+    Abandon(text, Title);
 }
 
 void CopyLines(clsPOPending& original, clsPOPending& copy) {

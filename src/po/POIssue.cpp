@@ -293,9 +293,7 @@ POIssue::Result POIssue::Process() {
         forms.clear();
         const QStringList numbers = Chosen("0");
         if (numbers.isEmpty()) {
-            AppMsgBox(QStringLiteral("There is no Pending PO awaiting to be processed."), InformationIcon,
-                      Title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("There is no Pending PO awaiting to be processed."), Title);
         }
         isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
         if (isOver)

@@ -75,8 +75,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     const QString vendorBefore = order.Vendor();
     if (clsAPVendor vendor; !run.Vendor.isEmpty() && FormatKey(run.Vendor, 6) != vendorBefore) {
         if (!vendor.Read("=", run.Vendor)) {
-            AppMsgBox(QStringLiteral("Vendor Not on file."), ExclamationIcon, Title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("Vendor Not on file."), Title, ExclamationIcon);
         }
         order.TakeVendor(vendor);
     }
@@ -153,9 +152,7 @@ int POReprice::Run() const {
         const QStringList numbers = Chosen();
         done = int(numbers.size());
         if (!done) {
-            AppMsgBox(QStringLiteral("No purchase order meets your selection criteria."), InformationIcon,
-                      Title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("No purchase order meets your selection criteria."), Title);
         }
         Progress progress(QStringLiteral("Repricing Purchase Orders"), done);
         clsPOPending order;

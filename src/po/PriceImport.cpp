@@ -50,11 +50,9 @@ public:
         if (!IsVendor()) {
             if (hasVendor) return;
             VendorMissing = true;
-            AppMsgBox(
-                QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
-                               "vendor and try again."),
-                StopIcon, Title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
+                                   "vendor and try again."),
+                    Title, StopIcon);
         }
         if (!IsChosen()) return;
         division = FormatKey(fields[Division], 6);
@@ -175,9 +173,8 @@ PriceImport::Result PriceImport::Run() const {
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         QFile file(File);
         if (!file.open(QIODevice::ReadOnly)) {
-            AppMsgBox(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), ExclamationIcon,
-                      Title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), Title,
+                    ExclamationIcon);
         }
         Importer importer(*this);
         Progress progress(QStringLiteral("Importing prices"), int(file.size() / 1024));

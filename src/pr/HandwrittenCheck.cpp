@@ -18,8 +18,7 @@ namespace {
 const QString Title = QStringLiteral("Handwritten Check Wizard");
 
 [[noreturn]] void Refuse(const QString& reason) {
-    AppMsgBox(reason, InformationIcon, Title);
-    throw Abandoned{};
+    Abandon(reason, Title);
 }
 
 // Why no check can be recorded now, unless the last run is the check's own; empty: it can.

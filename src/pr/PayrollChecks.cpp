@@ -13,14 +13,9 @@ namespace {
 
 const QString PrintTitle = QStringLiteral("Print Payroll Checks"), VoidTitle = QStringLiteral("Void Checks");
 
-[[noreturn]] void Refuse(const QString& reason, const QString& title) {
-    AppMsgBox(reason, InformationIcon, title);
-    throw Abandoned{};
-}
-
 void ReadUnconfirmed(clsPRHistory& stored, const clsPRHistory& run) {
     if (!stored.Read("=", run.Process()) || stored.StartingCheck() != 0)
-        Refuse(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
+        Abandon(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
 }
 
 PayrollCheck CheckOf(const clsPRTimeCardHeader& card) {
@@ -42,10 +37,10 @@ void Number(clsPRTimeCardHeader& card, const clsPRHistory& run, const PayrollChe
     if (!card.Read("=", check.Employee, check.Process) || card.Check() != 0 || card.TotalPay().IsZero())
         return card.AddNew();
     if (CheckNumberUsed(number))
-        Refuse(QStringLiteral("Check %1 has already been issued.\n%2 has not received a check.")
-                   .arg(number)
-                   .arg(check.Name),
-               PrintTitle);
+        Abandon(QStringLiteral("Check %1 has already been issued.\n%2 has not received a check.")
+                    .arg(number)
+                    .arg(check.Name),
+                PrintTitle);
     card.Check = number;
     card.CheckDate = stored.PostDate();
     card.Printed = false;
@@ -58,26 +53,26 @@ void Void(const PayrollCheck& check, const QDate& date) {
     clsPRHistory run;
     if (!employee.Read("=", check.Employee) || !card.Read("=", check.Employee, check.Process) ||
         card.Check() != check.Number || card.TotalPay().IsZero() || !run.Read("=", check.Process))
-        Refuse(
+        Abandon(
             QStringLiteral("Check %1 has been changed since the list was read.\nNothing was voided.  Please "
                            "open this window again.")
                 .arg(check.Number),
             VoidTitle);
     if (card.Cleared())
-        Refuse(QStringLiteral(
-                   "You can't void check %1.\nThe bank has cleared it.  If that was marked by mistake, "
-                   "tick 'Previous' in the bank reconciliation and unclear it first.")
-                   .arg(check.Number),
-               VoidTitle);
+        Abandon(QStringLiteral(
+                    "You can't void check %1.\nThe bank has cleared it.  If that was marked by mistake, "
+                    "tick 'Previous' in the bank reconciliation and unclear it first.")
+                    .arg(check.Number),
+                VoidTitle);
     clsPRTimeCardHeader row;
     for (clsPRTimeCardHeader& later : Each(row, "PrimaryKey", check.Employee)) {
         const bool isVoided = later.Check() != 0 && later.TotalPay().IsZero();
         if (later.Process() <= check.Process || isVoided) continue;
         if (later.Check() != 0)
-            Refuse(QStringLiteral("%1 has been paid since check %2.  Nothing was voided.")
-                       .arg(employee.FullName())
-                       .arg(check.Number),
-                   VoidTitle);
+            Abandon(QStringLiteral("%1 has been paid since check %2.  Nothing was voided.")
+                        .arg(employee.FullName())
+                        .arg(check.Number),
+                    VoidTitle);
         if (AppMsgBox(
                 QStringLiteral("You have entered a time card for %1 since writing check %2.\nVoiding this "
                                "check will also delete that time card.\n\nVoid the check and the time card?")
@@ -178,7 +173,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         int first = 0, last = 0;
         for (const PayrollCheck& check : ChecksOfPayroll(stored)) {
             if (check.Number == 0)
-                Refuse(QStringLiteral("%1 has not received a check.").arg(check.Name), PrintTitle);
+                Abandon(QStringLiteral("%1 has not received a check.").arg(check.Name), PrintTitle);
             first = first ? std::min(first, check.Number) : check.Number;
             last = std::max(last, check.Number);
         }

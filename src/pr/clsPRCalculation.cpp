@@ -20,8 +20,7 @@ namespace {
 const QString Title = QStringLiteral("Calculate Payroll");
 
 [[noreturn]] void Refuse(const QString& reason) {
-    AppMsgBox(reason, InformationIcon, Title);
-    throw Abandoned{};
+    Abandon(reason, Title);
 }
 
 QString Listed(const QString& heading, const QStringList& lines) {

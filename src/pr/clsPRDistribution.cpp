@@ -17,8 +17,7 @@ namespace {
 const QString Title = QStringLiteral("Payroll Postings");
 
 [[noreturn]] void Refuse(const QString& reason) {
-    AppMsgBox(reason, ExclamationIcon, Title);
-    throw Abandoned{};
+    Abandon(reason, Title, ExclamationIcon);
 }
 
 QDate PostingDate(const clsPRHistory& run, clsPRDistribution::Direction direction) {

@@ -128,8 +128,7 @@ void clsPRTimeCardHeader::SetEntered() {
 }
 
 static void RefusePaidCard(const QString& title) {
-    AppMsgBox(QStringLiteral("This time card has been paid meanwhile."), InformationIcon, title);
-    throw Abandoned{};
+    Abandon(QStringLiteral("This time card has been paid meanwhile."), title);
 }
 
 bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
@@ -139,8 +138,7 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
                     QStringLiteral("SELECT 1 FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
                     {Employee()})
                 .IsNull()) {
-            AppMsgBox(QStringLiteral("This employee has been deleted meanwhile."), InformationIcon, title);
-            throw Abandoned{};
+            Abandon(QStringLiteral("This employee has been deleted meanwhile."), title);
         }
         clsPRTimeCardHeader card(DataFile());
         if (BookMark() && card.GoTo(BookMark()) && card.Employee() == Employee() && card.Check() != 0)

@@ -55,6 +55,11 @@ int AppMsgBox(const QString& text, int flags, const QString& title) {
     throw Unanswered{said};
 }
 
+void Abandon(const QString& reason, const QString& title, int icon) {
+    AppMsgBox(reason, icon, title);
+    throw Abandoned{};
+}
+
 bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work) {
     if (attempt) { // part of a larger process
         Transaction transaction(database);

@@ -46,6 +46,8 @@ UserInterface* SetUserInterface(UserInterface* userInterface);
 // Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
 // a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.
 int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = ProgramTitle);
+// Says why and undoes the work of RunInTransaction, in which it is called.
+[[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);
 
 // One piece of long work; the window appears only when it lasts.
 class Progress {

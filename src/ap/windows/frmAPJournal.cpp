@@ -45,17 +45,12 @@ private:
     }
 
     bool Accepts() {
-        const auto refuse = [this](const char* problem, Entry& place) {
-            Message(QString::fromLatin1(problem));
-            place.Focus();
-            return false;
-        };
         if (!Paid.IsChecked() && !Unpaid.IsChecked())
-            return refuse("You must check either paid invoices, unpaid, or both.", Paid);
+            return Refuse("You must check either paid invoices, unpaid, or both.", Paid);
         if (!Material.IsChecked() && !Subcontractors.IsChecked())
-            return refuse("You must check either material suppliers, subcontractors, or both.", Material);
+            return Refuse("You must check either material suppliers, subcontractors, or both.", Material);
         if (ShowsLines() && ChosenClasses().isEmpty())
-            return refuse("You must check at least one of the classes.", *Class[0]);
+            return Refuse("You must check at least one of the classes.", *Class[0]);
         for (Range& range : Ranges)
             if (!range.Dates.Accepts(QStringLiteral("You chose a range of %1 dates that ends before it "
                                                     "begins.  Please enter a valid range of %1 dates.")

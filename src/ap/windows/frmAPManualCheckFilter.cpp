@@ -19,17 +19,16 @@ frmAPManualCheckFilter::frmAPManualCheckFilter(bool& onlyUnpaid, QString& jobs)
 
 bool frmAPManualCheckFilter::Accept() {
     if (DueBy.IsChecked() && DueDate.IsBlank()) {
-        Message(
+        return Refuse(
             QStringLiteral("You indicated that you want invoices before a certain date, but you did not fill "
-                           "in a date."));
-        DueDate.Focus();
-        return false;
+                           "in a date."),
+            DueDate);
     }
     if (DiscountBy.IsChecked() && DiscountDate.IsBlank()) {
-        Message(QStringLiteral("You indicated that you want invoices whose discount expires before a certain "
-                               "date, but you did not fill in a date."));
-        DiscountDate.Focus();
-        return false;
+        return Refuse(
+            QStringLiteral("You indicated that you want invoices whose discount expires before a certain "
+                           "date, but you did not fill in a date."),
+            DiscountDate);
     }
     if (!Accounts.Accepts()) return false;
     onlyUnpaid = OnlyUnpaid.IsChecked();

@@ -160,12 +160,6 @@ void frmAPVendor::EnableEntry(bool isOpen) {
     btnResetPurchases->setEnabled(isOpen);
 }
 
-bool frmAPVendor::Refuse(const QString& reason, Entry& field) {
-    Message(reason);
-    field.Focus();
-    return false;
-}
-
 bool frmAPVendor::SaveEntry() {
     if (Name->IsBlank()) return Refuse(QStringLiteral("You must enter a name for this Vendor."), *Name);
     const QString dayMissing = QStringLiteral(

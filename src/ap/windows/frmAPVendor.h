@@ -23,7 +23,6 @@ private:
     void MakeInsurance(Form& page);
     void MakeUserFields(Form& page, int first, int last);
 
-    bool Refuse(const QString& reason, Entry& field);
     bool HasOpenBusiness();
     void ResetPurchases();
 

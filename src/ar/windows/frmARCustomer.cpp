@@ -86,12 +86,6 @@ void frmARCustomer::ClearEntry() {
     Body().Tabs()->setCurrentIndex(0);
 }
 
-bool frmARCustomer::Refuse(const QString& reason, Entry& field) {
-    Message(reason);
-    field.Focus();
-    return false;
-}
-
 bool frmARCustomer::SaveEntry() {
     if (Name.IsBlank()) return Refuse(QStringLiteral("You must enter a name for this customer."), Name);
     if (Term.Chosen().Number() == 0)

@@ -17,7 +17,6 @@ private:
 
     void MakeUserFields(Form& page, int first, int last);
     bool FillFromJob();
-    bool Refuse(const QString& reason, Entry& field);
     bool HasOpenBusiness();
 
     clsARCustomer Customer;

@@ -47,17 +47,15 @@ void CustomerFormWindow::ShowChoice() {
 bool CustomerFormWindow::Begin(clsReport& report, const char* standard) {
     const QString name = IsOwnForm() ? ownName->Text().trimmed() : QString::fromLatin1(standard);
     if (name.isEmpty()) {
-        Message(QStringLiteral("Please enter a report file name."), ExclamationIcon);
-        ownName->Focus();
-        return false;
+        return Refuse(QStringLiteral("Please enter a report file name."), *ownName, ExclamationIcon);
     }
     // Only the names of templates are taken, so no path can lead elsewhere.
     if (IsOwnForm() && !ReportTemplates(QStringLiteral("*.rpt")).contains(name, Qt::CaseInsensitive)) {
-        Message(QStringLiteral("%1 doesn't exist or isn't a valid report name. Please enter a correct report "
-                               "file name (*.rpt).")
-                    .arg(QDir::toNativeSeparators(ResolveDataPath(QStringLiteral("Reports/")) + name)));
-        ownName->Focus();
-        return false;
+        return Refuse(
+            QStringLiteral("%1 doesn't exist or isn't a valid report name. Please enter a correct report "
+                           "file name (*.rpt).")
+                .arg(QDir::toNativeSeparators(ResolveDataPath(QStringLiteral("Reports/")) + name)),
+            *ownName);
     }
     InitReport(report, name);
     for (size_t line = 0; line < message.size(); ++line)

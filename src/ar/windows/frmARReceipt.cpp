@@ -142,24 +142,19 @@ Money frmARReceipt::Distributed() {
 // "Process"
 
 bool frmARReceipt::Validate() {
-    const auto refuse = [this](const QString& problem, InputPart& part) {
-        Message(problem);
-        part.FocusHere();
-        return false;
-    };
     const int type = Receipt.PmtType();
     if (type == clsARReceipt::Checks && Number.IsBlank())
-        return refuse(QStringLiteral("Please enter a check number."), Number);
+        return Refuse(QStringLiteral("Please enter a check number."), Number);
     if (type == clsARReceipt::Checks && !CheckDate.Date().isValid())
-        return refuse(QStringLiteral("Please enter a check date."), CheckDate);
+        return Refuse(QStringLiteral("Please enter a check date."), CheckDate);
     if (type == clsARReceipt::CreditCards && Number.IsBlank())
-        return refuse(QStringLiteral("Please enter a credit card number."), Number);
-    if (customerName.isEmpty()) return refuse(QStringLiteral("Please select a customer name."), Customer);
+        return Refuse(QStringLiteral("Please enter a credit card number."), Number);
+    if (customerName.isEmpty()) return Refuse(QStringLiteral("Please select a customer name."), Customer);
     if (!CheckPostingDate(depositDate, windowTitle())) return false;
     const QList<AROpenInvoice> payments = Payments();
     if (std::none_of(payments.begin(), payments.end(),
                      [](const AROpenInvoice& invoice) { return bool(invoice.Payment); }))
-        return refuse(QStringLiteral("Please apply the receipt amount to invoices."), Grid);
+        return Refuse(QStringLiteral("Please apply the receipt amount to invoices."), Grid);
     const Money total = Distributed();
     if (Amount.Amount() == total) return true;
     if (Message(QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against "

@@ -200,9 +200,9 @@ bool frmARRecurringInvoice::IsComplete() {
                                         {&Cash, "Cash Account"},
                                         {&TaxAccount, "Sales Tax Account"}}) {
         if (account->Number() != 0) continue;
-        Message(QStringLiteral("Couldn't save. Please select a account for %1.").arg(QLatin1String(name)));
-        account->Focus();
-        return false;
+        return Refuse(
+            QStringLiteral("Couldn't save. Please select a account for %1.").arg(QLatin1String(name)),
+            *account);
     }
     const QString group = Group.Text();
     if (!group.isEmpty() && clsARGroup().Read("=", group)) return true;

@@ -26,21 +26,16 @@ frmBankPosting::frmBankPosting(BankReconciliation& statement)
 bool frmBankPosting::Accept() {
     ControlInfo().Read();
     const QDate open = ControlInfo().EarliestGLPostingDate();
-    const auto refuse = [this](const QString& reason, Entry& field) {
-        Message(reason);
-        field.Focus();
-        return false;
-    };
-    if (!Date.Date().isValid()) return refuse(QStringLiteral("Please enter a date for the posting."), Date);
+    if (!Date.Date().isValid()) return Refuse(QStringLiteral("Please enter a date for the posting."), Date);
     if (Date.Date() < open)
-        return refuse(QStringLiteral("The date must be on or after the first day of %1.")
+        return Refuse(QStringLiteral("The date must be on or after the first day of %1.")
                           .arg(MonthText(open, QStringLiteral(", "))),
                       Date);
     if (!clsGLAccount().IsGLPostingAccount(Account.Text()) ||
         Account.Number() == Statement.Account.CashAccount())
-        return refuse(QStringLiteral("Please enter a valid posting account or choose from the list."),
+        return Refuse(QStringLiteral("Please enter a valid posting account or choose from the list."),
                       Account);
-    if (Amount.Amount().IsZero()) return refuse(QStringLiteral("Please enter an amount."), Amount);
+    if (Amount.Amount().IsZero()) return Refuse(QStringLiteral("Please enter an amount."), Amount);
     Statement.AddEntry(Date.Date(), int(Account.Number()), Amount.Amount(), Description.Text(),
                        Reference.Text());
     return true;

@@ -161,28 +161,23 @@ void frmBankPrep::Delete() {
 }
 
 bool frmBankPrep::Check() {
-    const auto refuse = [this](const char* reason, Entry& field) {
-        Message(QString::fromLatin1(reason));
-        field.Focus();
-        return false;
-    };
-    if (Name.IsBlank()) return refuse("Please enter an account name before proceeding.", Name);
+    if (Name.IsBlank()) return Refuse("Please enter an account name before proceeding.", Name);
     if (Shown.EndingCheck() < Shown.StartingCheck())
-        return refuse("The ending check number is less than the starting check number.", Last);
-    if (!Shown.StatementEndDate().isValid()) return refuse("Please enter a statement period end date.", End);
+        return Refuse("The ending check number is less than the starting check number.", Last);
+    if (!Shown.StatementEndDate().isValid()) return Refuse("Please enter a statement period end date.", End);
     if (Shown.StatementStartDate().isValid() && Shown.StatementStartDate() > Shown.StatementEndDate())
-        return refuse("The ending statement date is before the starting statement date.", End);
-    if (!Shown.CashAccount()) return refuse("Please enter a cash account number.", Cash);
+        return Refuse("The ending statement date is before the starting statement date.", End);
+    if (!Shown.CashAccount()) return Refuse("Please enter a cash account number.", Cash);
     if (!Shown.ServiceChargeAccount())
-        return refuse("Please enter a service charge account number.", ChargeAccount);
-    if (!Shown.InterestAccount()) return refuse("Please enter an interest account number.", InterestAccount);
+        return Refuse("Please enter a service charge account number.", ChargeAccount);
+    if (!Shown.InterestAccount()) return Refuse("Please enter an interest account number.", InterestAccount);
     // What the statement's charges are posted to; else all marks would be made in vain.
     const bool hasCharge = !Shown.ServiceCharge().IsZero(), hasInterest = !Shown.Interest().IsZero();
     for (const auto& [needed, field] : {std::pair{hasCharge || hasInterest, &Cash},
                                         {hasCharge, &ChargeAccount},
                                         {hasInterest, &InterestAccount}})
         if (needed && !clsGLAccount().IsGLPostingAccount(field->Text()))
-            return refuse(
+            return Refuse(
                 "That account is not a valid posting account.\nPlease choose an account from the list.",
                 *field);
     return true;
@@ -198,9 +193,7 @@ bool frmBankPrep::Save() {
         return false;
     }
     if (clsBankAcct other; other.Read("=", Shown.Name()) && other.BookMark() != stored.BookMark()) {
-        Message(QStringLiteral("There is another bank account of that name."));
-        Name.Focus();
-        return false;
+        return Refuse(QStringLiteral("There is another bank account of that name."), Name);
     }
     Shown.AP = !separate || Payables->IsChecked();
     Shown.PR = !separate || Payroll->IsChecked();

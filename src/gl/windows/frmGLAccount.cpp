@@ -19,7 +19,7 @@ QString PaddedAccount(const QString& typed) {
     return number ? QString::number(number) : QString();
 }
 
-bool Refuse(const QString& reason, const QString& title, Entry& field) {
+bool RefuseTitled(const QString& reason, const QString& title, Entry& field) {
     AppMsgBox(reason, InformationIcon, title);
     field.Focus();
     return false;
@@ -189,17 +189,18 @@ void frmGLAccount::ClearEntry() {
 }
 
 bool frmGLAccount::IsValid() {
-    const bool isNamed = !Name.IsBlank() || Refuse(QStringLiteral("Name must not be blank."),
-                                                   QStringLiteral("Invalid name"), Name);
+    const bool isNamed = !Name.IsBlank() || RefuseTitled(QStringLiteral("Name must not be blank."),
+                                                         QStringLiteral("Invalid name"), Name);
     const bool isSubtotalValid = IsSubtotalValid();
     clsGLAccount other;
     if (Account.AccountType() == u"P" && other.IsGLPostingAccount(Account.Account()) &&
         other.Sequence() != Account.Sequence())
-        return Refuse(QStringLiteral("You may not have two posting accounts with the same account number.  "
-                                     "Account %1 seq %2 is a posting account.")
-                          .arg(Account.Account())
-                          .arg(other.Sequence()),
-                      QStringLiteral("Invalid account number"), Type);
+        return RefuseTitled(
+            QStringLiteral("You may not have two posting accounts with the same account number.  "
+                           "Account %1 seq %2 is a posting account.")
+                .arg(Account.Account())
+                .arg(other.Sequence()),
+            QStringLiteral("Invalid account number"), Type);
     return isNamed && isSubtotalValid;
 }
 
@@ -214,11 +215,12 @@ bool frmGLAccount::IsSubtotalValid() {
         return true;
     }
     if (Account.SubtotalFrom() > Account.Account())
-        return Refuse(QStringLiteral("'Subtotal From Account number' is greater than this account"), title,
-                      SubtotalFrom);
+        return RefuseTitled(QStringLiteral("'Subtotal From Account number' is greater than this account"),
+                            title, SubtotalFrom);
     return Account.SubtotalFrom() != 0 ||
-           Refuse(QStringLiteral("Account type is 'Total' but 'Subtotal from Account number' is blank."),
-                  title, SubtotalFrom);
+           RefuseTitled(
+               QStringLiteral("Account type is 'Total' but 'Subtotal from Account number' is blank."), title,
+               SubtotalFrom);
 }
 
 bool frmGLAccount::SaveEntry() {

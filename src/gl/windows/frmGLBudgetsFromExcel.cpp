@@ -131,23 +131,18 @@ void frmGLBudgetsFromExcel::Suggest() {
 }
 
 bool frmGLBudgetsFromExcel::TakePlaces() {
-    const auto refuse = [this](Entry& field, const QString& reason) {
-        Message(reason);
-        field.Focus();
-        return false;
-    };
     sheet.FirstMonth = QDate(int(year->Number()), month->Index() + 1, 1);
     sheet.FirstAccount = ParseCellCode(account->Text());
     sheet.FirstBudget = ParseCellCode(budget->Text());
     if (!sheet.FirstAccount.IsValid() || !sheet.FirstBudget.IsValid())
-        return refuse(
-            sheet.FirstAccount.IsValid() ? *budget : *account,
+        return Refuse(
             QStringLiteral("Please enter a valid cell code (example: A2) for both the first account "
-                           "and first budget."));
+                           "and first budget."),
+            sheet.FirstAccount.IsValid() ? *budget : *account);
     if (sheet.FirstAccount.Row != sheet.FirstBudget.Row)
-        return refuse(*budget,
-                      QStringLiteral("The first account and the first budget must be on the same row."));
+        return Refuse(QStringLiteral("The first account and the first budget must be on the same row."),
+                      *budget);
     ControlInfo().Read();
     const QString problem = BudgetMonthProblem(sheet.FirstMonth);
-    return problem.isEmpty() || refuse(*year, problem);
+    return problem.isEmpty() || Refuse(problem, *year);
 }

@@ -34,14 +34,10 @@ frmGLDivisionEntry::frmGLDivisionEntry(const QString& caption, const QString& wh
     Name.SetText(name);
     OKAndCancel([this, what] {
         if (Number.IsBlank()) {
-            Message(QStringLiteral("Please assign a number to this %1.").arg(what));
-            Number.Focus();
-            return false;
+            return Refuse(QStringLiteral("Please assign a number to this %1.").arg(what), Number);
         }
         if (Name.IsBlank()) {
-            Message(QStringLiteral("Please give this %1 a name.").arg(what));
-            Name.Focus();
-            return false;
+            return Refuse(QStringLiteral("Please give this %1 a name.").arg(what), Name);
         }
         if (Store()) return true;
         Number.Focus();

@@ -106,10 +106,9 @@ bool frmJobInfo::CheckAccount() {
     const QString entered = Account.Text();
     if (DigitsToNumber(entered) == 0 || clsGLAccount().IsGLPostingAccount(int(DigitsToNumber(entered))))
         return true;
-    Message(entered +
-            QStringLiteral(" is not a valid account.\nPlease choose from the list or leave it blank."));
-    Account.Focus();
-    return false;
+    return Refuse(
+        entered + QStringLiteral(" is not a valid account.\nPlease choose from the list or leave it blank."),
+        Account);
 }
 
 frmJCUser::frmJCUser(clsJCJob& job) : Window(QStringLiteral("User Defined Fields")) {

@@ -92,19 +92,18 @@ bool frmPRAccounts::IsValid() {
     for (const AccountBox& account : std::as_const(accounts)) {
         if ((account.Box == JobOverhead && ToJobs()) || known.IsGLPostingAccount(account.Box->Text()))
             continue;
-        Message(QStringLiteral("You must enter valid GL account numbers for all accounts before %1 can "
-                               "calculate payroll for your employees.")
-                    .arg(ProgramTitle));
-        account.Box->Focus();
-        return false;
+        return Refuse(QStringLiteral("You must enter valid GL account numbers for all accounts before %1 can "
+                                     "calculate payroll for your employees.")
+                          .arg(ProgramTitle),
+                      *account.Box);
     }
     if (!ToJobs() || Where->Index() != 1 || (!Category->IsBlank() && !Class->IsBlank())) return true;
-    Message(QStringLiteral(
-        "You chose to send job related overhead expenses to a separate category, but you did not select the "
-        "category and class.\nPlease select a category and class or post the employer's share of taxes to "
-        "the categories, classes, and accounts on the time card."));
-    Category->Focus();
-    return false;
+    return Refuse(QStringLiteral("You chose to send job related overhead expenses to a separate category, "
+                                 "but you did not select the "
+                                 "category and class.\nPlease select a category and class or post the "
+                                 "employer's share of taxes to "
+                                 "the categories, classes, and accounts on the time card."),
+                  *Category);
 }
 
 bool frmPRAccounts::Accept() {

@@ -30,34 +30,29 @@ frmPRCalculate::frmPRCalculate()
 }
 
 bool frmPRCalculate::ValidateCalculation() {
-    const auto refuse = [this](const QString& text, Entry* field) {
-        Message(text);
-        if (field) field->Focus();
-        return false;
-    };
     const QDate postDate = PostDate.Date(), start = Start.Date(), end = End.Date();
-    if (!postDate.isValid()) return refuse(QStringLiteral("Please enter a posting date."), &PostDate);
+    if (!postDate.isValid()) return Refuse(QStringLiteral("Please enter a posting date."), PostDate);
     ControlInfo().Read();
     if (ControlInfo().IsInGLOpenMonth(postDate) == 0) {
         const QString month = OpenMonthText();
-        return refuse(QStringLiteral("General Ledger is accepting postings from %1.\nPlease enter a posting "
+        return Refuse(QStringLiteral("General Ledger is accepting postings from %1.\nPlease enter a posting "
                                      "date for %2 or later.")
                           .arg(month, month.section(u',', 0, 0)),
-                      &PostDate);
+                      PostDate);
     }
-    if (!start.isValid()) return refuse(QStringLiteral("Please enter a period start date."), &Start);
-    if (!end.isValid()) return refuse(QStringLiteral("Please enter a period end date."), &End);
+    if (!start.isValid()) return Refuse(QStringLiteral("Please enter a period start date."), Start);
+    if (!end.isValid()) return Refuse(QStringLiteral("Please enter a period end date."), End);
     if (end < start)
-        return refuse(QStringLiteral("The start date must be on or before the end date."), &Start);
+        return Refuse(QStringLiteral("The start date must be on or before the end date."), Start);
     if (!clsGLAccount().IsGLPostingAccount(Cash.Text()))
-        return refuse(QStringLiteral("Please enter a cash account number."), &Cash);
+        return Refuse(QStringLiteral("Please enter a cash account number."), Cash);
     if (!Hourly.IsChecked() && !Salaried.IsChecked())
-        return refuse(QStringLiteral("Please select salaried and/or hourly employees types."), &Hourly);
-    if (!PRHistory.AreAccountsValid())
-        return refuse(QStringLiteral("There are other accounts used while calculating payroll.\nPlease click "
-                                     "the 'Other Posting Accounts' button and enter these accounts."),
-                      nullptr);
-    return true;
+        return Refuse(QStringLiteral("Please select salaried and/or hourly employees types."), Hourly);
+    if (PRHistory.AreAccountsValid()) return true;
+    Message(
+        QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "
+                       "Posting Accounts' button and enter these accounts."));
+    return false;
 }
 
 void frmPRCalculate::Calculate() {

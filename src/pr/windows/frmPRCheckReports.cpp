@@ -16,16 +16,14 @@ protected:
 
     bool InOrder(const Entry& first, Entry& last) {
         if (first.Number() <= last.Number()) return true;
-        Message(QStringLiteral("The ending check number you entered is less than the beginning check "
-                               "number."));
-        last.Focus();
-        return false;
+        return Refuse(QStringLiteral("The ending check number you entered is less than the beginning check "
+                                     "number."),
+                      last);
     }
     bool DatesInOrder(const Entry& first, Entry& last) {
         if (first.Date() <= last.Date()) return true;
-        Message(QStringLiteral("The ending check date you entered is less than the beginning check date."));
-        last.Focus();
-        return false;
+        return Refuse(
+            QStringLiteral("The ending check date you entered is less than the beginning check date."), last);
     }
     static QString NumbersBetween(const Entry& first, const Entry& last) {
         return QStringLiteral("%1 in %2 to %3")
@@ -115,9 +113,7 @@ private:
     bool ValidateJournalRange() {
         if (detail.IsChecked() && !ValidateCheckRange()) return false;
         if (detail.IsChecked() || (year->Number() >= 1995 && year->Number() <= 2050)) return true;
-        Message(QStringLiteral("Please enter a year for the summary."));
-        year->Focus();
-        return false;
+        return Refuse(QStringLiteral("Please enter a year for the summary."), *year);
     }
     void Print(int destination) override {
         if (!ValidateJournalRange()) return;

@@ -47,9 +47,7 @@ frmAddCraft::frmAddCraft(const QString& craft) : Window(QStringLiteral("Add a Cr
 bool frmAddCraft::Add(const QString& code) {
     for (Entry* field : {Description, Unit, Regular, Overtime, Premium}) {
         if (!field->IsBlank()) continue;
-        Message(QStringLiteral("You must enter all fields for the craft."));
-        field->Focus();
-        return false;
+        return Refuse(QStringLiteral("You must enter all fields for the craft."), *field);
     }
     clsPRCraft craft;
     if (craft.Read("=", code)) return true;

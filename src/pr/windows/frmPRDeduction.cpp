@@ -187,12 +187,6 @@ void frmPRDeduction::ClearEntry() {
     Jobs.SetList({});
 }
 
-bool frmPRDeduction::Refuse(const QString& reason, Entry& field) {
-    Message(reason);
-    field.Focus();
-    return false;
-}
-
 bool frmPRDeduction::IsComplete() {
     const auto please = [this](const char* text) { return QString::fromLatin1(text).arg(FunctionName()); };
     if (Description.IsBlank()) return Refuse(please("Please name this %1 before saving it."), Description);

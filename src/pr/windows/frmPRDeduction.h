@@ -32,7 +32,6 @@ private:
     QString FunctionName() const { return Function.Text().toLower(); }
     void EnableForFunction();
     void FunctionChosen();
-    bool Refuse(const QString& reason, Entry& field);
     bool IsComplete();
 
     clsPRDeduction Item;

@@ -319,12 +319,6 @@ void frmPREmployee::EnableEntry(bool isOpen) {
     Body().Tabs()->tabBar()->setEnabled(isOpen);
 }
 
-bool frmPREmployee::Refuse(const QString& reason, Entry& field) {
-    Message(reason);
-    field.Focus();
-    return false;
-}
-
 bool frmPREmployee::IsValid() {
     if (LastName.IsBlank())
         return Refuse(QStringLiteral("Please enter a last name for this employee."), LastName);

@@ -40,7 +40,6 @@ private:
     EntryGrid::RowCheck CheckState();
     bool HasStateEntry();
     bool IsValid();
-    bool Refuse(const QString& reason, Entry& field);
 
     clsPREmployee Employee;
     clsPRTax Taxes;

@@ -43,12 +43,6 @@ frmPRStateTax::frmPRStateTax() : EntryWindow(QStringLiteral("State Tax Informati
     BindExempt(SDIExempt, Tax.SDI401k);
 }
 
-bool frmPRStateTax::Refuse(const QString& reason, Entry& field) {
-    Message(reason);
-    field.Focus();
-    return false;
-}
-
 bool frmPRStateTax::IsAccountValid(Entry& account, const QString& whenMissing) {
     if (account.Number() == 0) return Refuse(whenMissing, account);
     return clsGLAccount().IsGLPostingAccount(account.Text()) ||

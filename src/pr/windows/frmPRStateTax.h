@@ -20,7 +20,6 @@ private:
         QString NoAccount, NoPair, NoRate;
     };
     bool SaveEntry() override;
-    bool Refuse(const QString& reason, Entry& field);
     bool IsAccountValid(Entry& account, const QString& whenMissing);
     bool IsValid(Shared& tax, const Texts& texts, Entry& firstRate);
 

@@ -38,6 +38,12 @@ public:
     int Message(const QString& text, int flags = InformationIcon) { // under the window's caption
         return AppMsgBox(text, flags, windowTitle());
     }
+    // Says why, and leads the user to what is to be changed; gives false.
+    bool Refuse(const QString& reason, InputPart& part, int flags = InformationIcon) {
+        Message(reason, flags);
+        part.FocusHere();
+        return false;
+    }
 
     bool FinishField(); // false: a check holds the user
     void ShowFields();  // the bound fields, from their records

@@ -123,9 +123,7 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
     OKAndCancel([this] {
         const QString file = FindFile(File.Text());
         if (!QFileInfo(file).isFile()) {
-            Message(QStringLiteral("Please choose a backup."));
-            File.Focus();
-            return false;
+            return Refuse(QStringLiteral("Please choose a backup."), File);
         }
         return Message(QStringLiteral("Replace the books of %1 by the backup of %2?")
                            .arg(Session().CompanyName, TimeOf(file)),

@@ -43,15 +43,10 @@ bool frmNewCompany::Create() {
                Month.Index() + 1,
                int(Year.Number()),
                FiscalYearEnds.Index() + 1};
-    const auto refuse = [this](Entry& entry, const QString& why) {
-        Message(why);
-        entry.Focus();
-        return false;
-    };
     if (Created.Number < 1)
-        return refuse(Number, QStringLiteral("Please enter a company number from 1 to 999."));
-    if (Created.Name.isEmpty()) return refuse(Name, QStringLiteral("Please enter the company's name."));
-    if (Created.OpenYear < 1994) return refuse(Year, QStringLiteral("Please enter a year from 1994 on."));
+        return Refuse(QStringLiteral("Please enter a company number from 1 to 999."), Number);
+    if (Created.Name.isEmpty()) return Refuse(QStringLiteral("Please enter the company's name."), Name);
+    if (Created.OpenYear < 1994) return Refuse(QStringLiteral("Please enter a year from 1994 on."), Year);
     const QString failure = CreateCompany(Created);
     if (!failure.isEmpty()) Message(failure, StopIcon);
     return failure.isEmpty();

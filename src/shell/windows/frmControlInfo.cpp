@@ -283,16 +283,12 @@ void frmControlInfo::FilesPage(Form& page) {
 
 bool frmControlInfo::IsUsable(Entry& folder) {
     if (folder.IsBlank() || QFileInfo(ResolveDataPath(folder.Text())).isDir()) return true;
-    Message(QStringLiteral("The folder %1 does not exist.").arg(folder.Text()));
-    folder.Focus();
-    return false;
+    return Refuse(QStringLiteral("The folder %1 does not exist.").arg(folder.Text()), folder);
 }
 
 bool frmControlInfo::Save() {
     if (OpenYear->Number() < 1994) {
-        Message(QStringLiteral("Please enter a year from 1994 on."));
-        OpenYear->Focus();
-        return false;
+        return Refuse(QStringLiteral("Please enter a year from 1994 on."), *OpenYear);
     }
     for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
         if (!IsUsable(*folder)) return false;

@@ -21,9 +21,7 @@ frmProcessingDate::frmProcessingDate() : Window(QStringLiteral("Processing Date"
 
 bool frmProcessingDate::Save() {
     if (!Date.Date().isValid()) {
-        Message(QStringLiteral("Please enter a date."));
-        Date.Focus();
-        return false;
+        return Refuse(QStringLiteral("Please enter a date."), Date);
     }
     return ControlInfo().Update([this](clsControlInfo& information) { information.SysDate = Date.Date(); });
 }

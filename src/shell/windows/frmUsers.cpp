@@ -82,18 +82,15 @@ bool frmUsers::OpenEntry() {
 
 bool frmUsers::SaveEntry() {
     if (NewPassword.Text() != Repeated.Text()) {
-        Message(QStringLiteral("The passwords differ.  Please type them again."), ExclamationIcon);
-        NewPassword.Focus();
-        return false;
+        return Refuse(QStringLiteral("The passwords differ.  Please type them again."), NewPassword,
+                      ExclamationIcon);
     }
     if (NoPassword.IsChecked() && NewPassword.Text().isEmpty()) {
         User.SetPassword({});
     } else if (!NewPassword.Text().isEmpty()) {
         User.SetPassword(NewPassword.Text());
     } else if (User.PasswordHash().isEmpty()) {
-        Message(QStringLiteral("Please enter a password."), ExclamationIcon);
-        NewPassword.Focus();
-        return false;
+        return Refuse(QStringLiteral("Please enter a password."), NewPassword, ExclamationIcon);
     }
     User.Access = ChosenRights();
     return User.Save();
