@@ -7,6 +7,19 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 
+QList<EmployersTax> EmployersTaxes(const clsPRHistory& run, const clsPRTimeCardHeader& card) {
+    return {{card.EmployersFICA[ThisCard](), run.PayrollEmployersFICADirectExpenseAccount(),
+             run.PayrollEmployersFICAIndirectExpenseAccount()},
+            {card.EmployersMedicare[ThisCard](), run.PayrollEmployersMedicareDirectExpenseAccount(),
+             run.PayrollEmployersMedicareIndirectExpenseAccount()},
+            {card.EmployersFUTA[ThisCard](), run.PayrollEmployersFUTDirectExpenseAccount(),
+             run.PayrollEmployersFUTIndirectExpenseAccount()},
+            {card.EmployersSUTA[ThisCard](), run.PayrollEmployersSUTDirectExpenseAccount(),
+             run.PayrollEmployersSUTIndirectExpenseAccount()},
+            {card.EmployersSDI[ThisCard](), run.PayrollEmployersSDIDirectExpenseAccount(),
+             run.PayrollEmployersSDIIndirectExpenseAccount()}};
+}
+
 void PayrollAccounts::Need(int account, Money amount, const QString& purpose) {
     if (amount.IsZero()) return;
     auto known = takesPostings.find(account);
@@ -59,43 +72,26 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
     clsPRDeduction item(card.DataFile());
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process())) {
         if (!item.Read("=", detail.Deduction(), detail.State())) continue;
-        if (item.Func() == u"MD" && item.AddTaxBits() != 0) continue; // posted with the tax
-        const bool changesWages =
-            item.Func() == u"MP" ? item.TaxBits() != 0 : item.Func() == u"MD" && item.TaxBits() == 0;
+        if (item.IsPostedWithTax()) continue;
         for (const clsPRDeductionPosting& posting : detail.Postings()) {
             if (item.Func() != u"MD") Need(posting.DebitAccount(), posting.Amount(), item.Name());
             if (item.Func() != u"MP") Need(posting.CreditAccount(), posting.Amount(), item.Name());
-            if (changesWages) bearsTaxes(posting.Job());
+            if (item.ChangesWages()) bearsTaxes(posting.Job());
         }
     }
 
-    const struct {
-        Money Tax;
-        int Direct, Indirect;
-    } taxes[] = {
-        {current(card.EmployersFICA), run.PayrollEmployersFICADirectExpenseAccount(),
-         run.PayrollEmployersFICAIndirectExpenseAccount()},
-        {current(card.EmployersMedicare), run.PayrollEmployersMedicareDirectExpenseAccount(),
-         run.PayrollEmployersMedicareIndirectExpenseAccount()},
-        {current(card.EmployersFUTA), run.PayrollEmployersFUTDirectExpenseAccount(),
-         run.PayrollEmployersFUTIndirectExpenseAccount()},
-        {current(card.EmployersSUTA), run.PayrollEmployersSUTDirectExpenseAccount(),
-         run.PayrollEmployersSUTIndirectExpenseAccount()},
-        {current(card.EmployersSDI), run.PayrollEmployersSDIDirectExpenseAccount(),
-         run.PayrollEmployersSDIIndirectExpenseAccount()},
-    };
     const auto needExpense = [&](int ofEmployee, int ofRun, Money tax, const QString& purpose) {
         if (ofEmployee)
             Need(ofEmployee, tax, QStringLiteral("%1 of %2").arg(purpose, name));
         else
             Need(ofRun, tax, purpose);
     };
-    for (const auto& tax : taxes) {
+    for (const EmployersTax& tax : EmployersTaxes(run, card)) {
         if (offJobs)
-            needExpense(employee.UndistributedGL(), tax.Indirect, tax.Tax,
+            needExpense(employee.UndistributedGL(), tax.Indirect, tax.Amount,
                         QStringLiteral("Non job related overhead"));
         if (onJobs && !run.PayrollPostOverheadToJC())
-            needExpense(employee.DistributedGL(), tax.Direct, tax.Tax,
+            needExpense(employee.DistributedGL(), tax.Direct, tax.Amount,
                         QStringLiteral("Job related overhead"));
     }
 }

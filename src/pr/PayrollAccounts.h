@@ -8,6 +8,13 @@ class clsPREmployee;
 class clsPRHistory;
 class clsPRTimeCardHeader;
 
+// A tax that the employer pays for a check, and the run's expense accounts for it.
+struct EmployersTax {
+    Money Amount;
+    int Direct, Indirect; // for wages on jobs, and for others
+};
+QList<EmployersTax> EmployersTaxes(const clsPRHistory& run, const clsPRTimeCardHeader& card);
+
 // Finds what of calculated checks could not be posted, which would leave the books out of balance.
 class PayrollAccounts {
 public:

@@ -59,6 +59,9 @@ public:
     // A pay counts as wages of these taxes; a deduction is taken after them and lowers the wages of the rest.
     int TaxBits() const { return Taxable() & Taxes::All; }
     int AddTaxBits() const { return AddTax() & Taxes::All; }
+    bool IsPostedWithTax() const { return Func() == u"MD" && AddTaxBits() != 0; }
+    // Whether the employer's taxes are spread over it too.
+    bool ChangesWages() const { return Func() == u"MP" ? TaxBits() != 0 : Func() == u"MD" && TaxBits() == 0; }
     bool IsLocalTax() const { return Func() == u"MD" && AddTaxBits() == Taxes::Local; } // never withheld
 
     // Whether the run takes it from the employee, in the pass before taxes or in the one after them. The

@@ -98,8 +98,7 @@ void clsPRDistribution::PostPayItems(QList<Basis>& bases) {
             Refuse(QStringLiteral("Pay item %1 of %2 is no longer on file.  Nothing was posted.")
                        .arg(detail.Deduction().trimmed(), employee->FullName()));
         const bool isDeduction = item.Func() == u"MD", isPay = item.Func() == u"MP";
-        if (isDeduction && item.AddTaxBits() != 0) continue; // posted with the tax
-        const bool changesWages = isDeduction ? item.TaxBits() == 0 : isPay && item.TaxBits() != 0;
+        if (item.IsPostedWithTax()) continue;
         for (const clsPRDeductionPosting& posting : detail.Postings()) {
             const Money amount = posting.Amount();
             const Basis basis{posting.Job(), posting.Category(), posting.Class(), posting.DebitAccount(),
@@ -107,7 +106,7 @@ void clsPRDistribution::PostPayItems(QList<Basis>& bases) {
             if (!isDeduction) PostGLAmount(posting.DebitAccount(), 'D', amount);
             if (!isPay) PostGLAmount(posting.CreditAccount(), 'C', amount);
             if (!isDeduction) PostJCAmount(basis, amount, 0, false); // of single lines
-            if (changesWages) bases << basis;
+            if (item.ChangesWages()) bases << basis;
         }
     }
 }
@@ -127,22 +126,7 @@ void clsPRDistribution::PostOverhead(QList<Basis> bases) {
             ExclamationIcon, Title);
     if (bases.isEmpty()) bases << Basis{};
 
-    const struct {
-        Money Tax;
-        int Direct, Indirect;
-    } taxes[] = {
-        {card->EmployersFICA[ThisCard](), run.PayrollEmployersFICADirectExpenseAccount(),
-         run.PayrollEmployersFICAIndirectExpenseAccount()},
-        {card->EmployersMedicare[ThisCard](), run.PayrollEmployersMedicareDirectExpenseAccount(),
-         run.PayrollEmployersMedicareIndirectExpenseAccount()},
-        {card->EmployersFUTA[ThisCard](), run.PayrollEmployersFUTDirectExpenseAccount(),
-         run.PayrollEmployersFUTIndirectExpenseAccount()},
-        {card->EmployersSUTA[ThisCard](), run.PayrollEmployersSUTDirectExpenseAccount(),
-         run.PayrollEmployersSUTIndirectExpenseAccount()},
-        {card->EmployersSDI[ThisCard](), run.PayrollEmployersSDIDirectExpenseAccount(),
-         run.PayrollEmployersSDIIndirectExpenseAccount()},
-    };
-    for (const auto& [tax, direct, indirect] : taxes) {
+    for (const auto& [tax, direct, indirect] : EmployersTaxes(run, *card)) {
         Money pay, posted;
         for (qsizetype i = 0; i < bases.size(); ++i) {
             pay += bases[i].Pay;
