@@ -6,10 +6,13 @@
 class clsPOMasterCatalog;
 class clsPOVendorPrices;
 
-// Saves a row of the catalog with today's date and the user.
-bool SaveStamped(auto& row, Bookmark at = 0) {
+// Marks a row of the catalog or an order as changed by the user today.
+void Stamp(auto& row) {
     row.LastUpdated = QDate::currentDate();
     row.UserName = Session().User;
+}
+bool SaveStamped(auto& row, Bookmark at = 0) {
+    Stamp(row);
     return row.Save(at);
 }
 

@@ -2,10 +2,10 @@
 
 #include "ap/APOrderInvoice.h"
 #include "ap/clsAPInvoice.h"
+#include "po/Catalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
 #include "shared/Messages.h"
-#include "shared/Session.h"
 
 namespace {
 
@@ -164,9 +164,7 @@ void RestoreTotals(clsPOPending& order) {
         totals.FreightAmount = freight;
         totals.NetAmount = net;
     }
-    totals.LastUpdated = QDate::currentDate();
-    totals.UserName = Session().User;
-    totals.Save();
+    SaveStamped(totals);
 }
 
 bool RebuildNumberLog() {
@@ -192,9 +190,7 @@ bool RebuildNumberLog() {
             RestoreTotals(row);
             if (row.Status() == POStatuses::Pending && row.OriginalNet() != row.PORevision().NetAmount()) {
                 row.OriginalNet = row.PORevision().NetAmount();
-                row.LastUpdated = QDate::currentDate();
-                row.UserName = Session().User;
-                row.Save();
+                SaveStamped(row);
             }
             WriteNumberLog(row);
         }

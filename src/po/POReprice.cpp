@@ -6,7 +6,6 @@
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
 #include "shared/Messages.h"
-#include "shared/Session.h"
 #include "shared/report/clsReport.h"
 
 // The work tables of the audit trail.
@@ -66,9 +65,7 @@ void CopyPrice(const clsPOPendingLine& line, const QString& from, const QString&
         return;
     price.Assign(known);
     price.Vendor = to;
-    price.LastUpdated = QDate::currentDate();
-    price.UserName = Session().User;
-    price.Save();
+    SaveStamped(price);
 }
 
 void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, clsPORepricedLine& auditLine) {
@@ -80,8 +77,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
         order.TakeVendor(vendor);
     }
     order.Region = NoRegion;
-    order.LastUpdated = QDate::currentDate();
-    order.UserName = Session().User;
+    Stamp(order);
     clsPORevisions& totals = order.PORevision();
     if (!totals.BookMark()) { // there is nothing to reprice
         order.Save();

@@ -3,10 +3,10 @@
 #include "ap/clsAPLine.h"
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
+#include "po/Catalog.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
-#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -16,9 +16,7 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line) 
     if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
     price.OrderingUnitCost = line.OrderingUnit() == u"PCT" ? line.UnitCost().Times(100) : line.UnitCost();
-    price.LastUpdated = QDate::currentDate();
-    price.UserName = Session().User;
-    price.Save();
+    SaveStamped(price);
 }
 
 } // namespace
@@ -139,9 +137,7 @@ void clsPOPending::UpdateInvoicedStatus() {
     }
     if (IsComplete() || wasComplete) UpdateCommitments();
     totals.Postatus = Status;
-    totals.LastUpdated = QDate::currentDate();
-    totals.UserName = Session().User;
-    totals.Save();
+    SaveStamped(totals);
     clsPONumberLog log;
     if (!log.Read("=", Number())) return;
     log.Status = Status;

@@ -1,7 +1,7 @@
 #include "po/windows/CatalogItems.h"
 
 #include "jc/clsJCCategory.h"
-#include "shared/Session.h"
+#include "po/Catalog.h"
 #include "shared/window/Selection.h"
 
 GridRows CatalogItems(clsPOMasterCatalog& item, const QString& division) {
@@ -36,8 +36,7 @@ void EditCatalogItems(EntryGrid& items, clsPOMasterCatalog& item, const CatalogI
     };
     items.StoringRow = [&item, division](bool) {
         item.Division = division();
-        item.UserName = Session().User;
-        item.LastUpdated = QDate::currentDate();
+        Stamp(item);
         return true;
     };
 }

@@ -62,8 +62,7 @@ private:
     void FillIn() {
         Row.Division = Division.Text();
         Row.Region = NoRegion;
-        Row.LastUpdated = QDate::currentDate();
-        Row.UserName = Session().User;
+        Stamp(Row);
     }
     // Again: with what others have changed meanwhile.
     bool Load() {
