@@ -10,11 +10,10 @@ bool CopyJobs(const JobCopy& copy, const QString& title) {
         clsJCCategory category, from;
         Progress progress(QStringLiteral("Copying Jobs"), int(copy.From.size()));
         for (const QString& number : copy.From) {
-            if (!old.Read("=", number)) {
+            if (!old.Read("=", number))
                 Abandon(
                     QStringLiteral("Job %1 is no longer on file.  Nothing was copied.").arg(number.trimmed()),
                     title);
-            }
             if (!job.Read("=", copy.Job)) {
                 job.AddNew();
                 job.Assign(old);

@@ -40,8 +40,7 @@ protected:
                               .arg(date(Dates.From()), date(Dates.To()));
         }
         report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
 private:
@@ -103,8 +102,7 @@ private:
         InitReport(report, QStringLiteral("apjrnl2.rpt"));
         if (!FillAPDetail(report.WorkTable<clsAPDetail>(), {QStringLiteral("i.Type = 0"), {}}, true)) return;
         report.Formulas("NewItems", true);
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 };
 

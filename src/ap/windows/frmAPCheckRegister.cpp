@@ -75,8 +75,7 @@ void frmAPCheckRegister::Print(int destination) {
         QStringLiteral("Checks %1 to %2, %3 to %4").arg(First.Text(), Last.Text(), From.Text(), To.Text()));
     report.Formulas("detail", Detail.IsChecked());
     report.Formulas("ClearOption", Cleared.IsChecked());
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }
 
 static const Command registerOfChecks(

@@ -111,8 +111,7 @@ private:
         report.Formulas("PaidOrUnpaid", !Unpaid.IsChecked() ? "Includes only paid invoices."
                                         : !Paid.IsChecked() ? "Includes only unpaid invoices."
                                                             : "Includes both paid and unpaid invoices.");
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
     static Entry& Box(Form& form, const char* name, const char* caption) {

@@ -124,8 +124,7 @@ private:
                         Vendors.List().isEmpty() ? QStringLiteral("All Vendors") : Vendors.List());
         report.Formulas("Jobs",
                         !IsDetailed() || Jobs.List().isEmpty() ? QStringLiteral("All Jobs") : Jobs.List());
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
     Entry& Month = Body().Text("cboMonth", QStringLiteral("Month")).Size(9);

@@ -43,8 +43,7 @@ private:
                                                  : QStringLiteral("({AP Vendors.Type} = \"S\")"));
         Prepare(report, conditions);
         report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
     RangeButton* vendors;

@@ -23,8 +23,7 @@ private:
             report.Formulas("ShowMobile", mobile.IsChecked());
             report.Formulas("ShowEmail", email.IsChecked());
         }
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
     Entry& kind = Body().Options(

@@ -90,8 +90,7 @@ void frmARInvoiceReport::Print(int destination) {
           RangeListToFormula(QStringLiteral("{AR Invoices.InvoiceNumber}"), Invoices.List(), 10)})
         if (!condition.isEmpty()) conditions << condition;
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }
 
 frmARStatement::frmARStatement()
@@ -109,8 +108,7 @@ void frmARStatement::Print(int destination) {
     report.SelectionFormula =
         RangeListToFormula(QStringLiteral("{AR Customers.CustomerID}"), Customers.List(), 6);
     FillARReportDetail(report.WorkTable<clsARDetail>(), QStringLiteral("Processed = 1 AND Paid = 0"));
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }
 
 static const Command invoices("mnuARPrintInvoices", [] { OpenWindow<frmARInvoiceReport>(); });

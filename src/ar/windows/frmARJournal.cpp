@@ -36,8 +36,7 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
     prepare(report);
     FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound, until);
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }
 
 } // namespace

@@ -18,8 +18,7 @@ private:
         clsReport report;
         InitReport(report, QStringLiteral("arnewite.rpt"));
         FillARReportDetail(report.WorkTable<clsARDetail>(), QStringLiteral("Processed = 0"));
-        report.Destination = destination;
-        if (report.Action(true) && destination == clsReport::Printer) Close();
+        if (Run(report, destination) && destination == clsReport::Printer) Close();
     }
 };
 

@@ -47,8 +47,7 @@ private:
         report.SelectionFormula =
             QStringLiteral("{AR Receipts.DepositDate} >= %1 and {AR Receipts.DepositDate} <= %2 and (%3)")
                 .arg(date(from), date(to), types.join(QStringLiteral(" or ")));
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
     Form& dates = Body().Frame("Select a range of deposit dates:");

@@ -56,6 +56,5 @@ void frmGLBalanceSheet::Print(int destination) {
                              {month, month, type->Index() == 1, suppressZeros->IsChecked(), accounts->List()},
                              OtherCompanies(companies->List())))
         return;
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }

@@ -13,8 +13,7 @@ protected:
         clsReport report;
         PrepareChartOfAccounts(report, {descriptions.IsChecked(), current.IsChecked(), previous.IsChecked()},
                                accounts.List());
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
 private:
@@ -32,8 +31,7 @@ protected:
     void Print(int destination) override {
         clsReport report;
         if (!PrepareTrialBalanceWorksheet(report, accounts.List())) return;
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
 private:

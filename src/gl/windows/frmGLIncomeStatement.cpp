@@ -74,6 +74,5 @@ void frmGLIncomeStatement::Print(int destination) {
     else if (!PrepareIncomeStatement(report, {months->Oldest(), months->Newest(), type->Index() == 1,
                                               suppressZeros->IsChecked(), accounts->List()}))
         return;
-    report.Destination = destination;
-    report.Action(true);
+    Run(report, destination);
 }

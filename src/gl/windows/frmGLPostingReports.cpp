@@ -47,8 +47,7 @@ protected:
         }
         clsReport report;
         if (!PreparePostingPreview(report, selection, windowTitle())) return;
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
 private:
@@ -89,8 +88,7 @@ protected:
         }
         clsReport report;
         if (!Prepare(report, {months->Oldest(), months->Newest()})) return;
-        report.Destination = destination;
-        report.Action(true);
+        Run(report, destination);
     }
 
 private:

@@ -14,9 +14,8 @@ class clsReport;
 //         void Print(int destination) override {
 //             clsReport report;
 //             InitReport(report, "apvendor.rpt");
-//             report.SelectionFormula = RangeListToFormula("{AP Vendors.Vendor}", Vendors.List(), 6);
-//             report.Destination = destination;
-//             report.Action(true);
+//             Select(report, "{AP Vendors.Vendor}", Vendors.List());
+//             Run(report, destination);
 //         }
 //     };
 class ReportWindow : public Window {
