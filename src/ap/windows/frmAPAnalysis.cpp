@@ -40,7 +40,7 @@ protected:
                               .arg(date(Dates.From()), date(Dates.To()));
         }
         report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-        Run(report, destination);
+        ReportWindow::Run(report, destination);
     }
 
 private:

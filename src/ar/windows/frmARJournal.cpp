@@ -36,7 +36,8 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
     prepare(report);
     FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound, until);
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
-    Run(report, destination);
+    report.Destination = destination;
+    report.Action(true);
 }
 
 } // namespace
