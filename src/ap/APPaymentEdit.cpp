@@ -208,8 +208,25 @@ bool APPaymentEdit::Validate() const {
     return true;
 }
 
+// The bank has paid the check as it was. A payment may still go to another invoice, in two steps.
+bool APPaymentEdit::MayChangeCleared() const {
+    QMap<int, Money> changes;
+    for (const clsAPPayment& payment : entry.Invoice.Payments()) changes[payment.Check()] -= payment.Amount();
+    for (const Payment& payment : Payments) changes[payment.Check] += payment.Amount;
+    for (auto change = changes.cbegin(); change != changes.cend(); ++change) {
+        clsAPCheck check;
+        if (change.value() && check.Read("=", change.key()) && check.Cleared() && check.Amount() &&
+            !Confirm(QStringLiteral("The bank has cleared check %1 for %2.\nDo you want to change what it "
+                                    "pays all the same?")
+                         .arg(QString::number(change.key()), check.Amount().ToText()),
+                     Title))
+            return false;
+    }
+    return true;
+}
+
 bool APPaymentEdit::Accept() {
-    if (!Validate()) return false;
+    if (!Validate() || !MayChangeCleared()) return false;
     clsAPInvoice& invoice = entry.Invoice;
     invoice.Payments().clear();
     QList<Spread> discounts; // of the payments, over the lines with an account

@@ -48,6 +48,7 @@ private:
     Money DiscountFor(Money amount) const;
     bool MayLeaveCheck(const Payment& payment, const QString& before) const;
     bool Validate() const;
+    bool MayChangeCleared() const; // asks
 
     APInvoiceEdit& entry;
 };

@@ -21,6 +21,20 @@ bool Ask(const QString& question, int flags = 0) {
     return AppMsgBox(question, YesNo | QuestionIcon | flags, Title) == AnswerYes;
 }
 
+// What the bank's statement has is not undone behind its back.
+void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
+    clsGLPosting stored;
+    if (!stored.Read("=", posting.Key()) || stored.Cleared() != 1 ||
+        (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
+        return;
+    AppMsgBox(QStringLiteral("The bank has cleared this posting over %1.  Its account and amount can't be "
+                             "changed, nor can it be deleted.\nIf that was marked by mistake, tick "
+                             "'Previous' in the bank reconciliation and unclear it first.")
+                  .arg(stored.Amount().ToText()),
+              InformationIcon, Title);
+    throw Abandoned{};
+}
+
 } // namespace
 
 bool GeneralJournal::Load(int key) {
@@ -54,6 +68,7 @@ bool GeneralJournal::Save(JournalField& wrong) {
     Posting.EnteredBy = Session().User;
     Posting.EnteredAt = enteredAt;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [this] {
+        if (IsLoaded()) RequireNotCleared(Posting, false);
         if (!CheckPostingDate(Posting.PostingDate(), Title) ||
             !Posting.Save(IsLoaded() ? Posting.BookMark() : 0))
             throw Abandoned{};
@@ -66,7 +81,11 @@ bool GeneralJournal::Save(JournalField& wrong) {
 }
 
 bool GeneralJournal::Delete() {
-    if (!IsLoaded() || !Posting.Delete()) return false;
+    if (!IsLoaded() || !RunInTransaction(CompanyDatabase(), Title, [this] {
+            RequireNotCleared(Posting, true);
+            if (!Posting.Delete()) throw Abandoned{};
+        }))
+        return false;
     Count(storedSide, storedAmount, -1);
     BeginNext();
     return true;

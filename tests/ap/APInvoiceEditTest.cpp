@@ -1,5 +1,6 @@
 #include "ap/APInvoiceEdit.h"
 
+#include "ap/APPaymentEdit.h"
 #include "ap/Payables.h"
 #include "gl/GLBooks.h"
 #include "jc/JobCost.h"
@@ -386,6 +387,24 @@ TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {
     check.Amount = 80_usd; // it pays other invoices too
     ASSERT_TRUE(check.Save());
     EXPECT_TRUE(Edit.Save());
+}
+
+TEST_F(InvoiceEntry, AsksBeforeItChangesWhatAClearedCheckPays) {
+    SavePaid(1001, 100_usd);
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 1001));
+    check.Amount = 100_usd;
+    check.Cleared = true;
+    ASSERT_TRUE(check.Save());
+    Open();
+    APPaymentEdit checks(Edit);
+    EXPECT_TRUE(checks.Accept()); // as it was
+    checks.Payments[0].Amount = checks.Payments[0].Parts[0] = 60_usd;
+    for (const int answer : {AnswerNo, AnswerYes}) {
+        User.Expect(QStringLiteral("The bank has cleared check 1001 for $100.00."), answer);
+        EXPECT_EQ(checks.Accept(), answer == AnswerYes);
+        EXPECT_EQ(Edit.Paid(), answer == AnswerYes ? 60_usd : 100_usd);
+    }
 }
 
 TEST_F(InvoiceEntry, WhatOthersDidMeanwhileIsNotUndone) {

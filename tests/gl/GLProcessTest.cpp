@@ -164,6 +164,27 @@ TEST_F(GLProcessTest, JournalTotalsFollowTheSideOfTheStoredAccount) {
     Session().User = QStringLiteral("ANN");
 }
 
+TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
+    for (int account : {10100, 10200}) AddAccount(account, "D", 0_usd);
+    Enter(10100, 75_usd);
+    ASSERT_TRUE(Journal.Load(1));
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1")); // meanwhile
+    const QString refused = QStringLiteral("The bank has cleared this posting over $75.00.");
+    Journal.Posting.Account = 10200;
+    User.Expect(refused);
+    EXPECT_FALSE(Journal.Save(Wrong));
+    User.Expect(refused);
+    EXPECT_FALSE(Journal.Delete());
+    Journal.Posting.Account = 10100;
+    Journal.Posting.Description = "Loan";
+    EXPECT_TRUE(Journal.Save(Wrong));
+    clsGLPosting stored;
+    ASSERT_TRUE(stored.Read("=", 1));
+    EXPECT_EQ(stored.Description(), u"Loan");
+    EXPECT_EQ(stored.Cleared(), 1);
+    EXPECT_EQ(Journal.DebitTotal(), 75_usd);
+}
+
 TEST_F(GLProcessTest, AFailedJournalSaveKeepsEntryAndTotals) {
     AddAccount(10100, "D", 0_usd);
     CompanyDatabase().Execute(QStringLiteral("CREATE TRIGGER Forbidden BEFORE INSERT ON \"GL Postings\" "

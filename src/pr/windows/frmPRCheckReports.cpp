@@ -56,6 +56,10 @@ protected:
     // Corrects what was typed to the checks on file.
     bool ValidateCheckRange() {
         clsPRTimeCardHeader checks;
+        if (!checks.LastCheckDate().isValid()) {
+            Message(QStringLiteral("There are no payroll checks on file."));
+            return false;
+        }
         const int first = checks.FirstCheckNumber(), last = checks.LastCheckNumber();
         if (FirstCheck->Number() < first)
             Correct(*FirstCheck, "first", "beginning", "number", QString::number(first));

@@ -76,6 +76,14 @@ protected:
 
 } // namespace
 
+TEST_F(PayrollReportsTest, JournalAndRegisterNeedChecks) {
+    for (const char* report : {"mnuPRJournal", "mnuPRCheckRegister"}) {
+        Window& window = Choose(report);
+        User.Expect(QStringLiteral("There are no payroll checks on file."));
+        EXPECT_EQ(Preview(window), QString());
+    }
+}
+
 TEST_F(PayrollReportsTest, TheJournalCorrectsItsRangeToTheChecksOnFile) {
     Pay({.Employee = "1", .Date = QDate(2010, 3, 5), .Pay = 1000_usd, .Check = 1001});
     Pay({.Employee = "2", .Date = QDate(2010, 9, 10), .Pay = 2000_usd, .Check = 1002});
