@@ -102,7 +102,10 @@ void ARReceiptBatch::Begin() {
     ControlInfo().Update(
         [](clsControlInfo& information) { information.IncrementBatchNumber(QStringLiteral("AR")); });
     number = ControlInfo().ARBatchNumber();
-    postingDate = ControlInfo().SysDate();
+    // Cash belongs to the month of its deposit, whatever month the processing date has come to.
+    const QDate today = ControlInfo().SysDate();
+    const bool isSameMonth = today.year() == depositDate.year() && today.month() == depositDate.month();
+    postingDate = isSameMonth ? today : depositDate;
     reference = ARBatchReference();
     enteredAt = QDateTime::currentDateTime();
 }

@@ -95,15 +95,21 @@ TEST_F(ReceiptsTest, WhatHasChangedSinceItWasListedIsNotPaid) {
     EXPECT_EQ(Postings(), 2);
     EXPECT_EQ(receipt.RecordCount(), 1);
     EXPECT_EQ(ControlInfo().ARBatchNumber(), 1);
+}
 
-    ControlInfo().SysDate = QDate(2010, 2, 28); // a new deposit would be posted to a closed month
-    ControlInfo().Save();
-    Batch = ARReceiptBatch{{2010, 3, 20}};
-    listed = OpenARInvoices(QStringLiteral("12"));
-    listed[0].Payment = 1_usd;
-    User.Expect("You may not post to an earlier month.");
-    EXPECT_FALSE(Batch.Process(receipt, listed));
-    EXPECT_EQ(Postings(), 2);
+TEST_F(ReceiptsTest, CashIsPostedInTheMonthOfItsDeposit) {
+    AddInvoice("1001", 655_usd);
+    const std::pair<QDate, QDate> days[] = {
+        {{2010, 4, 1}, {2010, 3, 31}}, {{2010, 3, 31}, {2010, 4, 1}}, {{2010, 2, 28}, {2010, 3, 20}}};
+    for (const auto& [today, deposited] : days) {
+        ControlInfo().SysDate = today;
+        ControlInfo().Save();
+        Batch = ARReceiptBatch{deposited};
+        ASSERT_TRUE(Receive({1_usd}));
+        clsGLPosting posting;
+        ASSERT_TRUE(posting.MoveLast());
+        EXPECT_EQ(posting.PostingDate(), deposited);
+    }
 }
 
 TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {
