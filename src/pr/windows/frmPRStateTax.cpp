@@ -33,6 +33,7 @@ frmPRStateTax::Shared::Shared(Form& form, const QByteArray& name, const QString&
 
 frmPRStateTax::frmPRStateTax() : EntryWindow(QStringLiteral("State Tax Information")) {
     Edits(Tax);
+    Body().setMinimumWidth(fontMetrics().averageCharWidth() * 88); // the names of accounts beside them
     btnSave->setText(QStringLiteral("OK"));
     btnDelete->hide();
     State.Key().Keys(KeyFilter::UpperCode).List(StateList).ShowName().Check([this] {

@@ -282,12 +282,16 @@ private:
         const bool bold = !plan.Details.isEmpty() || isLast;
         const QString label = Written(line.Cells[0].Content, level);
         free -= plan.Left;
+        QList<ReportLine> lines;
         if (cells.isEmpty() || free > LeastLabel) {
             cells.prepend(Cell(label, plan.Left, cells.isEmpty() ? free : free - 2));
-            return Unfolded(cells, 1, bold);
+            lines = Unfolded(cells, 1, bold);
+        } else {
+            lines = {MadeLine({Cell(label, plan.Left, plan.Width - plan.Left)}, 1, bold),
+                     MadeLine(cells, 1, bold)};
         }
-        return {MadeLine({Cell(label, plan.Left, plan.Width - plan.Left)}, 1, bold),
-                MadeLine(cells, 1, bold)};
+        if (isLast) lines.last().After = 0.3F; // the double rule stands there
+        return lines;
     }
 
     // Prints lines one below the other, on a new page when they and what follows them need it.

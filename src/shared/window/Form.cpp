@@ -81,7 +81,7 @@ void Form::Align() {
                 if (column > 0) line[column]->SetLabelWidth(labels);
                 width = std::max(width, line[column]->box->sizeHint().width());
             }
-            if (lines.size() == 1) continue;
+            if (lines.size() == 1 || across == 1) continue; // alone it is as wide as its form
             for (const QList<Form*>& line : lines) line[column]->box->setMinimumWidth(width);
         }
     }

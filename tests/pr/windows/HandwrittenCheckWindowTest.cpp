@@ -70,7 +70,11 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     // It is for somebody else, and on another form.
     for (int page = 4; page > 0; --page) Click(window, "btnBack");
     EXPECT_EQ(Shown(window, "fldAmount"), QStringLiteral("$790.00"));
-    TypeIn(window, "fldPayee", QStringLiteral("ann miller 2"));
+    TypeIn(window, "fldPayee", QStringLiteral("9"));
+    User.Expect("Please select an employee from the list.");
+    Click(window, "btnNext");
+    EXPECT_TRUE(Find(window, "fldPayee").isVisible());
+    TypeIn(window, "fldPayee", QStringLiteral("2"));
     for (int page = 0; page < 4; ++page) Click(window, "btnNext");
     TypeIn(window, "fldPrintedNumber", QStringLiteral("7002"));
     Click(window, "btnNext");
