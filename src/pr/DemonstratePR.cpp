@@ -177,7 +177,8 @@ constexpr Hours Week[] = {
     {"204", "2003", "410", DirectLabor, 8, 0, "HELP", "Monday"},
     {"204", "2003", "410", DirectLabor, 8, 0, "HELP", "Tuesday"},
     {"204", "2003", "410", DirectLabor, 8, 1, "LABR", "Wednesday"},
-    {"204", "1015", "410", DirectLabor, 16, 0, "HELP", ""},
+    {"204", "1015", "410", DirectLabor, 8, 0, "HELP", "Thursday"},
+    {"204", "1015", "410", DirectLabor, 8, 0, "HELP", "Friday"},
     {"205", "1015", "410", DirectLabor, 40, 2, "", ""},
 };
 

@@ -104,6 +104,16 @@ public:
     }
 
 private:
+    struct Detail {
+        QList<ReportLine> Lines;
+        bool EndsPage;
+    };
+    static float Height(const QList<ReportLine>& lines) {
+        float height = 0;
+        for (const ReportLine& line : lines) height += line.Top + line.Size + line.After;
+        return height;
+    }
+
     // Which group begins anew with the row; the number of groups when none does.
     int FirstChange(int row) const {
         if (row == 0 || row == rows.Count()) return 0;
@@ -117,16 +127,29 @@ private:
         current = &rows[row];
         const int beginning = FirstChange(row), ending = FirstChange(row + 1);
         const float following = Ending(ending, int(plan.Groups.size()), row);
+        // What is printed of one record stays on one page, unless it is long.
+        QList<Detail> details;
+        float height = 0;
+        for (const ReportPlan::Line& line : plan.Details) {
+            if (line.When.IsSet() && !IsTrue(line.When, 0)) continue;
+            details.append({Lines(line, 0), IsTrue(line.NewPage, 0)});
+            height += Height(details.last().Lines);
+        }
+        const bool isLong = height > plan.Height / 2;
         for (int level = beginning; level < plan.Groups.size(); ++level)
-            BeginGroup(level, row == 0, following);
-        for (const ReportPlan::Line& line : plan.Details) PrintDetail(line, following);
+            BeginGroup(level, row == 0, following + (isLong ? 1 : height));
+        for (Detail& detail : details) {
+            height -= Height(detail.Lines);
+            Put(std::move(detail.Lines), following + (isLong ? 0 : height));
+            if (detail.EndsPage) pageIsDue = true;
+        }
         for (int i = 0; i < plan.Summed.size(); ++i)
             if (beginning < plan.Groups.size() || !plan.OnceAGroup.contains(plan.Summed[i]))
                 running[i].Add((*current)[plan.Summed[i]]);
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
             PrintTotals(plan.Groups[level].Totals, level + 1, false, Ending(ending, level, row));
     }
-    // The height of the totals that follow a row, from the groups within this level outwards.
+    // The height of the totals that follow a row, since none stands alone on a page, from the groups within this level outwards.
     float Ending(int outermost, int level, int row) const {
         float height = 0;
         const auto add = [&](const QList<ReportPlan::Line>& totals) {
@@ -146,19 +169,11 @@ private:
         for (const ReportPlan::Line& line : group.Heading) heading += Lines(line, level + 1);
         if (heading.isEmpty()) return;
         if (y > top) heading.first().Top += 0.5F; // room above it
-        following += 1;                           // the row itself
         for (qsizetype inner = level + 1; inner < plan.Groups.size(); ++inner)
             if (!plan.Groups[inner].Heading.isEmpty())
                 following += float(plan.Groups[inner].Heading.size()) + 0.5F;
         Put(heading, following);
         standing = level + 1;
-    }
-
-    // A total never stands alone on a page.
-    void PrintDetail(const ReportPlan::Line& line, float following) {
-        if (line.When.IsSet() && !IsTrue(line.When, 0)) return;
-        Put(Lines(line, 0), following);
-        if (IsTrue(line.NewPage, 0)) pageIsDue = true;
     }
 
     void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast, float following = 0) {
@@ -361,6 +376,9 @@ private:
         qsizetype height = 0;
         for (const ReportCell& title : titles) {
             parts.append(Wrapped(title.Text, title.Width, 1, true));
+            if (title.Text.endsWith(u' ')) // each line ends above the figures
+                for (QString& part : parts.last())
+                    if (!part.endsWith(u' ')) part += u' ';
             height = std::max(height, parts.last().size());
         }
         QList<ReportLine> lines;

@@ -136,7 +136,7 @@ TEST_F(JobReportsTest, SchedulesTakeTheWorkThatOverlapsThePeriod) {
     TypeIn(window, "fldFinish", "033110");
     for (int run = 0; run < 2; ++run) { // the second one selects the same
         const QString owner = Preview(window);
-        EXPECT_HAS(owner, "Work from 3/1/2010 to 3/31/2010");
+        EXPECT_HAS(owner, "Work from 03/01/2010 to 03/31/2010");
         EXPECT_HAS(owner, "02/10/2010 04/02/2010 20 Work");
         EXPECT_HAS_NOT(owner, "02/28/2010");
     }

@@ -82,7 +82,7 @@ TEST_F(ReportTest, GroupsTotalsAndPrintsWhatTheSelectionLeaves) {
                                             Postings
                                             Say "hi"
 
-                                                               Share of
+                                                              Share of
                          Date        Source          Amount      sales
                          ----------  ------  ---------------  ---------
                          10100  Cash
@@ -130,6 +130,7 @@ TEST_F(ReportTest, UnderstandsTheFormulaLanguage) {
              {"LowerCase({GL Accounts.Name}) = \"o'neil\"\" or 1=1\"", "40100"},
              {"{@ Chosen }", "10100 20100"},
              {"Right({GL Postings.Source}, 1) = 'J' and Right('x', -1) + Right('x', 0) = ''", "20100"},
+             {"Replace({GL Postings.Source}, 'G', 'A') = 'AJ'", "20100"},
              {"", "10100 20100 40100"},
          }) {
         Report.Formulas(
@@ -266,6 +267,15 @@ TEST_F(ReportTest, TotalsStayWithTheLineBeforeThem) {
             rows += line.Cells.size() > 1 && line.Cells[0].Text == u"09/01/2010";
         EXPECT_GT(rows, 0) << i;
     }
+}
+
+TEST_F(ReportTest, TheLinesOfARecordStayTogether) {
+    for (int posting = 0; posting < 60; ++posting) Post(10100, posting, "AP", QDate(2010, 9, 1));
+    Template(R"(<report><table name="GL Postings"/><column value="{GL Postings.Amount}"/>
+        <detail><row/><line>second</line><line>third</line></detail></report>)");
+    const QStringList pages = QString::fromStdString(Text()).split(u'\f');
+    ASSERT_GT(pages.size(), 2);
+    for (const QString& page : pages) EXPECT_EQ(page.count(u".00"), page.count(u"third"));
 }
 
 TEST_F(ReportTest, AFirmsOwnFormsGoBeforeTheProgramsAndAreListedWithThem) {
