@@ -35,7 +35,7 @@ public:
     explicit Importer(const PriceImport& choices) : choices(choices), jobNumber(FormatKey(choices.Job, 6)) {}
 
     bool VendorMissing = false;
-    int Damaged = 0;
+    int Sound = 0, Damaged = 0; // lines
 
     void Take(const QString& line) {
         const std::optional<QStringList> read = EstimateFields(line);
@@ -44,6 +44,7 @@ public:
             return;
         }
         fields = *read;
+        ++Sound;
         vendor = FormatKey(fields[Vendor], 6);
         const bool hasVendor = !vendor.isEmpty();
         if (!hasVendor) vendor = QStringLiteral("BLANK");
@@ -59,6 +60,7 @@ public:
         item = FormatKey(fields[Item], 16);
         const QString& amount = fields[Cost];
         if (division.isEmpty() || item.isEmpty() || (!amount.trimmed().isEmpty() && !HasDigit(amount))) {
+            --Sound;
             ++Damaged;
             return;
         }
@@ -189,6 +191,11 @@ PriceImport::Result PriceImport::Run() const {
         } catch (const Abandoned&) {
             vendorMissing = importer.VendorMissing;
             throw;
+        }
+        if (!importer.Sound) {
+            AppMsgBox(QStringLiteral("%1 is no transfer file with prices.").arg(File), ExclamationIcon,
+                      Title);
+            throw Abandoned{};
         }
         QString text = QStringLiteral("Prices have been successfully imported.");
         if (importer.Damaged)

@@ -134,6 +134,8 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     ASSERT_TRUE(category.Read("=", "200", "400"));
     EXPECT_EQ(category.Name(), u"Not on file.");
 
+    User.Expect("is no transfer file with prices.");
+    EXPECT_EQ(Import("Dear Sir or Madam,\n"), PriceImport::Failed);
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);
     Import(Line("ACE", "STUD", "11"));

@@ -24,7 +24,8 @@ public:
         Division.Key()
             .List(Codes::Divisions)
             .ShowName()
-            .Hint("Enter a catalog division.  Press F2 for a list.");
+            .Hint("Enter a catalog division.  Press F2 for a list.")
+            .Check([this] { return CheckDivision(); });
         EditCatalogItems(
             Items, Item, {Code, Name, Price, Category}, [this] { return Division.Text(); }, Say);
         Class.Letters(CostClassLetters).List(Codes::Classes);
@@ -33,13 +34,17 @@ public:
     }
 
 private:
+    bool CheckDivision() {
+        if (Division.IsBlank() || clsPOCatalogDivisions().Read("=", Division.Text()) ||
+            frmPONewDivision(Division.Text()).Run())
+            return true;
+        Say(QStringLiteral("Division not on file."));
+        Division.Clear();
+        return false;
+    }
     bool OpenEntry() override {
         const WaitPointer wait;
         const QString division = Division.Text();
-        if (!clsPOCatalogDivisions().Read("=", division) && !frmPONewDivision(division).Run()) {
-            Say(QStringLiteral("Division not on file."));
-            return false;
-        }
         if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division = ?"), {division})}, Title))
             return false;
         Items.Show(CatalogItems(Item, division));

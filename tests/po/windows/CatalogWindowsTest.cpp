@@ -78,6 +78,13 @@ TEST_F(CatalogWindowsTest, ADivisionsItemsAreEditedTogether) {
     WhenOpens<frmPONewDivision>([](frmPONewDivision& add) { Click(add, "btnCancel"); });
     User.Expect("Division not on file.");
     Fill(window, "fldDivision", "77");
+    WhenOpens<frmPONewDivision>([](frmPONewDivision& add) {
+        TypeIn(add, "fldName", "Roofing");
+        Click(add, "btnAdd");
+    });
+    Fill(window, "fldDivision", "77");
+    EXPECT_EQ(Shown(window, "fldDivisionName"), u"Roofing");
+    Click(window, "btnCancel");
     Fill(window, "fldDivision", "10");
     EXPECT_EQ(Shown(window, "fldDivisionName"), u"Framing Lumber");
     Press(Qt::Key_Tab);
