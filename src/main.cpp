@@ -81,6 +81,7 @@ bool HasCompany() {
 int main(int argumentCount, char** arguments) {
     for (int i = 1; i < argumentCount; ++i)
         if (qstrcmp(arguments[i], "--help") == 0) return std::fputs(Usage, stdout) < 0;
+    QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); // calendars too, on any computer
     QApplication application(argumentCount, arguments);
     QApplication::setApplicationName(ProgramTitle);
     QApplication::setApplicationVersion(QStringLiteral(TW_VERSION));
