@@ -177,9 +177,13 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
             return refuse(part, "The Form Name entered is not on file.", InformationIcon);
     clsPOPendingLine line(Session.Data());
     if (line.RecordCount() == 0) return refuse(Details, "A Pending PO must have line details.");
-    for (const clsPOPendingLine& item : Each(line))
+    for (clsPOPendingLine& item : Each(line)) {
         if (item.Division().isEmpty() || item.ItemCode().isEmpty())
             return refuse(Details, "Cannot save line detail without Division or Item Code.", InformationIcon);
+        if (!item.Category().isEmpty() || Order.Category().isEmpty()) continue;
+        item.Category = Order.Category(); // chosen after the line was entered
+        item.Save();
+    }
     // Categories were checked when they were typed, for the job that the order had then.
     if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
     const auto isUnknown = [this](const QString& category) {

@@ -166,9 +166,17 @@ TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
     job.Job = "201";
     ASSERT_TRUE(job.Save());
     Enter();
+    AddLine(1, 1_usd, "");
+    Edit.Order.Category = "100";
+    ASSERT_EQ(Edit.Missing(), PurchaseOrderEdit::Nothing);
+    ASSERT_TRUE(Edit.Line.MoveLast());
+    EXPECT_EQ(Edit.Line.Category().trimmed(), "100") << "that of the order, chosen after the line";
     ASSERT_TRUE(Edit.Save());
     ASSERT_TRUE(Edit.Open("7"));
     Edit.Order.Job = "201";
+    User.Expect(QStringLiteral("Job 201 has no category 100."));
+    EXPECT_EQ(Edit.Missing(), PurchaseOrderEdit::Category);
+    Edit.Order.Category = "";
     User.Expect(QStringLiteral("Job 201 has no category 100."));
     EXPECT_EQ(Edit.Missing(), PurchaseOrderEdit::Details);
     AddCategory("100", "Framing", "201");
