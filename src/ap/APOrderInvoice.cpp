@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int QuantityDecimals = 3;
+constexpr int QuantityDecimals = 5; // as orders show them
 
 struct Drawn {
     double Quantity = 0;

@@ -95,7 +95,7 @@ private:
     GridColumn& Class = Lines.Text("Class", &Line.Class);
     GridColumn& Account = Lines.Account("Account", &Line.Account);
     GridColumn& AccountName = Lines.Text("Description").Stretch();
-    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.LineQuantity, 3);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.LineQuantity, 5);
     GridColumn& UnitCost = Lines.Amount("Unit Cost", &Line.LineUnitCost);
     GridColumn& LineAmount = Lines.Amount("Amount", &Line.Amount);
     GridColumn& LineHold = Lines.YesOrNo("Hold", &Line.Hold);

@@ -7,7 +7,7 @@
 namespace {
 
 QString QuantityText(double quantity) {
-    return DecimalText(quantity, 3);
+    return DecimalText(quantity, 5);
 }
 
 } // namespace

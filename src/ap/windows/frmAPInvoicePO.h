@@ -27,9 +27,9 @@ private:
     GridColumn& ItemCode = Grid.Code("Item Code", nullptr, 16);
     GridColumn& Category = Grid.Code("Category");
     GridColumn& Description = Grid.Text("Item Description");
-    GridColumn& Ordered = Grid.Decimal("Qty Ordered", nullptr, 3);
-    GridColumn& Open = Grid.Decimal("Open Qty", nullptr, 3);
-    GridColumn& Quantity = Grid.Decimal("This Invoice", nullptr, 3);
+    GridColumn& Ordered = Grid.Decimal("Qty Ordered", nullptr, 5);
+    GridColumn& Open = Grid.Decimal("Open Qty", nullptr, 5);
+    GridColumn& Quantity = Grid.Decimal("This Invoice", nullptr, 5);
     GridColumn& Unit = Grid.Code("Unit", nullptr, 6);
     GridColumn& UnitCost = Grid.Amount("Unit Cost");
     GridColumn& Amount = Grid.Amount("This Invoice $");

@@ -155,7 +155,7 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
     EXPECT_EQ(Text("fldAmount"), u"$300.00");
     EXPECT_EQ(Text("fldAdjustment"), u"$30.00");
     EXPECT_EQ(Text("fldDueDate"), u"10/15/2010");
-    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|6.000|$25.00|$165.00|No|$0.00");
+    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|6.00000|$25.00|$165.00|No|$0.00");
     Picture(*Window, "order-invoice-entry");
     PressAlt(Qt::Key_S);
     Process("A1");
@@ -171,7 +171,7 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
         Click(window, "btnOK");
     });
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
-    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|2.000|$25.00|$55.00|No|$0.00");
+    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|2.00000|$25.00|$55.00|No|$0.00");
     PressAlt(Qt::Key_S);
     Keys({"", "7"});
     Press(Qt::Key_Escape); // gives up the order
@@ -231,7 +231,7 @@ TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
     Draw("9", "A1", [this](frmAPInvoicePO& window) {
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
         Type("110");
-        User.Expect("The quantity invoiced (110.000) is greater than the open quantity (100.000)", AnswerYes);
+        User.Expect("The quantity invoiced (110.00000) is greater than the open quantity (100.00000)", AnswerYes);
         Press(Qt::Key_Down);
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
         Click(window, "btnCancel");
@@ -243,4 +243,14 @@ TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
     PressAlt(Qt::Key_S);
     Process("A1");
     EXPECT_TRUE(State("9").startsWith(u"4 1,234.50 1,234.50"));
+}
+
+TEST_F(OrderInvoiceTest, WhatATypedAmountLeavesIsBilledToTheCent) {
+    clsPOPendingLine line;
+    line.QuantityOrdered = 8;
+    line.UnitCost = 289_usd;
+    APOrderInvoice::Item item{&line};
+    APOrderInvoice::SetAmount(item, 999_usd);
+    APOrderInvoice::SetQuantity(item, 8 - item.Quantity);
+    EXPECT_EQ(item.Amount, 1313_usd);
 }
