@@ -1,5 +1,6 @@
 #include "Reports.h"
 #include "Windows.h"
+#include "gl/GLBooks.h"
 #include "pr/Payroll.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/windows/frmPRPrintChecks.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-class PayrollChecksWindowTest : public WindowTest {
+class PayrollChecksWindowTest : public GLBooks<WindowTest> {
 protected:
     PayrollChecksWindowTest() {
         ControlInfo().NextCheckNumber = 1001;
@@ -19,12 +20,8 @@ protected:
         Run.PostDate = QDate(2010, 9, 15);
         Run.IncludeSalaried = true;
         SetPayrollAccounts(Run);
-        clsGLAccount cash;
-        cash.AddNew();
-        cash.Account = Run.PayrollCashAccount = 10100;
-        cash.AccountType = "P";
-        cash.NormalBalance = "D";
-        EXPECT_TRUE(cash.Save());
+        Run.PayrollCashAccount = 10100;
+        AddAccount(10100, "D", {});
         EXPECT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     }
     static QString TextOf(QWidget& window, const char* name) { return Find<QLabel>(window, name).text(); }
