@@ -21,13 +21,14 @@ bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
         if (choice == CustomerYearEnd::KeepTotals) return;
         const int lastMonth = information.ARUseCalendarYear() ? 12 : information.MonthFiscalYearEnds();
         const QDate start = QDate(information.CurrentSalesYear() - 1, lastMonth, 1).addMonths(1);
+        // By the new year's invoices, since those of the old one may have been removed.
         CompanyDatabase().Execute(
             QStringLiteral("UPDATE \"AR Customers\" AS c SET (PurchasesLastYear, PurchasesThisYear) = "
-                           "(SELECT Sold, max(0, c.PurchasesThisYear - Sold) FROM (SELECT "
+                           "(SELECT max(0, c.PurchasesThisYear - Sold), max(0, Sold) FROM (SELECT "
                            "coalesce(sum(Amount + Adjustment + \"Sales tax amount\" - RetainageAmount), 0) "
                            "AS Sold FROM \"AR Invoices\" AS i WHERE i.CustomerID = c.CustomerID AND "
-                           "Processed = 1 AND InvoiceDate >= ? AND InvoiceDate < ?))"),
-            {start.addYears(-1), start});
+                           "Processed = 1 AND InvoiceDate >= ?))"),
+            {start});
     });
     ControlInfo().UnlockMe();
     if (!done) ControlInfo().Read();

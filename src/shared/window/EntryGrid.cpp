@@ -915,10 +915,12 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
             Move(row - 1, column, 0);
         return true;
     case Qt::Key_Down:
-        if (IsEmptyRow(row) || row + 1 >= table->rowCount())
-            Leave(true);
-        else
+        if (!IsEmptyRow(row) && row + 1 < table->rowCount())
             Move(row + 1, column, 0);
+        else if (const QWidget* next = window->NextInOrder(true);
+                 !next ||
+                 !next->objectName().startsWith(QStringLiteral("btnDelete"))) // typing on would press it
+            Leave(true);
         return true;
     case Qt::Key_PageUp:
     case Qt::Key_PageDown: {
@@ -1009,9 +1011,8 @@ void EntryGrid::updateEditorGeometries() {
         active && !editing && CurrentColumn() >= 0 && columns[size_t(CurrentColumn())]->rules.Offers();
     cellButton->setVisible(offers);
     if (!offers) return;
-    cellButton->setIcon(
-        OfferIcon(columns[size_t(CurrentColumn())]->rules,
-                  palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text)));
+    cellButton->setIcon(OfferIcon(columns[size_t(CurrentColumn())]->rules,
+                                  palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text)));
     // Beside the text, on the side where it ends.
     const int aligned = table->data(currentIndex(), Qt::TextAlignmentRole).toInt();
     const int left = aligned & Qt::AlignRight ? cell.left() : cell.right() - cell.height() + 2;

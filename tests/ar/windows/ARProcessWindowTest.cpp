@@ -78,16 +78,16 @@ TEST_F(ARProcessWindowTest, TheFirstPostingOfASalesYearOffersToRollTheTotals) {
     frmARYearEnd::OfferFor({2011, 1, 3});
     frmARYearEnd::OfferFor({2012, 1, 3}); // once is enough
     EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2011);
-    EXPECT_EQ(Stored().PurchasesLastYear(), 1000_usd);
-    EXPECT_EQ(Stored().PurchasesThisYear(), 2000_usd);
+    EXPECT_EQ(Stored().PurchasesLastYear(), 2000_usd);
+    EXPECT_EQ(Stored().PurchasesThisYear(), 1000_usd);
 
     ControlInfo().ARUseCalendarYear = false; // the year that ended with June 2011
     ControlInfo().MonthFiscalYearEnds = 6;
     ControlInfo().Save();
     EXPECT_TRUE(ProcessCustomerYearEnd(CustomerYearEnd::RollOver));
-    EXPECT_EQ(Stored().PurchasesLastYear(), 2000_usd);
+    EXPECT_EQ(Stored().PurchasesLastYear(), 1000_usd);
     EXPECT_EQ(Stored().PurchasesThisYear(), Money());
     EXPECT_TRUE(ProcessCustomerYearEnd(CustomerYearEnd::KeepTotals));
-    EXPECT_EQ(Stored().PurchasesLastYear(), 2000_usd);
+    EXPECT_EQ(Stored().PurchasesLastYear(), 1000_usd);
     EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2013);
 }
