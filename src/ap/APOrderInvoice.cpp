@@ -1,9 +1,9 @@
 #include "ap/APOrderInvoice.h"
 
 #include "ap/clsAPInvoice.h"
+#include "po/Catalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
-#include "shared/Session.h"
 #include "shared/values/Spread.h"
 
 namespace {
@@ -105,9 +105,7 @@ void EndOrder(const QString& number) {
     totals.FreightAmount = freight;
     totals.NetAmount = gross + tax + freight;
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
-    totals.LastUpdated = QDate::currentDate();
-    totals.UserName = Session().User;
-    totals.Save();
+    SaveStamped(totals);
     clsPONumberLog log;
     if (!log.Read("=", order.Number())) return;
     log.NetAmount = totals.NetAmount();

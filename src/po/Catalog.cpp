@@ -1,7 +1,7 @@
 #include "po/Catalog.h"
 
+#include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
-#include "shared/Messages.h"
 
 void AddPricingRegion(const QString& division, const QString& vendor) {
     clsPOPricingRegions region;
@@ -17,7 +17,7 @@ bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
     price.Division = item.Division();
     price.ItemCode = item.ItemCode();
     price.Region = NoRegion;
-    return RunInTransaction(CompanyDatabase(), QStringLiteral("Purchase Order"), [&] {
+    return RunInTransaction(CompanyDatabase(), POTitle, [&] {
         AddPricingRegion(price.Division(), price.Vendor());
         if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) SaveStamped(item);
         if (!clsPOVendorPrices().Read("=", price.Division(), price.Vendor(), price.Region(),

@@ -3,18 +3,16 @@
 #include "ap/APOrderInvoice.h"
 #include "ap/clsAPInvoice.h"
 #include "po/Catalog.h"
+#include "po/POMessages.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
-#include "shared/Messages.h"
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
 
 int Process(const QString& task, const OrderChoice& choice, const SqlCondition& condition,
             const std::function<bool(clsPOPending&)>& work) {
     int done = 0;
-    const bool committed = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         done = 0;
         const QStringList numbers = choice.Find(condition);
         Progress progress(task, int(numbers.size()));
@@ -24,7 +22,7 @@ int Process(const QString& task, const OrderChoice& choice, const SqlCondition& 
             if (order.Read("=", number) && work(order)) ++done;
         }
         if (done) return;
-        Abandon(QStringLiteral("No purchase order meets your selection criteria."), Title);
+        Abandon(QStringLiteral("No purchase order meets your selection criteria."), POTitle);
     });
     return committed ? done : 0;
 }
@@ -168,7 +166,7 @@ void RestoreTotals(clsPOPending& order) {
 }
 
 bool RebuildNumberLog() {
-    return RunInTransaction(CompanyDatabase(), Title, [] {
+    return RunInTransaction(CompanyDatabase(), POTitle, [] {
         clsPOPending order;
         clsPONumberLog log;
         {

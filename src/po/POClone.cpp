@@ -4,10 +4,10 @@
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
 #include "po/OrderUpkeep.h"
+#include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
-#include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/report/clsReport.h"
 
@@ -33,10 +33,8 @@ protected:
 
 namespace {
 
-const QString Title = QStringLiteral("Purchase Order");
-
 [[noreturn]] void Refuse(const QString& text) {
-    Abandon(text, Title);
+    Abandon(text, POTitle);
 }
 
 void CopyLines(clsPOPending& original, clsPOPending& copy) {
@@ -138,7 +136,7 @@ QStringList POClone::Run() const {
     InitReport(report, QStringLiteral("Poclone.rpt"));
     auto& audit = report.WorkTable<clsPOCloning>();
     QStringList copies;
-    const bool committed = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         copies.clear();
         const QStringList numbers = Originals.Find();
         if (numbers.isEmpty()) Refuse(QStringLiteral("No purchase order meets your selection criteria."));

@@ -5,10 +5,10 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "po/OrderChoice.h"
+#include "po/POMessages.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
-#include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -98,8 +98,6 @@ protected:
 };
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
 
 // What is left of a category's budget after its costs and open commitments.
 Money RemainingBudget(const QString& job, const QString& number) {
@@ -289,18 +287,16 @@ POIssue::Result POIssue::Process() {
     auto& issuedLines = audit.WorkTable<clsPOIssuedLine>();
     bool isOver = false;
     Forms forms;
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         forms.clear();
         const QStringList numbers = Chosen("0");
-        if (numbers.isEmpty()) {
-            Abandon(QStringLiteral("There is no Pending PO awaiting to be processed."), Title);
-        }
+        if (numbers.isEmpty())
+            Abandon(QStringLiteral("There is no Pending PO awaiting to be processed."), POTitle);
         isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
         if (isOver)
-            AppMsgBox(QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
-                                     "categories may not process. You can check the Category Over Budget\n"
-                                     "report if requested."),
-                      InformationIcon, Title);
+            Say(QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
+                               "categories may not process. You can check the Category Over Budget\n"
+                               "report if requested."));
         QMap<std::pair<QString, QString>, Money> left;
         Progress progress(QStringLiteral("Issuing Purchase Orders"), int(numbers.size()));
         clsPOPending order;
@@ -321,8 +317,7 @@ POIssue::Result POIssue::Process() {
     if (forms.isEmpty()) return Finished;
     if (PrintForms) {
         Print(forms);
-        AppMsgBox(QStringLiteral("Remove forms from the printer and feed it with plain paper."),
-                  InformationIcon, Title);
+        Say(QStringLiteral("Remove forms from the printer and feed it with plain paper."));
     }
     audit.Destination = clsReport::Printer;
     audit.Action();
@@ -335,7 +330,7 @@ void POIssue::Reprint() {
     for (const QString& number : Chosen("1"))
         if (order.Read("=", number)) forms[order.FormName().toLower()] << number;
     if (forms.isEmpty())
-        AppMsgBox(QStringLiteral("There is no Issued PO to re-print."), InformationIcon, Title);
+        Say(QStringLiteral("There is no Issued PO to re-print."));
     else
         Print(forms);
 }
@@ -344,14 +339,14 @@ void POIssue::Print(const Forms& forms) {
     const QStringList known = ReportTemplates(QStringLiteral("Poz*.rpt"));
     for (const auto& [form, numbers] : forms.asKeyValueRange()) {
         if (!known.contains(form, Qt::CaseInsensitive)) {
-            AppMsgBox(QStringLiteral("The form \"%1\" is not on file.  Its purchase orders are not printed.")
-                          .arg(form),
-                      ExclamationIcon, Title);
+            Say(QStringLiteral("The form \"%1\" is not on file.  Its purchase orders are not printed.")
+                    .arg(form),
+                ExclamationIcon);
             continue;
         }
         if (AppMsgBox(QStringLiteral("Remove paper from the printer and load it with Form %1.")
                           .arg(form.sliced(3).chopped(4).toUpper()),
-                      YesNoCancel | QuestionIcon, Title) == AnswerCancel)
+                      YesNoCancel | QuestionIcon, POTitle) == AnswerCancel)
             return;
         QStringList quoted;
         for (QString number : numbers) quoted << u'"' + number.replace(u'"', QStringLiteral("\"\"")) + u'"';
@@ -363,7 +358,7 @@ void POIssue::Print(const Forms& forms) {
                 .arg(quoted.join(u','));
         report.Destination = clsReport::Printer;
         if (!report.Action(true)) continue;
-        RunInTransaction(CompanyDatabase(), Title, [&printed = numbers] {
+        RunInTransaction(CompanyDatabase(), POTitle, [&printed = numbers] {
             clsPOPending order;
             clsPONumberLog log;
             for (const QString& number : printed) {

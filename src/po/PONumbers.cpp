@@ -1,7 +1,7 @@
 #include "po/PONumbers.h"
 
+#include "po/POMessages.h"
 #include "po/clsPOPending.h"
-#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -32,8 +32,8 @@ Free FindFree(const QString& job, JobSuffix suffix) {
             FormatKey(byJob ? JobNumber(job, sequence, suffix) : QString::number(sequence), 10);
         if (!order.Read("=", number)) return {number, sequence};
     }
-    AppMsgBox(QStringLiteral("All purchase order numbers of job %1 are in use.").arg(job.trimmed()),
-              ExclamationIcon, QStringLiteral("Purchase Order"));
+    Say(QStringLiteral("All purchase order numbers of job %1 are in use.").arg(job.trimmed()),
+        ExclamationIcon);
     return {};
 }
 

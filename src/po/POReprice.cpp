@@ -3,9 +3,9 @@
 #include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
 #include "po/OrderUpkeep.h"
+#include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
-#include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 
 // The work tables of the audit trail.
@@ -53,8 +53,6 @@ protected:
 
 namespace {
 
-const QString Title = QStringLiteral("Purchase Order");
-
 // The catalog price of an item passes to a vendor who has none of his own.
 void CopyPrice(const clsPOPendingLine& line, const QString& from, const QString& to) {
     if (line.Division().isEmpty()) return;
@@ -71,9 +69,8 @@ void CopyPrice(const clsPOPendingLine& line, const QString& from, const QString&
 void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, clsPORepricedLine& auditLine) {
     const QString vendorBefore = order.Vendor();
     if (clsAPVendor vendor; !run.Vendor.isEmpty() && FormatKey(run.Vendor, 6) != vendorBefore) {
-        if (!vendor.Read("=", run.Vendor)) {
-            Abandon(QStringLiteral("Vendor Not on file."), Title, ExclamationIcon);
-        }
+        if (!vendor.Read("=", run.Vendor))
+            Abandon(QStringLiteral("Vendor Not on file."), POTitle, ExclamationIcon);
         order.TakeVendor(vendor);
     }
     order.Region = NoRegion;
@@ -144,12 +141,10 @@ int POReprice::Run() const {
     auto& audit = report.WorkTable<clsPORepriced>();
     auto& auditLine = report.WorkTable<clsPORepricedLine>();
     int done = 0;
-    const bool committed = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         const QStringList numbers = Chosen();
         done = int(numbers.size());
-        if (!done) {
-            Abandon(QStringLiteral("No purchase order meets your selection criteria."), Title);
-        }
+        if (!done) Abandon(QStringLiteral("No purchase order meets your selection criteria."), POTitle);
         Progress progress(QStringLiteral("Repricing Purchase Orders"), done);
         clsPOPending order;
         for (const QString& number : numbers) {

@@ -4,15 +4,14 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "po/Catalog.h"
+#include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
-#include "shared/Messages.h"
 #include "shared/values/RangeList.h"
 #include <QFile>
 #include <QStringDecoder>
 
 namespace {
 
-const QString Title = QStringLiteral("Purchase Order");
 constexpr int FieldCount = 15;
 constexpr qint64 LongestLine = 64 * 1024;
 
@@ -53,7 +52,7 @@ public:
             VendorMissing = true;
             Abandon(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
                                    "vendor and try again."),
-                    Title, StopIcon);
+                    POTitle, StopIcon);
         }
         if (!IsChosen()) return;
         division = FormatKey(fields[Division], 6);
@@ -172,12 +171,11 @@ std::optional<QStringList> EstimateFields(const QString& line) {
 
 PriceImport::Result PriceImport::Run() const {
     bool vendorMissing = false;
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         QFile file(File);
-        if (!file.open(QIODevice::ReadOnly)) {
-            Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), Title,
+        if (!file.open(QIODevice::ReadOnly))
+            Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), POTitle,
                     ExclamationIcon);
-        }
         Importer importer(*this);
         Progress progress(QStringLiteral("Importing prices"), int(file.size() / 1024));
         qint64 told = 0;
@@ -194,13 +192,13 @@ PriceImport::Result PriceImport::Run() const {
         }
         if (!importer.Sound) {
             AppMsgBox(QStringLiteral("%1 is no transfer file with prices.").arg(File), ExclamationIcon,
-                      Title);
+                      POTitle);
             throw Abandoned{};
         }
         QString text = QStringLiteral("Prices have been successfully imported.");
         if (importer.Damaged)
             text += QStringLiteral("\nDamaged or incomplete lines left out: %1").arg(importer.Damaged);
-        AppMsgBox(text, InformationIcon, Title);
+        Say(text);
     });
     return done ? Imported : vendorMissing ? VendorMissing : Failed;
 }

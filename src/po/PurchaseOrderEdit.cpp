@@ -2,27 +2,20 @@
 
 #include "ap/clsAPInvoice.h"
 #include "jc/clsJCCategory.h"
+#include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
 #include "po/clsPORemarks.h"
-#include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/Spread.h"
 
 namespace {
 
-const QString Title = QStringLiteral("Purchase Order");
-
-void Say(const QString& text, int icon = ExclamationIcon) {
-    AppMsgBox(text, icon, Title);
-}
-
 [[noreturn]] void Refuse(const QString& text, int icon = ExclamationIcon) {
-    Say(text, icon);
-    throw Abandoned{};
+    Abandon(text, POTitle, icon);
 }
 
 // All that others may change in an order. Printing its form again changes nothing that matters here.
@@ -74,9 +67,9 @@ void PurchaseOrderEdit::Close() {
 bool PurchaseOrderEdit::Load(const QString& number) {
     Close();
     const QString ofOrder = QStringLiteral("Number = ?");
-    return RunInTransaction(CompanyDatabase(), Title, [&] {
+    return RunInTransaction(CompanyDatabase(), POTitle, [&] {
         Session.Load({RowsOf<clsPOPending>(ofOrder, {number}), RowsOf<clsPOPendingLine>(ofOrder, {number})},
-                     Title);
+                     POTitle);
         opened = Stored(number);
         lastBilledLine = clsAPInvoice().LastOrderLine(number);
     });
@@ -188,8 +181,7 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
     const auto isUnknown = [this](const QString& category) {
         if (category.isEmpty() || clsJCCategory().Read("=", Order.Job(), category)) return false;
-        Say(QStringLiteral("Job %1 has no category %2.").arg(Order.Job().trimmed(), category.trimmed()),
-            InformationIcon);
+        Say(QStringLiteral("Job %1 has no category %2.").arg(Order.Job().trimmed(), category.trimmed()));
         return true;
     };
     if (isUnknown(Order.Category())) return Category;
@@ -208,7 +200,7 @@ bool PurchaseOrderEdit::Save() {
     Totals.NetAmount = Totals.GrossAmount() + Totals.TaxAmount() + Totals.FreightAmount();
 
     bool overBudget = false;
-    const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool saved = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         const EditLevel attempt(Session); // undone in any case: another attempt begins with what was entered
         overBudget = false;
         clsPOPending order(Session.Data());
@@ -218,8 +210,7 @@ bool PurchaseOrderEdit::Save() {
             if (order.Number() != Order.Number())
                 Say(QStringLiteral(
                         "Number %1 was taken meanwhile.  The purchase order was saved as number %2.")
-                        .arg(Order.Number().trimmed(), order.Number().trimmed()),
-                    InformationIcon);
+                        .arg(Order.Number().trimmed(), order.Number().trimmed()));
             order.Save(order.BookMark());
         } else {
             RefuseIfChanged(order.Number(), opened);
@@ -234,7 +225,7 @@ bool PurchaseOrderEdit::Save() {
         }
         const int previous = isNew ? -1 : order.Revision();
         WriteOrder(order);
-        Session.Save(Title);
+        Session.Save(POTitle);
         WriteRevision(order, previous);
         WriteLog(order);
         WriteRemarks(order);
@@ -384,7 +375,7 @@ void PurchaseOrderEdit::WriteRemarks(const clsPOPending& order) {
 bool PurchaseOrderEdit::Delete() {
     const bool deleted =
         isOpen &&
-        (isNew || RunInTransaction(CompanyDatabase(), Title, [&] {
+        (isNew || RunInTransaction(CompanyDatabase(), POTitle, [&] {
              clsPOPending order;
              order.Read("=", Order.Number());
              RefuseIfChanged(Order.Number(), opened);

@@ -1,16 +1,14 @@
 #include "po/VendorPrices.h"
 
 #include "po/Catalog.h"
-#include "shared/Messages.h"
+#include "po/POMessages.h"
 #include "shared/values/RangeList.h"
-
-static const QString Title = QStringLiteral("Purchase Order");
 
 bool VendorPriceEdit::Open(const QString& newDivision, const QString& newVendor) {
     Close();
     if (!Session.Load({RowsOf<clsPOVendorPrices>(QStringLiteral("Division = ? AND Vendor = ? AND Region = ?"),
                                                  {newDivision, newVendor, NoRegion})},
-                      Title))
+                      POTitle))
         return false;
     division = newDivision;
     vendor = newVendor;
@@ -25,7 +23,7 @@ void VendorPriceEdit::Close() {
 }
 
 bool VendorPriceEdit::Save() {
-    if (!Session.Save(Title, [this] { AddPricingRegion(division, vendor); })) return false;
+    if (!Session.Save(POTitle, [this] { AddPricingRegion(division, vendor); })) return false;
     Close();
     return true;
 }
@@ -63,7 +61,7 @@ Bookmark VendorPriceEdit::Store(Bookmark row) {
 }
 
 bool VendorPriceEdit::Add(const QStringList& items) {
-    return RunInTransaction(Session.Data(), Title, [&] {
+    return RunInTransaction(Session.Data(), POTitle, [&] {
         for (const QString& item : items)
             if (!Has(item) && FromCatalog(item)) Store(0);
     });
@@ -99,7 +97,7 @@ void UnitCosts::Typed(Part part) {
 int ChangeVendorPrices(const QString& vendor, const QString& divisions, double percentage,
                        const std::function<void(const clsPOVendorPrices& price, Money before)>& changing) {
     int changed = 0;
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         changed = 0;
         const Rows priced = CompanyDatabase().Query(
             QStringLiteral(

@@ -1,6 +1,6 @@
 #include "po/windows/POReportWindow.h"
 
-#include "shared/Messages.h"
+#include "po/POMessages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 
@@ -54,10 +54,6 @@ bool POReportWindow::Accepts(const Span& span, const QString& problem, int icon)
     Say(problem, icon);
     span.Begin.Focus();
     return false;
-}
-
-void POReportWindow::Say(const QString& text, int icon) {
-    AppMsgBox(text, icon, QStringLiteral("Purchase Order"));
 }
 
 QDate EndOfProcessingYear() {

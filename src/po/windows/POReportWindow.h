@@ -23,9 +23,6 @@ protected:
     };
     static bool Accepts(const Span& span, const QString& problem, int icon);
 
-    // Says it under the title of all purchase order windows.
-    static void Say(const QString& text, int icon);
-
 private:
     struct Choice {
         RangeButton* Button;

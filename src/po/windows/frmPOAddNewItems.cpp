@@ -3,10 +3,9 @@
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "po/Catalog.h"
+#include "po/POMessages.h"
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
 
 // Each takes the other's value while it has none of its own.
 void Share(Entry& left, Entry& other, bool otherIsEmpty) {
@@ -50,7 +49,7 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
         .ShowName()
         .Check([this, job = line.Job] {
             if (Category.IsBlank() || clsJCCategory().Read("=", job, Category.Text())) return true;
-            AppMsgBox(QStringLiteral("The category entered is not on file."), InformationIcon, Title);
+            Say(QStringLiteral("The category entered is not on file."));
             return false;
         });
     Class.Letters(CostClassLetters).List(Codes::Classes).ShowName().Entering([this, letter = line.Class] {
@@ -65,7 +64,7 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
 
 bool frmPOAddNewItems::Add() {
     if (Description.IsBlank() || UnitCost.Amount().IsZero()) {
-        AppMsgBox(QStringLiteral("Invalid input: Null description or unit cost."), InformationIcon, Title);
+        Say(QStringLiteral("Invalid input: Null description or unit cost."));
         (Description.IsBlank() ? Description : UnitCost).Focus();
         return false;
     }

@@ -1,6 +1,6 @@
+#include "po/POMessages.h"
 #include "po/POReportTables.h"
 #include "po/windows/POReportWindow.h"
-#include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 
@@ -56,7 +56,7 @@ private:
                                                                 .Categories = categories.List(),
                                                                 .Classes = classes.List(),
                                                                 .WithoutOrders = withoutOrders.IsChecked()}))
-            return Say(QStringLiteral("No qualifying information to print."), InformationIcon);
+            return Say(QStringLiteral("No qualifying information to print."));
         report.Formulas("Chosen", ChosenText());
         Run(report, destination);
     }

@@ -1,4 +1,5 @@
 #include "po/OrderUpkeep.h"
+#include "po/POMessages.h"
 #include "po/windows/OrderRanges.h"
 #include "shared/window/MainWindow.h"
 
@@ -20,7 +21,7 @@ private:
                 QStringLiteral("Issuing this command will clear all Open Quantities for POs\nwhich meet "
                                "all your selection criteria. The processed POs  \nwill be marked as "
                                "completed. Do you wish to continue?"),
-                YesNo | QuestionIcon, QStringLiteral("Purchase Order")) != AnswerYes)
+                YesNo | QuestionIcon, POTitle) != AnswerYes)
             return;
         int done = 0;
         {

@@ -1,5 +1,6 @@
 #include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
+#include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
 #include "po/windows/frmPOExtendedPick.h"
 #include "shared/data/EditSession.h"
@@ -8,12 +9,6 @@
 #include <QPushButton>
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
-
-void Say(const QString& text) {
-    AppMsgBox(text, InformationIcon, Title);
-}
 
 // A catalog division and the vendors that have prices in it.
 class frmPOCatalogDivisions : public EntryWindow {
@@ -67,7 +62,7 @@ private:
     // Again: with what others have changed meanwhile.
     bool Load() {
         if (!Edit.Load({RowsOf<clsPOPricingRegions>(QStringLiteral("Division = ?"), {Division.Text()})},
-                       Title))
+                       POTitle))
             return false;
         Vendors.Show(RecordRows(Row, [this] { return Row.MoveFirst(); }));
         return true;
@@ -102,7 +97,7 @@ private:
         return true;
     }
     bool SaveEntry() override {
-        return Edit.Save(Title, [this] {
+        return Edit.Save(POTitle, [this] {
             clsPOCatalogDivisions division;
             if (!division.Read("=", Division.Text())) {
                 division.AddNew();
@@ -114,7 +109,7 @@ private:
     }
     // It goes on being shown, and can be saved again.
     bool DeleteEntry() override {
-        if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, Title) == AnswerYes &&
+        if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
             clsPOCatalogDivisions().Delete(Division.Text())) {
             SetFound(false);
             ShowStatus(QStringLiteral("Division %1 deleted.").arg(Division.Text().trimmed()));

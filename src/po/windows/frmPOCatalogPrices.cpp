@@ -1,5 +1,6 @@
 #include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
+#include "po/POMessages.h"
 #include "po/PriceImport.h"
 #include "po/VendorPrices.h"
 #include "po/windows/frmPOAddItems.h"
@@ -12,8 +13,6 @@
 #include <QTabWidget>
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
 
 // One way of keeping the prices, on a page of its own.
 class PricePage {
@@ -48,7 +47,6 @@ protected:
             [](const QString& code) { return clsPOCatalogDivisions().Read("=", code); },
             QStringLiteral("Division not on file."));
     }
-    static void Say(const QString& text) { AppMsgBox(text, InformationIcon, Title); }
 
     Window& Owner;
 
@@ -353,7 +351,7 @@ private:
     // What has been typed is not lost without a question.
     bool MayLeavePrice() {
         if (!IsChanged) return true;
-        const int answer = AppMsgBox(Question, YesNoCancel | QuestionIcon, Title);
+        const int answer = AppMsgBox(Question, YesNoCancel | QuestionIcon, POTitle);
         return answer == AnswerNo || (answer == AnswerYes && Save());
     }
     void Move(const QByteArray& where) {
@@ -483,7 +481,7 @@ private:
     void Cancel() { // Esc too
         if (!Page().IsTouched) return Close();
         if (!Page().IsChanged ||
-            AppMsgBox(QStringLiteral("Cancel this entry?"), YesNo | QuestionIcon, Title) == AnswerYes)
+            AppMsgBox(QStringLiteral("Cancel this entry?"), YesNo | QuestionIcon, POTitle) == AnswerYes)
             Reset();
     }
     // Tab does not lead to the other pages: leaving one saves it.
@@ -513,7 +511,7 @@ private:
     }
     bool MayClose() override {
         if (!Page().IsChanged) return true;
-        const int answer = AppMsgBox(Page().Question, YesNoCancel | QuestionIcon, Title);
+        const int answer = AppMsgBox(Page().Question, YesNoCancel | QuestionIcon, POTitle);
         return answer == AnswerNo || (answer == AnswerYes && FinishField() && Save());
     }
 

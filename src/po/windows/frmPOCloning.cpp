@@ -1,6 +1,7 @@
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
 #include "po/POClone.h"
+#include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/clsPOPending.h"
 #include "po/windows/OrderRanges.h"
@@ -8,12 +9,6 @@
 #include "shared/window/PickList.h"
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
-
-void Say(const QString& text, int icon = InformationIcon) {
-    AppMsgBox(text, icon, Title);
-}
 
 // The system numbers the copies of any number of orders, or the user the copy of one.
 class frmPOCloning : public Window {

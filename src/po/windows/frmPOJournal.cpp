@@ -1,5 +1,5 @@
+#include "po/POMessages.h"
 #include "po/windows/POReportWindow.h"
-#include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 
@@ -17,7 +17,7 @@ protected:
         for (Entry* type : {standard, changeOrders})
             type->Changed([this] {
                 if (standard->IsChecked() || changeOrders->IsChecked()) return;
-                Say(QStringLiteral("The report should include one PO type at least."), InformationIcon);
+                Say(QStringLiteral("The report should include one PO type at least."));
                 standard->SetChecked(true);
                 standard->Focus();
             });

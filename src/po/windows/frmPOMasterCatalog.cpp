@@ -1,4 +1,5 @@
 #include "jc/JCLibrary.h"
+#include "po/POMessages.h"
 #include "po/windows/CatalogItems.h"
 #include "po/windows/frmPONewDivision.h"
 #include "shared/data/EditSession.h"
@@ -6,12 +7,6 @@
 #include "shared/window/MainWindow.h"
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
-
-void Say(const QString& text) {
-    AppMsgBox(text, InformationIcon, Title);
-}
 
 // The items of one division, saved or cancelled together.
 class frmPOMasterCatalog : public EntryWindow {
@@ -27,7 +22,8 @@ public:
             .Hint("Enter a catalog division.  Press F2 for a list.")
             .Check([this] { return CheckDivision(); });
         EditCatalogItems(
-            Items, Item, {Code, Name, Price, Category}, [this] { return Division.Text(); }, Say);
+            Items, Item, {Code, Name, Price, Category}, [this] { return Division.Text(); },
+            [](const QString& text) { Say(text); });
         Class.Letters(CostClassLetters).List(Codes::Classes);
         Unit.Keys(KeyFilter::UpperCode);
         Items.setMinimumWidth(Items.Widget()->sizeHint().width());
@@ -45,7 +41,7 @@ private:
     bool OpenEntry() override {
         const WaitPointer wait;
         const QString division = Division.Text();
-        if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division = ?"), {division})}, Title))
+        if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division = ?"), {division})}, POTitle))
             return false;
         Items.Show(CatalogItems(Item, division));
         SetFound(Item.RecordCount() > 0);
@@ -56,11 +52,11 @@ private:
         EntryWindow::UserChanged();
         if (IsChanged()) SetFound(true);
     }
-    bool SaveEntry() override { return Edit.Save(Title); }
+    bool SaveEntry() override { return Edit.Save(POTitle); }
     // What has been changed in its items stays, as they do.
     bool DeleteEntry() override {
-        return Items.CommitRow() && AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, Title) == AnswerYes &&
-               Edit.Save(Title, [this] { clsPOCatalogDivisions().Delete(Division.Text()); });
+        return Items.CommitRow() && AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
+               Edit.Save(POTitle, [this] { clsPOCatalogDivisions().Delete(Division.Text()); });
     }
     void ClearEntry() override {
         EntryWindow::ClearEntry();

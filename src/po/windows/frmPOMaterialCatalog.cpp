@@ -1,6 +1,6 @@
+#include "po/POMessages.h"
 #include "po/POReportTables.h"
 #include "po/windows/POReportWindow.h"
-#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
@@ -92,11 +92,11 @@ public:
 private:
     void Print(int destination) override {
         if (printed.Date() > returned.Date()) {
-            Say(QStringLiteral("Invalid date range."), InformationIcon);
+            Say(QStringLiteral("Invalid date range."));
             return printed.Focus();
         }
         const QStringList forms = QuotationForms(numbers.List(), vendors.List());
-        if (forms.isEmpty()) return Say(QStringLiteral("No qualifying information."), InformationIcon);
+        if (forms.isEmpty()) return Say(QStringLiteral("No qualifying information."));
         const QStringList known = ReportTemplates(QStringLiteral("Poz*.rpt"));
         for (const QString& form : forms) {
             if (!known.contains(form, Qt::CaseInsensitive)) {
@@ -108,8 +108,7 @@ private:
             if (destination == clsReport::Printer)
                 Say(QStringLiteral(
                         "Remove all papers from the printer tray and feed it with Quotation Form %1")
-                        .arg(form.chopped(4).toUpper()),
-                    InformationIcon);
+                        .arg(form.chopped(4).toUpper()));
             const WaitPointer wait;
             clsReport report;
             InitReport(report, form);

@@ -1,5 +1,6 @@
 #include "po/windows/frmPONewDivision.h"
 
+#include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
 
 frmPONewDivision::frmPONewDivision(const QString& division)
@@ -13,8 +14,7 @@ frmPONewDivision::frmPONewDivision(const QString& division)
 
 bool frmPONewDivision::Add(const QString& code) {
     if (Name.IsBlank()) {
-        AppMsgBox(QStringLiteral("A Division must have a Name."), InformationIcon,
-                  QStringLiteral("Purchase Order"));
+        Say(QStringLiteral("A Division must have a Name."));
         Name.Focus();
         return false;
     }

@@ -5,6 +5,7 @@
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
+#include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPORemarks.h"
@@ -21,12 +22,6 @@
 #include <QtWidgets>
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
-
-void Say(const QString& text) {
-    AppMsgBox(text, InformationIcon, Title);
-}
 
 // Shows a letter of the record as the text that stands for it.
 void BindLetter(Entry& choice, Field<QString>& field, const QStringList& texts, const QString& letters) {
@@ -46,7 +41,7 @@ QStringList ClassNames() {
 } // namespace
 
 frmPOPendings::frmPOPendings()
-    : EntryWindow(Title), numbersByJob((ControlInfo().Read(), PONumberingNow() == PONumbering::Job)) {
+    : EntryWindow(POTitle), numbersByJob((ControlInfo().Read(), PONumberingNow() == PONumbering::Job)) {
     SavedText = QStringLiteral("Last purchase order saved.");
     CancelledText = QStringLiteral("Last purchase order cancelled.");
     SetUpHeader();
@@ -137,7 +132,7 @@ void frmPOPendings::ShowState() {
     Overrun.SetLabel(isProcessed ? QStringLiteral("PO Complete") : QStringLiteral("Overrun Budget"));
     Issued.Show(!Issued.IsBlank());
     Delivered.Show(isProcessed);
-    setWindowTitle(!IsOpen()      ? Title
+    setWindowTitle(!IsOpen()      ? POTitle
                    : isProcessed  ? QStringLiteral("Issued Purchase Order")
                    : Edit.IsNew() ? QStringLiteral("Pending Purchase Order")
                                   : QStringLiteral("Pendings Purchase Order"));
@@ -164,7 +159,7 @@ void frmPOPendings::ClearEntry() {
     Status.Clear();
     Overrun.SetLabel(QStringLiteral("Overrun Budget"));
     for (Entry* date : {&Issued, &Delivered}) date->Show(false);
-    setWindowTitle(Title);
+    setWindowTitle(POTitle);
     ProposeNumber();
 }
 
@@ -181,7 +176,7 @@ bool frmPOPendings::CheckVendor() {
         AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
                                  "manually update prices or use the repricing function.\nDo you wish to "
                                  "proceed with the change?"),
-                  YesNo | QuestionIcon, Title) != AnswerYes) {
+                  YesNo | QuestionIcon, POTitle) != AnswerYes) {
         Vendor.SetText(vendorBefore);
         return true;
     }
@@ -487,7 +482,7 @@ bool frmPOPendings::SaveEntry() {
 }
 
 bool frmPOPendings::DeleteEntry() {
-    if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, Title) != AnswerYes)
+    if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) != AnswerYes)
         return false;
     DeletedText = Edit.Delete() ? QStringLiteral("Last purchase order deleted.")
                                 : QStringLiteral("Last purchase order was not deleted.");

@@ -1,5 +1,6 @@
 #include "po/windows/frmPOPick.h"
 
+#include "po/POMessages.h"
 #include "po/clsPOPending.h"
 #include <QTreeWidget>
 
@@ -44,7 +45,7 @@ frmPOJobcode::frmPOJobcode(const QString& job) : Window(QStringLiteral("Enter jo
     Code.List(Codes::Jobs).ShowName().SetText(job);
     OKAndCancel([this] {
         if (!Code.IsBlank()) return true;
-        AppMsgBox(QStringLiteral("Must provide job code"), InformationIcon, QStringLiteral("Purchase Order"));
+        Say(QStringLiteral("Must provide job code"));
         Code.Focus();
         return false;
     });

@@ -1,4 +1,5 @@
 #include "po/OrderUpkeep.h"
+#include "po/POMessages.h"
 #include "po/windows/OrderRanges.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
@@ -29,7 +30,7 @@ private:
     }
     void Remove() {
         if (Ending.Date() < Beginning.Date()) {
-            AppMsgBox(QStringLiteral("Invalid Issued Date Range."), InformationIcon, Title);
+            Say(QStringLiteral("Invalid Issued Date Range."));
             return Beginning.Focus();
         }
         if (Orders.Numbers.List().isEmpty() &&
@@ -37,7 +38,7 @@ private:
                 QStringLiteral("You have selected to remove All %1 POs with your removal criteria. \nYou "
                                "cannot undo once the deletion is complete. Do you want to continue?")
                     .arg(Type.Text()),
-                YesNo | QuestionIcon, Title) != AnswerYes)
+                YesNo | QuestionIcon, POTitle) != AnswerYes)
             return;
         int done = 0;
         {
@@ -58,7 +59,6 @@ private:
         Type.Focus();
     }
 
-    const QString Title = QStringLiteral("Purchase Order");
     Entry& Type = Body()
                       .Frame(QStringLiteral("Type To Remove"))
                       .Options("optType", {QStringLiteral("Issued"), QStringLiteral("Pending")});

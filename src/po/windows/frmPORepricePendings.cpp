@@ -1,12 +1,11 @@
 #include "ap/clsAPVendor.h"
+#include "po/POMessages.h"
 #include "po/POReprice.h"
 #include "po/clsPOPending.h"
 #include "po/windows/OrderRanges.h"
 #include "shared/window/MainWindow.h"
 
 namespace {
-
-const QString Title = QStringLiteral("Purchase Order");
 
 // One rate: what an example order has, and the new one, typed in percent or as the amount of that order.
 class NewRate {
@@ -93,7 +92,7 @@ public:
                                                QStringLiteral("Summary")})) {
         Vendor.List(Codes::Vendors, [] { return CodeContext{.Database = 1}; }).ShowName().Check([this] {
             if (Vendor.IsBlank() || clsAPVendor().Read("=", Vendor.Text())) return true;
-            AppMsgBox(QStringLiteral("Vendor Not on file."), ExclamationIcon, Title);
+            Say(QStringLiteral("Vendor Not on file."), ExclamationIcon);
             return false;
         });
         for (NewRate* rate : {&Tax, &Freight}) {
