@@ -42,6 +42,10 @@ void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCa
         line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
 }
 
+void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto... figures) {
+    (..., ((card.*figures)[ThisCard] = (typed.*figures)[ThisCard]()));
+}
+
 } // namespace
 
 HandwrittenCheck::HandwrittenCheck() {
@@ -99,83 +103,16 @@ bool HandwrittenCheck::Record(bool toLedger) {
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         if (toLedger && !CheckPostingDate(Card.CheckDate(), Title)) throw Abandoned{};
         clsPRTax tax(Card.CheckDate());
-        if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
-        if (const QString problem = TaxProblem(Employee, tax); !problem.isEmpty()) Refuse(problem);
-        if (const QString waiting = WaitingPayroll(IsRecorded() ? Run.Process() : 0); !waiting.isEmpty())
-            Refuse(waiting);
+        for (const QString& problem :
+             {tax.Missing(), TaxProblem(Employee, tax), WaitingPayroll(IsRecorded() ? Run.Process() : 0)})
+            if (!problem.isEmpty()) Refuse(problem);
 
-        clsPRHistory run; // a copy, since the work may start anew
+        clsPRHistory run; // copies, since the work may start anew
         clsPRTimeCardHeader card;
-        if (IsRecorded()) {
-            if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
-                Refuse(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
-            for (clsPRTimeCardHeader& former : Each(card, "ByProcess", run.Process())) former.Delete();
-        }
-        if (CheckNumberUsed(Card.Check()))
-            Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
-        run.Assign(Run);
-        if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
-        run.RenewNumber();
-        run.StartingCheck = 0; // until it is confirmed
-        run.EndingCheck = Card.Check();
-        run.EmployeeParse = Employee.Employee().trimmed();
-        run.PostDate = Card.CheckDate();
-        run.IncludeHourly = run.IncludeSalaried = true;
-        run.SetEntered();
-        run.Save();
-
-        card.Assign(Card);
-        card.Employee = Employee.Employee();
-        card.Process = run.Process();
-        card.State = Employee.WorkingState();
-        for (const clsPRTimeCardDetail& line : Card.Detail())
-            if (line.Account() != 0) card.Detail.Add().Assign(line);
-        clsPRCalculation().GrossPay(Employee, card);
-        const auto typed = [&](auto clsPRTimeCardHeader::*figure) {
-            (card.*figure)[ThisCard] = (Card.*figure)[ThisCard]();
-        };
-        ShareTyped(card, Card.RegularPay[ThisCard](), &clsPRTimeCardDetail::RegularPay,
-                   &clsPRTimeCardDetail::RegularHours);
-        ShareTyped(card, Card.OvertimePay[ThisCard](), &clsPRTimeCardDetail::OvertimePay,
-                   &clsPRTimeCardDetail::OvertimeHours);
-        typed(&clsPRTimeCardHeader::RegularHours);
-        typed(&clsPRTimeCardHeader::OvertimeHours);
-        typed(&clsPRTimeCardHeader::RegularPay);
-        typed(&clsPRTimeCardHeader::OvertimePay);
-        card.SetEntered();
-        card.Save(); // pay items belong to it
-        card.RefreshHistoricalTotals(run);
-
-        clsPRDeduction item;
-        for (const PayItem& entered : std::as_const(Items)) {
-            if (entered.Amount.IsZero()) continue;
-            if (!item.Read("=", entered.Deduction, entered.State))
-                Refuse(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
-            clsPRDeductionDetail detail;
-            detail.AddNew();
-            detail.Employee = card.Employee();
-            detail.Process = card.Process();
-            detail.Deduction = item.Deduction();
-            detail.State = item.State();
-            item.TakeTyped(entered.Amount, run, card, detail);
-            detail.Save();
-            clsPRCalculation::AddPayItem(item, entered.Amount, card);
-        }
-
-        // The employer's taxes are computed, the employee's stand as they were typed.
-        Money netPay = card.TotalPay();
-        FederalTax(Employee, card, tax, netPay);
-        StateTax(Employee, run, card, tax, netPay);
-        for (const auto figure : {&clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
-                                  &clsPRTimeCardHeader::MedicareWithholding,
-                                  &clsPRTimeCardHeader::StateWithholding, &clsPRTimeCardHeader::SDIWithholding})
-            typed(figure);
-        card.SUTWithholding[ThisCard] = Money();
-        card.EmployersFICA[ThisCard] = Card.FICAWithholding[ThisCard]();
-        card.EmployersMedicare[ThisCard] = Card.MedicareWithholding[ThisCard]();
-        card.AddCurrentToHistoricalTotals();
-        card.Save();
-
+        StoreRun(run);
+        StoreCard(run, card);
+        StorePayItems(run, card);
+        StoreTaxes(run, tax, card);
         if (toLedger) {
             PayrollAccounts accounts(run);
             accounts.Check(Employee, card);
@@ -187,6 +124,80 @@ bool HandwrittenCheck::Record(bool toLedger) {
         saved = run.BookMark();
     });
     return done && Run.GoTo(saved);
+}
+
+// In place of what was recorded before.
+void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
+    if (IsRecorded()) {
+        if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
+            Refuse(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
+        clsPRTimeCardHeader cards;
+        for (clsPRTimeCardHeader& former : Each(cards, "ByProcess", run.Process())) former.Delete();
+    }
+    if (CheckNumberUsed(Card.Check()))
+        Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
+    run.Assign(Run);
+    if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
+    run.RenewNumber();
+    run.StartingCheck = 0; // until it is confirmed
+    run.EndingCheck = Card.Check();
+    run.EmployeeParse = Employee.Employee().trimmed();
+    run.PostDate = Card.CheckDate();
+    run.IncludeHourly = run.IncludeSalaried = true;
+    run.SetEntered();
+    run.Save();
+}
+
+void HandwrittenCheck::StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& card) {
+    card.Assign(Card);
+    card.Employee = Employee.Employee();
+    card.Process = run.Process();
+    card.State = Employee.WorkingState();
+    for (const clsPRTimeCardDetail& line : Card.Detail())
+        if (line.Account() != 0) card.Detail.Add().Assign(line);
+    clsPRCalculation().GrossPay(Employee, card);
+    ShareTyped(card, Card.RegularPay[ThisCard](), &clsPRTimeCardDetail::RegularPay,
+               &clsPRTimeCardDetail::RegularHours);
+    ShareTyped(card, Card.OvertimePay[ThisCard](), &clsPRTimeCardDetail::OvertimePay,
+               &clsPRTimeCardDetail::OvertimeHours);
+    TakeTyped(Card, card, &clsPRTimeCardHeader::RegularHours, &clsPRTimeCardHeader::OvertimeHours,
+              &clsPRTimeCardHeader::RegularPay, &clsPRTimeCardHeader::OvertimePay);
+    card.SetEntered();
+    card.Save(); // pay items belong to it
+    card.RefreshHistoricalTotals(run);
+}
+
+void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeader& card) const {
+    clsPRDeduction item;
+    for (const PayItem& entered : Items) {
+        if (entered.Amount.IsZero()) continue;
+        if (!item.Read("=", entered.Deduction, entered.State))
+            Refuse(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
+        clsPRDeductionDetail detail;
+        detail.AddNew();
+        detail.Employee = card.Employee();
+        detail.Process = card.Process();
+        detail.Deduction = item.Deduction();
+        detail.State = item.State();
+        item.TakeTyped(entered.Amount, run, card, detail);
+        detail.Save();
+        clsPRCalculation::AddPayItem(item, entered.Amount, card);
+    }
+}
+
+// The employer's taxes are computed, the employee's stand as they were typed.
+void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRTimeCardHeader& card) {
+    Money netPay = card.TotalPay();
+    FederalTax(Employee, card, tax, netPay);
+    StateTax(Employee, run, card, tax, netPay);
+    TakeTyped(Card, card, &clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
+              &clsPRTimeCardHeader::MedicareWithholding, &clsPRTimeCardHeader::StateWithholding,
+              &clsPRTimeCardHeader::SDIWithholding);
+    card.SUTWithholding[ThisCard] = Money();
+    card.EmployersFICA[ThisCard] = Card.FICAWithholding[ThisCard]();
+    card.EmployersMedicare[ThisCard] = Card.MedicareWithholding[ThisCard]();
+    card.AddCurrentToHistoricalTotals();
+    card.Save();
 }
 
 bool HandwrittenCheck::Print() {

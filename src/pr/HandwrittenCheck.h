@@ -4,6 +4,8 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 
+class clsPRTax;
+
 // One payroll check that was written by hand, or that is printed by itself. What is typed stands in memory.
 // Record makes it a payroll run of its own with a card beside the one that waits, and does so anew after
 // changes. Then it is confirmed or cancelled, which leaves nothing behind; after a crash by the window that
@@ -39,4 +41,11 @@ public:
     bool Print();
     bool Confirm(bool toLedger);
     void Cancel();
+
+private:
+    // The steps of Record
+    void StoreRun(clsPRHistory& run) const;
+    void StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& card);
+    void StorePayItems(const clsPRHistory& run, clsPRTimeCardHeader& card) const;
+    void StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRTimeCardHeader& card);
 };
