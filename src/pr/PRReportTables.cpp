@@ -166,9 +166,6 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
 }
 
 bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryChoice& choice) {
-    QStringList amounts;
-    for (const QByteArray& name : NumberedNames("Amount", clsPRDeductionDetail::Slots))
-        amounts << QStringLiteral("d.\"%1\"").arg(QString::fromLatin1(name));
     SqlCondition chosen{QStringLiteral("h.\"Post date\" BETWEEN ? AND ? AND c.\"Check date\" IS NOT NULL"),
                         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("d.Employee"), choice.Employees, 6);
@@ -180,7 +177,7 @@ bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryCh
             "JOIN \"PR Deduction detail\" AS d ON d.Employee = c.Employee AND d.Process = c.Process "
             "JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
             "WHERE %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
-            .arg(amounts.join(QStringLiteral(" + ")), chosen.Text),
+            .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile());
     int deductions = 0, pays = 0, contributions = 0; // lines of the check that are taken

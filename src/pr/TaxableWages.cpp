@@ -82,15 +82,12 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
         places[{check.Employee, check.Process}] = checks.size();
         checks.append(check);
     }
-    QStringList slots;
-    for (const QByteArray& name : NumberedNames("Amount", clsPRDeductionDetail::Slots))
-        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(name));
     for (const Values& item : CompanyDatabase().Query(
              QStringLiteral("SELECT d.Employee, d.Process, i.Function, i.Taxable, i.\"Add to tax\", %1 FROM "
                             "\"PR Time card header\" c JOIN \"PR Deduction detail\" d ON d.Employee = "
                             "c.Employee AND d.Process = c.Process JOIN \"PR Deductions\" i ON i.Deduction = "
                             "d.Deduction AND i.State = d.State WHERE %2")
-                 .arg(slots.join(QStringLiteral(" + ")), chosen),
+                 .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen),
              bound))
         checks[places[{item[0].ToText(), item[1].ToInt()}]].Wages.items.append(
             {item[2].ToText(), int(item[3].ToInt()) & Taxes::All, int(item[4].ToInt()) & Taxes::All,

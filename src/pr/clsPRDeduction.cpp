@@ -53,15 +53,13 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
     if (Reset() == u"Q") start = QuarterStart(posted);
     if (Reset() == u"A") start = YearStart(posted);
     if (!Init()) return total;
-    QStringList slots;
-    for (const QByteArray& amount : NumberedNames("Amount", clsPRDeductionDetail::Slots))
-        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(amount));
     total +=
         DataFile()
             .QueryValue(QStringLiteral("SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process WHERE "
                                        "d.Deduction = ? AND d.State = ? AND d.Employee = ? AND d.Process "
                                        "< ? AND h.\"Post date\" >= ?")
-                            .arg(slots.join(u'+'), TableName("PR Deduction detail"), TableName("PR History")),
+                            .arg(clsPRDeductionDetail::TotalAmountInSQL(), TableName("PR Deduction detail"),
+                                 TableName("PR History")),
                         {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start})
             .ToMoney();
     return total;

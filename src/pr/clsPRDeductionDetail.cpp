@@ -18,6 +18,13 @@ Money clsPRDeductionDetail::TotalAmount() const {
     return total;
 }
 
+QString clsPRDeductionDetail::TotalAmountInSQL() {
+    QStringList slots;
+    for (const QByteArray& name : NumberedNames("Amount", Slots))
+        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(name));
+    return slots.join(QStringLiteral(" + "));
+}
+
 void clsPRDeductionDetail::Post(int debitAccount, int creditAccount, Money amount, const QString& job,
                                 const QString& category, const QString& costClass) {
     clsPRDeductionPosting wanted(DataFile());

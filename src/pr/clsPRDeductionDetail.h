@@ -46,7 +46,8 @@ public:
 
     OwnedRows<clsPRDeductionPosting> Postings{this}; // saved with it
 
-    Money TotalAmount() const; // of all slots
+    Money TotalAmount() const;         // of all slots
+    static QString TotalAmountInSQL(); // the same of rows that a query names "d"
     double TotalHours() const { return FNR(RegularHours[0]() + OvertimeHours[0]() + PremiumHours[0](), 2); }
     // Adds to the posting with these accounts and costs.
     void Post(int debitAccount, int creditAccount, Money amount, const QString& job = {},
