@@ -65,7 +65,8 @@ void Void(const PayrollCheck& check, const QDate& date) {
                     .arg(check.Number),
                 VoidTitle);
     clsPRTimeCardHeader row;
-    for (clsPRTimeCardHeader& later : Each(row, "PrimaryKey", check.Employee)) {
+    QList<int> unpaid; // deleted only when the user agrees to all
+    for (const clsPRTimeCardHeader& later : Each(row, "PrimaryKey", check.Employee)) {
         const bool isVoided = later.Check() != 0 && later.TotalPay().IsZero();
         if (later.Process() <= check.Process || isVoided) continue;
         if (later.Check() != 0)
@@ -80,8 +81,9 @@ void Void(const PayrollCheck& check, const QDate& date) {
                     .arg(check.Number),
                 YesNo | QuestionIcon, VoidTitle) != AnswerYes)
             return;
-        later.Delete();
+        unpaid << later.Process();
     }
+    for (const int process : std::as_const(unpaid)) row.Delete(check.Employee, process);
     run.PostDate = date;
     clsPRDistribution(run, clsPRDistribution::Void).PostEmployee(employee, card);
     card.Delete();
