@@ -13,16 +13,13 @@ void MakeBankAccounts();
 // Whether the row is still as the record read it: another user may have reconciled the account.
 bool IsUnchanged(const clsBankAcct& account);
 
-enum class BankMark {
-    None,
-    Cleared,
-    Excluded
-}; // as postings store it; excluded: does not pass through the bank
+// As postings store it. What is excluded does not pass through the bank.
+enum class BankMark { None, Cleared, Excluded };
 
 // A check, a receipt or a journal posting to the cash account.
 struct BankItem {
-    int Key =
-        0; // the check's or receipt's number, the posting's key; negative: an entry of this reconciliation
+    // The check's or receipt's number, the posting's key; negative: an entry of this reconciliation
+    int Key = 0;
     QDate Date;
     Money Amount; // of a journal item: positive when it raises the balance
     BankMark Mark = BankMark::None, Stored = BankMark::None;

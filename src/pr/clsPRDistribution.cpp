@@ -29,9 +29,8 @@ QDate PostingDate(const clsPRHistory& run, clsPRDistribution::Direction directio
 } // namespace
 
 clsPRDistribution::clsPRDistribution(const clsPRHistory& run, Direction direction)
-    : run(run), direction(direction),
-      ledger("PR", PostingDate(run, direction), QStringLiteral("PR %1").arg(run.Process())),
-      date(PostingDate(run, direction)) {}
+    : run(run), direction(direction), date(PostingDate(run, direction)),
+      ledger("PR", date, QStringLiteral("PR %1").arg(run.Process())) {}
 
 void clsPRDistribution::PostPayroll(bool isHandwritten) {
     clsPRTimeCardHeader cards;

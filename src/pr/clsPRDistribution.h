@@ -45,8 +45,8 @@ private:
 
     const clsPRHistory& run;
     Direction direction;
-    GLBatch ledger;
     QDate date;
+    GLBatch ledger;
     const clsPREmployee* employee = nullptr; // whose check is at work
     clsPRTimeCardHeader* card = nullptr;
     Money balance; // its debits less its credits
