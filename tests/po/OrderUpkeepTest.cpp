@@ -2,72 +2,32 @@
 
 #include "Reports.h"
 #include "ap/APOrderInvoice.h"
-#include "ap/APPosting.h"
-#include "ap/Payables.h"
-#include "gl/clsGLAccount.h"
-#include "jc/JobCost.h"
 #include "po/POClone.h"
 #include "po/POIssue.h"
 #include "po/PONumbers.h"
 #include "po/POReprice.h"
-#include "po/PurchaseOrderEdit.h"
+#include "po/PurchaseOrders.h"
 #include "po/clsPOCatalog.h"
-#include "po/clsPONumberLog.h"
-#include "po/clsPORemaining.h"
 
 namespace {
 
-class OrderUpkeepTest : public JobCostTest {
+class OrderUpkeepTest : public PurchaseOrderTest {
 protected:
     OrderUpkeepTest() {
         for (const char* code : {"ACE", "BOB"}) {
             clsAPVendor vendor;
-            vendor.AddNew();
-            vendor.Vendor = code;
-            vendor.Name = code;
+            EXPECT_TRUE(vendor.Read("=", code));
             vendor.Address1 = QStringLiteral("%1 Street").arg(QLatin1String(code));
             EXPECT_TRUE(vendor.Save());
         }
-        for (const int number : {20100, 50100}) {
-            clsGLAccount account;
-            account.AddNew();
-            account.Account = number;
-            account.AccountType = "P";
-            account.NormalBalance = number == 50100 ? "D" : "C";
-            EXPECT_TRUE(account.Save());
-        }
-        clsControlInfo& information = ControlInfo();
-        information.APAccount = 20100;
-        information.APBatchNumber = 1;
-        information.POIssueOverBudget = true;
-        EXPECT_TRUE(information.Save());
+        ControlInfo().POIssueOverBudget = true;
+        EXPECT_TRUE(ControlInfo().Save());
     }
     // Lines of 10.00 each
     static void Enter(const char* number, const QList<double>& quantities = {10}, double tax = 0) {
-        PurchaseOrderEdit edit;
-        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
-        edit.Order.Vendor = "ACE";
-        edit.Order.Job = "200";
-        edit.Order.Class = "M";
-        edit.Order.GLAccount = 50100;
-        edit.Order.OverrunBudget = true;
-        edit.Order.OrderAddress1 = "ACE Street";
-        edit.Totals.TaxRate = tax;
-        for (const double quantity : quantities) {
-            const int line = edit.NextLineNumber();
-            edit.Line.AddNew();
-            edit.Line.Number = edit.Order.Number();
-            edit.Line.LineNo = line;
-            edit.Line.Division = "1";
-            edit.Line.ItemCode = "STUD";
-            edit.Line.Category = "100";
-            edit.Line.UnitCost = 10_usd;
-            edit.Line.QuantityOrdered = quantity;
-            edit.Line.ExtendedCost = edit.Line.UnitCost().Times(quantity);
-            ASSERT_TRUE(edit.Line.Save());
-        }
-        ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
-        ASSERT_TRUE(edit.Save());
+        QList<Item> items;
+        for (const double quantity : quantities) items.append({quantity, 10_usd});
+        EnterOrder(number, items, tax);
     }
     static void Issue() {
         POIssue run;
@@ -94,13 +54,8 @@ protected:
         line.LineUnitCost = 10_usd;
         line.Amount = amount;
         line.Account = 50100;
-        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Bill"), [&] {
-            bill.SaveWhole();
-            if (!processed) return;
-            APPosting posting;
-            EXPECT_TRUE(posting.Post(bill));
-            posting.Finish();
-        }));
+        bill.SaveWhole();
+        if (processed) Process(bill);
     }
     // Status, net, committed and its invoiced part, ordered quantities. All totals must equal their rows.
     static QString State(const char* number) {
@@ -134,7 +89,6 @@ protected:
         return committed.ActualIssued().ToText({}) + u' ' + committed.ActualInvoiced().ToText({});
     }
 
-    ScriptedUser User;
     ReportTray Tray;
 };
 

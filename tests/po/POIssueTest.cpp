@@ -1,11 +1,7 @@
 #include "po/POIssue.h"
 
 #include "Reports.h"
-#include "ap/Payables.h"
-#include "po/PurchaseOrderEdit.h"
 #include "po/PurchaseOrders.h"
-#include "po/clsPONumberLog.h"
-#include "po/clsPORemaining.h"
 
 namespace {
 
@@ -21,8 +17,7 @@ protected:
         category.Actual = 1000_usd;
         category.Save();
         clsAPVendor vendor;
-        vendor.AddNew();
-        vendor.Vendor = "ACE";
+        vendor.Read("=", "ACE");
         vendor.Name = "Ace Lumber";
         vendor.Save();
         Run.Date = QDate(2010, 9, 20);
@@ -30,39 +25,14 @@ protected:
     // 10 x 25.00 and 3 x the cost with 8 % tax and 2 % freight
     static void Enter(const char* number, Money cost = 100_usd, bool overrun = false) {
         PurchaseOrderEdit edit;
-        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
-        edit.Order.Vendor = "ACE";
-        edit.Order.Job = "200";
-        edit.Order.Class = "M";
-        edit.Order.GLAccount = 50100;
+        Begin(edit, number, {{10, 25_usd}, {3, cost}}, 8, 2);
         edit.Order.OverrunBudget = overrun;
-        edit.Order.Description = "Framing lumber";
         edit.Order.OrderAddress1 = "12 Mill Road";
         edit.Order.OrderCity = "Salem";
         edit.Order.OrderState = "OR";
         edit.Order.ShippingAddress1 = "4 Hill Street";
         edit.Order.RemarkName1 = "Call before delivery";
-        edit.Totals.TaxRate = 8;
-        edit.Totals.FreightRate = 2;
-        AddLine(edit, 10, 25_usd, "Stud 2x4x8");
-        AddLine(edit, 3, cost, "Beam, laminated, 24 feet");
-        ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
         ASSERT_TRUE(edit.Save());
-    }
-    static void AddLine(PurchaseOrderEdit& edit, double quantity, Money cost, const char* name) {
-        const int number = edit.NextLineNumber();
-        edit.Line.AddNew();
-        edit.Line.Number = edit.Order.Number();
-        edit.Line.LineNo = number;
-        edit.Line.Division = "1";
-        edit.Line.ItemCode = "STUD";
-        edit.Line.Name = name;
-        edit.Line.OrderingUnit = "each";
-        edit.Line.Category = "100";
-        edit.Line.UnitCost = cost;
-        edit.Line.QuantityOrdered = quantity;
-        edit.Line.ExtendedCost = cost.Times(quantity);
-        ASSERT_TRUE(edit.Line.Save());
     }
     static void Revise(const char* number, double quantity) {
         PurchaseOrderEdit edit;
@@ -90,7 +60,6 @@ protected:
                  remaining.ActualIssued().ToText({}));
     }
 
-    ScriptedUser User;
     ReportTray Tray;
     POIssue Run;
 };

@@ -1,10 +1,7 @@
 #include "po/PurchaseOrderEdit.h"
 
-#include "ap/Payables.h"
 #include "po/PONumbers.h"
 #include "po/PurchaseOrders.h"
-#include "po/clsPONumberLog.h"
-#include "po/clsPORemaining.h"
 #include "po/clsPORemarks.h"
 
 namespace {
@@ -24,58 +21,11 @@ protected:
         ASSERT_TRUE(category.Save());
     }
     // 10 x 25.00 and 3 x 100.00 with 8 % tax and 2 % freight: 605.00
-    void Enter(const char* number = "7") {
-        ASSERT_TRUE(Edit.Open(QString::fromLatin1(number)));
-        Edit.Order.Vendor = "ACE";
-        Edit.Order.Job = "200";
-        Edit.Order.Class = "M";
-        Edit.Order.GLAccount = 50100;
-        Edit.Totals.TaxRate = 8;
-        Edit.Totals.FreightRate = 2;
-        AddLine(10, 25_usd);
-        AddLine(3, 100_usd);
-        ASSERT_EQ(Edit.Missing(), PurchaseOrderEdit::Nothing);
-    }
-    void AddLine(double quantity, Money cost, const char* category = "100") {
-        const int number = Edit.NextLineNumber();
-        Edit.Line.AddNew();
-        Edit.Line.Number = Edit.Order.Number();
-        Edit.Line.LineNo = number;
-        Edit.Line.Division = "1";
-        Edit.Line.ItemCode = "STUD";
-        Edit.Line.Category = category;
-        Edit.Line.UnitCost = cost;
-        SetQuantity(quantity);
-    }
+    void Enter(const char* number = "7") { Begin(Edit, number, {{10, 25_usd}, {3, 100_usd}}, 8, 2); }
     void SetQuantity(double quantity) {
         Edit.Line.QuantityOrdered = quantity;
         Edit.Line.ExtendedCost = Edit.Line.UnitCost().Times(quantity);
         EXPECT_TRUE(Edit.Line.Save());
-    }
-    // What the issue of an order leaves
-    static void Issue(const char* number = "7") {
-        clsPOPending order;
-        ASSERT_TRUE(order.Read("=", number));
-        order.Status = POStatuses::Issued;
-        order.IsProcessed = "1";
-        order.Save();
-        clsPONumberLog log;
-        ASSERT_TRUE(log.Read("=", number));
-        log.Status = POStatuses::Issued;
-        log.Save();
-        for (clsPOPendingLine& line : order.Lines()) {
-            clsPORemaining remaining;
-            if (!remaining.Read("=", order.Job(), line.Category())) {
-                remaining.AddNew();
-                remaining.Job = order.Job();
-                remaining.Category = line.Category();
-            }
-            remaining.ActualIssued.Add(line.AdjustedNet());
-            remaining.Save();
-            line.OriginalNet = line.NetAmount();
-            line.AdjustedNet = Money();
-            line.Save();
-        }
     }
     static Money Committed(const char* category = "100") {
         clsPORemaining remaining;
@@ -110,7 +60,7 @@ TEST_F(PurchaseOrderEditTest, AnOrderGetsOneRevisionAfterItsIssue) {
     ASSERT_TRUE(Edit.Save());
     EXPECT_FALSE(Edit.IsOpen());
     EXPECT_EQ(State(), "0 0 605.00 0.00 605.00");
-    Issue();
+    MarkIssued("7");
     clsPORevisions totals;
     ASSERT_TRUE(totals.Read("=", "7", 0));
     totals.NetInvoiced = 100_usd;
@@ -135,7 +85,7 @@ TEST_F(PurchaseOrderEditTest, AnOrderGetsOneRevisionAfterItsIssue) {
 TEST_F(PurchaseOrderEditTest, CommitmentsFollowLinesThatGoOrMove) {
     Enter();
     ASSERT_TRUE(Edit.Save());
-    Issue();
+    MarkIssued("7");
     ASSERT_TRUE(Edit.Open("7"));
     ASSERT_TRUE(Edit.Line.MoveFirst());
     ASSERT_TRUE(Edit.Line.Delete());
@@ -151,7 +101,7 @@ TEST_F(PurchaseOrderEditTest, CommitmentsFollowLinesThatGoOrMove) {
     EXPECT_EQ(Committed(), Money());
     EXPECT_EQ(State(), "1 1 330.00 605.00 330.00");
 
-    Issue();
+    MarkIssued("7");
     EXPECT_EQ(Committed("999"), 330_usd);
     ASSERT_TRUE(Edit.Open("7"));
     Edit.Order.IsComplete = true;
@@ -166,7 +116,7 @@ TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
     job.Job = "201";
     ASSERT_TRUE(job.Save());
     Enter();
-    AddLine(1, 1_usd, "");
+    AddItem(Edit, {1, 1_usd, "each", ""});
     Edit.Order.Category = "100";
     ASSERT_EQ(Edit.Missing(), PurchaseOrderEdit::Nothing);
     ASSERT_TRUE(Edit.Line.MoveLast());
@@ -185,19 +135,19 @@ TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
 
 TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
     Enter();
-    AddLine(1, 100_usd, "150");
+    AddItem(Edit, {1, 100_usd, "each", "150"});
     User.Expect(QStringLiteral("categories that are over budget"));
     EXPECT_FALSE(Edit.Save());
     EXPECT_FALSE(Edit.IsOpen());
     EXPECT_EQ(State(), "none");
     Enter();
-    AddLine(1, 100_usd, "150");
-    for (int i = 0; i < 3; ++i) AddLine(1, 0.55_usd); // 8 % of each is 0.04, of all 0.13
+    AddItem(Edit, {1, 100_usd, "each", "150"});
+    for (int i = 0; i < 3; ++i) AddItem(Edit, {1, 0.55_usd}); // 8 % of each is 0.04, of all 0.13
     Edit.Order.OverrunBudget = true;
     ASSERT_TRUE(Edit.Save());
 
     ASSERT_TRUE(Edit.Open("7"));
-    Issue();
+    MarkIssued("7");
     User.Expect(QStringLiteral("Someone else has changed purchase order 7"));
     EXPECT_FALSE(Edit.Save());
     EXPECT_TRUE(Edit.IsOpen());
@@ -241,7 +191,7 @@ TEST_F(PurchaseOrderEditTest, AnOrderGoesWithItsLinesAndCommitmentsUnlessItWasIn
     };
     Enter();
     ASSERT_TRUE(Edit.Save());
-    Issue();
+    MarkIssued("7");
     clsPOPendingLine line;
     ASSERT_TRUE(line.Read("=", "7", 1));
     line.QuantityInvoiced = 5;

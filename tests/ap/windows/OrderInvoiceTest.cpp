@@ -1,92 +1,29 @@
 #include "Windows.h"
-#include "ap/APPosting.h"
 #include "ap/windows/frmAPInvoice.h"
 #include "ap/windows/frmAPInvoicePO.h"
-#include "gl/clsGLAccount.h"
-#include "jc/JobCost.h"
-#include "po/PurchaseOrderEdit.h"
-#include "po/clsPORemaining.h"
+#include "po/PurchaseOrders.h"
 #include "shared/window/PickList.h"
 
 namespace {
 
 // An issued order of 660.00: 12 x 25.00 and 3 x 100.00 with 8 % tax and 2 % freight.
-class OrderInvoiceTest : public JobCostBooks<WindowTest> {
+class OrderInvoiceTest : public PurchaseOrderBooks<WindowTest> {
 protected:
     OrderInvoiceTest() {
         clsAPVendor vendor;
-        vendor.AddNew();
-        vendor.Vendor = "ACE";
+        EXPECT_TRUE(vendor.Read("=", "ACE"));
         vendor.Name = "Ace Lumber & Sons";
         vendor.DaysForPayment = 30;
         EXPECT_TRUE(vendor.Save());
-        for (const int number : {20100, 50100}) {
-            clsGLAccount account;
-            account.AddNew();
-            account.Account = number;
-            account.AccountType = "P";
-            account.NormalBalance = number == 50100 ? "D" : "C";
-            account.Name = number == 50100 ? "Materials" : "Payables";
-            EXPECT_TRUE(account.Save());
-        }
-        clsControlInfo& information = ControlInfo();
-        information.APAccount = 20100;
-        information.APBatchNumber = 1;
-        information.POAllowQuantityVariance = true;
-        information.Save();
-        AddOrder("7", {{12, 25_usd, "each"}, {3, 100_usd, "each"}}, 8, 2);
+        ControlInfo().POAllowQuantityVariance = true;
+        ControlInfo().Save();
+        Issue("7", {{12, 25_usd}, {3, 100_usd}}, 8, 2);
         Window = &OpenWindow<frmAPInvoice>();
         Settle();
     }
-    struct Item {
-        double Quantity;
-        Money Cost;
-        const char* Unit;
-    };
-    static void AddOrder(const char* number, const QList<Item>& items, double tax = 0, double freight = 0) {
-        PurchaseOrderEdit edit;
-        ASSERT_TRUE(edit.Open(QString::fromLatin1(number)));
-        edit.Order.Vendor = "ACE";
-        edit.Order.Job = "200";
-        edit.Order.Class = "M";
-        edit.Order.GLAccount = 50100;
-        edit.Order.Description = "Framing lumber";
-        edit.Order.OverrunBudget = true;
-        edit.Totals.TaxRate = tax;
-        edit.Totals.FreightRate = freight;
-        for (const Item& item : items) {
-            const int line = edit.NextLineNumber();
-            const bool isShare = qstrcmp(item.Unit, "PCT") == 0;
-            edit.Line.AddNew();
-            edit.Line.Number = edit.Order.Number();
-            edit.Line.LineNo = line;
-            edit.Line.Division = "1";
-            edit.Line.ItemCode = line == 1 ? "STUD" : "BEAM";
-            edit.Line.Name = line == 1 ? "Stud 2x4x8" : "Beam, laminated, 24 feet";
-            edit.Line.Category = "100";
-            edit.Line.OrderingUnit = item.Unit;
-            edit.Line.QuantityOrdered = item.Quantity;
-            edit.Line.UnitCost = isShare ? item.Cost.Times(0.01) : item.Cost;
-            edit.Line.ExtendedCost = isShare ? item.Cost : item.Cost.Times(item.Quantity);
-            ASSERT_TRUE(edit.Line.Save());
-        }
-        ASSERT_TRUE(edit.Save());
-        clsPOPending order;
-        ASSERT_TRUE(order.Read("=", number));
-        order.Status = POStatuses::Issued;
-        order.Save();
-        clsPORemaining committed;
-        committed.AddNew();
-        committed.Job = order.Job();
-        committed.Category = "100";
-        committed.Read("=");
-        for (clsPOPendingLine& line : order.Lines()) {
-            committed.ActualIssued = committed.ActualIssued() + line.AdjustedNet();
-            line.OriginalNet = line.NetAmount();
-            line.AdjustedNet = Money();
-            line.Save();
-        }
-        committed.Save();
+    static void Issue(const char* number, const QList<Item>& items, double tax = 0, double freight = 0) {
+        EnterOrder(number, items, tax, freight);
+        MarkIssued(number);
     }
     static void SetRetainage(double rate) {
         clsAPVendor vendor;
@@ -108,13 +45,9 @@ protected:
         Keys({order, invoice});
     }
     static void Process(const char* number) {
-        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Process"), [&] {
-            clsAPInvoice pending;
-            ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Pending));
-            APPosting posting;
-            EXPECT_TRUE(posting.Post(pending));
-            posting.Finish();
-        }));
+        clsAPInvoice pending;
+        ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Pending));
+        PurchaseOrderBooks::Process(pending);
     }
     // Status, net, invoiced, committed and its invoiced part, open quantities
     static QString State(const char* number = "7") {
@@ -206,7 +139,7 @@ TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
 
 TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) {
     SetRetainage(10);
-    AddOrder("8", {{1, 33.33_usd, "each"}, {1, 33.33_usd, "each"}, {1, 33.34_usd, "each"}});
+    Issue("8", {{1, 33.33_usd}, {1, 33.33_usd}, {1, 33.34_usd}});
     Draw("8", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
     EXPECT_EQ(Text("txtNet"), u"$90.00");
     EXPECT_EQ(Text("txtLedgerTotal"), u"$90.00");
@@ -226,7 +159,7 @@ TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) 
 }
 
 TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
-    AddOrder("9", {{100, 1234.50_usd, "PCT"}});
+    Issue("9", {{100, 1234.50_usd, "PCT"}});
     ControlInfo().POAllowQuantityVariance = false;
     Draw("9", "A1", [this](frmAPInvoicePO& window) {
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
