@@ -110,12 +110,8 @@ void WriteNumberLog(clsPOPending& order) {
     clsPONumberLog log;
     if (!log.Read("=", order.Number())) log.AddNew();
     log.Number = order.Number();
-    log.POType = order.POType();
+    order.PassTo(log);
     log.Status = order.Status();
-    log.Revision = order.Revision();
-    log.Job = order.Job();
-    log.Vendor = order.Vendor();
-    log.Buyer = order.Buyer();
     log.IsPrinted = order.IsPrinted();
     log.IsProcessed = order.IsProcessed();
     log.NetAmount = order.PORevision().NetAmount();
@@ -140,11 +136,8 @@ void RestoreTotals(clsPOPending& order) {
     }
     clsPORevisions& totals = order.PORevision();
     if (!totals.BookMark()) {
-        totals.POType = order.POType();
+        order.PassTo(totals);
         totals.Postatus = order.Status();
-        totals.Vendor = order.Vendor();
-        totals.Buyer = order.Buyer();
-        totals.Job = order.Job();
         totals.NetInvoiced = invoiced;
         totals.PreviousNet = original;
         totals.VarianceAmount = variance;

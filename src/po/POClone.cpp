@@ -98,12 +98,8 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     clsPORevisions& totals = copy.PORevision();
     totals.Assign(before); // in place of what a deleted order of that number has left
     totals.PoNumber = copy.Number();
-    totals.Revision = 0;
-    totals.POType = copy.POType();
+    copy.PassTo(totals);
     totals.Postatus = copy.Status();
-    totals.Vendor = copy.Vendor();
-    totals.Buyer = copy.Buyer();
-    totals.Job = copy.Job();
     if (TaxRate && KeyInRangeList(TaxableClasses, copy.Class(), 1)) totals.TaxRate = *TaxRate;
     totals.NetInvoiced = Money();
     totals.PreviousNet = Money();

@@ -306,14 +306,10 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
         const Money net = known ? row.NetAmount() : Money();
         row.AddNew(); // in place of what a deleted order of that number has left
         row.PoNumber = order.Number();
-        row.Revision = order.Revision();
         row.PreviousNet = net;
     }
-    row.POType = order.POType();
+    order.PassTo(row);
     row.Postatus = order.Status();
-    row.Vendor = order.Vendor();
-    row.Buyer = order.Buyer();
-    row.Job = order.Job();
     row.GrossAmount = Totals.GrossAmount();
     row.TaxRate = Totals.TaxRate();
     row.TaxAmount = Totals.TaxAmount();
@@ -339,12 +335,8 @@ void PurchaseOrderEdit::WriteLog(const clsPOPending& order) {
     clsPONumberLog log;
     if (isNew || !log.Read("=", order.Number())) log.AddNew();
     log.Number = order.Number();
-    log.POType = order.POType();
+    order.PassTo(log);
     log.Status = order.Status();
-    log.Revision = order.Revision();
-    log.Job = order.Job();
-    log.Vendor = order.Vendor();
-    log.Buyer = order.Buyer();
     log.DateEntered = order.LastUpdated();
     log.WhoEntered = order.UserName();
     if (order.Status() == POStatuses::Pending) log.OriginalNet = Totals.NetAmount();

@@ -102,6 +102,15 @@ public:
     void TakeVendor(const clsAPVendor& vendor);
     void TakeJob(const clsJCJob& job);
 
+    // What its totals and its row in the number log repeat of it
+    void PassTo(auto& summary) const {
+        summary.POType = POType();
+        summary.Revision = Revision();
+        summary.Vendor = Vendor();
+        summary.Buyer = Buyer();
+        summary.Job = Job();
+    }
+
     bool IsIssued() const { return Status() >= POStatuses::Issued; }
 
 protected:
