@@ -34,6 +34,12 @@ public:
     RangeButton &Vendors, &Numbers, &Jobs;
 };
 
+// A rate in percent that a process gives to orders; left blank, each keeps its own.
+inline QString NewRateText(const QString& text) {
+    return text.trimmed().isEmpty() ? QString()
+                                    : PercentageText(AsciiToPercentage(text, 999.99, -999.99, 2), 2);
+}
+
 // For the status line, after a process: "3 purchase orders copied."
 inline QString OrdersDone(int count, const QString& what) {
     return (count == 1 ? QStringLiteral("1 purchase order %1.")

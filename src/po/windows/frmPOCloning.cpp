@@ -87,10 +87,7 @@ private:
             Say(QStringLiteral("PO already on file."));
             return false;
         });
-        SalesTax.As([](const QString& text) {
-            return text.trimmed().isEmpty() ? QString()
-                                            : PercentageText(AsciiToPercentage(text, 999.99, -999.99, 2), 2);
-        });
+        SalesTax.As(NewRateText);
         Taxable.Before = QStringLiteral("&Taxable Class");
         Taxable.Changed = [this] { UserChanged(); };
         Number.Show(isTyped);

@@ -17,10 +17,7 @@ public:
           OldRate(
               form.Beside().Display(QByteArray("lbl" + name + "Rate").constData(), QStringLiteral("Now"))),
           OldAmount(form.Beside().Total(QByteArray("lbl" + name + "Amount").constData(), {})) {
-        Rate.As([](const QString& text) {
-            return text.trimmed().isEmpty() ? QString()
-                                            : PercentageText(AsciiToPercentage(text, 999.99, -999.99, 2), 2);
-        });
+        Rate.As(NewRateText);
         Rate.Check([this] { return Show(); });
         Amount.Check([this] {
             const Money base = Base();
