@@ -45,3 +45,25 @@ protected:
         return Seek(0, operation, keys, {keys.isEmpty() ? OwnKeys()[0] : keys[0]});
     }
 };
+
+// One of the dated entries that are kept of an employee.
+class PRDatedRow : public PREmployeeRow {
+public:
+    using PREmployeeRow::PREmployeeRow;
+
+    Field<QString> Employee{this, "Employee", 6, Key<6>};
+    Field<QDate> ActionDate{this, "Date"};
+    Field<int> Counter{this, "Counter"}; // tells the employee's entries apart
+
+    bool Save(Bookmark at = 0) override {
+        if (ActionDate().isValid()) return Record::Save(at);
+        error = IncompleteKeys;
+        return false;
+    }
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Employee", "Date", "Counter"});
+        layout.BelongsTo("PR Employees", {"Employee"});
+    }
+};
