@@ -23,8 +23,7 @@ const QString Title = QStringLiteral("Handwritten Check Wizard");
 
 // Why no check can be recorded now, unless the last run is the check's own; empty: it can.
 QString WaitingPayroll(int ownProcess = 0) {
-    clsPRHistory last;
-    if (!last.ReadUnprocessed() || last.Process() == ownProcess || ChecksOfPayroll(last).isEmpty()) return {};
+    if (!OtherPayrollAwaitsChecks(ownProcess)) return {};
     return QStringLiteral("The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
                           "Checks' before you record a handwritten check.");
 }

@@ -119,11 +119,15 @@ QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
     return checks;
 }
 
+bool OtherPayrollAwaitsChecks(int process) {
+    clsPRHistory last;
+    return last.ReadUnprocessed() && last.Process() != process && !ChecksOfPayroll(last).isEmpty();
+}
+
 bool MayChangePayroll(const clsPRHistory& run) {
-    clsPRHistory other;
-    if (other.ReadUnprocessed() && other.Process() != run.Process() && !ChecksOfPayroll(other).isEmpty())
-        return false;
-    return run.Process() == 0 || !other.Read("=", run.Process()) || other.StartingCheck() == 0;
+    if (OtherPayrollAwaitsChecks(run.Process())) return false;
+    clsPRHistory stored;
+    return run.Process() == 0 || !stored.Read("=", run.Process()) || stored.StartingCheck() == 0;
 }
 
 void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {

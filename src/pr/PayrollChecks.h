@@ -22,6 +22,8 @@ struct PayrollCheck {
     Money NetPay;
 };
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run); // of all whom it pays, in their order
+// Whether the last run, unless it is that one, is calculated and awaits its checks: then no other may begin.
+bool OtherPayrollAwaitsChecks(int process);
 // False once another user has confirmed the run, or while another one awaits its checks.
 bool MayChangePayroll(const clsPRHistory& run);
 

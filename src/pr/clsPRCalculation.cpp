@@ -47,8 +47,7 @@ private:
 
 // Checks that are printed must be neither calculated anew nor left out of the books.
 void RefusePrintedRun(const clsPRHistory& run) {
-    clsPRHistory last;
-    if (last.ReadUnprocessed() && last.Process() != run.Process() && !ChecksOfPayroll(last).isEmpty())
+    if (OtherPayrollAwaitsChecks(run.Process()))
         Refuse(QStringLiteral("Another payroll awaits its checks.  Please open this window again."));
     if (run.Process() == 0) return;
     clsPRHistory stored;
