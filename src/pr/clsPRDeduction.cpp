@@ -40,7 +40,7 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
 bool clsPRDeduction::IsTimeToPayDetail(const clsPRTimeCardDetail& line) const {
     return IsForLines() && JobInList(JobParse(), line.Job()) &&
            KeyInRangeList(CatParse(), line.Category(), 6) && KeyInRangeList(ClassParse(), line.Class(), 1) &&
-           KeyInRangeList(CraftParse(), line.Craft(), 4);
+           CraftInParse(CraftParse(), line.Craft());
 }
 
 Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& employee,
