@@ -27,12 +27,11 @@ void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
     if (!stored.Read("=", posting.Key()) || stored.Cleared() != 1 ||
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
         return;
-    AppMsgBox(QStringLiteral("The bank has cleared this posting over %1.  Its account and amount can't be "
-                             "changed, nor can it be deleted.\nIf that was marked by mistake, tick "
-                             "'Previous' in the bank reconciliation and unclear it first.")
-                  .arg(stored.Amount().ToText()),
-              InformationIcon, Title);
-    throw Abandoned{};
+    Abandon(QStringLiteral("The bank has cleared this posting over %1.  Its account and amount can't be "
+                           "changed, nor can it be deleted.\nIf that was marked by mistake, tick "
+                           "'Previous' in the bank reconciliation and unclear it first.")
+                .arg(stored.Amount().ToText()),
+            Title);
 }
 
 } // namespace

@@ -116,12 +116,10 @@ bool frmPRAccounts::Accept() {
     run.PayrollPostOverheadToJC = ToJobs();
     run.SetEntered();
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
-        if (MayChangePayroll(run)) {
-            run.Save();
-            return;
-        }
-        Message(QStringLiteral("Another user has processed payroll checks meanwhile.  Please open the payroll window "
-                               "again."));
-        throw Abandoned{};
+        if (!MayChangePayroll(run))
+            Abandon(QStringLiteral("Another user has processed payroll checks meanwhile.  Please open the "
+                                   "payroll window again."),
+                    windowTitle());
+        run.Save();
     });
 }
