@@ -1,5 +1,6 @@
 #include "gl/BudgetImport.h"
 
+#include "gl/GLLibrary.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -11,8 +12,7 @@ constexpr int Searched = 20; // rows and columns in which a sheet begins
 
 // The number of months from a month to the open one, as budgets are counted.
 int MonthsBack(const QDate& month) {
-    const QDate open = ControlInfo().EarliestGLPostingDate();
-    return (open.year() - month.year()) * 12 + open.month() - month.month();
+    return MonthsBetween(month, ControlInfo().EarliestGLPostingDate());
 }
 
 bool ReadAccount(clsGLAccount& account, const QString& cell) {

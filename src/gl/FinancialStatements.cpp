@@ -279,8 +279,8 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
             Database books(other.Database, Database::ReadOnly);
             clsControlInfo information(books);
             const bool isRead = information.Read();
-            const QDate open = information.EarliestGLPostingDate(), wanted = MonthAt(month);
-            const int back = (open.year() - wanted.year()) * 12 + open.month() - wanted.month();
+            const QDate wanted = MonthAt(month);
+            const int back = MonthsBetween(wanted, information.EarliestGLPostingDate());
             if (!isRead || back < 0 || back >= clsGLAccount::MonthsKept) {
                 AppMsgBox(QStringLiteral("Company %1 has no balances for %2.")
                               .arg(other.Number)

@@ -4,6 +4,10 @@
 #include "shared/values/Values.h"
 #include <QStringList>
 
+int MonthsBetween(const QDate& month, const QDate& later) {
+    return (later.year() - month.year()) * 12 + later.month() - month.month();
+}
+
 Money SignedAmount(const QString& typed, const QString& normalBalance) {
     const QString side = typed.trimmed().right(1).toUpper();
     const Money amount = AtoC(typed);

@@ -1,10 +1,14 @@
 #pragma once
 
 #include "shared/values/Money.h"
+#include <QDate>
 #include <QString>
 
 // Balance-sheet accounts lie below it, income and expense from it on.
 constexpr int FirstIncomeAccount = 30000;
+
+// How many months the first lies before the second; negative when it comes after.
+int MonthsBetween(const QDate& month, const QDate& later);
 
 // The amount typed for an account of normal balance "D" or "C": a trailing D or C of the other side turns its
 // sign, so that the result is positive when it raises the balance.

@@ -1,5 +1,6 @@
 #include "gl/windows/MonthList.h"
 
+#include "gl/GLLibrary.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -24,7 +25,7 @@ void MonthList::Refresh() {
     ControlInfo().Read();
     const QDate now = ControlInfo().EarliestGLPostingDate();
     if (now == open) return;
-    const int closed = (now.year() - open.year()) * 12 + now.month() - open.month();
+    const int closed = MonthsBetween(open, now);
     const int newest = Newest() + closed, oldest = Oldest() + closed;
     const bool wasChosen = Oldest() >= 0;
     Fill();
