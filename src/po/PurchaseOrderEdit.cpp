@@ -40,10 +40,13 @@ QList<Values> Stored(const QString& number) {
 }
 
 void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
-    if (Stored(number) != opened)
-        Refuse(QStringLiteral("Someone else has changed purchase order %1 meanwhile.  Cancel, and enter your "
-                              "changes again.")
-                   .arg(number.trimmed()));
+    const QList<Values> stored = Stored(number);
+    if (stored == opened) return;
+    Refuse((stored.isEmpty()
+                ? QStringLiteral("Someone else has removed purchase order %1 meanwhile.")
+                : QStringLiteral("Someone else has changed purchase order %1 meanwhile.  Cancel, "
+                                 "and enter your changes again."))
+               .arg(number.trimmed()));
 }
 
 bool IsPartlyInvoiced(const clsPOPendingLine& line) {

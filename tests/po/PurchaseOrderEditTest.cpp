@@ -152,6 +152,9 @@ TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
     EXPECT_FALSE(Edit.Save());
     EXPECT_TRUE(Edit.IsOpen());
     EXPECT_EQ(State().left(1), "2");
+    clsPOPending().Delete("7");
+    User.Expect(QStringLiteral("Someone else has removed purchase order 7"));
+    EXPECT_FALSE(Edit.Save());
 }
 
 TEST_F(PurchaseOrderEditTest, ANumberTakenMeanwhileIsReplacedAndWhatADeletedOrderLeftIsNotInherited) {
