@@ -106,22 +106,15 @@ bool MayVoidCheck(int number) {
 }
 
 bool APCheckChanges::Process() {
-    QString reason;
-    if (!Voids.isEmpty() && !ControlInfo().LockMe(reason)) {
-        AppMsgBox(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
-                      .arg(reason),
-                  InformationIcon, Title);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const auto work = [&] {
         JobPayments = Postings = 0;
         IsOutdated = false;
         for (const Correction& correction : std::as_const(Corrections)) Correct(correction);
         if (!Voids.isEmpty()) VoidAll();
-    });
-    if (!Voids.isEmpty()) ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
+    };
+    if (Voids.isEmpty()) return RunInTransaction(CompanyDatabase(), Title, work);
+    return RunWithControlInfo(
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1"), Title, work);
 }
 
 void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {

@@ -236,14 +236,7 @@ bool APCheckRun::Process() {
     IsOutdated = false;
     const bool pays = std::any_of(Choices.begin(), Choices.end(),
                                   [](const Choice& choice) { return choice.Action == Pay; });
-    QString reason;
-    if (pays && !ControlInfo().LockMe(reason)) {
-        AppMsgBox(
-            QStringLiteral("Could not access Control Information to save next check number.\n%1").arg(reason),
-            InformationIcon, Title);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const auto work = [&] {
         Cash = Discounts = {};
         Checks = 0;
         clsControlInfo& information = ControlInfo();
@@ -283,8 +276,8 @@ bool APCheckRun::Process() {
         postings.Post(CashAccount, 'C', Cash, description);
         postings.Post(PayablesAccount, 'D', Cash + Discounts, description);
         postings.Post(DiscountsAccount, 'C', Discounts, description);
-    });
-    if (pays) ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
+    };
+    if (!pays) return RunInTransaction(CompanyDatabase(), Title, work);
+    return RunWithControlInfo(
+        QStringLiteral("Could not access Control Information to save next check number.\n%1"), Title, work);
 }

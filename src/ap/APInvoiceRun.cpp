@@ -85,14 +85,9 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
 }
 
 bool APInvoiceRun::Process() {
-    QString reason;
-    if (!ControlInfo().LockMe(reason)) {
-        AppMsgBox(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
-                      .arg(reason),
-                  InformationIcon, Caption);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), Caption, [&] {
+    const QString problem =
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
+    return RunWithControlInfo(problem, Caption, [&] {
         Added = Deleted = Modified = CreditMemos = {};
         ControlInfo().Update([&](clsControlInfo& fresh) {
             fresh.SysDate = Date;
@@ -121,9 +116,6 @@ bool APInvoiceRun::Process() {
         JobCosts = posting.JCPostingTotal;
         LatestCheck = posting.LatestCheck;
     });
-    ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
 }
 
 QString APInvoiceRun::Title() const {

@@ -4,17 +4,10 @@
 #include "shared/clsControlInfo.h"
 
 bool ProcessVendorYearEnd(VendorYearEnd choice) {
-    const QString title = QStringLiteral("Vendor Year End");
-    QString reason;
-    if (!ControlInfo().LockMe(reason)) {
-        AppMsgBox(QStringLiteral("Could not access Control Information to change current purchasing year.\n"
-                                 "%1\nThe vendor totals have not been changed.  Try again in a moment, or "
-                                 "choose \"Later\".")
-                      .arg(reason),
-                  InformationIcon, title);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
+    const QString problem =
+        QStringLiteral("Could not access Control Information to change current purchasing year.\n%1\nThe "
+                       "vendor totals have not been changed.  Try again in a moment, or choose \"Later\".");
+    return RunWithControlInfo(problem, QStringLiteral("Vendor Year End"), [&] {
         clsControlInfo& information = ControlInfo();
         information.Update([](clsControlInfo& fresh) {
             fresh.CurrentPurchasingYear = short(fresh.CurrentPurchasingYear() + 1);
@@ -32,9 +25,6 @@ bool ProcessVendorYearEnd(VendorYearEnd choice) {
                      newYear),
             {QDate(information.CurrentPurchasingYear(), 1, 1)});
     });
-    ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
 }
 
 bool ResetInsuranceTotals() {

@@ -189,14 +189,9 @@ void Run::TakeBack(clsARInvoice& processed, const Shares& shares) {
 
 bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     if (!CheckPostingDate(postingDate, Title)) return false;
-    QString reason;
-    if (!ControlInfo().LockMe(reason)) {
-        AppMsgBox(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
-                      .arg(reason),
-                  InformationIcon, Title);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const QString problem =
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
+    return RunWithControlInfo(problem, Title, [&] {
         ControlInfo().Update([&](clsControlInfo& information) {
             information.SysDate = postingDate;
             information.IncrementBatchNumber(QStringLiteral("AR"));
@@ -214,9 +209,6 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
         }
         batch.Postings = run.Count();
     });
-    ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
 }
 
 // Its reports

@@ -40,13 +40,6 @@ void ShowPaid(clsARInvoice& invoice) {
     invoice.Save();
 }
 
-bool LockControlInformation(const QString& problem, const QString& title) {
-    QString reason;
-    if (ControlInfo().LockMe(reason)) return true;
-    AppMsgBox(problem + u'\n' + reason, InformationIcon, title);
-    return false;
-}
-
 } // namespace
 
 // What can be paid
@@ -150,22 +143,15 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
 
 bool ARReceiptBatch::Process(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
     if (!CheckPostingDate(depositDate, ReceiptTitle)) return false;
-    const bool begins = number == 0;
-    if (begins &&
-        !LockControlInformation(QStringLiteral("Could not increment AR batch number."), ReceiptTitle))
-        return false;
-    const bool done = RunInTransaction(CompanyDatabase(), ReceiptTitle, [&] {
-        if (begins) Begin();
+    if (number != 0)
+        return RunInTransaction(CompanyDatabase(), ReceiptTitle, [&] { Write(entered, invoices); });
+    const QString problem = QStringLiteral("Could not increment AR batch number.\n%1");
+    const bool done = RunWithControlInfo(problem, ReceiptTitle, [&] {
+        Begin();
         Write(entered, invoices);
     });
-    if (begins) {
-        ControlInfo().UnlockMe();
-        first = last;
-        if (!done) {
-            number = 0;
-            ControlInfo().Read();
-        }
-    }
+    first = last;
+    if (!done) number = 0;
     return done;
 }
 
@@ -243,11 +229,10 @@ static void Void(clsARReceipt& receipt, GLBatch& ledger) {
 }
 
 bool ARReceiptVoids::Process(const QList<int>& receipts) {
-    if (!LockControlInformation(
-            QStringLiteral("Could not access Control Information to save AR batch numbers."), VoidTitle))
-        return false;
+    const QString problem =
+        QStringLiteral("Could not access Control Information to save AR batch numbers.\n%1");
     int written = 0;
-    const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
+    const bool done = RunWithControlInfo(problem, VoidTitle, [&] {
         written = 0;
         clsARReceipt receipt;
         QList<int> voided = receipts;
@@ -262,8 +247,6 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         }
         written = ledger.Count();
     });
-    ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
     if (done && written) {
         Batch = ControlInfo().ARBatchNumber();
         Date = ControlInfo().SysDate();

@@ -4,17 +4,10 @@
 #include "shared/clsControlInfo.h"
 
 bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
-    const QString title = QStringLiteral("Customer Year End");
-    QString reason;
-    if (!ControlInfo().LockMe(reason)) {
-        AppMsgBox(QStringLiteral("Could not access Control Information to change current purchasing year.\n"
-                                 "%1\nThe customer totals have not been changed.  Try again in a moment, or "
-                                 "choose \"Later\".")
-                      .arg(reason),
-                  InformationIcon, title);
-        return false;
-    }
-    const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
+    const QString problem =
+        QStringLiteral("Could not access Control Information to change current purchasing year.\n%1\nThe "
+                       "customer totals have not been changed.  Try again in a moment, or choose \"Later\".");
+    return RunWithControlInfo(problem, QStringLiteral("Customer Year End"), [&] {
         clsControlInfo& information = ControlInfo();
         information.Update(
             [](clsControlInfo& fresh) { fresh.CurrentSalesYear = short(fresh.CurrentSalesYear() + 1); });
@@ -30,7 +23,4 @@ bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
                            "Processed = 1 AND InvoiceDate >= ?))"),
             {start});
     });
-    ControlInfo().UnlockMe();
-    if (!done) ControlInfo().Read();
-    return done;
 }

@@ -65,3 +65,16 @@ clsControlInfo& ControlInfo() {
     static clsControlInfo information;
     return information;
 }
+
+bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work) {
+    clsControlInfo& information = ControlInfo();
+    QString reason;
+    if (!information.LockMe(reason)) {
+        AppMsgBox(problem.arg(reason), InformationIcon, title);
+        return false;
+    }
+    const bool done = RunInTransaction(CompanyDatabase(), title, work);
+    information.UnlockMe();
+    if (!done) information.Read(); // without what was undone
+    return done;
+}

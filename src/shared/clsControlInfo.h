@@ -168,3 +168,7 @@ protected:
 
 // The instance that the whole program shares, on the shared company database.
 clsControlInfo& ControlInfo();
+
+// Does work that changes them in a transaction on the company database, under their lock. The problem is
+// shown when somebody else has it, with the reason in place of %1.
+bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work);
