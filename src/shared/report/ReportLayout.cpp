@@ -149,7 +149,8 @@ private:
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
             PrintTotals(plan.Groups[level].Totals, level + 1, false, Ending(ending, level, row));
     }
-    // The height of the totals that follow a row, since none stands alone on a page, from the groups within this level outwards.
+    // The height of the totals that follow a row, from the groups within this level outwards: none of them
+    // stands alone on a page.
     float Ending(int outermost, int level, int row) const {
         float height = 0;
         const auto add = [&](const QList<ReportPlan::Line>& totals) {

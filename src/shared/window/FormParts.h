@@ -95,7 +95,7 @@ public:
 };
 
 // What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. Rows
-// come last in the list that they move to. Tabs in a code or name part it into columns;
+// come last in the list that they move to. Tabs in a code or name part it into columns.
 class TwoLists {
 public:
     // The lists are named "lstAll" and "lstSelected". With an order the chosen ones can be moved up and down.
