@@ -22,24 +22,18 @@ protected:
         if (!Dates.Accepts()) return;
         clsReport report;
         InitReport(report, QString::fromLatin1(reportTemplate));
-        QStringList conditions;
-        if (!Vendors.List().isEmpty())
-            conditions << RangeListToFormula(QString::fromLatin1(vendor), Vendors.List(), 6);
+        Select(report, vendor, Vendors.List());
         report.Formulas("Vendors", Listed("Vendors: ", Vendors, "All Vendors"));
-        if (Jobs) report.Formulas("Jobs", Listed("Job: ", *Jobs, "All Jobs"));
-        if (Jobs && !Jobs->List().isEmpty())
-            conditions << RangeListToFormula(QStringLiteral("{AP Lines.Job}"), Jobs->List(), 6);
+        if (Jobs) {
+            report.Formulas("Jobs", Listed("Job: ", *Jobs, "All Jobs"));
+            Select(report, "{AP Lines.Job}", Jobs->List());
+        }
         report.Formulas("ShowDetail", Content.Index() == 0);
         if (!Dates.IsAll()) {
             report.Formulas("Dates", QStringLiteral("Includes invoices between %1 and %2")
                                          .arg(Dates.First.Text(), Dates.Last.Text()));
-            const auto date = [](const QDate& day) {
-                return day.toString(QStringLiteral("'Date ('yyyy','M','d')'"));
-            };
-            conditions << QStringLiteral("{AP Invoices.Invoice date} in %1 to %2")
-                              .arg(date(Dates.From()), date(Dates.To()));
+            Select(report, Between("{AP Invoices.Invoice date}", Dates.From(), Dates.To()));
         }
-        report.SelectionFormula = conditions.join(QStringLiteral(" and "));
         ReportWindow::Run(report, destination);
     }
 

@@ -3,7 +3,6 @@
 #include "ar/ARLibrary.h"
 #include "shared/Session.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
 #include <QDir>
 
@@ -84,12 +83,8 @@ void frmARInvoiceReport::Print(int destination) {
     clsReport report;
     const char* const templates[2][2] = {{"arinvs.rpt", "arinvsn.rpt"}, {"arinv.rpt", "arinvn.rpt"}};
     if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
-    QStringList conditions;
-    for (const QString& condition :
-         {RangeListToFormula(QStringLiteral("{AR Customers.CustomerID}"), Customers.List(), 6),
-          RangeListToFormula(QStringLiteral("{AR Invoices.InvoiceNumber}"), Invoices.List(), 10)})
-        if (!condition.isEmpty()) conditions << condition;
-    report.SelectionFormula = conditions.join(QStringLiteral(" and "));
+    Select(report, "{AR Customers.CustomerID}", Customers.List());
+    Select(report, "{AR Invoices.InvoiceNumber}", Invoices.List(), 10);
     Run(report, destination);
 }
 
@@ -105,8 +100,7 @@ void frmARStatement::Print(int destination) {
     clsReport report;
     if (!Begin(report, IsPlainPaper() ? "arstate.rpt" : "arstaten.rpt")) return;
     report.Formulas("StatementDate", Date.Date());
-    report.SelectionFormula =
-        RangeListToFormula(QStringLiteral("{AR Customers.CustomerID}"), Customers.List(), 6);
+    Select(report, "{AR Customers.CustomerID}", Customers.List());
     FillARReportDetail(report.WorkTable<clsARDetail>(), QStringLiteral("Processed = 1 AND Paid = 0"));
     Run(report, destination);
 }

@@ -9,10 +9,6 @@
 
 namespace {
 
-QString DateFormula(const QDate& date) {
-    return date.toString(QStringLiteral("'Date('yyyy,M,d)"));
-}
-
 // The processed invoices of these customers and jobs; the conditions narrow them further.
 void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                   const QStringList& conditions, int destination,
@@ -59,8 +55,9 @@ void frmARJournal::Print(int destination) {
         paid = Paid.IsChecked() ? QStringLiteral("Includes only paid invoices.")
                                 : QStringLiteral("Includes only unpaid invoices.");
     }
-    for (const auto& [range, field, name] : {std::tuple{&InvoiceDates, "InvoiceDate", "invoice dates"},
-                                             std::tuple{&DueDates, "DueDate", "due dates"}}) {
+    for (const auto& [range, field, name] :
+         {std::tuple{&InvoiceDates, "{AR Invoices.InvoiceDate}", "invoice dates"},
+          std::tuple{&DueDates, "{AR Invoices.DueDate}", "due dates"}}) {
         const QString what = QLatin1String(name);
         if (range->To() < range->From()) {
             Message(
@@ -70,8 +67,7 @@ void frmARJournal::Print(int destination) {
             return range->First.Focus();
         }
         if (range->IsAll()) continue;
-        conditions << QStringLiteral("{AR Invoices.%1} >= %2 and {AR Invoices.%1} <= %3")
-                          .arg(QLatin1String(field), DateFormula(range->From()), DateFormula(range->To()));
+        conditions << Between(field, range->From(), range->To());
         dates << QStringLiteral("%1 between %2 and %3.")
                      .arg(what.left(1).toUpper() + what.mid(1), range->First.Text(), range->Last.Text());
     }

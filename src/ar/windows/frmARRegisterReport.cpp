@@ -35,18 +35,14 @@ private:
             Message(QStringLiteral("Please select deposit type."));
             return checks.Focus();
         }
-        const auto date = [](const Entry& entry) {
-            return entry.Date().toString(QStringLiteral("'Date('yyyy,M,d)"));
-        };
         clsReport report;
         InitReport(report, QStringLiteral("ardepreg.rpt"));
         report.Formulas("BeginDate", from.Text());
         report.Formulas("EndDate", to.Text());
         report.Formulas("ClearOption", cleared.IsChecked());
         report.Formulas("Include", included);
-        report.SelectionFormula =
-            QStringLiteral("{AR Receipts.DepositDate} >= %1 and {AR Receipts.DepositDate} <= %2 and (%3)")
-                .arg(date(from), date(to), types.join(QStringLiteral(" or ")));
+        Select(report, Between("{AR Receipts.DepositDate}", from.Date(), to.Date()));
+        Select(report, u'(' + types.join(QStringLiteral(" or ")) + u')');
         Run(report, destination);
     }
 
