@@ -129,55 +129,32 @@ void APPosting::RemoveJobCosts(clsAPInvoice& invoice) {
 }
 
 void APPosting::PostJobCosts(clsAPInvoice& invoice) {
-    std::map<JobCost, Money> costs;
-    std::map<std::pair<JobCost, int>, Money> payments; // by check
-    for (clsAPLine& line : invoice.Lines()) {
-        if (line.Job().isEmpty()) continue;
-        const JobCost cost{line.Job(), line.Category(), line.Class().toUpper()};
-        costs[cost] += line.Amount();
-        for (const clsAPJCPayment& payment : line.Payments())
-            payments[{cost, payment.Check()}] += payment.Amount();
-    }
-    for (const auto& [cost, amount] : costs) {
+    for (const auto& [key, cost] : JobCostsOf(invoice)) {
         clsJCDetail detail;
-        if (!detail.Read("=", cost.Job, cost.Category, cost.Class, invoice.Vendor(), invoice.Invoice())) {
-            detail.AddNew();
-            detail.Job = cost.Job;
-            detail.Category = cost.Category;
-            detail.Class = cost.Class;
-            detail.Vendor = invoice.Vendor();
-            detail.Invoice = invoice.Invoice();
-            detail.InvoiceDate = invoice.InvoiceDate();
-            detail.ProcessingDate = ControlInfo().SysDate();
+        if (!ReadJobCost(detail, key, invoice)) {
             detail.Name = invoice.InvType() == clsAPInvoice::Pending ? Vendor.Name() : invoice.Description();
-            detail.ReadOnly = true;
             detail.ToPrint = true;
-            if (const auto old = replaced.find(cost); old != replaced.end()) {
+            if (const auto old = replaced.find(key); old != replaced.end()) {
                 detail.Billed = old->second.Billed;
                 detail.Hours = old->second.Hours;
-                if (old->second.Amount == amount) replaced.erase(old);
+                if (old->second.Amount == cost.Amount) replaced.erase(old);
             }
         }
-        detail.Amount = amount;
+        detail.Amount = cost.Amount;
         detail.Save();
-        JCPostingTotal += amount;
-    }
-    for (const auto& [key, amount] : payments) {
-        const auto& [cost, check] = key;
-        clsJCPayment payment;
-        payment.AddNew();
-        payment.Job = cost.Job;
-        payment.Category = cost.Category;
-        payment.Class = cost.Class;
-        payment.Vendor = invoice.Vendor();
-        payment.Invoice = invoice.Invoice();
-        payment.Check = check;
-        payment.Amount = amount;
-        payment.ReadOnly = true;
-        if (amount)
-            payment.Save();
-        else
-            payment.Delete();
+        JCPostingTotal += cost.Amount;
+        for (const auto& [check, amount] : cost.Paid) {
+            clsJCPayment payment;
+            payment.AddNew();
+            payment.SetDetail(detail);
+            payment.Check = check;
+            payment.Amount = amount;
+            payment.ReadOnly = true;
+            if (amount)
+                payment.Save();
+            else
+                payment.Delete();
+        }
     }
 }
 

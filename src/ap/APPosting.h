@@ -1,9 +1,9 @@
 #pragma once
 
+#include "ap/JobPayments.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
-#include <map>
 
 // Applies invoices to the books as one batch: postings, job costs, checks and vendors. Made inside
 // RunInTransaction, with the batch number and processing date that the control information holds.
@@ -35,12 +35,6 @@ public:
 
 private:
     enum Direction { Posting, Reversing };
-    struct JobCost {
-        QString Job, Category, Class;
-        bool operator<(const JobCost& other) const {
-            return std::tie(Job, Category, Class) < std::tie(other.Job, other.Category, other.Class);
-        }
-    };
     struct OldCost {
         Money Amount;
         double Hours;
@@ -58,5 +52,5 @@ private:
     void BecomeProcessed(clsAPInvoice& invoice);
 
     clsAPVendor Vendor;
-    std::map<JobCost, OldCost> replaced; // job costs of the invoice that was reversed
+    std::map<APJobCostKey, OldCost> replaced; // job costs of the invoice that was reversed
 };

@@ -5,56 +5,51 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
 #include "shared/clsControlInfo.h"
-#include <map>
 
-namespace {
-
-struct JobCost {
-    Money Cost, Paid;
-    bool IsPaid = false;
-};
-
-} // namespace
-
-int WriteJobPayments(clsAPInvoice& invoice, int check, bool allCosts) {
-    std::map<std::array<QString, 3>, JobCost> costs; // by job, category and class
+std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
+    std::map<APJobCostKey, APJobCost> costs;
     for (clsAPLine& line : invoice.Lines()) {
         if (line.Job().isEmpty()) continue;
-        JobCost& cost = costs[{line.Job(), line.Category(), line.Class().toUpper()}];
-        cost.Cost += line.Amount();
-        for (const clsAPJCPayment& payment : line.Payments()) {
-            if (payment.Check() != check) continue;
-            cost.Paid += payment.Amount();
-            cost.IsPaid = true;
-        }
+        APJobCost& cost = costs[{line.Job(), line.Category(), line.Class().toUpper()}];
+        cost.Amount += line.Amount();
+        for (const clsAPJCPayment& payment : line.Payments()) cost.Paid[payment.Check()] += payment.Amount();
     }
+    return costs;
+}
+
+bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice) {
+    if (detail.Read("=", key.Job, key.Category, key.Class, invoice.Vendor(), invoice.Invoice())) return true;
+    detail.AddNew();
+    detail.Job = key.Job;
+    detail.Category = key.Category;
+    detail.Class = key.Class;
+    detail.Vendor = invoice.Vendor();
+    detail.Invoice = invoice.Invoice();
+    detail.InvoiceDate = invoice.InvoiceDate();
+    detail.ProcessingDate = ControlInfo().SysDate();
+    detail.ReadOnly = true;
+    return false;
+}
+
+int WriteJobPayments(clsAPInvoice& invoice, int check, bool allCosts) {
     int written = 0;
-    for (const auto& [key, cost] : costs) {
-        if (!cost.IsPaid && !allCosts) continue;
-        const auto& [job, category, costClass] = key;
+    for (const auto& [key, cost] : JobCostsOf(invoice)) {
+        const auto paid = cost.Paid.find(check);
+        if (paid == cost.Paid.end() && !allCosts) continue;
         clsJCDetail detail;
-        if (!detail.Read("=", job, category, costClass, invoice.Vendor(), invoice.Invoice())) {
+        if (!ReadJobCost(detail, key, invoice)) {
             clsAPVendor vendor;
             vendor.Read("=", invoice.Vendor());
-            detail.AddNew();
-            detail.Job = job;
-            detail.Category = category;
-            detail.Class = costClass;
-            detail.Vendor = invoice.Vendor();
-            detail.Invoice = invoice.Invoice();
-            detail.InvoiceDate = invoice.InvoiceDate();
-            detail.ProcessingDate = ControlInfo().SysDate();
             detail.Name = vendor.Name();
-            detail.ReadOnly = true;
-            detail.Amount = cost.Cost;
+            detail.Amount = cost.Amount;
             detail.Save();
         }
-        if (!cost.IsPaid) continue;
+        if (paid == cost.Paid.end()) continue;
         clsJCPayment payment;
         payment.AddNew();
         payment.SetDetail(detail);
         payment.Check = check;
-        payment.Amount = cost.Paid;
+        payment.Amount = paid->second;
         payment.ReadOnly = true;
         payment.ToPrint = true;
         if (payment.Save()) ++written;

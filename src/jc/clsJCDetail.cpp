@@ -1,6 +1,7 @@
 #include "jc/clsJCDetail.h"
 
 #include "jc/clsJCCategory.h"
+#include "jc/clsJCPayment.h"
 
 void clsJCDetail::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Job", "Category", "Class", "Vendor", "Invoice"});
@@ -32,6 +33,29 @@ bool clsJCDetail::Save(Bookmark at) {
         return false;
     }
     return Record::Save(at);
+}
+
+bool clsJCDetail::Post(int paidByCheck) {
+    const Money amount = Amount();
+    const double hours = Hours();
+    if (amount.IsZero()) return true;
+    if (Read()) {
+        Amount = Amount() + amount;
+        Hours = Hours() + hours;
+    }
+    ToPrint = true;
+    if (Amount().IsZero()) return Delete();
+    if (!Save()) return false;
+    if (!paidByCheck) return true;
+    clsJCPayment payment(DataFile());
+    payment.Schema(Schema());
+    payment.AddNew();
+    payment.SetDetail(*this);
+    payment.Check = paidByCheck;
+    payment.Read();
+    payment.Amount = payment.Amount() + amount;
+    payment.ReadOnly = true;
+    return payment.Amount().IsZero() ? payment.Delete() : payment.Save();
 }
 
 clsJCDetail::Cost clsJCDetail::Stored(Bookmark at) {

@@ -2,7 +2,6 @@
 
 #include "gl/GLReports.h"
 #include "jc/clsJCDetail.h"
-#include "jc/clsJCPayment.h"
 #include "pr/PayrollAccounts.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
@@ -182,12 +181,10 @@ void clsPRDistribution::PostGLAmount(int account, char side, Money amount, Detai
 
 void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hours, bool isOverhead) {
     if (cost.Job.trimmed().isEmpty() || amount.IsZero()) return;
-    if (direction == Void) {
-        amount = -amount;
-        hours = -hours;
-    }
     const bool ownCategory = isOverhead && run.PayrollUseJCOverheadCategory();
     const bool inDetail = ControlInfo().DetailPayrollPostings();
+    const QString name =
+        inDetail ? employee->FullName() : QStringLiteral("Payroll - ") + DateText(run.PostDate());
     clsJCDetail detail;
     detail.AddNew();
     detail.Job = cost.Job;
@@ -196,35 +193,15 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
     if (detail.Class().trimmed().isEmpty()) detail.Class = "L";
     detail.Vendor = inDetail ? employee->Employee() : QStringLiteral("PAYROL");
     detail.Invoice = QString::number(inDetail ? card->Check() : run.Process());
-    if (!detail.Read()) {
-        const QString name =
-            inDetail ? employee->FullName() : QStringLiteral("Payroll - ") + DateText(run.PostDate());
-        detail.Name = direction == Void ? QStringLiteral("Void ") + name : name;
-        detail.InvoiceDate = date;
-        detail.ProcessingDate = date;
-        detail.ReadOnly = true;
-    }
-    detail.Amount = detail.Amount() + amount;
-    detail.Hours = detail.Hours() + hours;
-    detail.ToPrint = true;
-    if (detail.Amount().IsZero()) {
-        detail.Delete();
-        return;
-    }
-    if (!detail.Save())
+    detail.Name = direction == Void ? QStringLiteral("Void ") + name : name;
+    detail.InvoiceDate = date;
+    detail.ProcessingDate = date;
+    detail.ReadOnly = true;
+    detail.Amount = direction == Void ? -amount : amount;
+    detail.Hours = direction == Void ? -hours : hours;
+    if (!detail.Post(card->Check()))
         Refuse(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
                    .arg(cost.Job.trimmed(), employee->FullName()));
-    clsJCPayment payment;
-    payment.AddNew();
-    payment.SetDetail(detail);
-    payment.Check = card->Check();
-    payment.Read();
-    payment.Amount = payment.Amount() + amount;
-    payment.ReadOnly = true;
-    if (payment.Amount().IsZero())
-        payment.Delete();
-    else
-        payment.Save();
 }
 
 void clsPRDistribution::PrintPRAuditTrails(const clsPRHistory& run, Direction direction) {
