@@ -73,6 +73,7 @@ CodeList VendorPriceEdit::WithoutPrice() {
     for (const clsPOVendorPrices& price : Each(row)) priced.insert(price.ItemCode());
     CodeList items;
     clsPOMasterCatalog catalog;
+    const ReadLock together(catalog.DataFile());
     for (const clsPOMasterCatalog& item : Each(catalog, "PrimaryKey", division))
         if (!priced.contains(item.ItemCode()))
             items.append({item.ItemCode(),

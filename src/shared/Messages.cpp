@@ -26,6 +26,7 @@ struct Unanswered {
 };
 
 int Show(const Said& said) {
+    ReadLock::EndAll(); // others can save while the user reads
     if (shown) return shown->Message(said.Text, said.Flags, said.Title);
     qWarning("%s: %s", qPrintable(said.Title), qPrintable(said.Text));
     return AnswerCancel;

@@ -17,6 +17,7 @@ CodeList Categories(const CodeContext& context) {
     if (!IsJobList(context.Job)) return clsJCCategory().List(context.Job);
     QMap<QString, QString> names;
     clsJCCategory row;
+    const ReadLock together(row.DataFile());
     for (const clsJCCategory& category : Each(row))
         if (JobInList(context.Job, category.Job()) && !names.contains(category.Category()))
             names.insert(category.Category(), category.Name());

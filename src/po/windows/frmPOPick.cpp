@@ -26,10 +26,13 @@ frmPOPick::frmPOPick(const QList<QStringList>& rows)
 
 QString frmPOPick::Pick() {
     QList<QStringList> rows;
-    clsPOPending order;
-    for (const clsPOPending& row : Each(order))
-        rows.append({row.Number().trimmed(), row.Vendor().trimmed(), row.Description(),
-                     POTypeName(row.POType()), POStatusName(row.Status())});
+    {
+        clsPOPending order;
+        const ReadLock together(order.DataFile());
+        for (const clsPOPending& row : Each(order))
+            rows.append({row.Number().trimmed(), row.Vendor().trimmed(), row.Description(),
+                         POTypeName(row.POType()), POStatusName(row.Status())});
+    }
     if (rows.isEmpty()) {
         AppMsgBox(QStringLiteral("The list is empty."), InformationIcon, QStringLiteral("Purchase Orders"));
         return {};

@@ -26,6 +26,7 @@ static QList<QStringList> PriceList(const CodeContext& context, const ItemSearch
     QList<QStringList> rows;
     clsPOMasterCatalog item;
     clsPOVendorPrices price;
+    const ReadLock together(item.DataFile());
     if (context.Vendor.trimmed().isEmpty()) {
         for (const clsPOMasterCatalog& found : Each(item, "PrimaryKey", context.Division))
             if (search.Finds(found.ItemCode(), found.Name()))

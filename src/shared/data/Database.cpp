@@ -118,6 +118,7 @@ void Database::Open(const QString& path, Mode mode) {
 }
 
 void Database::Close() {
+    if (reading) reading->End();
     for (sqlite3_stmt* statement : std::as_const(statements)) sqlite3_finalize(statement);
     statements.clear();
     CheckedLayouts.clear();
@@ -174,6 +175,7 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 
 bool Database::StepRow(sqlite3_stmt* statement) {
     if (undone) throw *undone;
+    if (reading && !sqlite3_stmt_readonly(statement)) reading->End();
     const int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return true;
     if (code == SQLITE_DONE) return false;
@@ -244,6 +246,7 @@ int Database::Execute(const QString& sql, const Values& bound) {
 }
 
 void Database::ExecuteScript(const QString& sql) {
+    if (reading) reading->End();
     if (!handle) Throw(SQLITE_MISUSE);
     const int code = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr);
     if (code != SQLITE_OK) Throw(code);
@@ -270,6 +273,7 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
     if (path != InMemory() && !QFileInfo::exists(found)) // SQLite would make an empty file
         throw DatabaseError(SQLITE_CANTOPEN,
                             QStringLiteral("%1 does not exist.").arg(QDir::toNativeSeparators(path)));
+    if (reading) reading->End();
     ++SchemaStamp;
     bool attached = false;
     try {
@@ -289,6 +293,7 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
 }
 
 void Database::Detach(const QByteArray& schema) {
+    if (reading) reading->End();
     ++SchemaStamp;
     Execute(QStringLiteral("DETACH %1").arg(QString::fromUtf8(Quoted(schema))));
 }
@@ -358,6 +363,28 @@ void Transaction::Rollback() {
     if (!open) return;
     open = false;
     database.Rollback();
+}
+
+ReadLock::ReadLock(Database& database) : database(database), outer(innermost) {
+    innermost = this;
+    if (database.reading || !database.handle || !sqlite3_get_autocommit(database.handle)) return;
+    database.ExecuteScript(QStringLiteral("BEGIN")); // the first read takes the lock
+    database.reading = this;
+}
+
+ReadLock::~ReadLock() {
+    End();
+    innermost = outer;
+}
+
+void ReadLock::End() {
+    if (database.reading != this) return;
+    database.reading = nullptr;
+    sqlite3_exec(database.handle, "COMMIT", nullptr, nullptr, nullptr); // ends reading, which cannot fail
+}
+
+void ReadLock::EndAll() {
+    for (ReadLock* lock = innermost; lock; lock = lock->outer) lock->End();
 }
 
 QString FindFile(const QString& path) {

@@ -26,6 +26,8 @@ private:
     QString text;
 };
 
+class ReadLock;
+
 // The rows of a query, fetched whole, so that no statement stays open between two events.
 class Rows {
 public:
@@ -97,6 +99,7 @@ public:
 private:
     friend class Transaction;
     friend class EditLevel;
+    friend class ReadLock;
     DatabaseError Problem(int code, const QString& path = {}) const;
     void Begin();
     void Commit();
@@ -106,6 +109,7 @@ private:
     QString fileName;
     QHash<QByteArray, sqlite3_stmt*> statements;
     int depth = 0;
+    ReadLock* reading = nullptr;
     int levels = 0;                      // of editing, under all transactions
     std::optional<DatabaseError> undone; // what made SQLite undo the open transaction
 };
@@ -123,6 +127,29 @@ public:
 private:
     Database& database;
     bool open = true;
+};
+
+// Reads many rows under one lock of the file, which takes far less time on a network than a lock for each:
+//
+//     const ReadLock together(CompanyDatabase());
+//     for (clsAPInvoice& invoice : Each(row, "UnpaidInvoices")) …
+//
+// It is for loops that only read: meanwhile nobody else can save. Whoever writes or shows a message inside
+// ends it there; what follows is read as without it. Inside a transaction or another one it does nothing.
+class ReadLock {
+public:
+    explicit ReadLock(Database& database);
+    ~ReadLock();
+    ReadLock(const ReadLock&) = delete;
+    ReadLock& operator=(const ReadLock&) = delete;
+    static void EndAll();
+
+private:
+    friend class Database;
+    void End();
+    Database& database;
+    ReadLock* outer; // of another file
+    static inline ReadLock* innermost = nullptr;
 };
 
 // Thrown inside RunInTransaction to undo everything quietly; what went wrong has been said through AppMsgBox.

@@ -355,6 +355,7 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
     }
     GridRows rows;
     rows.Next = [&record, first, belongs](qint64 after, int count) {
+        const ReadLock together(record.DataFile());
         QList<qint64> ids;
         for (bool found = after ? record.GoTo(after) && record.MoveNext() : first(); found && belongs();
              found = record.MoveNext()) {
@@ -365,6 +366,7 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
     };
     if (last)
         rows.Before = [&record, last, belongs](qint64 before, int count) {
+            const ReadLock together(record.DataFile());
             QList<qint64> ids;
             for (bool found = before ? record.GoTo(before) && record.MovePrevious() : last();
                  found && belongs(); found = record.MovePrevious()) {

@@ -266,6 +266,50 @@ TEST_F(DatabaseTest, WhileTheFileIsLockedTheUserMayTryAgain) {
     EXPECT_EQ(TotalIn(Data), 4_usd);
 }
 
+TEST_F(DatabaseTest, AReadLockKeepsOthersFromSavingOnlyUntilAWriteOrAMessage) {
+    Database::LockedTries = 0;
+    Database other(Data.FileName());
+    const auto othersCanSave = [&] {
+        try {
+            return other.Execute(QStringLiteral("UPDATE Totals SET Note = 'saved'")) == 1;
+        } catch (const DatabaseError&) {
+            return false;
+        }
+    };
+    clsTotal total(Data);
+    const std::pair<const char*, std::function<void()>> endings[] = {
+        {"its scope", [] {}},
+        {"a save", [&] {
+             total.Note = "mine";
+             EXPECT_TRUE(total.Save());
+             EXPECT_TRUE(othersCanSave());
+         }},
+        {"a transaction", [&] {
+             Transaction transaction(Data);
+             total.Amount.Add(Money(1));
+             EXPECT_TRUE(total.Save());
+             transaction.Commit();
+             EXPECT_TRUE(othersCanSave());
+         }},
+        {"a message", [&] {
+             User.Expect(QStringLiteral("Note"));
+             AppMsgBox(QStringLiteral("Note"));
+             EXPECT_TRUE(othersCanSave());
+         }},
+    };
+    for (const auto& [name, end] : endings) {
+        SCOPED_TRACE(name);
+        {
+            const ReadLock together(Data), inner(Data);
+            ASSERT_TRUE(total.MoveFirst());
+            EXPECT_FALSE(othersCanSave());
+            end();
+            EXPECT_TRUE(total.MoveFirst());
+        }
+        EXPECT_TRUE(othersCanSave());
+    }
+}
+
 TEST_F(DatabaseTest, ManyDifferentStatementsDoNotDisturbTheOnesInUse) {
     clsTotal total(Data);
     for (int i = 0; i < 1500; ++i) {
