@@ -106,7 +106,9 @@ bool MayVoidCheck(int number) {
 }
 
 bool APCheckChanges::Process() {
+    const APAccounts chosen = *this;
     const auto work = [&] {
+        static_cast<APAccounts&>(*this) = chosen;
         JobPayments = Postings = 0;
         IsOutdated = false;
         for (const Correction& correction : std::as_const(Corrections)) Correct(correction);
@@ -174,10 +176,9 @@ void APCheckChanges::VoidAll() {
         fresh.SysDate = PostingDate;
         // One number for the run and one for each check
         for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.IncrementBatchNumber(QStringLiteral("AP"));
-        fresh.APCashAccount = CashAccount;
-        fresh.APAccount = PayablesAccount;
-        fresh.APDiscountsEarnedAccount = DiscountsAccount;
+        Settle(fresh);
     });
+    RequireForChecks();
     GLBatch ledger("AP", PostingDate, APBatchReference());
     const QString description = QStringLiteral("AP Void Checks");
     ledger.Post(CashAccount, 'D', cash, description);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "shared/values/Money.h"
-#include <QDate>
-#include <QList>
+#include "ap/APLibrary.h"
 
 class clsAPCheck;
 
@@ -10,7 +8,7 @@ class clsAPCheck;
 bool MayVoidCheck(int number);
 
 // Corrections of written checks, and checks to be voided. All of it or nothing.
-struct APCheckChanges {
+struct APCheckChanges : APAccounts {
     struct Check { // as the user saw it
         int Number;
         QString Vendor;
@@ -25,9 +23,8 @@ struct APCheckChanges {
     };
     QList<Correction> Corrections;
     QList<Check> Voids;
-    // To which the voids are posted; the date becomes the processing date.
+    // Of the voids' postings; it becomes the processing date.
     QDate PostingDate;
-    int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0;
 
     // False, with the reason, when nothing was changed. The caller holds the lock "M01S1F03".
     bool Process();

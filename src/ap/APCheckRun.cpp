@@ -57,7 +57,7 @@ private:
 };
 
 void CheckWriter::Begin(const QString& payee) {
-    vendor.Read("=", payee);
+    if (!vendor.Read("=", payee)) vendor.AddNew(); // no longer on file
     nextCheck = FreeCheckNumber(nextCheck, run.ReuseVoided);
     check.AddNew(); // a voided check of that number is written over
     check.Check = nextCheck;
@@ -85,11 +85,7 @@ int CheckWriter::Finish() {
 }
 
 void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) {
-    Money before, taken;
-    for (const clsAPJCPayment& payment : line.Payments()) {
-        before += payment.Amount();
-        taken += payment.Discount();
-    }
+    const Money before = line.AmountPaid(), taken = line.DiscountTaken();
     const Money discountLeft = expired ? Money() : line.DiscountAmount() - taken;
     // Against the line's sign when a change of the invoice has left it overpaid
     const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
@@ -125,14 +121,12 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         Complete();
         Begin(invoice.Vendor());
     }
-    Money takenBefore;
-    for (const clsAPPayment& payment : invoice.Payments()) takenBefore += payment.Discount();
+    const Money takenBefore = invoice.DiscountTaken();
     const bool expired = IsExpired(invoice.DiscountExpires(), run.Date);
     if (expired && invoice.DiscountAmount() != takenBefore) {
-        const Money net = invoice.NetAmount();
         invoice.DiscountAmount = takenBefore;
-        invoice.DiscountRate = net ? 100 * takenBefore.ToDouble() / net.ToDouble() : 0;
         invoice.DiscountRateEntered = false;
+        invoice.ComputeDiscount();
         invoice.AllocateLineAdjustments();
     }
     paid = discount = {};
@@ -161,7 +155,6 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         payment.Discount = discount;
         payment.Save();
     }
-    invoice.PayDate = run.Date;
     invoice.Paid = invoice.IsPaidOff();
     invoice.Save();
     total += paid;
@@ -216,8 +209,6 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
     for (const APInvoiceKey& key : unpaid) {
         progress.Advance();
         if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) || !Passes(invoice)) continue;
-        Money discount = invoice.DiscountAmount();
-        for (const clsAPPayment& payment : invoice.Payments()) discount -= payment.Discount();
         found.append({.Vendor = key.Vendor,
                       .Invoice = key.Invoice,
                       .Description = invoice.Description(),
@@ -225,7 +216,7 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
                       .VendorReference = invoice.VendorReference(),
                       .Job = JobOf(invoice),
                       .Balance = invoice.UnpaidBalance(),
-                      .Discount = discount,
+                      .Discount = invoice.DiscountAmount() - invoice.DiscountTaken(),
                       .DiscountExpires = invoice.DiscountExpires(),
                       .Hold = invoice.Hold()});
     }
@@ -236,7 +227,9 @@ bool APCheckRun::Process() {
     IsOutdated = false;
     const bool pays = std::any_of(Choices.begin(), Choices.end(),
                                   [](const Choice& choice) { return choice.Action == Pay; });
+    const APAccounts chosen = *this;
     const auto work = [&] {
+        static_cast<APAccounts&>(*this) = chosen;
         Cash = Discounts = {};
         Checks = 0;
         clsControlInfo& information = ControlInfo();
@@ -244,9 +237,7 @@ bool APCheckRun::Process() {
             information.Update([&](clsControlInfo& fresh) {
                 fresh.SysDate = Date;
                 fresh.IncrementBatchNumber(QStringLiteral("AP"));
-                fresh.APCashAccount = CashAccount;
-                fresh.APAccount = PayablesAccount;
-                fresh.APDiscountsEarnedAccount = DiscountsAccount;
+                Settle(fresh);
             });
         Progress progress(QStringLiteral("Processing Checks"), int(Choices.size()));
         CheckWriter checks(*this, progress);
@@ -271,6 +262,7 @@ bool APCheckRun::Process() {
         const int nextCheck = checks.Finish();
         information.Update([&](clsControlInfo& fresh) { fresh.NextCheckNumber = nextCheck; });
         Batch = information.APBatchNumber();
+        RequireForChecks();
         GLBatch postings("AP", Date, APBatchReference());
         const QString description = QStringLiteral("Process AP Checks");
         postings.Post(CashAccount, 'C', Cash, description);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "shared/values/Money.h"
-#include <QDate>
-#include <QList>
+#include "ap/APLibrary.h"
 
 class clsAPInvoice;
 
@@ -34,7 +32,7 @@ private:
 };
 
 // Pays unpaid invoices, one check for each vendor, and changes what is on hold. All of it or nothing.
-struct APCheckRun {
+struct APCheckRun : APAccounts {
     enum Actions { None, Pay, Hold, Delete }; // None takes it off hold
     struct Choice {
         QString Vendor, Invoice;
@@ -44,7 +42,6 @@ struct APCheckRun {
     QDate Date;            // of the checks; it becomes the processing date
     int FirstCheck = 0;    // numbers in use are passed over
     bool ReuseVoided = false;
-    int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0;
     QString Jobs; // only the lines of these jobs are paid; empty: all
 
     // False when the run was refused or undone. The caller holds the lock "M01S2F02", and afterwards offers

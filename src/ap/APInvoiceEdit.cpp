@@ -9,7 +9,6 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
-#include "shared/values/Spread.h"
 
 namespace {
 
@@ -56,21 +55,12 @@ void Copy(clsAPInvoice& from, clsAPInvoice& to) {
     }
 }
 
-bool HasExpired(const QDate& certificate, const QDate& invoiceDate) {
-    return certificate.isValid() && invoiceDate.isValid() && certificate <= invoiceDate;
-}
-
 QString CertificateWarning(const QString& name, const QDate& expires, const QDate& invoiceDate) {
     if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
     const qint64 days = invoiceDate.isValid() && expires.isValid() ? invoiceDate.daysTo(expires) : -1;
     if (days < 0 || days > WarningDays) return {};
     if (days == 1) return name + QStringLiteral(" certificate expires tomorrow.");
     return name + QStringLiteral(" certificate expires in %1 days.").arg(days);
-}
-
-// The rate that gives the amount, as it is typed.
-double RateOf(Money amount, Money whole) {
-    return whole.IsZero() ? 0 : FNR(100 * amount.ToDouble() / whole.ToDouble(), 2);
 }
 
 // More than the line charges, or for a negative line less.
@@ -120,7 +110,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
         Invoice.MakePending("1");
         state = Processed;
     } else {
-        BeginNew(Invoice, number);
+        Invoice.Begin(Vendor, number);
         state = New;
     }
     open = true;
@@ -133,18 +123,6 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     return true;
 }
 
-void APInvoiceEdit::BeginNew(clsAPInvoice& invoice, const QString& number) const {
-    invoice.AddNew();
-    invoice.Vendor = Vendor.Vendor();
-    invoice.Invoice = number;
-    invoice.InvType = clsAPInvoice::Pending;
-    invoice.Operation = "0";
-    invoice.DiscountRate = Vendor.DiscountRate();
-    invoice.RetainageRate = Vendor.RetainageRate();
-    invoice.DiscountRateEntered = true;
-    invoice.RetainageRateEntered = true;
-}
-
 void APInvoiceEdit::Close() {
     Invoice.AddNew();
     CreditMemo = open = completesOrder = false;
@@ -155,47 +133,12 @@ void APInvoiceEdit::Close() {
 }
 
 void APInvoiceEdit::DrawOn(APOrderInvoice& drawn) {
-    clsPOPending& order = drawn.Order;
-    Invoice.PO = order.Number();
-    Invoice.Description = order.Description();
-    Invoice.DiscountExpires = Vendor.DefaultDate(Invoice.InvoiceDate(), clsAPVendor::DiscountTerm);
-    Invoice.PayDate = Vendor.DefaultDate(Invoice.InvoiceDate(), clsAPVendor::PaymentTerm);
-    Invoice.DiscountRate = FNR(order.PORevision().DiscountRate(), 2);
+    drawn.Fill(Invoice, Vendor);
     completesOrder = drawn.IsLast;
     CreditMemo = drawn.Total() < Money(); // goods that go back
-    const int sign = CreditMemo ? -1 : 1;
-    bool takesRetainage = false;
-    for (const APOrderInvoice::Item& item : std::as_const(drawn.Items)) {
-        if (FNR(item.Quantity, 2) == 0 && !item.Amount) continue;
-        clsAPLine& line = Invoice.Lines.Add();
-        line.Vendor = Invoice.Vendor();
-        line.Invoice = Invoice.Invoice();
-        line.Line = ++highestLine;
-        if (!IsBlank(order.Job()) && !IsBlank(item.Ordered->Category()) && !IsBlank(order.Class())) {
-            line.Job = order.Job();
-            line.Category = item.Ordered->Category();
-            line.Class = order.Class();
-            takesRetainage = true;
-        }
-        line.Account = order.GLAccount();
-        line.Amount = AsStored(item.Amount);
-        line.LineNo = item.Ordered->LineNo();
-        line.LineQuantity = sign * item.Quantity;
-        line.LineUnitCost = item.Ordered->UnitCost();
-        Invoice.Gross = Invoice.Gross() + line.Amount();
-    }
-    if (!takesRetainage) Invoice.RetainageRate = 0;
-    const Money tax = AsStored(drawn.SalesTax), freight = AsStored(drawn.Freight);
-    Invoice.Adjustment = tax + freight;
-    Spread taxShares(tax, Invoice.Gross()), freightShares(freight, Invoice.Gross());
-    for (clsAPLine& line : Invoice.Lines()) {
-        const Money lineTax = taxShares.Next(line.Amount()), lineFreight = freightShares.Next(line.Amount());
-        line.POSalesTax = lineTax.ToDouble();
-        line.POFreight = lineFreight.ToDouble();
-        line.Amount = line.Amount() + lineTax + lineFreight;
-    }
-    Recalculate();
-    SpreadRetainage();
+    if (CreditMemo) Negate(Invoice);
+    highestLine = short(Invoice.NextLineNumber() - 1);
+    basis = CurrentBasis();
 }
 
 QString APInvoiceEdit::StateWarning() const {
@@ -238,39 +181,13 @@ void APInvoiceEdit::Recalculate() {
 
     Basis now = CurrentBasis();
     if (now.Total != basis.Total || now.RetainageByRate != basis.RetainageByRate ||
-        now.Retainage != basis.Retainage) {
-        if (now.RetainageByRate)
-            Invoice.RetainageAmount = now.Total.Times(Invoice.RetainageRate() / 100);
-        else
-            Invoice.RetainageRate = RateOf(Invoice.RetainageAmount(), now.Total);
-    }
+        now.Retainage != basis.Retainage)
+        Invoice.ComputeRetainage();
     const Money net = Invoice.NetAmount();
-    if (net != basis.Net) {
-        if (HasExpired(Vendor.WorkersCompCertificateExpires(), Invoice.InvoiceDate()))
-            Invoice.WorkersComp =
-                net.Times(Vendor.WCLaborPercentage() / 100 * Vendor.WCWithholdingRate() / 100);
-        if (HasExpired(Vendor.GeneralLiabInsuranceExpires(), Invoice.InvoiceDate()))
-            Invoice.GeneralLiability = net.Times(Vendor.GLIWithholdingRate() / 100);
-    }
-    if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount) {
-        if (now.DiscountByRate)
-            Invoice.DiscountAmount = net.Times(Invoice.DiscountRate() / 100);
-        else
-            Invoice.DiscountRate = RateOf(Invoice.DiscountAmount(), net);
-    }
+    if (net != basis.Net) Invoice.Withhold(Vendor);
+    if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
+        Invoice.ComputeDiscount();
     basis = CurrentBasis();
-}
-
-Money APInvoiceEdit::Paid() {
-    Money total;
-    for (const clsAPPayment& payment : Invoice.Payments()) total += payment.Amount();
-    return total;
-}
-
-Money APInvoiceEdit::DiscountTaken() {
-    Money total;
-    for (const clsAPPayment& payment : Invoice.Payments()) total += payment.Discount();
-    return total;
 }
 
 // Lines
@@ -338,19 +255,6 @@ Money APInvoiceEdit::JobCostTotal() {
     for (const clsAPLine& line : Invoice.Lines())
         if (!IsBlank(line.Job())) total += line.Amount();
     return total;
-}
-
-void APInvoiceEdit::SpreadRetainage() {
-    Money billed;
-    for (const clsAPLine& line : Invoice.Lines())
-        if (!line.RetainageReleased()) billed += line.Billed();
-    Spread shares(Invoice.RetainageAmount(), billed);
-    for (clsAPLine& line : Invoice.Lines()) {
-        if (line.RetainageReleased()) continue;
-        const Money whole = line.Billed();
-        line.RetainageAmount = shares.Next(whole);
-        line.Amount = whole - line.RetainageAmount();
-    }
 }
 
 Money APInvoiceEdit::CostChange(const clsAPLine& line, double quantity, Money unitCost) const {
@@ -453,22 +357,30 @@ bool APInvoiceEdit::Refuse(Places place, const QString& text, const QString& tit
     return false;
 }
 
-bool APInvoiceEdit::CreditMemoLeavesChecks() {
+// No check may go below zero by what this invoice pays of it from now on.
+bool APInvoiceEdit::LeavesChecks(QMap<int, Money> paid, const QString& problem) {
     clsAPPayment payment;
-    for (const clsAPPayment& stored :
-         Each(payment, "PrimaryKey", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed)) {
-        clsAPCheck check;
-        if (!check.Read("=", stored.Check())) continue;
-        const Money left = check.Amount() - stored.Amount() - stored.Amount();
-        if (left < Money())
-            return Refuse(ApplyPayments,
-                          QStringLiteral("Converting this invoice to a credit memo would change the amount "
-                                         "of check %1 to %2.\nPlease void check %1 before converting this "
-                                         "invoice to a credit memo.")
-                              .arg(QString::number(stored.Check()), left.ToText()),
-                          ProgramTitle);
-    }
+    for (const clsAPPayment& stored : Each(payment, "PrimaryKey", Invoice.Vendor(), Invoice.Invoice()))
+        paid.insert(stored.Check(), paid.value(stored.Check()));
+    for (auto part = paid.cbegin(); part != paid.cend(); ++part)
+        if (const Money left = PaidBesides(Invoice, part.key()) + part.value(); left < Money())
+            return Refuse(ApplyPayments, problem.arg(QString::number(part.key()), left.ToText()), ProgramTitle);
     return true;
+}
+
+bool APInvoiceEdit::SaveLeavesChecks() {
+    QMap<int, Money> paid;
+    for (const clsAPPayment& payment : Invoice.Payments()) paid[payment.Check()] += AsStored(payment.Amount());
+    clsAPInvoice processed;
+    const bool isConverted = CreditMemo &&
+                             processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed) &&
+                             processed.AdjustedNet() > Money();
+    return LeavesChecks(paid, isConverted
+                                  ? QStringLiteral("Converting this invoice to a credit memo would change the "
+                                                   "amount of check %1 to %2.\nPlease void check %1 before "
+                                                   "converting this invoice to a credit memo.")
+                                  : QStringLiteral("This entry would change the amount of check %1 to "
+                                                   "%2.\nThe amount of a check must not be negative."));
 }
 
 bool APInvoiceEdit::Validate() {
@@ -487,14 +399,13 @@ bool APInvoiceEdit::Validate() {
                       QStringLiteral("The unpaid balance (%1) must not be negative.").arg(balance.ToText()));
     if (Invoice.Lines().empty())
         return Refuse(Lines, QStringLiteral("Every invoice must have at least one line item."));
-    if (CreditMemo && Paid() && !CreditMemoLeavesChecks()) return false;
+    if (!SaveLeavesChecks()) return false;
 
     Money ledger, jobCost;
     bool takesRetainage = false;
     clsGLAccount account;
     for (clsAPLine& line : Invoice.Lines()) {
-        Money paid;
-        for (const clsAPJCPayment& payment : line.Payments()) paid += payment.Amount();
+        const Money paid = line.AmountPaid();
         if (IsOverpaid(line.Amount(), paid))
             return Refuse(LinePayments, QStringLiteral("The total payments against a line (%1) exceeds the "
                                                        "payable portion of the line (%2).")
@@ -566,27 +477,20 @@ bool APInvoiceEdit::Save() {
 // Deleting
 
 bool APInvoiceEdit::DeletionLeavesChecks() {
-    clsAPPayment payment;
-    for (const clsAPPayment& stored :
-         Each(payment, "PrimaryKey", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed)) {
-        clsAPCheck check;
-        if (!check.Read("=", stored.Check())) continue;
-        const Money left = check.Amount() - stored.Amount();
-        if (left < Money())
-            return Refuse(ApplyPayments,
-                          QStringLiteral("Deleting this invoice from check %1 would leave a check amount of "
-                                         "%2.\nPlease void check %1 before deleting this invoice.")
-                              .arg(QString::number(stored.Check()), left.ToText()));
-    }
-    return true;
+    QMap<int, Money> paid;
+    clsAPInvoice processed; // stays when a change of it is dropped
+    if (state != Processed && processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed))
+        for (const clsAPPayment& payment : processed.Payments()) paid[payment.Check()] = payment.Amount();
+    return LeavesChecks(paid, QStringLiteral("Deleting this invoice from check %1 would leave a check amount of "
+                                             "%2.\nPlease void check %1 before deleting this invoice."));
 }
 
 bool APInvoiceEdit::Delete() {
     if (!open) return false;
     const bool hasCopy = state == Waiting || state == WaitingDeletion;
-    if (!hasCopy && Paid())
+    if (!hasCopy && Invoice.AmountPaid())
         return Refuse(ApplyPayments, QStringLiteral("You may not delete a paid invoice."));
-    if (!hasCopy && !DeletionLeavesChecks()) return false;
+    if (!DeletionLeavesChecks()) return false;
     if (!Confirm(state == Waiting           ? QStringLiteral("Delete this transaction?")
                  : state == WaitingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
                                             : QStringLiteral("Delete this invoice?"),
@@ -599,7 +503,7 @@ bool APInvoiceEdit::Delete() {
                         hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))
             stored.MakePending("2");
         else
-            BeginNew(stored, Invoice.Invoice());
+            stored.Begin(Vendor, Invoice.Invoice());
         if (!hasCopy) {
             stored.Operation = "2";
             stored.SaveWhole();

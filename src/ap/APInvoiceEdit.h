@@ -58,10 +58,8 @@ public:
     // Retainage, discount and withholdings follow the amounts from which they are computed. What was typed or
     // read from the books stays while those do not change.
     void Recalculate();
-    Money Paid();          // "Payments"
-    Money DiscountTaken(); // "Taken"
-    // "Net amount", "Adjusted Net" and "Unpaid balance" are Invoice.NetAmount(), .AdjustedNet() and
-    // .UnpaidBalance().
+    // "Net amount", "Adjusted Net", "Payments", "Taken" and "Unpaid balance" are Invoice.NetAmount(),
+    // .AdjustedNet(), .AmountPaid(), .DiscountTaken() and .UnpaidBalance().
 
     // Lines
     QList<qint64> LinesAfter(qint64 number, int count); // from the first one after 0
@@ -84,7 +82,6 @@ public:
     // the amount of such a line with these, the second changes it and the invoice's amount with it.
     Money OrderLineAmount(qint64 number, double quantity, Money unitCost);
     void ChangeOrderLine(qint64 number, double quantity, Money unitCost);
-    void SpreadRetainage(); // over the lines of the order, once it has changed
 
     // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
     // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
@@ -104,10 +101,10 @@ private:
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
     Basis CurrentBasis() const;
-    void BeginNew(clsAPInvoice& invoice, const QString& number) const;
     bool Validate();
     bool Refuse(Places place, const QString& text, const QString& title = {});
-    bool CreditMemoLeavesChecks();
+    bool LeavesChecks(QMap<int, Money> paid, const QString& problem);
+    bool SaveLeavesChecks();
     bool DeletionLeavesChecks();
     void OfferHold();
     Money CostChange(const clsAPLine& line, double quantity, Money unitCost) const;

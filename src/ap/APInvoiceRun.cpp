@@ -15,17 +15,59 @@ void Drop(clsAPInvoice& pending) {
     pending.Delete();
 }
 
+// The bank has paid its checks as they were. Those that the waiting invoices would change as a whole are asked
+// about, and after "No" these invoices wait on.
+QList<APInvoiceKey> ToProcess() {
+    QList<APInvoiceKey> waiting = clsAPInvoice().TransactionList();
+    struct Change {
+        QString Vendor, Invoice;
+        int Check;
+        Money Amount;
+    };
+    QList<Change> changes;
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+             "SELECT i.Vendor, i.Invoice, p.\"Check\", sum(CASE p.Type WHEN 1 THEN -p.Amount ELSE p.Amount END) "
+             "FROM \"AP Invoices\" AS i JOIN \"AP Payments\" AS p ON p.Vendor = i.Vendor AND p.Invoice = "
+             "i.Invoice JOIN \"AP Checks\" AS c ON c.\"Check\" = p.\"Check\" "
+             "WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') AND (p.Type = 1 OR i.Operation <> '2') "
+             "AND c.Cleared = 1 GROUP BY i.Vendor, i.Invoice, p.\"Check\""))) {
+        clsAPInvoice pending, processed;
+        pending.Read("=", row[0], row[1], clsAPInvoice::Pending);
+        const bool exists = processed.Read("=", row[0], row[1], clsAPInvoice::Processed);
+        const bool isDeletion = pending.Operation() == u"2";
+        if (exists != (pending.Operation() != u"0") ||
+            !APPosting::Problem(exists ? &processed : nullptr, isDeletion ? nullptr : &pending).isEmpty())
+            continue; // it changes nothing
+        changes.append({row[0].ToText(), row[1].ToText(), int(row[2].ToInt()), row[3].ToMoney()});
+    }
+    QSet<int> agreed;
+    for (qsizetype at = 0; at < changes.size(); ++at) {
+        const int check = changes[at].Check;
+        Money sum;
+        for (const Change& change : std::as_const(changes))
+            if (change.Check == check) sum += change.Amount;
+        if (!sum || agreed.contains(check)) continue;
+        if (MayChangeCleared(check, sum, Caption)) {
+            agreed.insert(check);
+            continue;
+        }
+        const QList<Change> all = changes;
+        for (const Change& refused : all) {
+            if (refused.Check != check || !refused.Amount) continue;
+            const auto isRefused = [&](const auto& item) {
+                return item.Vendor == refused.Vendor && item.Invoice == refused.Invoice;
+            };
+            waiting.removeIf(isRefused);
+            changes.removeIf(isRefused);
+        }
+        at = -1; // the others may have been balanced by these
+    }
+    return waiting;
+}
+
 } // namespace
 
-APInvoiceRun::APInvoiceRun() {
-    const clsControlInfo& information = ControlInfo();
-    Date = information.SysDate();
-    CashAccount = information.APCashAccount();
-    PayablesAccount = information.APAccount();
-    DiscountsAccount = information.APDiscountsEarnedAccount();
-    WorkersCompAccount = information.APWCAccount();
-    LiabilityAccount = information.APGLIAccount();
-}
+APInvoiceRun::APInvoiceRun() : Date(ControlInfo().SysDate()) {}
 
 void APInvoiceRun::Sum::Add(const clsAPInvoice& invoice, int sign) {
     const auto add = [&](Money& sum, Money amount) { sum += sign < 0 ? -amount : amount; };
@@ -47,6 +89,17 @@ void APInvoiceRun::Sum::Add(const Sum& other) {
     Liability += other.Liability;
 }
 
+bool APInvoiceRun::Add(APPosting& posting, clsAPInvoice& invoice) {
+    Sum change;
+    change.Add(invoice);
+    const bool isCreditMemo = change.Gross + change.Adjustment + change.WorkersComp + change.Liability -
+                                  change.Discount - change.Retainage <
+                              Money();
+    if (!posting.Post(invoice)) return false;
+    (isCreditMemo ? CreditMemos : Added).Add(change);
+    return true;
+}
+
 void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
     clsAPInvoice pending, processed;
     if (!pending.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Pending)) return;
@@ -61,11 +114,7 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
     Sum change;
     if (operation == u"0") {
         if (exists) return drop("Adding", "already exists.");
-        change.Add(pending);
-        const bool isCreditMemo = change.Gross + change.Adjustment + change.WorkersComp + change.Liability -
-                                      change.Discount - change.Retainage <
-                                  Money();
-        if (posting.Post(pending)) (isCreditMemo ? CreditMemos : Added).Add(change);
+        Add(posting, pending);
     } else if (operation == u"1") {
         if (!exists) return drop("Modifying", "not found.");
         change.Add(pending);
@@ -85,27 +134,40 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
 }
 
 bool APInvoiceRun::Process() {
-    const QString problem =
-        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
-    return RunWithControlInfo(problem, Caption, [&] {
-        Added = Deleted = Modified = CreditMemos = {};
-        ControlInfo().Update([&](clsControlInfo& fresh) {
-            fresh.SysDate = Date;
-            fresh.IncrementBatchNumber(QStringLiteral("AP"));
-            fresh.APCashAccount = CashAccount;
-            fresh.APAccount = PayablesAccount;
-            fresh.APDiscountsEarnedAccount = DiscountsAccount;
-            fresh.APWCAccount = WorkersCompAccount;
-            fresh.APGLIAccount = LiabilityAccount;
-        });
-        Batch = ControlInfo().APBatchNumber();
-        APPosting posting;
-        const QList<APInvoiceKey> waiting = clsAPInvoice().TransactionList();
+    return Run([this](APPosting& posting) {
+        const QList<APInvoiceKey> waiting = ToProcess();
         Progress progress(QStringLiteral("Processing Invoices"), int(waiting.size()));
         for (const APInvoiceKey& key : waiting) {
             Apply(posting, key);
             progress.Advance();
         }
+    });
+}
+
+bool APInvoiceRun::Process(const std::function<void(const Take&)>& make) {
+    return Run([&](APPosting& posting) {
+        make([&](clsAPInvoice& invoice) {
+            invoice.SaveWhole();
+            if (!Add(posting, invoice)) throw Abandoned{};
+        });
+    });
+}
+
+bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
+    const QString problem =
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
+    const APAccounts chosen = *this;
+    return RunWithControlInfo(problem, Caption, [&] {
+        static_cast<APAccounts&>(*this) = chosen;
+        Added = Deleted = Modified = CreditMemos = {};
+        ControlInfo().Update([&](clsControlInfo& fresh) {
+            fresh.SysDate = Date;
+            fresh.IncrementBatchNumber(QStringLiteral("AP"));
+            Settle(fresh);
+        });
+        Batch = ControlInfo().APBatchNumber();
+        APPosting posting;
+        post(posting);
         posting.Finish();
         Cash = posting.NetCash;
         Payables = posting.NetPayables;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "shared/values/Money.h"
-#include <QDate>
+#include "ap/APLibrary.h"
+#include <functional>
 
 class APPosting;
 class clsAPInvoice;
@@ -10,15 +10,18 @@ struct APInvoiceKey;
 // Applies all invoices that wait to the books, as one batch: all of it or nothing. What can't be applied is
 // told after that; a transaction that fits no invoice any more is dropped, one that the books refuse waits
 // on.
-struct APInvoiceRun {
-    APInvoiceRun(); // on the processing date, to the accounts of the control information
+struct APInvoiceRun : APAccounts {
+    APInvoiceRun(); // on the processing date
 
     QDate Date; // of its postings; it becomes the processing date
-    int CashAccount, PayablesAccount, DiscountsAccount, WorkersCompAccount, LiabilityAccount;
 
     // False when the run was refused or undone. The caller holds the lock "M01S2F01B", and afterwards offers
     // the vendor year end.
     bool Process();
+    // The same for invoices that code makes, in place of those that wait: it is called inside the run and hands
+    // over each one, whole in memory, which is then stored and posted. One that the books refuse ends the run.
+    using Take = std::function<void(clsAPInvoice&)>;
+    bool Process(const std::function<void(const Take&)>& make);
     void PrintSummary(const QString& title = QStringLiteral("Batch")) const; // "approc", of that batch
     QString Title() const; // of the other reports on the batch
 
@@ -37,5 +40,7 @@ struct APInvoiceRun {
     QDate LatestCheck; // of those that came with the invoices
 
 private:
+    bool Run(const std::function<void(APPosting&)>& post);
+    bool Add(APPosting& posting, clsAPInvoice& invoice);
     void Apply(APPosting& posting, const APInvoiceKey& key);
 };

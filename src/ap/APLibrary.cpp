@@ -5,11 +5,33 @@
 #include "ap/clsAPVendor.h"
 #include "gl/clsGLAccount.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
 APSettings& PayablesSettings() {
     static APSettings settings;
     return settings;
+}
+
+void APAccounts::Settle(clsControlInfo& fresh) {
+    for (const auto& [account, stored] :
+         std::initializer_list<std::pair<int&, Field<int>&>>{{CashAccount, fresh.APCashAccount},
+                                                             {PayablesAccount, fresh.APAccount},
+                                                             {DiscountsAccount, fresh.APDiscountsEarnedAccount},
+                                                             {WorkersCompAccount, fresh.APWCAccount},
+                                                             {LiabilityAccount, fresh.APGLIAccount}}) {
+        if (account)
+            stored = account;
+        else
+            account = stored();
+    }
+}
+
+void APAccounts::RequireForChecks() const {
+    if (!CashAccount || !PayablesAccount || !DiscountsAccount)
+        Abandon(QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "
+                               "posted."),
+                QStringLiteral("Accounts Payable"), ExclamationIcon);
 }
 
 bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
@@ -64,6 +86,28 @@ void ClaimCheck(const clsAPPayment& payment) {
     check.Save();
 }
 
+Money PaidBesides(const clsAPInvoice& invoice, int number) {
+    Money paid;
+    clsAPCheck check;
+    check.Check = number;
+    clsAPInvoice change; // takes the place of the processed invoice
+    for (const clsAPPayment& payment : check.Payments())
+        if (payment.Invoice() != invoice.Invoice() &&
+            (payment.Processed() == clsAPInvoice::Pending ||
+             !change.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Pending)))
+            paid += payment.Amount();
+    return paid;
+}
+
+bool MayChangeCleared(int number, Money change, const QString& title) {
+    clsAPCheck check;
+    return !change || !check.Read("=", number) || !check.Cleared() || !check.Amount() ||
+           AppMsgBox(QStringLiteral("The bank has cleared check %1 for %2.\nDo you want to change what it "
+                                    "pays all the same?")
+                         .arg(QString::number(number), check.Amount().ToText()),
+                     YesNo | QuestionIcon, title) == AnswerYes;
+}
+
 void FreeChecks(clsAPInvoice& pending) {
     for (const clsAPPayment& payment : pending.Payments()) {
         clsAPCheck check;
@@ -96,7 +140,7 @@ QString PostingProblem(int account) {
 }
 
 void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money amount) {
-    vendor.LastActivity = check.CheckDate();
+    if (check.CheckDate() > vendor.LastActivity()) vendor.LastActivity = check.CheckDate();
     ChangeVendorPurchases(vendor, check.CheckDate(), amount);
 }
 

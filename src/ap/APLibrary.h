@@ -7,6 +7,7 @@ class clsAPCheck;
 class clsAPInvoice;
 class clsAPPayment;
 class clsAPVendor;
+class clsControlInfo;
 
 // What the payables module remembers until the program ends.
 struct APSettings {
@@ -17,6 +18,15 @@ struct APSettings {
     bool YearEndOffered = false;
 };
 APSettings& PayablesSettings();
+
+// The accounts to which a run of payables posts: those chosen for it, and where there is 0 those that the control
+// information has by then.
+struct APAccounts {
+    int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0, WorkersCompAccount = 0,
+        LiabilityAccount = 0;
+    void Settle(clsControlInfo& fresh); // stores the ones chosen there and takes the others from there
+    void RequireForChecks() const;      // ends the run when one is not set
+};
 
 // Whether quick checks take an invoice with these dates; a missing date is within every limit.
 bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
@@ -32,6 +42,10 @@ int HighestCheckNumber();                        // 0 without any
 // Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is
 // taken again. A next check number below it moves past it.
 void ClaimCheck(const clsAPPayment& payment);
+// What the check will pay of other invoices, once those that wait are processed.
+Money PaidBesides(const clsAPInvoice& invoice, int check);
+// Asks when the bank has cleared the check and what it pays is to change by this amount.
+bool MayChangeCleared(int check, Money change, const QString& title);
 // The numbers that only this pending copy has reserved are free again, as voided ones. Then delete it.
 void FreeChecks(clsAPInvoice& pending);
 

@@ -1,6 +1,7 @@
 #include "ap/APOrderInvoice.h"
 
 #include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
@@ -77,6 +78,48 @@ Money APOrderInvoice::ProposedSalesTax() {
 Money APOrderInvoice::ProposedFreight() {
     const clsPORevisions& totals = Order.PORevision();
     return ShareOf(totals.FreightAmount(), Billed(), totals.GrossAmount()).Rounded();
+}
+
+void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
+    invoice.PO = Order.Number();
+    invoice.Description = Order.Description();
+    invoice.DiscountExpires = vendor.DefaultDate(invoice.InvoiceDate(), clsAPVendor::DiscountTerm);
+    invoice.PayDate = vendor.DefaultDate(invoice.InvoiceDate(), clsAPVendor::PaymentTerm);
+    invoice.DiscountRate = FNR(Order.PORevision().DiscountRate(), 2);
+    bool takesRetainage = false;
+    for (const Item& item : std::as_const(Items)) {
+        if (FNR(item.Quantity, 2) == 0 && !item.Amount) continue;
+        const short number = invoice.NextLineNumber();
+        clsAPLine& line = invoice.Lines.Add();
+        line.Vendor = invoice.Vendor();
+        line.Invoice = invoice.Invoice();
+        line.Line = number;
+        if (!Order.Job().isEmpty() && !item.Ordered->Category().isEmpty() && !Order.Class().isEmpty()) {
+            line.Job = Order.Job();
+            line.Category = item.Ordered->Category();
+            line.Class = Order.Class();
+            takesRetainage = true;
+        }
+        line.Account = Order.GLAccount();
+        line.Amount = item.Amount;
+        line.LineNo = item.Ordered->LineNo();
+        line.LineQuantity = item.Quantity;
+        line.LineUnitCost = item.Ordered->UnitCost();
+        invoice.Gross = invoice.Gross() + line.Amount();
+    }
+    if (!takesRetainage) invoice.RetainageRate = 0;
+    invoice.Adjustment = SalesTax + Freight;
+    Spread taxShares(SalesTax, invoice.Gross()), freightShares(Freight, invoice.Gross());
+    for (clsAPLine& line : invoice.Lines()) {
+        const Money tax = taxShares.Next(line.Amount()), freight = freightShares.Next(line.Amount());
+        line.POSalesTax = tax.ToDouble();
+        line.POFreight = freight.ToDouble();
+        line.Amount = line.Amount() + tax + freight;
+    }
+    invoice.ComputeRetainage();
+    invoice.Withhold(vendor);
+    invoice.ComputeDiscount();
+    invoice.SpreadRetainage();
 }
 
 void EndOrder(const QString& number) {

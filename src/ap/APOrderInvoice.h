@@ -2,6 +2,9 @@
 
 #include "po/clsPOPending.h"
 
+class clsAPInvoice;
+class clsAPVendor;
+
 // How much of a purchase order a new invoice bills, while the user decides it: at first all that is open.
 class APOrderInvoice {
 public:
@@ -25,6 +28,10 @@ public:
     Money Total() const { return Billed() + SalesTax + Freight; }
     Money ProposedSalesTax();
     Money ProposedFreight();
+
+    // Makes the new invoice, begun with its vendor and date, bill this. The amounts are signed as they are
+    // stored: below zero for goods that go back.
+    void Fill(clsAPInvoice& invoice, const clsAPVendor& vendor);
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for

@@ -91,15 +91,7 @@ QDate APPaymentEdit::DateOfCheck(int number) const {
 
 // Not when its other invoices, such as credit memos, would leave the check below zero.
 bool APPaymentEdit::MayLeaveCheck(const Payment& payment, const QString& before) const {
-    clsAPCheck check;
-    if (!check.Read("=", payment.Check)) return true;
-    Money left;
-    clsAPInvoice change; // takes the place of the processed invoice
-    for (const clsAPPayment& other : check.Payments())
-        if (other.Invoice() != entry.Invoice.Invoice() &&
-            (other.Processed() == clsAPInvoice::Pending ||
-             !change.Read("=", other.Vendor(), other.Invoice(), clsAPInvoice::Pending)))
-            left += other.Amount();
+    const Money left = PaidBesides(entry.Invoice, payment.Check);
     return left >= Money() ||
            Refuse(QStringLiteral("Removing this invoice from check %1 would leave a check amount of "
                                  "%2.\nPlease void check %1 before %3.")
@@ -213,16 +205,8 @@ bool APPaymentEdit::MayChangeCleared() const {
     QMap<int, Money> changes;
     for (const clsAPPayment& payment : entry.Invoice.Payments()) changes[payment.Check()] -= payment.Amount();
     for (const Payment& payment : Payments) changes[payment.Check] += payment.Amount;
-    for (auto change = changes.cbegin(); change != changes.cend(); ++change) {
-        clsAPCheck check;
-        if (change.value() && check.Read("=", change.key()) && check.Cleared() && check.Amount() &&
-            !Confirm(QStringLiteral("The bank has cleared check %1 for %2.\nDo you want to change what it "
-                                    "pays all the same?")
-                         .arg(QString::number(change.key()), check.Amount().ToText()),
-                     Title))
-            return false;
-    }
-    return true;
+    return std::all_of(changes.keyBegin(), changes.keyEnd(),
+                       [&](int check) { return ::MayChangeCleared(check, changes[check], Title); });
 }
 
 bool APPaymentEdit::Accept() {

@@ -17,25 +17,63 @@ QString NameOf(const clsAPInvoice& invoice) {
     return QStringLiteral("Invoice %1 for Vendor %2").arg(invoice.Invoice().trimmed(), invoice.Vendor());
 }
 
+bool TakesPostings(int account) {
+    return clsGLAccount().IsGLPostingAccount(account);
+}
+
+// What was posted to an account that takes no postings any more is taken back from the one that the line has
+// now, or from another line's when it is gone.
+void Mend(clsAPInvoice& former, clsAPInvoice& now) {
+    for (clsAPLine& line : former.Lines()) {
+        if (!line.Account() || TakesPostings(line.Account())) continue;
+        int other = 0;
+        for (const clsAPLine& each : now.Lines())
+            if ((!other || each.Line() == line.Line()) && TakesPostings(each.Account()))
+                other = each.Account();
+        if (other) line.Account = other;
+    }
+}
+
+// What would leave the books out of balance or take another vendor's check.
+QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
+    Money posted;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Account()) {
+            if (!TakesPostings(line.Account()))
+                return QStringLiteral("%1 is not a valid GL posting account.").arg(line.Account());
+            posted += line.Amount();
+        }
+        if (isNew && !line.Job().isEmpty() && !line.IsValidLine())
+            return QStringLiteral("Line %1 has a job without category or class.").arg(line.Line());
+    }
+    if (posted != invoice.NetAmount())
+        return QStringLiteral("The General Ledger Total (%1) does not equal the Net amount (%2).")
+            .arg(posted.ToText(), invoice.NetAmount().ToText());
+    clsAPCheck check;
+    for (const clsAPPayment& payment : invoice.Payments())
+        if (check.Read("=", payment.Check()) && !check.Vendor().isEmpty() &&
+            check.Vendor() != payment.Vendor())
+            return QStringLiteral("Check %1 was written to Vendor %2.")
+                .arg(payment.Check())
+                .arg(check.Vendor());
+    return {};
+}
+
 } // namespace
 
 APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), APBatchReference()) {}
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
-    for (clsAPInvoice* invoice : {processed, pending}) {
-        if (!invoice) continue;
-        const QString problem = Problem(*invoice, invoice == pending ? Posting : Reversing);
-        if (problem.isEmpty()) continue;
-        AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(NameOf(*invoice), problem), ExclamationIcon,
-                  Title);
+    const clsAPInvoice& either = processed ? *processed : *pending;
+    const QString name = NameOf(either);
+    if (const QString problem = Problem(processed, pending); !problem.isEmpty()) {
+        AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(name, problem), ExclamationIcon, Title);
         return false;
     }
     replaced.clear();
-    const clsAPInvoice& either = processed ? *processed : *pending;
-    const QString name = NameOf(either);
     if (!Vendor.Read("=", either.Vendor())) Vendor.AddNew();
     if (processed) {
-        PostTotals(*processed, Reversing);
+        PostTotals(*processed, Reversing, !pending);
         PostLines(*processed, Reversing);
         RemoveJobCosts(*processed);
         PostChecks(*processed, Reversing);
@@ -61,38 +99,18 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     return true;
 }
 
-// What would leave the books out of balance or take another vendor's check.
-QString APPosting::Problem(clsAPInvoice& invoice, Direction direction) const {
-    Money posted;
-    for (const clsAPLine& line : invoice.Lines()) {
-        if (line.Account()) {
-            if (!clsGLAccount().IsGLPostingAccount(line.Account()))
-                return QStringLiteral("%1 is not a valid GL posting account.").arg(line.Account());
-            posted += line.Amount();
-        }
-        if (direction == Posting && !line.Job().isEmpty() && !line.IsValidLine())
-            return QStringLiteral("Line %1 has a job without category or class.").arg(line.Line());
+QString APPosting::Problem(clsAPInvoice* processed, clsAPInvoice* pending) {
+    QString problem;
+    if (processed) {
+        Mend(*processed, pending ? *pending : *processed);
+        problem = ProblemOf(*processed, false);
     }
-    if (posted != invoice.NetAmount())
-        return QStringLiteral("The General Ledger Total (%1) does not equal the Net amount (%2).")
-            .arg(posted.ToText(), invoice.NetAmount().ToText());
-    clsAPCheck check;
-    for (const clsAPPayment& payment : invoice.Payments())
-        if (check.Read("=", payment.Check()) && !check.Vendor().isEmpty() &&
-            check.Vendor() != payment.Vendor())
-            return QStringLiteral("Check %1 was written to Vendor %2.")
-                .arg(payment.Check())
-                .arg(check.Vendor());
-    return {};
+    return problem.isEmpty() && pending ? ProblemOf(*pending, true) : problem;
 }
 
-void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction) {
+void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion) {
     const auto signedAmount = [&](Money amount) { return direction == Posting ? amount : -amount; };
-    Money paid, discount;
-    for (const clsAPPayment& payment : invoice.Payments()) {
-        paid += payment.Amount();
-        discount += payment.Discount();
-    }
+    const Money paid = invoice.AmountPaid(), discount = invoice.DiscountTaken();
     const Money workersComp = signedAmount(invoice.WorkersComp()),
                 liability = signedAmount(invoice.GeneralLiability());
     NetPayables += signedAmount(invoice.AdjustedNet() + invoice.DiscountAmount() - paid - discount);
@@ -101,10 +119,15 @@ void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction) {
     NetWC += workersComp;
     NetGLI += liability;
 
-    Vendor.WCWithheldThisYear.Add(workersComp);
-    Vendor.GLIWithheldThisYear.Add(liability);
+    // A deleted invoice may have been withheld from last year.
+    const auto add = [&](Field<Money>& total, Money amount) {
+        if (isDeletion && amount < Money()) amount = std::max(amount, std::min(-total(), Money()));
+        total.Add(amount);
+    };
+    add(Vendor.WCWithheldThisYear, workersComp);
+    add(Vendor.GLIWithheldThisYear, liability);
     if (Vendor.WCWithholdingRate() != 0)
-        Vendor.YTDLaborEligibleForWC.Add(workersComp.Times(100 / Vendor.WCWithholdingRate()));
+        add(Vendor.YTDLaborEligibleForWC, workersComp.Times(100 / Vendor.WCWithholdingRate()));
     Vendor.Save();
 }
 
@@ -184,18 +207,11 @@ void APPosting::UpdateOrder(clsAPInvoice& invoice, Direction direction) {
 
 void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
     for (clsAPLine& line : invoice.Lines()) {
-        Money paid;
-        for (const clsAPJCPayment& payment : line.Payments()) paid += payment.Amount();
-        line.PaymentAmount = paid;
+        line.PaymentAmount = line.AmountPaid();
         line.Save();
     }
     invoice.InvType = clsAPInvoice::Processed;
     invoice.DateProcessed = ControlInfo().SysDate();
-    if (invoice.Paid()) { // its due date gives way to the date on which it was paid
-        QDate paidOn;
-        for (const clsAPPayment& payment : invoice.Payments()) paidOn = std::max(paidOn, payment.CheckDate());
-        if (paidOn.isValid()) invoice.PayDate = paidOn;
-    }
     invoice.Save(invoice.BookMark());
 }
 

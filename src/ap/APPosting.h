@@ -24,6 +24,9 @@ public:
     bool Modify(clsAPInvoice& processed, clsAPInvoice& pending) { return Apply(&processed, &pending); }
     bool Reverse(clsAPInvoice& processed) { return Apply(&processed, nullptr); } // and removes it
 
+    // Why the books would refuse it; empty: they take it. Null stands for an invoice that is not there.
+    static QString Problem(clsAPInvoice* processed, clsAPInvoice* pending);
+
     void Finish(); // the postings to cash, payables, discounts and withholdings, once for the batch
 
     // What the batch changes: cash as a debit, the next four as credits
@@ -42,8 +45,7 @@ private:
     };
 
     bool Apply(clsAPInvoice* processed, clsAPInvoice* pending);
-    QString Problem(clsAPInvoice& invoice, Direction direction) const;
-    void PostTotals(clsAPInvoice& invoice, Direction direction);
+    void PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion = false);
     void PostLines(clsAPInvoice& invoice, Direction direction);
     void RemoveJobCosts(clsAPInvoice& invoice);
     void PostJobCosts(clsAPInvoice& invoice);

@@ -54,20 +54,14 @@ APQuickInvoice ReadInvoice(clsAPInvoice& invoice, const QString& jobs) {
     read.InvoiceDiscount = invoice.DiscountAmount();
     read.Withheld = invoice.WorkersComp() + invoice.GeneralLiability();
     read.Stored = StoredInvoice(invoice.Vendor(), invoice.Invoice());
-    for (const clsAPPayment& payment : invoice.Payments()) {
-        read.PaidBefore += payment.Amount();
-        read.DiscountBefore += payment.Discount();
-    }
+    read.PaidBefore = invoice.AmountPaid();
+    read.DiscountBefore = invoice.DiscountTaken();
     for (clsAPLine& line : invoice.Lines()) {
         if (line.Hold() ||
             (!jobs.isEmpty() && (line.Job().isEmpty() || !KeyInRangeList(jobs, line.Job(), 6))))
             continue;
-        Money paid, taken;
-        for (const clsAPJCPayment& payment : line.Payments()) {
-            paid += payment.Amount();
-            taken += payment.Discount();
-        }
-        const Money owed = (line.Amount() - line.WCGLI() - paid - taken).Rounded();
+        const Money taken = line.DiscountTaken();
+        const Money owed = (line.Amount() - line.WCGLI() - line.AmountPaid() - taken).Rounded();
         const Money discount = (line.DiscountAmount() - taken).Rounded();
         read.Lines.append({line.Line(), line.Account(), line.Job(), line.Category(), line.Class(),
                            owed - discount, discount, Money()});
@@ -356,21 +350,18 @@ void APQuickCheck::PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) c
         payment.Check = number;
         payment.Amount = share;
         payment.Discount = shareOfDiscount;
-        Money paid;
-        for (const clsAPJCPayment& each : line->Payments()) paid += each.Amount();
-        line->PaymentAmount = paid;
+        line->PaymentAmount = line->AmountPaid();
     }
     if (!takesDiscount && entered.Discount) {
         invoice.DiscountAmount = invoice.DiscountAmount() - entered.Discount;
-        invoice.DiscountRate = 100 * RatioOf(invoice.DiscountAmount(), invoice.NetAmount());
         invoice.DiscountRateEntered = false;
+        invoice.ComputeDiscount();
     }
     clsAPPayment& payment = invoice.Payments.Add();
     payment.Check = number;
     payment.CheckDate = date;
     payment.Amount = entered.Payment;
     payment.Discount = discount;
-    if (isFull) invoice.PayDate = date;
     invoice.Paid = invoice.IsPaidOff();
 }
 
@@ -411,6 +402,8 @@ void APQuickCheck::Start(APInvoiceRun& run) const {
         run = APInvoiceRun();
         run.Batch = information.APBatchNumber();
     }
+    static_cast<APAccounts&>(run) = {};
+    run.Settle(information);
     run.Date = std::min(run.Date, date);
 }
 

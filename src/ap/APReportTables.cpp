@@ -28,8 +28,8 @@ void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen, const QD
     Fill(balances, R"(INSERT INTO "%1"."AP Balances"(Vendor, Invoice, Type)
             SELECT DISTINCT i.Vendor, i.Invoice, i.Type)",
          Chosen + chosen.Text, chosen.Bound);
-    Fill(balances, R"(UPDATE "%1"."AP Balances" AS b SET (Paid, Discount) = (
-            SELECT coalesce(sum(p.Amount), 0), coalesce(sum(p.Discount), 0) FROM main."AP Payments" AS p
+    Fill(balances, R"(UPDATE "%1"."AP Balances" AS b SET (Paid, Discount, "Paid on") = (
+            SELECT coalesce(sum(p.Amount), 0), coalesce(sum(p.Discount), 0), max(p.Date) FROM main."AP Payments" AS p
             WHERE p.Vendor = b.Vendor AND p.Invoice = b.Invoice AND p.Type = b.Type
                 AND coalesce(p.Date, '') <= ?))",
          {}, {LastOf(until)});
@@ -58,12 +58,24 @@ bool FillAPDetail(clsAPDetail& detail, const SqlCondition& chosen, bool linePaym
             WHERE coalesce(p.Date, '') <= ?)",
              {}, {LastOf(until)});
     Fill(detail, R"(INSERT INTO "%1"."AP Detail"(Vendor, Invoice, Type, Line, "Check", "Pmt Amount",
-            "Pmt Discount")
-        SELECT p.Vendor, p.Invoice, p.Type, ?, p."Check", p.Amount, p.Discount
+            "Pmt Discount", "Paid here", "Discount here")
+        SELECT p.Vendor, p.Invoice, p.Type, ?, p."Check", p.Amount, p.Discount, p.Amount, p.Discount
         FROM (SELECT DISTINCT Vendor, Invoice, Type FROM "%1"."AP Detail") AS d
             JOIN main."AP Payments" AS p ON p.Vendor = d.Vendor AND p.Invoice = d.Invoice AND p.Type = d.Type
         WHERE coalesce(p.Date, '') <= ?)",
          {}, {clsAPDetail::AfterAllLines, LastOf(until)});
+    Fill(detail, R"(UPDATE "%1"."AP Detail" AS d SET ("Paid here", "Discount here") = (
+            SELECT coalesce(sum(j.Amount), 0), coalesce(sum(j.Discount), 0)
+            FROM main."AP JC Payments" AS j JOIN "%1"."AP Detail" AS l ON l.Vendor = j.Vendor
+                AND l.Invoice = j.Invoice AND l.Type = j.Type AND l.Line = j.Line AND l."Check" = 0
+            WHERE j.Vendor = d.Vendor AND j.Invoice = d.Invoice AND j.Type = d.Type AND j."Check" = d."Check")
+        WHERE Line = ? AND EXISTS (SELECT 1 FROM main."AP Lines" AS l WHERE l.Vendor = d.Vendor
+            AND l.Invoice = d.Invoice AND l.Type = d.Type AND NOT EXISTS (SELECT 1 FROM "%1"."AP Detail" AS t
+                WHERE t.Vendor = l.Vendor AND t.Invoice = l.Invoice AND t.Type = l.Type AND t.Line = l.Line)))",
+         {}, {clsAPDetail::AfterAllLines});
+    Fill(detail, R"(UPDATE "%1"."AP Detail" AS d SET "Paid on" = (SELECT max(p.Date) FROM main."AP Payments" AS p
+            WHERE p.Vendor = d.Vendor AND p.Invoice = d.Invoice AND p.Type = d.Type))",
+         {}, {});
     transaction.Commit();
     if (!found)
         AppMsgBox(QStringLiteral("There are no invoices that meet your qualifications."), InformationIcon,

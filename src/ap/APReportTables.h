@@ -22,6 +22,7 @@ public:
     Field<quint8> InvType{this, "Type"};
     Field<Money> Paid{this, "Paid"};
     Field<Money> Discount{this, "Discount"}; // taken with the payments
+    Field<QDate> PaidOn{this, "Paid on"};    // the last of them
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Vendor", "Invoice", "Type"}); }
@@ -52,6 +53,10 @@ public:
     Field<Money> LinePaymentDiscount{this, "Line Pmt Discount"};
     Field<Money> PaymentAmount{this, "Pmt Amount"};
     Field<Money> PaymentDiscount{this, "Pmt Discount"};
+    // What it paid on the lines taken; all of it when that is every line
+    Field<Money> PaidHere{this, "Paid here"};
+    Field<Money> DiscountHere{this, "Discount here"};
+    Field<QDate> PaidOn{this, "Paid on"}; // the invoice's last payment
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -13,15 +13,10 @@ bool HoldsRetainage(const clsAPLine& line) {
 }
 
 void FollowNetAmount(clsAPInvoice& invoice, const clsAPVendor& vendor) {
-    const Money net = invoice.NetAmount();
-    if (invoice.WorkersComp())
-        invoice.WorkersComp = net.Times(vendor.WCLaborPercentage() / 100 * vendor.WCWithholdingRate() / 100);
-    if (invoice.GeneralLiability()) invoice.GeneralLiability = net.Times(vendor.GLIWithholdingRate() / 100);
-    if (!invoice.DiscountAmount()) return;
-    if (invoice.DiscountRateEntered())
-        invoice.DiscountAmount = net.Times(invoice.DiscountRate() / 100);
-    else
-        invoice.DiscountRate = net.IsZero() ? 0 : 100 * invoice.DiscountAmount().ToDouble() / net.ToDouble();
+    const bool isOnFile = vendor.BookMark() != 0; // else nobody knows the rates
+    if (isOnFile && invoice.WorkersComp()) invoice.WorkersComp = vendor.WorkersComp(invoice.NetAmount());
+    if (isOnFile && invoice.GeneralLiability()) invoice.GeneralLiability = vendor.GLI(invoice.NetAmount());
+    if (invoice.DiscountAmount()) invoice.ComputeDiscount();
 }
 
 // False when the invoice holds nothing back for these jobs.
@@ -52,10 +47,8 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
     }
     if (!changed) return false;
 
-    const Money total = invoice.Gross() + invoice.Adjustment();
-    invoice.RetainageRate =
-        total.IsZero() ? 0 : 100 * invoice.RetainageAmount().ToDouble() / total.ToDouble();
     invoice.RetainageRateEntered = false;
+    invoice.ComputeRetainage();
     if (release) FollowNetAmount(invoice, vendor);
     invoice.AllocateLineAdjustments();
     invoice.Paid = invoice.IsPaidOff();
@@ -76,8 +69,9 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
                           int(invoices.size()));
         for (const APInvoiceKey& key : invoices) {
             progress.Advance();
-            if (vendor.Vendor() != key.Vendor) vendor.Read("=", key.Vendor);
-            progress.Reached(QStringLiteral("%1, invoice %2").arg(vendor.Name(), key.Invoice.trimmed()));
+            if (vendor.Vendor() != key.Vendor && !vendor.Read("=", key.Vendor)) vendor.AddNew();
+            progress.Reached(
+                QStringLiteral("%1, invoice %2").arg(key.Vendor.trimmed(), key.Invoice.trimmed()));
             clsAPInvoice invoice;
             const bool isPending = invoice.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Pending);
             if (isPending && invoice.Operation() == u"2") continue;

@@ -1,5 +1,6 @@
 #include "ap/clsAPInvoice.h"
 
+#include "ap/clsAPVendor.h"
 #include "shared/values/RangeList.h"
 #include "shared/values/Spread.h"
 
@@ -10,6 +11,11 @@ SqlCondition UnpaidOf(const QString& vendors, const QString& invoices) {
     unpaid &= RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
     unpaid &= RangeListToSQL(QStringLiteral("i.Invoice"), invoices, 10);
     return unpaid;
+}
+
+// The rate that gives the amount, as it is typed.
+double RateOf(Money amount, Money whole) {
+    return whole.IsZero() ? 0 : FNR(100 * amount.ToDouble() / whole.ToDouble(), 2);
 }
 
 } // namespace
@@ -44,6 +50,18 @@ short clsAPInvoice::NextLineNumber() {
     return short(highest + 1);
 }
 
+void clsAPInvoice::Begin(const clsAPVendor& vendor, const QString& number) {
+    AddNew();
+    Vendor = vendor.Vendor();
+    Invoice = number;
+    InvType = Pending;
+    Operation = "0";
+    DiscountRate = vendor.DiscountRate();
+    RetainageRate = vendor.RetainageRate();
+    DiscountRateEntered = true;
+    RetainageRateEntered = true;
+}
+
 void clsAPInvoice::SaveWhole() {
     Transaction transaction(DataFile());
     Payments();
@@ -63,15 +81,11 @@ void clsAPInvoice::MakePending(const char* operation) {
 }
 
 Money clsAPInvoice::UnpaidBalance() {
-    Money balance = AdjustedNet();
-    for (const clsAPPayment& payment : Payments()) balance -= payment.Amount();
-    return balance;
+    return AdjustedNet() - AmountPaid();
 }
 
 bool clsAPInvoice::IsPaidOff() {
-    Money discount = DiscountAmount();
-    for (const clsAPPayment& payment : Payments()) discount -= payment.Discount();
-    return discount.IsZero() && UnpaidBalance().IsZero();
+    return DiscountTaken() == DiscountAmount() && UnpaidBalance().IsZero();
 }
 
 Money clsAPInvoice::UnpaidLineAmount() {
@@ -92,21 +106,75 @@ Money clsAPInvoice::UnpaidDiscount() {
     return unpaid;
 }
 
+void clsAPInvoice::ComputeRetainage() {
+    const Money total = Gross() + Adjustment();
+    if (RetainageRateEntered())
+        RetainageAmount = total.Times(RetainageRate() / 100);
+    else
+        RetainageRate = RateOf(RetainageAmount(), total);
+}
+
+void clsAPInvoice::Withhold(const clsAPVendor& vendor) {
+    if (HasExpired(vendor.WorkersCompCertificateExpires(), InvoiceDate()))
+        WorkersComp = vendor.WorkersComp(NetAmount());
+    if (HasExpired(vendor.GeneralLiabInsuranceExpires(), InvoiceDate()))
+        GeneralLiability = vendor.GLI(NetAmount());
+}
+
+void clsAPInvoice::ComputeDiscount() {
+    if (DiscountRateEntered())
+        DiscountAmount = NetAmount().Times(DiscountRate() / 100);
+    else
+        DiscountRate = RateOf(DiscountAmount(), NetAmount());
+}
+
+void clsAPInvoice::ReopenRetainage() {
+    const auto isCharged = [](const clsAPLine& line) { return line.Account() && !IsBlank(line.Job()); };
+    if (!RetainageAmount()) return;
+    for (const clsAPLine& line : Lines())
+        if (isCharged(line) && !line.RetainageReleased()) return;
+    for (clsAPLine& line : Lines()) {
+        line.RetainageReleased = false;
+        line.RetainageAmount = Money();
+    }
+}
+
+void clsAPInvoice::SpreadRetainage() {
+    ReopenRetainage();
+    Money billed;
+    for (const clsAPLine& line : Lines())
+        if (!line.RetainageReleased()) billed += line.Billed();
+    Spread shares(RetainageAmount(), billed);
+    for (clsAPLine& line : Lines()) {
+        if (line.RetainageReleased()) continue;
+        const Money whole = line.Billed();
+        line.RetainageAmount = shares.Next(whole);
+        line.Amount = whole - line.RetainageAmount();
+    }
+}
+
 void clsAPInvoice::AllocateLineAdjustments() {
+    ReopenRetainage();
     const auto isRetained = [](const clsAPLine& line) {
         return line.Account() && !IsBlank(line.Job()) && !line.RetainageReleased();
     };
-    Money retained, released;
+    Money retained, released, ledgerOnly, costOnly;
     for (const clsAPLine& line : Lines()) {
         if (isRetained(line)) retained += line.Amount();
         if (line.Account() && line.RetainageReleased()) released += line.Amount();
+        if (line.Account() && IsBlank(line.Job())) ledgerOnly += line.Amount();
+        if (!line.Account()) costOnly += line.Amount();
     }
 
     const Money net = NetAmount(), insurance = WorkersComp() + GeneralLiability();
-    // The rate of the whole invoice falls with each release, that of the other lines does not.
-    const Money rest = Gross() + Adjustment() - released;
-    const double kept =
-        1 - (released && rest ? RetainageAmount().ToDouble() / rest.ToDouble() : RetainageRate() / 100);
+    // Costs of a job only hold back as much as the others. But where they stand for lines that are charged to
+    // an account only, the rest of the lines bears their retainage already.
+    Money costRetainage = RetainageAmount();
+    if (ledgerOnly && (ledgerOnly > Money()) == (costOnly > Money()))
+        costRetainage = ledgerOnly.Abs() < costOnly.Abs()
+                            ? ShareOf(costRetainage, costOnly - ledgerOnly, costOnly)
+                            : Money();
+    Spread costShares(costRetainage, net - released);
     Spread insuranceShares(insurance, net), discountShares(DiscountAmount(), net);
     Spread retainageShares(RetainageAmount(), retained);
     for (clsAPLine& line : Lines()) {
@@ -118,8 +186,7 @@ void clsAPInvoice::AllocateLineAdjustments() {
         } else { // cost that goes to the job only, besides the invoice's amounts
             line.WCGLI = ShareOf(insurance, amount, net);
             line.DiscountAmount = ShareOf(DiscountAmount(), amount, net);
-            if (!line.RetainageReleased())
-                line.RetainageAmount = kept == 0 ? Money() : amount.Times(1 / kept - 1);
+            if (!line.RetainageReleased()) line.RetainageAmount = costShares.Next(amount);
         }
     }
 }
@@ -141,7 +208,7 @@ QList<APInvoiceKey> clsAPInvoice::TransactionList() {
 }
 
 QList<APInvoiceKey> clsAPInvoice::WithRetainage(const QString& vendors) {
-    SqlCondition retaining{QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" > 0"), {}};
+    SqlCondition retaining{QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" <> 0"), {}};
     retaining &= RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
     return Keys(retaining.Text, retaining.Bound);
 }
@@ -149,11 +216,6 @@ QList<APInvoiceKey> clsAPInvoice::WithRetainage(const QString& vendors) {
 QList<APInvoiceKey> clsAPInvoice::UnpaidInvoices(const QString& vendors, const QString& invoices,
                                                  bool includeHolds) {
     const SqlCondition unpaid = UnpaidOf(vendors, invoices);
-    DataFile().Execute(
-        QStringLiteral("UPDATE %1 SET \"Unpaid invoices\" = 1 WHERE \"Unpaid invoices\" = 0 AND "
-                       "Vendor IN (SELECT i.Vendor FROM %2 AS i WHERE %3)")
-            .arg(TableName("AP Vendors"), TableName(), unpaid.Text),
-        unpaid.Bound);
     return Keys(unpaid.Text + QStringLiteral(" AND ifnull(v.Hold, 0) = 0") +
                     (includeHolds ? QString() : QStringLiteral(" AND i.Hold = 0")),
                 unpaid.Bound);

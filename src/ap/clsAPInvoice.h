@@ -2,6 +2,8 @@
 
 #include "ap/clsAPLine.h"
 
+class clsAPVendor;
+
 struct APInvoiceKey {
     QString Vendor, Invoice;
     int Type;
@@ -54,6 +56,8 @@ public:
     OwnedRows<clsAPPayment> Payments{this};
     short NextLineNumber(); // after the highest in memory
 
+    // Empties it for a new invoice by the vendor's terms, which is to wait for the process.
+    void Begin(const clsAPVendor& vendor, const QString& number);
     // Stores the invoice with its lines, their payments and its payments as they are in memory, in place of
     // what stood under its key. Errors are thrown: it is part of a transaction.
     void SaveWhole();
@@ -62,14 +66,25 @@ public:
 
     Money NetAmount() const { return Gross() + Adjustment() - RetainageAmount(); }
     Money AdjustedNet() const { return NetAmount() - WorkersComp() - GeneralLiability() - DiscountAmount(); }
+    Money AmountPaid() { return Payments.Sum(&clsAPPayment::Amount); }
+    Money DiscountTaken() { return Payments.Sum(&clsAPPayment::Discount); }
     Money UnpaidBalance();    // of the adjusted net
     bool IsPaidOff();         // and the discount taken: one that no check has taken is still owed
     Money UnpaidLineAmount(); // of the lines with an account, the discount included
     Money UnpaidDiscount();   // what the payments have not used up, to four decimals
 
+    // What follows from gross and adjustment, in this order. Of retainage and discount the one that was
+    // entered, percentage or amount, gives the other.
+    void ComputeRetainage();
+    void Withhold(const clsAPVendor& vendor); // where a certificate had expired by the invoice's date
+    void ComputeDiscount();
+
     // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account
-    // add up to the invoice's amounts. A line whose retainage is settled keeps what it has of that.
+    // add up to the invoice's amounts. A line whose retainage is settled keeps what it has of that, unless
+    // the invoice holds some back anew and no other line can bear it.
     void AllocateLineAdjustments();
+    // Takes the retainage off the lines, which bill whole amounts, as those drawn on a purchase order do.
+    void SpreadRetainage();
 
     QList<APInvoiceKey> TransactionList();                          // all that wait for the process
     QList<APInvoiceKey> WithRetainage(const QString& vendors = {}); // processed ones that hold some back
@@ -87,5 +102,6 @@ protected:
     bool DeleteKeys(const Values& keys) override;
 
 private:
+    void ReopenRetainage();
     QList<APInvoiceKey> Keys(const QString& condition, const Values& bound);
 };

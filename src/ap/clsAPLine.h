@@ -35,6 +35,8 @@ public:
     Money Billed() const { return Amount() + RetainageAmount(); }
 
     OwnedRows<clsAPJCPayment> Payments{this};
+    Money AmountPaid() { return Payments.Sum(&clsAPJCPayment::Amount); }
+    Money DiscountTaken() { return Payments.Sum(&clsAPJCPayment::Discount); }
 
     // With an account or, for a job, with category and class.
     bool IsValidLine() const;

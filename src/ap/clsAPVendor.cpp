@@ -42,16 +42,22 @@ QString clsAPVendor::TermsText() const {
     return terms.join(QStringLiteral(",  "));
 }
 
+Money clsAPVendor::GLI(Money netAmount) const {
+    return netAmount.Times(GLIWithholdingRate() / 100);
+}
+
 Money clsAPVendor::GLI(Money netAmount, const QDate& invoiceDate) const {
     const QDate expires = GeneralLiabInsuranceExpires();
-    if (expires.isValid() && expires >= invoiceDate) return {};
-    return netAmount.Times(GLIWithholdingRate() / 100, 4);
+    return expires.isValid() && expires >= invoiceDate ? Money() : GLI(netAmount);
+}
+
+Money clsAPVendor::WorkersComp(Money netAmount) const {
+    return netAmount.Times(WCLaborPercentage() / 100 * WCWithholdingRate() / 100);
 }
 
 Money clsAPVendor::WorkersComp(Money netAmount, const QDate& invoiceDate) const {
     const QDate expires = WorkersCompCertificateExpires();
-    if (expires.isValid() && expires >= invoiceDate) return {};
-    return netAmount.Times(WCLaborPercentage() / 100 * WCWithholdingRate() / 100, 4);
+    return expires.isValid() && expires >= invoiceDate ? Money() : WorkersComp(netAmount);
 }
 
 bool clsAPVendor::TransactionsPending() {

@@ -2,6 +2,11 @@
 
 #include "shared/data/Record.h"
 
+// Whether an invoice of that date needs another certificate of insurance.
+inline bool HasExpired(const QDate& certificate, const QDate& invoiceDate) {
+    return certificate.isValid() && invoiceDate.isValid() && certificate <= invoiceDate;
+}
+
 // A row of "AP Vendors": a material supplier, a subcontractor or an architect.
 class clsAPVendor : public Record {
 public:
@@ -98,9 +103,11 @@ public:
     QDate DefaultDate(const QDate& invoiceDate, Term term) const;
     QString TermsText() const; // "2% 10 Days,  Net 30 Days"
 
-    // What is withheld of an invoice's net amount, to four decimals, when the certificate had expired by its
-    // date or there is none.
+    // What is withheld of an invoice's net amount; with its date only when the certificate had expired by
+    // then or there is none.
+    Money GLI(Money netAmount) const;
     Money GLI(Money netAmount, const QDate& invoiceDate) const;
+    Money WorkersComp(Money netAmount) const;
     Money WorkersComp(Money netAmount, const QDate& invoiceDate) const;
 
     // What stands in the way of a deletion, or asks for a second thought

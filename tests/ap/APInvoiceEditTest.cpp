@@ -277,6 +277,10 @@ TEST_F(InvoiceEntry, ACreditMemoIsStoredNegatedAndShownPositive) {
     Edit.CreditMemo = true;
     AddLine(900_usd);
     Pay(1050, 441_usd, 9_usd);
+    User.Expect("would change the amount of check 1050 to -$441.00.");
+    EXPECT_FALSE(Edit.Save());
+    AddInvoice("ACE", "9", clsAPInvoice::Pending); // waits for the same check
+    AddPayment("ACE", "9", 1050, 441_usd, clsAPInvoice::Pending);
     ASSERT_TRUE(Edit.Save());
     const auto amounts = [](clsAPInvoice& invoice) {
         clsAPLine& line = invoice.Lines().front();
@@ -384,8 +388,8 @@ TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {
     Edit.CreditMemo = true;
     User.Expect(QStringLiteral("would change the amount of check 1050 to -$40.00."));
     EXPECT_FALSE(Edit.Save());
-    check.Amount = 80_usd; // it pays other invoices too
-    ASSERT_TRUE(check.Save());
+    AddInvoice("ACE", "9");
+    AddPayment("ACE", "9", 1050, 40_usd);
     EXPECT_TRUE(Edit.Save());
 }
 
@@ -403,7 +407,7 @@ TEST_F(InvoiceEntry, AsksBeforeItChangesWhatAClearedCheckPays) {
     for (const int answer : {AnswerNo, AnswerYes}) {
         User.Expect(QStringLiteral("The bank has cleared check 1001 for $100.00."), answer);
         EXPECT_EQ(checks.Accept(), answer == AnswerYes);
-        EXPECT_EQ(Edit.Paid(), answer == AnswerYes ? 60_usd : 100_usd);
+        EXPECT_EQ(Edit.Invoice.AmountPaid(), answer == AnswerYes ? 60_usd : 100_usd);
     }
 }
 

@@ -35,7 +35,7 @@ TEST_F(CheckRunTest, PaysWhatIsOwedAndPostsItOnce) {
     EXPECT_EQ(Posted(20100), -1002_usd);
     EXPECT_EQ(Posted(70100), 18_usd);
     EXPECT_TRUE(Stored("ACE", "7").Paid());
-    EXPECT_EQ(Stored("ACE", "7").PayDate(), QDate(2010, 9, 15));
+    EXPECT_EQ(Stored("ACE", "7").PayDate(), QDate(2010, 9, 30));
 
     clsJCPayment job;
     ASSERT_TRUE(job.Read("=", "1", "100", "M", "ACE", "7", 1003));

@@ -147,7 +147,7 @@ TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
     ASSERT_TRUE(payment.Read("=", "200", "100", "S", "ACE", "123", 1050));
     EXPECT_EQ(payment.Amount(), 576_usd);
     ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
-    EXPECT_EQ(invoice.PayDate(), QDate(2010, 9, 12));
+    EXPECT_EQ(invoice.PayDate(), QDate(2010, 10, 10));
     EXPECT_EQ(invoice.Lines().front().PaymentAmount(), 576_usd);
 
     // A change keeps the check as it is.

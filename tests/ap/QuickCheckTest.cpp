@@ -71,7 +71,7 @@ TEST_F(QuickCheckTest, APartPaymentTakesItsPartOfTheDiscount) {
     ASSERT_TRUE(Check.Process());
     ExpectPosted(-980_usd, 20_usd, -1000_usd);
     EXPECT_TRUE(Stored("ACE", "1").Paid());
-    EXPECT_EQ(Stored("ACE", "1").PayDate(), QDate(2010, 9, 15));
+    EXPECT_EQ(Stored("ACE", "1").PayDate(), QDate(2010, 9, 30));
     EXPECT_EQ(Check.Batch().Batch, batch);
     EXPECT_EQ(ControlInfo().APBatchNumber(), batch);
     clsAPVendor vendor;

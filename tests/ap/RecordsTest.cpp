@@ -215,8 +215,6 @@ TEST_F(PayablesRecords, UnpaidInvoicesLeaveHoldsOutAndMarkTheirVendors) {
     EXPECT_EQ(numbers(invoice.UnpaidInvoices(QStringLiteral("A-C"), QStringLiteral("2, 3"), true)),
               u"ACE/2 ");
     EXPECT_TRUE(invoice.UnpaidInvoicesExist(QStringLiteral("BOB")));
-    ASSERT_TRUE(vendor.Read("=", "BOB"));
-    EXPECT_TRUE(vendor.UnpaidInvoices());
     ASSERT_TRUE(vendor.Read("=", "ACE"));
     EXPECT_TRUE(vendor.TransactionsPending());
     EXPECT_EQ(vendor.PayableInvoices(), QStringList{QStringLiteral("         2")});

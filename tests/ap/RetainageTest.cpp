@@ -103,3 +103,49 @@ TEST_F(RetainageTest, AConfiscationLeavesPayablesAndPaidInvoicesAlone) {
     EXPECT_EQ(Lines(clsAPInvoice::Pending), u"600.00 66.67; 333.33 0.00");
     EXPECT_EQ(Posted(20100), posted);
 }
+
+TEST_F(RetainageTest, ACreditMemoReleasesItsRetainageToo) {
+    Bill("ACE", "CM", {{-360_usd, "1"}});
+    clsAPInvoice& memo = Stored("ACE", "CM");
+    memo.Gross = -400_usd;
+    memo.RetainageAmount = -40_usd;
+    memo.AllocateLineAdjustments();
+    memo.SaveWhole();
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 2);
+    ProcessInvoices();
+    EXPECT_EQ(Lines(clsAPInvoice::Processed, "CM"), u"-400.00 0.00");
+    EXPECT_EQ(Posted(20100), 60_usd);
+}
+
+TEST_F(RetainageTest, WhatIsHeldBackAnewIsReleasedAgain) {
+    ProcessRetainage(Retainage::Release);
+    ProcessInvoices();
+    clsAPInvoice& invoice = Stored("ACE", "1");
+    invoice.RetainageAmount = 50_usd;
+    for (clsAPLine& line : invoice.Lines()) line.Amount = line.Amount() - 25_usd;
+    invoice.AllocateLineAdjustments();
+    invoice.SaveWhole();
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    EXPECT_EQ(Lines(clsAPInvoice::Pending), u"675.44 0.00; 324.56 0.00");
+}
+
+TEST_F(RetainageTest, JobCostsHoldBackWhatTheInvoiceDoes) {
+    struct Case {
+        QList<Line> Lines;
+        const char* Held;
+    };
+    for (const Case& c : {Case{{{450_usd, "1"}, {450_usd}, {450_usd, "2", false, 0}}, "100.00 0.00 0.00"},
+                          Case{{{600_usd, "1"}, {300_usd}, {400_usd, "2", false, 0}}, "100.00 0.00 11.11"},
+                          Case{{{900_usd, "1"}, {-90_usd, "1", false, 0}, {90_usd, "2", false, 0}},
+                               "100.00 -10.00 10.00"}}) {
+        clsAPInvoice invoice;
+        Bill("BOB", "5", c.Lines);
+        invoice.Read("=", "BOB", "5", clsAPInvoice::Processed);
+        invoice.Gross = 1000_usd;
+        invoice.RetainageAmount = 100_usd;
+        invoice.AllocateLineAdjustments();
+        QStringList held;
+        for (const clsAPLine& line : invoice.Lines()) held << line.RetainageAmount().ToText({});
+        EXPECT_EQ(held.join(u' '), QString::fromLatin1(c.Held));
+    }
+}

@@ -8,9 +8,10 @@ static const CodeSource vendors(
     [](const CodeContext& context) {
         if (!context.Unpaid) return clsAPVendor().List();
         CodeList unpaid;
-        clsAPVendor row;
-        for (clsAPVendor& vendor : Each(row))
-            if (vendor.UnpaidInvoices()) unpaid.append({vendor.Vendor(), vendor.Name()});
+        for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+                 "SELECT Vendor, Name FROM \"AP Vendors\" WHERE Vendor IN (SELECT Vendor FROM "
+                 "\"AP Invoices\" WHERE Type = 1 AND Paid = 0) ORDER BY Vendor")))
+            unpaid.append({row[0].ToText(), row[1].ToText()});
         return unpaid;
     },
     [](const QString& code, const CodeContext&) {
@@ -22,6 +23,6 @@ static const CodePicker vendorPicker(Codes::Vendors, [](const CodeContext& conte
     QList<QStringList> rows;
     for (const CodeAndName& row : ListOf(Codes::Vendors, context)) rows.append({row.Code, row.Name});
     return PickRow(QStringLiteral("Accounts Payable Vendors"),
-                   {QStringLiteral("Vendor"), QStringLiteral("Name")}, rows)
+                   {QStringLiteral("Vendor"), QStringLiteral("Name")}, rows, true)
         .value(0);
 });

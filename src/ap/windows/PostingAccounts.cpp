@@ -6,19 +6,29 @@
 #include "shared/window/Window.h"
 #include <QLabel>
 
+namespace {
+
+APAccounts AccountsInForce() {
+    ControlInfo().Read();
+    APAccounts accounts;
+    accounts.Settle(ControlInfo());
+    return accounts;
+}
+
+} // namespace
+
 PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
-    : window(window), Cash(form.Account("fldCash", QStringLiteral("Cash"))),
+    : window(window), former(AccountsInForce()), Cash(form.Account("fldCash", QStringLiteral("Cash"))),
       Payables(form.Account("fldPayables", QStringLiteral("Accounts Payable"))),
       Discounts(form.Account("fldDiscounts", QStringLiteral("Discounts Earned"))) {
-    const clsControlInfo& information = ControlInfo();
-    Cash.SetText(QString::number(information.APCashAccount()));
-    Payables.SetText(QString::number(information.APAccount()));
-    Discounts.SetText(QString::number(information.APDiscountsEarnedAccount()));
+    Cash.SetText(QString::number(former.CashAccount));
+    Payables.SetText(QString::number(former.PayablesAccount));
+    Discounts.SetText(QString::number(former.DiscountsAccount));
     if (kind == OfChecks) return;
     WorkersComp = &form.Account("fldWorkersComp", QStringLiteral("Worker's Comp Withheld"));
     Liability = &form.Account("fldLiability", QStringLiteral("General Liability Withheld"));
-    WorkersComp->SetText(QString::number(information.APWCAccount()));
-    Liability->SetText(QString::number(information.APGLIAccount()));
+    WorkersComp->SetText(QString::number(former.WorkersCompAccount));
+    Liability->SetText(QString::number(former.LiabilityAccount));
 }
 
 bool PostingAccounts::Accepts() {
@@ -53,6 +63,20 @@ bool PostingAccounts::Accepts() {
         return false;
     }
     return true;
+}
+
+APAccounts PostingAccounts::Chosen() const {
+    const auto typed = [](const Entry* account, int shown) {
+        const int number = account ? int(account->Number()) : shown;
+        return number == shown ? 0 : number;
+    };
+    APAccounts chosen;
+    chosen.CashAccount = typed(&Cash, former.CashAccount);
+    chosen.PayablesAccount = typed(&Payables, former.PayablesAccount);
+    chosen.DiscountsAccount = typed(&Discounts, former.DiscountsAccount);
+    chosen.WorkersCompAccount = typed(WorkersComp, former.WorkersCompAccount);
+    chosen.LiabilityAccount = typed(Liability, former.LiabilityAccount);
+    return chosen;
 }
 
 void StartPostingDate(Entry& date, QLabel* warning) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ap/APLibrary.h"
 #include "shared/window/Form.h"
 
 class QLabel;
@@ -16,9 +17,11 @@ public:
     // False when one takes no postings, or when it has the unusual side and the user chooses another. The
     // user then stands on it.
     bool Accepts();
+    APAccounts Chosen() const; // those that were typed here; 0 for the others
 
 private:
     Window& window;
+    const APAccounts former;
 
 public:
     Entry &Cash, &Payables, &Discounts;

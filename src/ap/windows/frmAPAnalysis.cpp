@@ -1,4 +1,5 @@
 #include "ap/APReportTables.h"
+#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
@@ -96,6 +97,7 @@ private:
         InitReport(report, QStringLiteral("apjrnl2.rpt"));
         if (!FillAPDetail(report.WorkTable<clsAPDetail>(), {QStringLiteral("i.Type = 0"), {}}, true)) return;
         report.Formulas("NewItems", true);
+        report.Formulas("AsOf", ControlInfo().SysDate());
         Run(report, destination);
     }
 };

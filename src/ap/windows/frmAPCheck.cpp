@@ -233,7 +233,22 @@ bool frmAPCheck::Validate() {
         }
         NextCheck.SetText(QString::number(next));
     }
-    return CheckTotals();
+    return CheckTotals() && MayDelete();
+}
+
+bool frmAPCheck::MayDelete() {
+    QStringList deleted;
+    for (int row : Marked(APCheckRun::Delete))
+        deleted << QStringLiteral("%1, invoice %2, %3")
+                       .arg(invoices[row].Vendor.trimmed(), invoices[row].Invoice.trimmed(),
+                            AmountOf(row).ToText());
+    constexpr qsizetype mostNamed = 15;
+    const qsizetype others = deleted.size() - mostNamed;
+    if (others > 0) deleted = deleted.first(mostNamed) << QStringLiteral("and %1 others").arg(others);
+    return deleted.isEmpty() ||
+           Message(QStringLiteral("You have marked these invoices to be deleted:\n\n%1\n\nDelete them?")
+                       .arg(deleted.join(u'\n')),
+                   YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
 }
 
 bool frmAPCheck::CheckTotals() {
@@ -266,9 +281,7 @@ void frmAPCheck::Process() {
     run.Date = Date.Date();
     run.FirstCheck = int(NextCheck.Number());
     run.ReuseVoided = reuseVoided;
-    run.CashAccount = int(Accounts.Cash.Number());
-    run.PayablesAccount = int(Accounts.Payables.Number());
-    run.DiscountsAccount = int(Accounts.Discounts.Number());
+    static_cast<APAccounts&>(run) = Accounts.Chosen();
     run.Jobs = filter.JobsToPay();
 
     const WaitPointer wait;
@@ -305,6 +318,5 @@ static const Command checks(
         for (Window* window : OpenWindows()) // one that only shows its checks makes room
             if (const auto* former = dynamic_cast<frmAPCheck*>(window); former && former->IsFinished())
                 window->Close();
-        ControlInfo().Read();
         OpenWindow<frmAPCheck>();
     });

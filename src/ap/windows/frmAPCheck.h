@@ -29,6 +29,7 @@ private:
     bool CheckNumberLeft();
     bool Validate();
     bool CheckTotals();
+    bool MayDelete(); // asks
     void Process();
 
     APCheckFilter filter;

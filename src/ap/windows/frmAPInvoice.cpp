@@ -226,7 +226,7 @@ void frmAPInvoice::SetUpFields() {
     Retainage.Changed = [this] {
         Recalculate();
         if (Invoice.PO().isEmpty()) return;
-        Edit.SpreadRetainage();
+        Invoice.SpreadRetainage();
         Lines.Reload();
         ShowLineTotals();
     };
@@ -267,8 +267,8 @@ void frmAPInvoice::Recalculate() {
     for (RateAndAmount* both : {&Retainage, &Discount}) both->Recalculate();
     Net.SetAmount(Invoice.NetAmount());
     AdjustedNet.SetAmount(Invoice.AdjustedNet());
-    Payments.SetAmount(Edit.Paid());
-    Taken.SetAmount(Edit.DiscountTaken());
+    Payments.SetAmount(Invoice.AmountPaid());
+    Taken.SetAmount(Invoice.DiscountTaken());
     Unpaid.SetAmount(Invoice.UnpaidBalance());
     ShowWarnings();
 }

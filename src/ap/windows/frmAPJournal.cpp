@@ -98,7 +98,7 @@ private:
         report.Formulas("Material", Material.IsChecked());
         report.Formulas("Subcontractor", Subcontractors.IsChecked());
         if (Summary.IsChecked()) report.Formulas("ShowDetail", false);
-        if (Summary.IsChecked() && Aging.IsChecked()) report.Formulas("AsOf", ControlInfo().SysDate());
+        report.Formulas("AsOf", ControlInfo().SysDate());
         QStringList dates;
         for (const Range& range : Ranges)
             if (!range.Dates.IsAll())

@@ -44,11 +44,7 @@ bool frmAPManualCheckFilter::Accept() {
                     .arg(reason));
         return true;
     }
-    information.Update([&](clsControlInfo& fresh) {
-        fresh.APCashAccount = int(Accounts.Cash.Number());
-        fresh.APAccount = int(Accounts.Payables.Number());
-        fresh.APDiscountsEarnedAccount = int(Accounts.Discounts.Number());
-    });
+    information.Update([this](clsControlInfo& fresh) { Accounts.Chosen().Settle(fresh); });
     information.UnlockMe();
     return true;
 }

@@ -23,11 +23,7 @@ void frmAPProcess::Process() {
     if (!Accounts.Accepts()) return;
     APInvoiceRun run;
     run.Date = Date.Date();
-    run.CashAccount = int(Accounts.Cash.Number());
-    run.PayablesAccount = int(Accounts.Payables.Number());
-    run.DiscountsAccount = int(Accounts.Discounts.Number());
-    run.WorkersCompAccount = int(Accounts.WorkersComp->Number());
-    run.LiabilityAccount = int(Accounts.Liability->Number());
+    static_cast<APAccounts&>(run) = Accounts.Chosen();
 
     const WaitPointer wait;
     btnOK->setEnabled(false);

@@ -64,8 +64,9 @@ public:
 private:
     QDate PeriodEnd() const { // invalid: not chosen
         const int month = MonthOf(Month.Text());
-        if (!month || Year.IsBlank()) return {};
-        const QDate first = ParseDateEntry(QStringLiteral("%1/1/%2").arg(month).arg(Year.Text()));
+        if (!month) return {};
+        const QString year = Year.IsBlank() ? QString::number(ControlInfo().SysDate().year()) : Year.Text();
+        const QDate first = ParseDateEntry(QStringLiteral("%1/1/%2").arg(month).arg(year));
         return first.isValid() ? first.addMonths(1).addDays(-1) : first;
     }
     void ShowPeriod() {
@@ -100,9 +101,9 @@ private:
             RefuseMonth();
             return;
         }
-        // A paid invoice has the date of its last check in place of its due date.
         SqlCondition open{QStringLiteral("i.Type = 1 AND i.\"Date Processed\" <= ? AND (i.Paid = 0 OR "
-                                         "i.\"Pay date\" > ?)"),
+                                         "(SELECT max(p.Date) FROM \"AP Payments\" AS p WHERE p.Vendor = "
+                                         "i.Vendor AND p.Invoice = i.Invoice AND p.Type = 1) > ?)"),
                           {end, end}};
         open &= RangeListToSQL(QStringLiteral("i.Vendor"), Vendors.List(), 6);
         if (IsDetailed()) open &= RangeListToSQL(QStringLiteral("l.Job"), Jobs.List(), 6);

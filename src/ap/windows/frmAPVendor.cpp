@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPVendor.h"
 
+#include "ap/clsAPInvoice.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -183,6 +184,8 @@ bool frmAPVendor::HasOpenBusiness() {
     else if (!Vendor.PayableInvoices().isEmpty())
         Message(QStringLiteral(
             "There are unpaid or partially paid invoices for this Vendor.  It cannot be deleted."));
+    else if (!clsAPInvoice().WithRetainage(Vendor.Vendor()).isEmpty())
+        Message(QStringLiteral("Retainage is still owed to this Vendor.  It cannot be deleted."));
     else
         return false;
     return true;
@@ -208,7 +211,8 @@ bool frmAPVendor::DeleteEntry() {
 
 void frmAPVendor::ResetPurchases() {
     if (Message(QStringLiteral("Recalculate 'Payments this year' and 'Payments last year' for this vendor "
-                               "and all other vendors by totaling checks written to each vendor"),
+                               "and all other vendors by totaling checks written to each vendor\n\nChecks "
+                               "that \"Remove Paid Items\" has taken off your books no longer count."),
                 OKCancel | QuestionIcon) != AnswerOK)
         return;
     const WaitPointer wait;

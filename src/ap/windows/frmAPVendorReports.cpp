@@ -66,7 +66,10 @@ private:
         report.Formulas("Preview1099", gets1099.IsChecked());
         if (!Subcontractors->IsChecked() || !gets1099.IsChecked()) return;
         conditions << QStringLiteral("({AP Vendors.1099})");
-        if (over600.IsChecked()) conditions << QStringLiteral("({AP Vendors.Purchases this year} >= 600)");
+        // The new year's first check may have rolled the totals over already.
+        if (over600.IsChecked())
+            conditions << QStringLiteral("({AP Vendors.Purchases this year} >= 600 or {AP Vendors.Purchases "
+                                         "last year} >= 600)");
     }
 
     Entry& email = Option("chkEmail", "Show mobile phone and email", false);

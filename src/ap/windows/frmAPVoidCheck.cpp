@@ -17,9 +17,7 @@ bool frmAPVoidCheck::Process() {
     }
     if (!Accounts.Accepts()) return false;
     Changes.PostingDate = Date.Date();
-    Changes.CashAccount = int(Accounts.Cash.Number());
-    Changes.PayablesAccount = int(Accounts.Payables.Number());
-    Changes.DiscountsAccount = int(Accounts.Discounts.Number());
+    static_cast<APAccounts&>(Changes) = Accounts.Chosen();
     const WaitPointer wait;
     return Changes.Process() || Changes.IsOutdated;
 }

@@ -19,6 +19,13 @@ private:
             Message(QStringLiteral("You can't remove invoices less than six months old."));
             return Until.Focus();
         }
+        // The year end takes the new year's checks from the books out of the totals of the year before.
+        if (const int year = ControlInfo().CurrentPurchasingYear(); year && Until.Date().year() > year) {
+            Message(QStringLiteral("The vendor year end of %1 has not been done yet.  Until then only items "
+                                   "paid by 12/31/%1 can be removed.")
+                        .arg(year));
+            return Until.Focus();
+        }
         if (Message(QStringLiteral("Please confirm that you want to remove all invoices and checks paid on "
                                    "or before %1")
                         .arg(Until.Text()),

@@ -30,6 +30,11 @@ public:
         added.Schema(owner->Schema());
         return added;
     }
+    Money Sum(Field<Money> RecordClass::*amount) {
+        Money sum;
+        for (const RecordClass& row : (*this)()) sum += (row.*amount)();
+        return sum;
+    }
     void Forget() {
         rows.clear();
         read = false;

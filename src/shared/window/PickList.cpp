@@ -133,6 +133,11 @@ void PickList::Find() {
         for (int column = 0; column < headings.size() && !found; ++column)
             if (column != sorted && matches(*list->topLevelItem(row), column))
                 found = list->topLevelItem(row);
+    const bool descends = list->header()->sortIndicatorOrder() == Qt::DescendingOrder;
+    for (int row = 0; FindsNext && row < list->topLevelItemCount() && !found; ++row) {
+        const int order = Compare(list->topLevelItem(row)->text(sorted), sought);
+        if (descends ? order < 0 : order > 0) found = list->topLevelItem(row);
+    }
     list->setCurrentItem(found);
 }
 
@@ -145,13 +150,15 @@ void PickList::Choose() {
     Done();
 }
 
-QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows) {
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows,
+                    bool findsNext) {
     if (rows.isEmpty()) {
         AppMsgBox(QStringLiteral("The list is empty."), InformationIcon, caption);
         return {};
     }
     QStringList chosen;
     PickList list(caption, headings, rows);
+    list.FindsNext = findsNext;
     list.Chosen = [&chosen](const QStringList& row) { chosen = row; };
     list.Run();
     return chosen;

@@ -12,6 +12,7 @@ public:
     PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
 
     std::function<void(const QStringList& row)> Chosen; // Run() gives true then
+    bool FindsNext = false; // what is not there leads to the row that would follow it
 
 private:
     void SortBy(int column, bool descending);
@@ -24,7 +25,8 @@ private:
 };
 
 // Shows it over the window at work: the row chosen, or an empty list. An empty list of rows is said.
-QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows,
+                    bool findsNext = false);
 
 // The code chosen from one of the registered lists, or an empty text.
 QString PickCode(Codes kind, const CodeContext& context = {});

@@ -144,3 +144,16 @@ TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
     EXPECT_EQ(vendor.PurchasesThisYear(), 100_usd);
     frmAPVendorYearEnd::OfferFor({2012, 1, 1}); // not again before the program starts anew
 }
+
+TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {
+    Bill("ACE", "CM", {{-95_usd}});
+    auto& window = OpenWindow<frmAPCheck>();
+    ClickAction(window, 0, 3); // past "Pay"
+    EXPECT_EQ(Row(window, 0)->text(3), u"Delete");
+    for (int answer : {AnswerNo, AnswerYes}) {
+        User.Expect("You did not choose any invoices to be paid.", AnswerYes);
+        User.Expect("ACE, invoice CM, -$95.00", answer);
+        Click(window, "btnOK");
+        EXPECT_EQ(clsAPInvoice().TransactionList().size(), answer == AnswerYes ? 1 : 0);
+    }
+}

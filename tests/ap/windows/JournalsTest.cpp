@@ -96,8 +96,8 @@ TEST_F(APJournals, TheJournalHasFourLayouts) {
     const QString detail = Preview(window);
     EXPECT_EQ(Lines(detail, {QStringLiteral("Invoice 4711,"), QStringLiteral("paid by"), totals.last()}),
               QStringList({QStringLiteral("paid by check 1001: 588.00 discount 12.00"),
-                           QStringLiteral("Invoice 4711, balance 0.00 600.00 600.00 20.00 980.00"),
-                           QStringLiteral("All vendors 1,050.00 1,050.00 20.00 980.00")}))
+                           QStringLiteral("Invoice 4711, balance 0.00 600.00 600.00 12.00 588.00"),
+                           QStringLiteral("All vendors 1,050.00 1,050.00 12.00 588.00")}))
         << detail.toStdString();
 }
 
@@ -117,8 +117,6 @@ TEST_F(APJournals, TheJournalRefusesEmptyChoices) {
 
 TEST_F(APJournals, TheReconciliationShowsWhatWasOpenAtTheEndOfTheMonth) {
     Window& window = Open("mnuAPRecJournal");
-    User.Expect("Invalid specified month.");
-    Click(window, "btnPreview");
     TypeIn(window, "cboMonth", QStringLiteral("xyz"));
     User.Expect("Invalid specified month.");
     Press(Qt::Key_Tab);

@@ -36,7 +36,7 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
         const char* Typed;
         const char* Picked;
     };
-    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "lum", "     5"}, Case{0, 0, "a", "ABC"},
+    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "lum", "     5"}, Case{0, 0, "a", "ABC"}, Case{0, 0, "6", "    12"},
                           Case{1, 1, "b", "    12"}, Case{1, 2, "ac", "ABC"}, Case{1, 1, "5", "     5"},
                           Case{0, 0, "", "     1"}}) {
         WhenOpens<PickList>([&](PickList& list) {
@@ -51,7 +51,7 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
         EXPECT_EQ(PickCode(Codes::Vendors), QString::fromLatin1(c.Picked)) << c.Typed;
     }
     WhenOpens<PickList>([](PickList& list) {
-        Type("6"); // no such row
+        Type("zz"); // neither such a row nor one after it
         Press(Qt::Key_Return);
         EXPECT_TRUE(list.isVisible());
         Press(Qt::Key_Escape);

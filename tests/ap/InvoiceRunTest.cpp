@@ -1,0 +1,117 @@
+#include "ap/APInvoiceRun.h"
+#include "Checks.h"
+
+namespace {
+
+class InvoiceRunTest : public CheckRunBooks<> {
+protected:
+    InvoiceRunTest() {
+        for (int account : {20500, 50100, 50150}) AddAccount(account, account == 20500 ? "C" : "D", 0_usd);
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.APWCAccount = 20500; });
+    }
+    // Lets the invoice's change wait for the process.
+    static void Change(const char* number, const std::function<void(clsAPInvoice&)>& change,
+                       const char* operation = "1") {
+        clsAPInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
+        invoice.MakePending(operation);
+        change(invoice);
+        invoice.SaveWhole();
+    }
+    static void TakeOffCheck(clsAPInvoice& invoice) {
+        invoice.Payments().clear();
+        for (clsAPLine& line : invoice.Lines()) line.Payments().clear();
+        invoice.Paid = false;
+    }
+    static void PutOnCheck(clsAPInvoice& invoice, int check, Money amount) {
+        clsAPPayment& payment = invoice.Payments.Add();
+        payment.Check = check;
+        payment.Amount = amount;
+        clsAPJCPayment& part = invoice.Lines().front().Payments.Add();
+        part.Check = check;
+        part.Amount = amount;
+    }
+    static Money Amount(int number) {
+        clsAPCheck check;
+        EXPECT_TRUE(check.Read("=", number));
+        return check.Amount();
+    }
+};
+
+} // namespace
+
+TEST_F(InvoiceRunTest, ClearedChecksChangeOnlyWithConsent) {
+    Bill("ACE", "1", {{100_usd}});
+    Bill("ACE", "2", {{100_usd}});
+    ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process());
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 1001));
+    check.Cleared = true;
+    check.Save();
+
+    Change("1", [](clsAPInvoice& invoice) { invoice.Description = "Nails"; });
+    EXPECT_TRUE(APInvoiceRun().Process()) << "nothing changes for the bank";
+    Change("1", TakeOffCheck);
+    User.Expect("The bank has cleared check 1001 for $100.00.", AnswerNo);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(Amount(1001), 100_usd);
+    EXPECT_EQ(clsAPInvoice().TransactionList().size(), 1);
+    Change("2", [](clsAPInvoice& invoice) { PutOnCheck(invoice, 1001, 100_usd); });
+    EXPECT_TRUE(APInvoiceRun().Process()) << "the payment moved to another invoice";
+    EXPECT_EQ(Amount(1001), 100_usd);
+    Change("2", TakeOffCheck);
+    User.Expect("The bank has cleared check 1001 for $100.00.", AnswerYes);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(Amount(1001), 0_usd);
+}
+
+TEST_F(InvoiceRunTest, WhatADeletedAccountHeldIsTakenBackFromAnother) {
+    Bill("ACE", "1", {{60_usd, "", false, 50150}, {40_usd}});
+    Bill("ACE", "2", {{60_usd, "", false, 50150}, {40_usd}});
+    clsGLAccount().Delete(50150);
+    Change("1", [](clsAPInvoice& invoice) { invoice.Lines().front().Account = 50100; });
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(Posted(50100) + Posted(50150), 0_usd);
+    Change("1", [](clsAPInvoice&) {}, "2");
+    Change("2", [](clsAPInvoice&) {}, "2");
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
+    EXPECT_EQ(Posted(50100), -200_usd);
+    EXPECT_EQ(Posted(20100), -200_usd);
+}
+
+TEST_F(InvoiceRunTest, PostsToTheAccountsInForceUnlessOthersWereChosen) {
+    AddAccount(20200, "C", 0_usd);
+    AddAccount(20300, "C", 0_usd);
+    Bill("ACE", "1", {{100_usd}});
+    for (const auto& [chosen, expected] : {std::pair(0, 20200), std::pair(20300, 20300)}) {
+        APInvoiceRun run;
+        run.PayablesAccount = chosen;
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.APAccount = 20200; }); // somebody else
+        Change("1", [](clsAPInvoice& invoice) {
+            invoice.Gross = invoice.Gross() + 5_usd;
+            invoice.Lines().front().Amount = invoice.Gross();
+        });
+        EXPECT_TRUE(run.Process());
+        EXPECT_EQ(Posted(expected), 5_usd);
+        EXPECT_EQ(ControlInfo().APAccount(), expected);
+    }
+}
+
+TEST_F(InvoiceRunTest, ADeletionTakesNoMoreBackThanWasWithheldThisYear) {
+    clsAPVendor vendor;
+    for (const auto& [number, operation, left] :
+         {std::tuple("1", "2", 0_usd), std::tuple("2", "1", -15_usd)}) { // last year's
+        Bill("ACE", number, {{100_usd}});
+        clsAPInvoice& invoice = Stored("ACE", number);
+        invoice.WorkersComp = 20_usd;
+        invoice.Save();
+        vendor.Read("=", "ACE");
+        vendor.WCWithheldThisYear = Money();
+        vendor.Save();
+        Change(number, [](clsAPInvoice& change) { change.WorkersComp = 5_usd; }, operation);
+        EXPECT_TRUE(APInvoiceRun().Process());
+        vendor.Read("=", "ACE");
+        EXPECT_EQ(vendor.WCWithheldThisYear(), left);
+    }
+}
