@@ -9,6 +9,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -52,10 +53,6 @@ const Vendor Vendors[] = {
      "5183",
      {2011, 2, 28}},
 };
-
-void Require(bool saved) {
-    if (!saved) throw std::runtime_error("The demonstration of Accounts Payable could not be saved.");
-}
 
 void DescribeVendors() {
     ControlInfo().APName[0] = "License";

@@ -273,6 +273,14 @@ bool ReceiptsExistUntil(const QDate& cutoff) {
                 .IsNull();
 }
 
+static QStringList& KeptInvoices() {
+    static QStringList conditions{QStringLiteral("i.Processed = 0"), QStringLiteral("i.Paid = 0")};
+    return conditions;
+}
+KeepPaidInvoices::KeepPaidInvoices(const char* condition) {
+    KeptInvoices() << QString::fromLatin1(condition);
+}
+
 int RemovePaidReceipts(const QDate& cutoff) {
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Paid Items"), [&] {
@@ -283,11 +291,12 @@ int RemovePaidReceipts(const QDate& cutoff) {
                 "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND EXISTS (SELECT 1 FROM "
                 "\"AR "
                 "Receipts\" WHERE Cleared = 1)) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
-                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.Processed = 0 OR i.Paid "
-                "= 0 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
+                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE %1 "
+                "UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
                 "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
                 "other.InvoiceNumber = p.InvoiceNumber) SELECT ReceiptID FROM \"AR Receipts\" WHERE "
-                "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)"),
+                "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)")
+                .arg(KeptInvoices().join(QStringLiteral(" OR "))),
             {cutoff});
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());

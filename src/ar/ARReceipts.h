@@ -54,6 +54,13 @@ struct ARReceiptVoids {
     void End(); // offers to process the postings
 };
 
+// A module that still needs some of its paid invoices tells which: a condition over "AR Invoices" as i.
+//
+//     static const KeepPaidInvoices running("i.Source = 'CB' AND EXISTS (…)");
+struct KeepPaidInvoices {
+    explicit KeepPaidInvoices(const char* condition);
+};
+
 // Removes the receipts that were deposited by then, with their invoices. A receipt stays with all that it is
 // connected to by payments while one of these invoices is unpaid or has something pending, or one of these
 // receipts is later, or not cleared by the bank though others are. Gives the number of removed ones, -1 when

@@ -8,6 +8,7 @@
 #include "gl/GLProcess.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
+#include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -44,10 +45,6 @@ struct Item {
 constexpr Item Items[] = {{"CARP", "Carpenter", "hour", 48},    {"HELPER", "Carpenter's helper", "hour", 32},
                           {"LIFT", "Scissor lift", "day", 185}, {"PERMIT", "Building permit", "each", 120},
                           {"TRIP", "Service call", "each", 65}, {"DUMP", "Dump fee", "load", 95}};
-
-void Require(bool saved) {
-    if (!saved) throw std::runtime_error("The demonstration of Accounts Receivable could not be saved.");
-}
 
 void AddCustomers() {
     for (const Customer& plan : Customers) {

@@ -1,12 +1,9 @@
 #include "gl/DemonstrateBank.h"
 
 #include "gl/BankReconciliation.h"
+#include "shared/Demonstrate.h"
 
 namespace {
-
-void Require(bool done) {
-    if (!done) throw std::runtime_error("The demonstration of the bank reconciliation could not be made.");
-}
 
 // Everything of the month went through the bank but what was written or deposited on its last day.
 void Mark(BankReconciliation& statement) {

@@ -7,6 +7,7 @@
 #include "gl/GLProcess.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Demonstrate.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
@@ -200,10 +201,6 @@ struct Amount {
     int Account;
     Money Debit; // a credit when negative
 };
-
-void Require(bool done) {
-    if (!done) throw std::runtime_error("The General Ledger's demonstration could not be made.");
-}
 
 void Post(const char* source, const QDate& date, const QString& description, const QList<Amount>& amounts) {
     Money proof;

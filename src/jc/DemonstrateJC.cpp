@@ -6,6 +6,7 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
+#include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -108,10 +109,6 @@ const JobPlan Jobs[] = {
      "200 250 300 500"},
     {"4010", "", "Service and Repair 2010", "", "", 0, {2010, 1, 4}, 1.6, "100 200 250 300 500 700 900"},
 };
-
-void Require(bool saved) {
-    if (!saved) throw std::runtime_error("The demonstration of Job Cost could not be saved.");
-}
 
 void AddVendors() {
     for (const Vendor& plan : Vendors) {

@@ -9,14 +9,11 @@
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemarks.h"
+#include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/WasteBasket.h"
 
 namespace {
-
-void Require(bool saved) {
-    if (!saved) throw std::runtime_error("The demonstration of Purchase Orders could not be saved.");
-}
 
 struct Item {
     const char *Division, *Code, *Name, *Unit;

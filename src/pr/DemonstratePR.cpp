@@ -9,6 +9,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/WasteBasket.h"
 
@@ -53,10 +54,6 @@ const Employee Employees[] = {
     {"290", "Roy", "Tanner", "902 Peoria Road", "Springfield", "2175550390", "328-38-1290", 'I', false, 22,
      "S", "IL", "ALL", 1, 1999, 'M'},
 };
-
-void Require(bool saved) {
-    if (!saved) throw std::runtime_error("The demonstration of Payroll could not be saved.");
-}
 
 void AddCrafts() {
     for (const Craft& plan : Crafts) {

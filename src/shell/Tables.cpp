@@ -9,6 +9,7 @@
 #include "ar/clsARPayment.h"
 #include "ar/clsARReceipt.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "cb/clsCBProcessed.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLDivision.h"
@@ -72,6 +73,10 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsARGroup>();
         set.Add<clsARRecurringInvoice>();
         set.Add<clsARRecurringLine>();
+        set.Add<clsCBInformation>();
+        set.Add<clsCBDetail>();
+        set.Add<clsCBProcessed>();
+        set.Add<clsCBProcessedLine>();
         set.Add<clsPRHistory>();
         set.Add<clsPRTimeCardHeader>();
         set.Add<clsPRTimeCardDetail>();

@@ -1,5 +1,6 @@
 #include "ap/DemonstrateAP.h"
 #include "ar/DemonstrateAR.h"
+#include "cb/DemonstrateCB.h"
 #include "gl/DemonstrateBank.h"
 #include "gl/DemonstrateGL.h"
 #include "jc/DemonstrateJC.h"
@@ -20,8 +21,8 @@ namespace {
 // What each module adds to the demonstration company, in the order in which they need each other. A routine
 // works as a user would, through the module's records and processes.
 const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL,  DemonstrateJC, DemonstrateAP,
-                                                          DemonstrateAR,  DemonstratePO, DemonstratePR,
-                                                          DemonstrateBank};
+                                                          DemonstrateAR,  DemonstrateCB, DemonstratePO,
+                                                          DemonstratePR,  DemonstrateBank};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {

@@ -146,6 +146,11 @@ GridColumn& GridColumn::Hidden(bool hidden) {
     return *this;
 }
 
+GridColumn& GridColumn::Characters(int width) {
+    characters = width;
+    return *this;
+}
+
 GridColumn& GridColumn::Stretch() {
     for (const auto& column : grid->columns) column->stretch = false;
     stretch = true;

@@ -41,6 +41,7 @@ public:
     // What the mouse that rests on a cell is told of it.
     GridColumn& Tip(std::function<QString()> text);
     GridColumn& Hidden(bool hidden = true);
+    GridColumn& Characters(int width); // other than its kind has them
     GridColumn& Stretch(); // takes the width that the others leave; else the first Text column does
 
     int Index() const { return index; }

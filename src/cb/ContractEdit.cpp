@@ -1,0 +1,128 @@
+#include "cb/ContractEdit.h"
+
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+
+ContractEdit::ContractEdit() : Contract(Session.Data()), Line(Session.Data()) {}
+
+void ContractEdit::Close() {
+    Session.Clear();
+    Contract.AddNew();
+    Line.AddNew();
+    isOpen = isNew = false;
+}
+
+bool ContractEdit::Open(const QString& customer, const QString& contract) {
+    Close();
+    const QString ofContract = QStringLiteral("CustomerID = ? AND ContractID = ?");
+    const Values key{FormatKey(customer, 6), FormatKey(contract, 6)};
+    if (!Session.Load({RowsOf<clsCBInformation>(ofContract, key), RowsOf<clsCBDetail>(ofContract, key)},
+                      CBTitle))
+        return false;
+    isNew = !Contract.Read("=", customer, contract);
+    if (isNew) {
+        ControlInfo().Read();
+        Contract.AddNew();
+        Contract.Customer = customer;
+        Contract.Contract = contract;
+        Contract.ContractDate = ControlInfo().SysDate();
+        Contract.ApplicationNo = 1;
+        Contract.LinkToAR = true;
+        if (ControlInfo().DefaultARIncomeAccount()) Contract.IncomeAccount = ControlInfo().ARIncomeAccount;
+        Contract.ARAccount = ControlInfo().ARAccount;
+        Contract.CashAccount = ControlInfo().ARCashAccount;
+        Contract.RetAccount = ControlInfo().RetainageReceivableAccount;
+        Contract.TaxAccount = ControlInfo().SalesTaxAccount;
+        if (!Contract.Save()) return false; // its lines need it
+    }
+    Contract.InitTotals();
+    return isOpen = true;
+}
+
+void ContractEdit::ApplyRates() {
+    Contract.ResetRetainages();
+    Contract.InitTotals();
+}
+
+bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {
+    clsCBDetail line(Session.Data());
+    return line.Read("=", Contract.Customer(), Contract.Contract(), itemNo) && line.BookMark() != otherThan;
+}
+
+bool ContractEdit::Save() {
+    Contract.Processed = 0;
+    Contract.PriorCompleted = Contract.PreviousCompletedStored;
+    Contract.PriorPreviousApp = Contract.PreviousPrevApplications;
+    Contract.PriorWIPRetainage = Contract.PreviousWIPRetainage;
+    Contract.PriorMatRetainage = Contract.PreviousMatRetainage;
+    Contract.SetEntered();
+    if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle)) return false;
+    if (QString reason; ControlInfo().LockMe(reason)) {
+        ControlInfo().Update([this](clsControlInfo& defaults) {
+            defaults.ARIncomeAccount = Contract.IncomeAccount;
+            defaults.ARAccount = Contract.ARAccount;
+            defaults.ARCashAccount = Contract.CashAccount;
+            defaults.RetainageReceivableAccount = Contract.RetAccount;
+            defaults.SalesTaxAccount = Contract.TaxAccount;
+        });
+        ControlInfo().UnlockMe();
+    }
+    Close();
+    return true;
+}
+
+bool ContractEdit::Delete() {
+    if (!isNew && !clsCBInformation().Delete(Contract.Customer(), Contract.Contract())) return false;
+    Close();
+    return true;
+}
+
+bool HasUnprocessedContract() {
+    return CompanyDatabase().QueryValue("SELECT EXISTS (SELECT 1 FROM \"CB Information\" WHERE Processed = 0)")
+        .ToBool();
+}
+
+bool HasCompletedContract() {
+    clsCBInformation row;
+    for (clsCBInformation& contract : Each(row)) {
+        contract.InitTotals();
+        if (contract.BalanceToFinish.IsZero()) return true;
+    }
+    return false;
+}
+
+bool ContractCopy::Run() const {
+    bool copied = false;
+    return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
+        clsCBInformation old, contract;
+        copied = old.Read("=", OldCustomer, OldContract) && !contract.Read("=", Customer, Contract);
+        if (!copied) return;
+        contract.Assign(old);
+        contract.Customer = Customer;
+        contract.Contract = Contract;
+        if (!Job.trimmed().isEmpty()) contract.Job = Job;
+        contract.Operation = 0;
+        contract.DueDate = old.ContractDate;
+        contract.ApplicationNo = 1;
+        contract.Processed = 0;
+        for (Field<Money>* prior : {&contract.PriorCompleted, &contract.PriorPreviousApp,
+                                    &contract.PriorWIPRetainage, &contract.PriorMatRetainage})
+            *prior = Money();
+        contract.SetEntered();
+        contract.Save();
+        clsCBDetail row, line;
+        for (const clsCBDetail& from : Each(row, "PrimaryKey", old.Customer(), old.Contract())) {
+            if (from.IsChangeOrder() && !ChangeOrders) continue;
+            line.Assign(from);
+            line.Customer = Customer;
+            line.Contract = Contract;
+            line.Status = "N";
+            line.Temp = 0;
+            for (Field<Money>* billed :
+                 {&line.PriorScheduledValue, &line.PreviousWIP, &line.WIPThisPeriod, &line.MaterialsStored,
+                  &line.Retainage, &line.PriorRetainage, &line.PrevApplications, &line.CurApplication})
+                *billed = Money();
+            line.Save();
+        }
+    }) && copied;
+}

@@ -1,0 +1,335 @@
+#include "cb/PaymentRequests.h"
+
+#include "ar/ARLibrary.h"
+#include "ar/ARReceipts.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARLine.h"
+#include "cb/ContractEdit.h"
+#include "gl/clsGLAccount.h"
+#include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+
+namespace {
+
+const QString NoInvoice = QStringLiteral("NONE");
+
+// A contract and the copy of it differ only in the copy's last field.
+void CopyFields(const Record& from, Record& to) {
+    for (const FieldBase* field : from.Fields())
+        if (FieldBase* same = to.FindField(field->Name())) same->Set(field->Get());
+}
+
+template <class From, class To> void CopyLines(const ContractKey& key) {
+    From row;
+    To line;
+    for (const From& from : Each(row, "PrimaryKey", key.Customer, key.Contract)) {
+        line.AddNew();
+        CopyFields(from, line);
+        line.Save();
+    }
+}
+
+ContractKey KeyOf(const ContractHeader& contract) {
+    return {contract.Customer(), contract.Contract()};
+}
+
+QString NameOf(const ContractHeader& contract) {
+    return QStringLiteral("Contract %1 of customer %2")
+        .arg(contract.Contract().trimmed(), contract.Customer().trimmed());
+}
+
+// What keeps receivables from taking its invoices; they can't be changed there.
+QString Problem(const ContractHeader& contract) {
+    if (contract.ApplicationNo() < 1 || contract.ApplicationNo() > 99)
+        return QStringLiteral("has application number %1; it must lie between 1 and 99")
+            .arg(contract.ApplicationNo());
+    if (!contract.LinkToAR()) return {};
+    if (!clsARCustomer().Read("=", contract.Customer()))
+        return QStringLiteral("belongs to a customer who is not on file");
+    for (const auto& [name, account] : {std::pair{"income", contract.IncomeAccount()},
+                                        {"receivables", contract.ARAccount()},
+                                        {"cash", contract.CashAccount()}})
+        if (!clsGLAccount().IsGLPostingAccount(account))
+            return QStringLiteral("has %1 as its %2 account, which takes no postings")
+                .arg(account)
+                .arg(QLatin1String(name));
+    return {};
+}
+
+void AddLine(const clsARInvoice& invoice, const QString& description, Money amount) {
+    clsARLine line;
+    line.AddNew();
+    line.SetInvoice(invoice);
+    line.Description = description;
+    line.Quantity = 1;
+    line.Unit = "Item";
+    line.Per = amount;
+    line.Save();
+}
+
+void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {
+    invoice.Customer = contract.Customer;
+    invoice.Invoice = number;
+    invoice.Processed = clsARInvoice::PendingCopy;
+    invoice.InvType = clsARInvoice::Invoices;
+    invoice.Job = contract.Job;
+    invoice.InvoiceDate = contract.PeriodTo;
+    invoice.DueDate = CalculateARDueDate(contract.Customer(), contract.PeriodTo());
+    invoice.IncomeAccount = contract.IncomeAccount;
+    invoice.ReceivablesAccount = contract.ARAccount;
+    invoice.CashAccount = contract.CashAccount;
+    invoice.SalesTaxAccount = contract.TaxAccount;
+    invoice.RetainageAccount = contract.RetAccount;
+    invoice.Source = "CB";
+    invoice.EnteredBy = contract.EnteredBy;
+    invoice.EnteredAt = contract.EnteredAt;
+}
+
+void BillPayment(const ContractHeader& contract, const QString& number) {
+    clsARInvoice invoice;
+    for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
+        if (invoice.Read("=", contract.Customer(), number, copy))
+            Abandon(QStringLiteral("Invoice %1 exists. Delete that invoice and process again.").arg(number),
+                    CBTitle, ExclamationIcon);
+    invoice.AddNew();
+    FillHeader(invoice, contract, number);
+    invoice.Summary = contract.Description;
+    invoice.Amount = contract.ActualPayment;
+    invoice.Save();
+    AddLine(invoice, QStringLiteral("Total Completed & Stored to Date"), contract.ActualCompletedStored);
+    AddLine(invoice, QStringLiteral("Less Retainage"), -contract.ActualRetainage());
+    AddLine(invoice, QStringLiteral("Less Previous Applications"), -contract.ActualPrevApplications);
+}
+
+// The retainage invoice as it waits, or the posted one as a change of it that waits from now on. False:
+// there is none.
+bool OpenRetainageInvoice(clsARInvoice& invoice, const ContractKey& key) {
+    const QString number = CBInvoiceNumber(key.Contract);
+    const bool isPosted = invoice.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy);
+    if (clsARInvoice waiting; waiting.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) {
+        invoice.GoTo(waiting.BookMark());
+        invoice.Operation = isPosted ? clsARInvoice::Change : clsARInvoice::Add;
+        invoice.Save();
+        return true;
+    }
+    if (!isPosted) return false;
+    const QList<Bookmark> lines = invoice.Lines();
+    clsARInvoice copy;
+    copy.Assign(invoice);
+    copy.Processed = clsARInvoice::PendingCopy;
+    copy.Operation = clsARInvoice::Change;
+    copy.Save();
+    clsARLine line, added;
+    for (const Bookmark row : lines) {
+        line.GoTo(row);
+        added.Assign(line);
+        added.Processed = clsARInvoice::PendingCopy;
+        added.Save();
+    }
+    return invoice.GoTo(copy.BookMark());
+}
+
+QString RetainageLine(int application) {
+    return QStringLiteral("Payment Application %1 Retainage").arg(application);
+}
+
+void BillRetainage(const ContractHeader& contract) {
+    clsARInvoice invoice;
+    const bool isOnFile = OpenRetainageInvoice(invoice, KeyOf(contract));
+    if (!isOnFile) invoice.AddNew();
+    const Money before = invoice.Amount();
+    FillHeader(invoice, contract, CBInvoiceNumber(contract.Contract()));
+    invoice.Summary = QStringLiteral("Retainage Withheld - for Project %1 / Job %2")
+                          .arg(contract.ProjectNo(), contract.Job().trimmed());
+    invoice.Amount = contract.ActualRetainage();
+    invoice.Save();
+    AddLine(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
+}
+
+void SaveProcessedSnapshot(const ContractHeader& contract, const QString& invoice) {
+    clsCBProcessed copy;
+    const ContractKey key = KeyOf(contract);
+    if (copy.Read("=", key.Customer, key.Contract)) copy.Delete(); // with its lines
+    copy.AddNew();
+    CopyFields(contract, copy);
+    copy.ARInvoiceNo = invoice;
+    copy.Save();
+    CopyLines<clsCBDetail, clsCBProcessedLine>(key);
+}
+
+void RollForward(clsCBInformation& contract) {
+    clsCBDetail row;
+    for (clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract())) {
+        line.CurApplication = line.Figures().Completed() - line.PrevApplications() - line.Retainage();
+        line.PrevApplications = line.PrevApplications() + line.CurApplication();
+        line.PreviousWIP = line.PreviousWIP() + line.WIPThisPeriod();
+        line.WIPThisPeriod = Money();
+        line.Processed = 1;
+        line.PriorRetainage = line.Retainage;
+        line.PriorScheduledValue = line.ScheduledValue;
+        if (line.Status() == u"N") line.Status = "A";
+        line.Save();
+    }
+    contract.Processed = 1;
+    contract.ApplicationNo = short(contract.ApplicationNo() + 1);
+    contract.PriorCompleted = contract.ActualCompletedStored;
+    contract.PriorPreviousApp = contract.ActualPrevApplications;
+    contract.PriorMatRetainage = contract.ActualMatRetainage;
+    contract.PriorWIPRetainage = contract.ActualWIPRetainage;
+    contract.Save();
+}
+
+// A request that was never processed: what was entered for it goes, what earlier ones have billed stays.
+void ClearRequest(const clsCBInformation& contract) {
+    clsCBDetail row;
+    for (clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract())) {
+        line.WIPThisPeriod = Money();
+        if (line.PrevApplications() || line.PriorRetainage()) {
+            line.Retainage = line.PriorRetainage;
+            line.MaterialsStored = line.PrevApplications() + line.PriorRetainage() - line.PreviousWIP();
+        } else {
+            line.MaterialsStored = Money();
+            line.Retainage = line.PreviousWIP().Times(contract.WIPRetainage() / 100);
+        }
+        line.Save();
+    }
+}
+
+// Takes off what the application has added to the retainage invoice: its line, or a line against it once that
+// has been posted.
+void TakeBackRetainage(const clsCBProcessed& processed) {
+    const ContractKey key = KeyOf(processed);
+    const QString number = CBInvoiceNumber(key.Contract), text = RetainageLine(processed.ApplicationNo());
+    clsARInvoice posted, invoice;
+    const int postedLines = posted.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy)
+                                ? int(posted.Lines().size())
+                                : 0;
+    if (!OpenRetainageInvoice(invoice, key)) return;
+    const QList<Bookmark> lines = invoice.Lines();
+    clsARLine line;
+    for (qsizetype i = lines.size() - 1; i >= 0; --i) {
+        if (!line.GoTo(lines[i]) || line.Description() != text) continue;
+        const Money amount = line.Per();
+        invoice.Amount = invoice.Amount() - amount;
+        if (i < postedLines)
+            AddLine(invoice, QStringLiteral("Voided ") + text, -amount);
+        else
+            line.Delete();
+        if (postedLines == 0 && invoice.Lines().isEmpty())
+            invoice.Delete();
+        else
+            invoice.Save();
+        return;
+    }
+}
+
+// While a contract is on file it goes on with its retainage invoice, and a void asks for the last payment.
+const KeepPaidInvoices running(
+    "(i.Source = 'CB' AND EXISTS (SELECT 1 FROM \"CB Information\" c LEFT JOIN \"CB Processed Info\" p USING "
+    "(CustomerID, ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable "
+    "Invno\", 'CB' || substr('000000' || trim(c.ContractID), -6) || '00')))");
+
+} // namespace
+
+QString CBInvoiceNumber(const QString& contract, int application) {
+    return QStringLiteral("CB%1%2")
+        .arg(contract.trimmed().right(6), 6, QLatin1Char('0'))
+        .arg(application, 2, 10, QLatin1Char('0'));
+}
+
+bool PaymentRequestRun::Process() {
+    return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
+        Processed.clear();
+        WroteInvoices = false;
+        Progress progress(QStringLiteral("Processing payment requests"), int(Contracts.size()));
+        clsCBInformation contract;
+        for (const ContractKey& key : std::as_const(Contracts)) {
+            progress.Advance();
+            if (!contract.Read("=", key.Customer, key.Contract) || contract.Processed()) continue;
+            contract.InitTotals();
+            if (contract.ActualRetainage().IsZero() && contract.ActualCompletedStored.IsZero()) continue;
+            if (const QString problem = Problem(contract); !problem.isEmpty()) {
+                AppMsgBox(QStringLiteral("%1 %2.\n\nIt stays unprocessed.").arg(NameOf(contract), problem),
+                          ExclamationIcon, CBTitle);
+                continue;
+            }
+            QString invoice = NoInvoice;
+            if (contract.LinkToAR()) {
+                invoice = CBInvoiceNumber(contract.Contract(), contract.ApplicationNo());
+                BillPayment(contract, invoice);
+                BillRetainage(contract);
+                WroteInvoices = true;
+            }
+            SaveProcessedSnapshot(contract, invoice);
+            RollForward(contract);
+            Processed << key;
+        }
+    });
+}
+
+void clsCBFigures::Add(ContractHeader& contract) {
+    contract.InitTotals();
+    AddNew();
+    Customer = contract.Customer;
+    Contract = contract.Contract;
+    BaseContract = contract.ActualBaseContract;
+    ChangeOrders = contract.ActualChangeOrders;
+    ContractTotal = contract.ActualContractTotal;
+    CompletedStored = contract.ActualCompletedStored;
+    PrevApplications = contract.ActualPrevApplications;
+    WIPRetainage = contract.ActualWIPRetainage;
+    MatRetainage = contract.ActualMatRetainage;
+    Payment = contract.ActualPayment;
+    BalanceToFinish = contract.BalanceToFinish;
+    clsCBDetail row;
+    for (const clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract())) {
+        if (!line.IsChangeOrder()) continue;
+        const bool isNew = line.Status() != u"A";
+        const Money value = line.ScheduledValue();
+        Field<Money>& sum = value < Money() ? (isNew ? DeductedNow : DeductedBefore)
+                                            : (isNew ? AddedNow : AddedBefore);
+        sum = sum() + value;
+    }
+    Save();
+}
+
+void PrintProcessedRequests(const QList<ContractKey>& contracts) {
+    clsReport report;
+    InitReport(report, QStringLiteral("cbproc.rpt"));
+    clsCBFigures& figures = report.WorkTable<clsCBFigures>();
+    clsCBProcessed processed;
+    for (const ContractKey& key : contracts)
+        if (processed.Read("=", key.Customer, key.Contract)) figures.Add(processed);
+    report.Destination = clsReport::Printer;
+    report.Action(false);
+}
+
+bool VoidLastPaymentRequest(const ContractKey& key) {
+    const auto refuse = [](const QString& reason) { Abandon(reason, CBTitle, ExclamationIcon); };
+    return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
+        clsCBInformation contract;
+        if (!contract.Read("=", key.Customer, key.Contract)) refuse(QStringLiteral("Contract not in file."));
+        if (!contract.Processed()) return ClearRequest(contract);
+        clsCBProcessed processed;
+        if (!processed.Read("=", key.Customer, key.Contract))
+            refuse(QStringLiteral("What was processed last of this contract is not on file.  It can't be "
+                                  "voided."));
+        if (processed.IsInReceivables()) {
+            clsARInvoice payment;
+            const QString number = processed.ARInvoiceNo();
+            if (payment.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy))
+                refuse(QStringLiteral(
+                    "This Payment Request has been processed as well as its related AR invoice.\nYou must "
+                    "delete the AR invoice in order to void the Payment Request."));
+            if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
+            TakeBackRetainage(processed);
+        }
+        clsCBDetail row;
+        for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract)) line.Delete();
+        CopyFields(processed, contract);
+        contract.Save();
+        CopyLines<clsCBProcessedLine, clsCBDetail>(key);
+    });
+}

@@ -1,0 +1,278 @@
+#include "cb/windows/frmCBInformation.h"
+
+#include "ap/clsAPVendor.h"
+#include "ap/windows/frmAPVendor.h"
+#include "ar/clsARCustomer.h"
+#include "ar/windows/frmARCustomer.h"
+#include "cb/PaymentRequests.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCJob.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shell/windows/Shell.h"
+#include <QPushButton>
+
+frmCBInformation::frmCBInformation() : EntryWindow(QStringLiteral("Contract Billing Information")) {
+    DeleteQuestion = QStringLiteral("Delete this contract?");
+    SetUpHeader();
+    SetUpLines();
+    Body().Note(QStringLiteral("Enter Status: A = Approved in prior request, N = New this period."));
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
+    ClearEntry();
+}
+
+void frmCBInformation::SetUpHeader() {
+    Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
+    Code.Key()
+        .List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; })
+        .Entering([this] {
+            if (Customer.IsBlank()) Customer.Focus();
+        });
+    Job.List(Codes::Jobs).ShowName().Check([this] {
+        if (Job.IsBlank() || clsJCJob().Read("=", Job.Text())) return true;
+        AppMsgBox(QStringLiteral("Job not on file. Use the Add/Edit Job Information to add it."),
+                  InformationIcon, CBTitle);
+        Job.SetText({});
+        return true;
+    });
+    for (Entry* date : {&Date, &From, &To, &Due}) date->IfBlank(ProcessingDate);
+    To.Check([this] {
+        ShowSummary();
+        return true;
+    });
+    Project.Size(4).Keys(KeyFilter::UpperCode).As([](const QString& typed) {
+        return typed.trimmed().isEmpty() ? QString() : typed.trimmed().rightJustified(4, u'0');
+    });
+    Architect.List(Codes::Vendors).ShowName().Check([this] {
+        const QString code = Architect.Text();
+        if (Architect.IsBlank() || clsAPVendor().Read("=", code)) return true;
+        const int answer =
+            AppMsgBox(code.trimmed() + QStringLiteral(" is not on file. Do you want to add it now?"),
+                      YesNo | QuestionIcon, CBTitle);
+        Architect.SetText({});
+        if (answer == AnswerYes) OpenWindow<frmAPVendor>().OpenKey({code});
+        return false;
+    });
+    Application.Size(2).IfBlank([] { return QStringLiteral("1"); });
+    for (Entry* rate : {&WIPRate, &MaterialsRate})
+        rate->Check([this] {
+            if (Contract.WIPRetainage() != wipRate || Contract.SMatRetainage() != materialsRate) {
+                typesRetainage = false;
+                ApplyRates();
+            }
+            return true;
+        });
+    ToReceivables.Changed([this] {
+        RetainageInvoice.SetText(ToReceivables.IsChecked() ? CBInvoiceNumber(Contract.Contract()) : QString());
+    });
+    for (Entry* account : {&Receivables, &Cash, &Retained, &Income, &SalesTax})
+        account->Check([account] {
+            if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
+            AppMsgBox(account->Text().trimmed() + QStringLiteral(" is not a valid Posting Account."),
+                      InformationIcon, CBTitle);
+            account->SetText({});
+            return false;
+        });
+    Summary.Corrected = [this] {
+        Summary.TakePrior(Contract);
+        Contract.ResetPreviousAmounts();
+        ShowSummary();
+    };
+}
+
+bool frmCBInformation::CheckCustomer() {
+    const QString code = Customer.Text();
+    if (Customer.IsBlank() || clsARCustomer().Read("=", code)) return true;
+    const int answer = AppMsgBox(
+        code.trimmed() + QStringLiteral(" is not on customer file. Do you want to add it now?"),
+        YesNo | QuestionIcon, CBTitle);
+    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
+    return false;
+}
+
+bool frmCBInformation::OpenEntry() {
+    if (!Edit.Open(Customer.Text(), Code.Text())) return false;
+    if (clsARCustomer customer; Edit.IsNew() && customer.Read("=", Customer.Text()))
+        Contract.Job = customer.Job;
+    SetFound(!Edit.IsNew());
+    Application.Enable(Edit.IsNew());
+    wipRate = Contract.WIPRetainage();
+    materialsRate = Contract.SMatRetainage();
+    typesRetainage = false;
+    ShowFields();
+    RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
+    ShowSummary();
+    Lines.Show(RecordRows(Line, [this] {
+        return Line.Read(">=", Contract.Customer(), Contract.Contract(), "");
+    }));
+    return true;
+}
+
+void frmCBInformation::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Close();
+    Summary.Clear();
+    Balance.Clear();
+    RetainageInvoice.Clear();
+    ToReceivables.SetChecked(true);
+}
+
+void frmCBInformation::ShowSummary() {
+    Summary.Show(Contract, ControlInfo().CBBatchDate(), Contract.PeriodTo());
+    Balance.SetAmount(Contract.BalanceToFinish);
+}
+
+void frmCBInformation::ApplyRates() {
+    if (!Lines.CommitRow()) return;
+    wipRate = Contract.WIPRetainage();
+    materialsRate = Contract.SMatRetainage();
+    Edit.ApplyRates();
+    ShowSummary();
+    Lines.Reload();
+}
+
+bool frmCBInformation::SaveEntry() {
+    const auto refuse = [](Entry& field, const QString& text) {
+        AppMsgBox(text, InformationIcon, CBTitle);
+        field.Focus();
+        return false;
+    };
+    for (const auto& [field, name] :
+         {std::pair{&Receivables, "Receivables"}, {&Cash, "Cash"}, {&Retained, "Retainage"},
+          {&Income, "Income"}, {&SalesTax, "Sales Tax"}})
+        if (!field->Number())
+            return refuse(*field, QStringLiteral("Invalid Account for %1.").arg(QLatin1String(name)));
+    for (const auto& [field, name] : {std::pair{&From, "'period from' date"},
+                                      {&To, "'period to'"},
+                                      {&Due, "due date"},
+                                      {&Date, "Contract date"}})
+        if (field->IsBlank())
+            return refuse(*field, QStringLiteral("Invalid input. Please enter  %1.").arg(QLatin1String(name)));
+    if (Contract.PeriodFrom() > Contract.PeriodTo())
+        return refuse(To,
+                      QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."));
+    if (Project.IsBlank()) return refuse(Project, QStringLiteral("Invalid input. Please enter Project No."));
+    if (Contract.ApplicationNo() < 1 || Contract.ApplicationNo() > 99)
+        return refuse(Application, QStringLiteral("The application number must lie between 1 and 99."));
+    return Edit.Save();
+}
+
+bool frmCBInformation::DeleteEntry() {
+    if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, CBTitle) != AnswerYes) return false;
+    if (Contract.LinkToAR() && Contract.PreviousPayment &&
+        AppMsgBox(QStringLiteral("This contract has been processed. To remove it\nYou may delete associated "
+                                 "Receivable Invoice(s).\nAre you sure you want to delete this contract?"),
+                  YesNo | QuestionIcon, CBTitle) != AnswerYes)
+        return false;
+    return Edit.Delete();
+}
+
+// The schedule of values
+
+void frmCBInformation::SetUpLines() {
+    Item.Check([this] { return CheckItem(); });
+    for (GridColumn* amount :
+         {&Scheduled, &Previous, &Now, &Stored, &Completed, &ToFinish, &Retainage}) // to see them all
+        amount->Characters(11);
+    Status.Letters(QStringLiteral("NA"));
+    Previous.MayEdit([this] {
+        return Item.IsBlank() || !Edit.HasItem(Item.Text(), 0) ||
+               AppMsgBox(QStringLiteral("The 'Previous WIP' will be updated automatically after each "
+                                        "processing.\nAre you sure you want to change it?"),
+                         YesNo | QuestionIcon, CBTitle) == AnswerYes;
+    });
+    for (GridColumn* amount : {&Scheduled, &Previous, &Now, &Stored})
+        amount->Check([this, amount] {
+            if (!CheckAmount(*amount)) return false;
+            Recalculate(false);
+            return true;
+        });
+    Percentage.Bind([this] { return PercentageText(Line.Figures().Percentage(), 2); }, [](const QString&) {})
+        .Check([this] {
+            Status.SetText(QStringLiteral("N"));
+            Recalculate(true);
+            return true;
+        });
+    const auto figures = [this] {
+        return ScheduleFigures{Scheduled.Amount(), Previous.Amount(), Now.Amount(), Stored.Amount()};
+    };
+    Completed.Shows([figures] { return figures().Completed().ToText(); });
+    ToFinish.Shows([figures] { return figures().Scheduled ? figures().Balance().ToText() : Money().ToText(); });
+    Retainage.MayEdit([this] { return MayTypeRetainage(); }).Check([this] { return CheckAmount(Retainage); });
+
+    Lines.StartRow = [this] { Status.SetText(QStringLiteral("N")); };
+    Lines.CheckRow = [this] {
+        if (!Item.IsBlank()) return EntryGrid::Store;
+        if (Work.IsBlank() && Scheduled.Amount().IsZero()) return EntryGrid::Drop;
+        AppMsgBox(QStringLiteral("Please enter an item number."), InformationIcon, CBTitle);
+        Lines.GoTo(Item);
+        return EntryGrid::Refuse;
+    };
+    Lines.StoringRow = [this](bool isNew) {
+        if (!isNew) return true;
+        Line.Customer = Contract.Customer;
+        Line.Contract = Contract.Contract;
+        return true;
+    };
+    Lines.RowsChanged = [this] {
+        Summary.TakePrior(Contract); // may have been corrected and are not stored yet
+        const Money prior[] = {Contract.PreviousCompletedStored, Contract.PreviousPrevApplications,
+                               Contract.PreviousWIPRetainage, Contract.PreviousMatRetainage};
+        Contract.InitTotals();
+        Contract.PreviousCompletedStored = prior[0];
+        Contract.PreviousPrevApplications = prior[1];
+        Contract.PreviousWIPRetainage = prior[2];
+        Contract.PreviousMatRetainage = prior[3];
+        Contract.ResetPreviousAmounts();
+        ShowSummary();
+    };
+}
+
+bool frmCBInformation::CheckItem() {
+    if (Item.IsBlank() || !Edit.HasItem(Item.Text(), Lines.CurrentId())) return true;
+    AppMsgBox(QStringLiteral("Item No has been used. Try other numbers."), InformationIcon, CBTitle);
+    Item.SetText({});
+    return false;
+}
+
+bool frmCBInformation::CheckAmount(GridColumn& column) {
+    Status.SetText(QStringLiteral("N"));
+    const Money total = Previous.Amount() + Now.Amount() + Stored.Amount();
+    if (total.Abs() <= Scheduled.Amount().Abs()) return true;
+    if (AppMsgBox(QStringLiteral("Item %1 is Over Budget. Do you wish to keep input?").arg(Item.Text().trimmed()),
+                  YesNo | QuestionIcon, CBTitle) == AnswerYes &&
+        SupervisorOverride())
+        return true;
+    column.SetText(column.OldText());
+    return false;
+}
+
+void frmCBInformation::Recalculate(bool byPercentage) {
+    ScheduleFigures line{Scheduled.Amount(), Previous.Amount(), Now.Amount(), Stored.Amount()};
+    if (byPercentage) {
+        line.Complete(Percentage.Decimal());
+        Now.SetAmount(line.WIPThisPeriod);
+    } else if (line.Scheduled) {
+        Percentage.SetText(PercentageText(line.Percentage(), 2));
+    }
+    Retainage.SetAmount(line.Retainage(wipRate, materialsRate));
+}
+
+bool frmCBInformation::MayTypeRetainage() {
+    if (typesRetainage) return true;
+    if (AppMsgBox(QStringLiteral(
+                      "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
+                      "enable the Variable Retainage Rates Computation. The Payment Summary grid \nwill "
+                      "refresh to show all changes. To return to the Percentage Computation, enter\nnew global "
+                      "rates. Do you wish to proceed with this new Method?"),
+                  YesNo | QuestionIcon, CBTitle) != AnswerYes)
+        return false;
+    typesRetainage = true;
+    Contract.WIPRetainage = 0;
+    Contract.SMatRetainage = 0;
+    for (Entry* rate : {&WIPRate, &MaterialsRate}) rate->Refresh();
+    ApplyRates();
+    return true;
+}
+
+static const Command information("mnuCBInformation", [] { OpenWindow<frmCBInformation>(); });

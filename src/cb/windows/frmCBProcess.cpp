@@ -1,0 +1,99 @@
+#include "cb/ContractEdit.h"
+#include "cb/PaymentRequests.h"
+#include "gl/GLBatch.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/Window.h"
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace {
+
+class frmCBProcess : public Window {
+public:
+    frmCBProcess() : Window(QStringLiteral("Contract Billing: Process")) {
+        List->setObjectName("lstContracts");
+        List->setHeaderLabels({QStringLiteral("Customer"), QStringLiteral("Contract"), QStringLiteral("Description")});
+        List->setRootIsDecorated(false);
+        clsCBInformation row;
+        for (const clsCBInformation& contract : Each(row)) {
+            if (contract.Processed()) continue;
+            auto* item = new QTreeWidgetItem(
+                List, {contract.Customer().trimmed(), contract.Contract().trimmed(), contract.Description()});
+            item->setCheckState(0, Qt::Checked);
+        }
+        for (int column : {0, 1}) List->resizeColumnToContents(column);
+        Body().AddGrowing(List);
+        btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Confirm(); });
+        btnAll = Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Tick(Qt::Checked); });
+        btnNone = Button("btnClearAll", QStringLiteral("C&lear All"), [this] { Tick(Qt::Unchecked); });
+        btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
+        SetDefault(btnProcess);
+        connect(List, &QTreeWidget::itemChanged, this,
+                [this] { btnProcess->setEnabled(!Chosen().isEmpty()); });
+        ControlInfo().Read();
+        Date.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
+    }
+
+private:
+    QList<ContractKey> Chosen() const {
+        QList<ContractKey> chosen;
+        for (int i = 0; i < List->topLevelItemCount(); ++i) {
+            const QTreeWidgetItem& item = *List->topLevelItem(i);
+            if (item.checkState(0) == Qt::Checked) chosen.append({item.text(0), item.text(1)});
+        }
+        return chosen;
+    }
+
+    void Tick(Qt::CheckState state) {
+        for (int i = 0; i < List->topLevelItemCount(); ++i) List->topLevelItem(i)->setCheckState(0, state);
+        List->setFocus();
+    }
+
+    void Confirm() {
+        if (Message(QStringLiteral("Make sure that you have printed the G702 and G703 reports for ALL "
+                                   "unprocessed contracts BEFORE proceeding.The current payment request "
+                                   "information will be moved to 'Previous' when you process. \nDo you want to "
+                                   "continue?"),
+                    YesNo | QuestionIcon) != AnswerYes)
+            return Close();
+        if (!CheckPostingDate(Date.Date(), windowTitle())) return Close();
+        const WaitPointer wait;
+        for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel}) button->setEnabled(false);
+        const QDate date = Date.Date();
+        if (QString reason; ControlInfo().LockMe(reason)) {
+            ControlInfo().Update([&date](clsControlInfo& information) {
+                information.SysDate = date;
+                information.IncrementBatchNumber(QStringLiteral("CB"));
+            });
+            ControlInfo().UnlockMe();
+        }
+        PaymentRequestRun run;
+        run.Contracts = Chosen();
+        if (run.Process()) {
+            if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
+            AppMsgBox(run.WroteInvoices
+                          ? QStringLiteral("New invoices have been created for the payment requests.")
+                          : QStringLiteral("Process successfully completed."),
+                      InformationIcon, CBTitle);
+        }
+        Close();
+    }
+
+    QLabel* Explanation = Body().Note(QStringLiteral("Check all Contracts to Process"));
+    Entry& Date = Body().Date("fldDate", QStringLiteral("Processing date"));
+    QTreeWidget* List = new QTreeWidget(this);
+    QPushButton *btnProcess, *btnAll, *btnNone, *btnCancel;
+};
+
+const Command process(
+    "mnuCBProcess",
+    [] {
+        if (HasUnprocessedContract()) return true;
+        AppMsgBox(QStringLiteral("There are no items awaiting processing."), InformationIcon,
+                  QStringLiteral("Contract Billing Process Invoices and Credit Memos"));
+        return false;
+    },
+    [] { OpenWindow<frmCBProcess>(); });
+
+} // namespace

@@ -1,0 +1,223 @@
+#include "ar/ARProcess.h"
+#include "ar/ARReceipts.h"
+#include "ar/Receivables.h"
+#include "cb/ContractEdit.h"
+#include "cb/PaymentRequests.h"
+
+// Contract 12 of customer 12: 10,000.00 at 10 % retainage on work and 5 % on materials.
+class PaymentRequestTest : public ReceivablesTest {
+protected:
+    const ContractKey Key{QStringLiteral("12"), QStringLiteral("12")};
+    const QString Payment1 = QStringLiteral("CB00001201"), Payment2 = QStringLiteral("CB00001202"),
+                  Retained = QStringLiteral("CB00001200");
+
+    void Request(Money work, Money stored = {}) {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        clsCBInformation& contract = edit.Contract;
+        contract.WIPRetainage = 10;
+        contract.SMatRetainage = 5;
+        contract.PeriodFrom = QDate(2010, 3, 1);
+        contract.PeriodTo = QDate(2010, 3, 31);
+        clsCBDetail& line = edit.Line;
+        if (!line.Read("=", Key.Customer, Key.Contract, "1")) {
+            line.AddNew();
+            line.Customer = Key.Customer;
+            line.Contract = Key.Contract;
+            line.ItemNo = "1";
+            line.Status = "N";
+            line.ScheduledValue = 10000_usd;
+        }
+        line.WIPThisPeriod = work;
+        line.MaterialsStored = stored;
+        ASSERT_TRUE(line.Save());
+        edit.ApplyRates();
+        ASSERT_TRUE(edit.Save());
+    }
+    void Process() {
+        PaymentRequestRun run;
+        run.Contracts = {Key};
+        EXPECT_TRUE(run.Process());
+        EXPECT_EQ(run.Processed.size(), 1);
+        EXPECT_TRUE(run.WroteInvoices);
+    }
+    void Post() {
+        ARInvoiceBatch batch;
+        ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, 3, 31), batch));
+    }
+    // "0 3175.00 (5500.00 -525.00 -1800.00)": the copy, its amount and its lines.
+    static QString Invoice(const QString& number) {
+        QStringList copies;
+        for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy}) {
+            clsARInvoice invoice;
+            if (!invoice.Read("=", "12", number, copy)) continue;
+            QStringList lines;
+            for (const Values& row : CompanyDatabase().Query(
+                     "SELECT Per FROM \"AR InvoiceLines\" WHERE CustomerID = ? AND InvoiceNumber = ? AND "
+                     "Processed = ? ORDER BY Line",
+                     {invoice.Customer(), invoice.Invoice(), copy}))
+                lines << row[0].ToMoney().ToText(QString());
+            copies << QStringLiteral("%1 %2 (%3)")
+                          .arg(copy)
+                          .arg(invoice.Amount().ToText(QString()), lines.join(u' '));
+        }
+        return copies.join(QStringLiteral(", "));
+    }
+    static clsCBInformation& Totals(clsCBInformation& contract) {
+        EXPECT_TRUE(contract.Read("=", "12", "12"));
+        contract.InitTotals();
+        return contract;
+    }
+};
+
+TEST_F(PaymentRequestTest, BillsWhatWasDoneSinceTheLastApplication) {
+    Request(2000_usd);
+    Process();
+    EXPECT_EQ(Invoice(Payment1), "0 1,800.00 (2,000.00 -200.00 0.00)");
+    EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00)");
+    Request(3000_usd, 500_usd);
+    clsCBInformation contract;
+    EXPECT_EQ(Totals(contract).ActualPayment, 3175_usd);
+    EXPECT_EQ(contract.ActualMatRetainage, 25_usd);
+    EXPECT_EQ(contract.BalanceToFinish, 5025_usd);
+    Process();
+    EXPECT_EQ(Invoice(Payment2), "0 3,175.00 (5,500.00 -525.00 -1,800.00)");
+    EXPECT_EQ(Invoice(Retained), "0 525.00 (200.00 325.00)");
+    EXPECT_EQ(Totals(contract).ApplicationNo(), 3);
+    EXPECT_EQ(contract.PriorCompleted(), 5500_usd);
+    EXPECT_EQ(contract.PriorPreviousApp(), 1800_usd);
+    clsCBDetail line;
+    ASSERT_TRUE(line.Read("=", "12", "12", "1"));
+    EXPECT_EQ(line.PreviousWIP(), 5000_usd);
+    EXPECT_EQ(line.PrevApplications(), 4975_usd);
+    EXPECT_EQ(line.Status(), "A");
+}
+
+TEST_F(PaymentRequestTest, PaysTheContractToTheCentAfterPosting) {
+    Request(3333.33_usd, 111.11_usd);
+    Process();
+    Post();
+    Request(6666.67_usd, Money());
+    Process();
+    EXPECT_EQ(Invoice(Retained), "0 1,000.00 (338.89 661.11), 1 338.89 (338.89)");
+    Post();
+    EXPECT_EQ(Invoice(Retained), "1 1,000.00 (338.89 661.11)");
+    const Money billed = CompanyDatabase().QueryValue("SELECT sum(Amount) FROM \"AR Invoices\"").ToMoney();
+    EXPECT_EQ(billed, 10000_usd);
+}
+
+TEST_F(PaymentRequestTest, LeavesWhatReceivablesCannotTake) {
+    Request(2000_usd);
+    clsCBInformation contract;
+    ASSERT_TRUE(contract.Read("=", "12", "12"));
+    contract.CashAccount = 99999;
+    ASSERT_TRUE(contract.Save());
+    PaymentRequestRun run;
+    run.Contracts = {Key};
+    User.Expect("has 99999 as its cash account, which takes no postings");
+    EXPECT_TRUE(run.Process());
+    EXPECT_TRUE(run.Processed.isEmpty());
+    contract.CashAccount = Cash;
+    ASSERT_TRUE(contract.Save());
+    clsARInvoice taken;
+    Begin(taken, "CB00001201");
+    ASSERT_TRUE(taken.Save());
+    User.Expect("Invoice CB00001201 exists. Delete that invoice and process again.");
+    EXPECT_FALSE(run.Process());
+    EXPECT_EQ(Invoice(Retained), "");
+    ASSERT_TRUE(contract.Read("=", "12", "12"));
+    EXPECT_EQ(contract.Processed(), 0);
+}
+
+TEST_F(PaymentRequestTest, VoidsWhatThePaymentRequestHasDone) {
+    Request(2000_usd);
+    Process();
+    EXPECT_TRUE(VoidLastPaymentRequest(Key)); // nothing was posted
+    EXPECT_EQ(Invoice(Payment1) + Invoice(Retained), "");
+    clsCBInformation contract;
+    EXPECT_EQ(Totals(contract).ApplicationNo(), 1);
+    EXPECT_EQ(contract.ActualPayment, 1800_usd);
+    Process();
+    Post();
+    Request(3000_usd, 500_usd);
+    Process();
+    EXPECT_TRUE(VoidLastPaymentRequest(Key)); // the first one was posted
+    EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00), 1 200.00 (200.00)");
+    Process();
+    Post();
+    User.Expect("You must delete the AR invoice");
+    EXPECT_FALSE(VoidLastPaymentRequest(Key));
+    clsARInvoice payment;
+    ASSERT_TRUE(payment.Read("=", "12", Payment2, clsARInvoice::ProcessedCopy));
+    ASSERT_TRUE(payment.Delete()); // in receivables
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00 325.00 -325.00), 1 525.00 (200.00 325.00)");
+    EXPECT_EQ(Totals(contract).ActualPayment, 3175_usd);
+    Process();
+    EXPECT_EQ(Invoice(Retained),
+              "0 525.00 (200.00 325.00 -325.00 325.00), 1 525.00 (200.00 325.00)");
+}
+
+// The next application adds to the retainage invoice, and a void asks for the last payment.
+TEST_F(PaymentRequestTest, KeepsPaidInvoicesThatTheContractNeeds) {
+    Request(2000_usd);
+    Process();
+    Post();
+    Request(1000_usd);
+    Process();
+    Post();
+    clsARInvoice invoice;
+    for (const QString& number : {Payment1, Payment2, Retained}) {
+        ASSERT_TRUE(invoice.Read("=", "12", number, clsARInvoice::ProcessedCopy));
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.Amount())));
+        receipt.CheckDate = receipt.DepositDate = QDate(2010, 3, 31);
+        ASSERT_TRUE(receipt.Save());
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+    }
+    EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 1);
+    EXPECT_EQ(Invoice(Payment1), "");
+    EXPECT_NE(Invoice(Payment2), "");
+    EXPECT_NE(Invoice(Retained), "");
+    ASSERT_TRUE(clsCBInformation().Delete("12", "12"));
+    EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 2);
+}
+
+// What was only entered goes; what earlier applications have billed stays.
+TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
+    Request(2000_usd, 400_usd);
+    Process();
+    Request(3000_usd, 900_usd);
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    clsCBInformation contract;
+    EXPECT_EQ(Totals(contract).ActualPayment, Money());
+    EXPECT_EQ(contract.ActualRetainage(), 220_usd);
+    EXPECT_EQ(contract.ActualCompletedStored, 2400_usd);
+}
+
+TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {
+    Request(2000_usd);
+    Process();
+    clsCBDetail change;
+    ASSERT_TRUE(change.Read("=", "12", "12", "1"));
+    change.ItemNo = "2";
+    change.COID = "1";
+    change.AddNew();
+    change.Customer = change.Contract = "12";
+    change.ItemNo = "2";
+    change.COID = "1";
+    change.ScheduledValue = 500_usd;
+    ASSERT_TRUE(change.Save());
+    AddCustomer("13");
+    const ContractCopy copy{"12", "12", "13", "7", {}, false};
+    EXPECT_TRUE(copy.Run());
+    EXPECT_FALSE(copy.Run());
+    clsCBInformation contract;
+    ASSERT_TRUE(contract.Read("=", "13", "7"));
+    contract.InitTotals();
+    EXPECT_EQ(contract.ActualContractTotal, 10000_usd);
+    EXPECT_EQ(contract.BalanceToFinish, 10000_usd);
+    EXPECT_EQ(contract.ActualPayment, Money());
+    EXPECT_EQ(contract.ApplicationNo(), 1);
+}
