@@ -13,20 +13,26 @@ namespace {
 
 const QString Title = QStringLiteral("Edit Checks");
 
-// Payroll's checks stand in job cost too, and may have the same numbers.
-bool IsPaidBy(const clsJCPayment& payment, const clsAPCheck& check) {
-    return payment.ReadOnly() && payment.Vendor() == check.Vendor();
+// What the check has paid in job cost. Payroll's checks stand there too, and those whose number was begun
+// anew.
+QList<Bookmark> JobPaymentsOf(const clsAPCheck& check) {
+    QList<Bookmark> rows;
+    clsJCPayment cost;
+    for (const clsJCPayment& payment : Each(cost, "By check", check.Check()))
+        if (payment.ReadOnly() && payment.Vendor() == check.Vendor() &&
+            clsAPPayment().ReadByCheck("=", check.Check(), payment.Vendor(), payment.Invoice()))
+            rows.append(payment.BookMark());
+    return rows;
 }
 
 int Renumber(clsAPCheck& check, int number) {
-    int jobPayments = 0;
+    const QList<Bookmark> jobPayments = JobPaymentsOf(check);
     clsJCPayment cost;
-    for (clsJCPayment& payment : Each(cost, "By check", check.Check())) {
-        if (!IsPaidBy(payment, check)) continue;
-        payment.Check = number;
-        payment.ToPrint = true;
-        payment.Save(payment.BookMark());
-        ++jobPayments;
+    for (Bookmark row : jobPayments) {
+        cost.GoTo(row);
+        cost.Check = number;
+        cost.ToPrint = true;
+        cost.Save(row);
     }
     clsAPPayment paid;
     for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
@@ -38,7 +44,7 @@ int Renumber(clsAPCheck& check, int number) {
         payment.Save(payment.BookMark());
     }
     check.Check = number;
-    return jobPayments;
+    return int(jobPayments.size());
 }
 
 // Makes an invoice and its lines unpaid again by what the check paid.
@@ -65,15 +71,15 @@ void TakeBack(const clsAPPayment& payment) {
 
 // Frees the check, which keeps its number and date. Adds up what it had paid.
 void Void(clsAPCheck& check, Money& cash, Money& discounts) {
+    clsJCPayment cost;
+    for (Bookmark row : JobPaymentsOf(check))
+        if (cost.GoTo(row)) cost.Delete();
     for (clsAPPayment& payment : check.Payments()) {
         cash += payment.Amount();
         discounts += payment.Discount();
         TakeBack(payment);
         payment.Delete();
     }
-    clsJCPayment cost;
-    for (clsJCPayment& payment : Each(cost, "By check", check.Check()))
-        if (IsPaidBy(payment, check)) payment.Delete();
     clsAPVendor vendor;
     if (vendor.Read("=", check.Vendor())) ChangeVendorPurchases(vendor, check.CheckDate(), -check.Amount());
     check.Vendor = "";

@@ -91,8 +91,8 @@ void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) 
     const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
     line.PaymentAmount = before;
     // Costs of a job only are no money owed: the last payment closes them all, or the invoice stayed open.
-    const bool isLeftOut = (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6)) &&
-                           (line.Account() || !paidOff);
+    const bool isLeftOut =
+        (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6)) && (line.Account() || !paidOff);
     if (due && isLeftOut) {
         paidOff = false;
     } else if (due) {
@@ -203,6 +203,7 @@ bool APCheckFilter::Passes(clsAPInvoice& invoice) const {
 
 QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
     QList<APUnpaidInvoice> found;
+    const ReadLock together(CompanyDatabase());
     clsAPInvoice invoice;
     const QList<APInvoiceKey> unpaid = invoice.UnpaidInvoices(Vendors, {}, true);
     Progress progress(QStringLiteral("Unpaid Invoices"), int(unpaid.size()));

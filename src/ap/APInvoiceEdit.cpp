@@ -364,23 +364,25 @@ bool APInvoiceEdit::LeavesChecks(QMap<int, Money> paid, const QString& problem) 
         paid.insert(stored.Check(), paid.value(stored.Check()));
     for (auto part = paid.cbegin(); part != paid.cend(); ++part)
         if (const Money left = PaidBesides(Invoice, part.key()) + part.value(); left < Money())
-            return Refuse(ApplyPayments, problem.arg(QString::number(part.key()), left.ToText()), ProgramTitle);
+            return Refuse(ApplyPayments, problem.arg(QString::number(part.key()), left.ToText()),
+                          ProgramTitle);
     return true;
 }
 
 bool APInvoiceEdit::SaveLeavesChecks() {
     QMap<int, Money> paid;
-    for (const clsAPPayment& payment : Invoice.Payments()) paid[payment.Check()] += AsStored(payment.Amount());
+    for (const clsAPPayment& payment : Invoice.Payments())
+        paid[payment.Check()] += AsStored(payment.Amount());
     clsAPInvoice processed;
-    const bool isConverted = CreditMemo &&
-                             processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed) &&
-                             processed.AdjustedNet() > Money();
-    return LeavesChecks(paid, isConverted
-                                  ? QStringLiteral("Converting this invoice to a credit memo would change the "
-                                                   "amount of check %1 to %2.\nPlease void check %1 before "
-                                                   "converting this invoice to a credit memo.")
-                                  : QStringLiteral("This entry would change the amount of check %1 to "
-                                                   "%2.\nThe amount of a check must not be negative."));
+    const bool isConverted =
+        CreditMemo && processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed) &&
+        processed.AdjustedNet() > Money();
+    return LeavesChecks(
+        paid, isConverted ? QStringLiteral("Converting this invoice to a credit memo would change the "
+                                           "amount of check %1 to %2.\nPlease void check %1 before "
+                                           "converting this invoice to a credit memo.")
+                          : QStringLiteral("This entry would change the amount of check %1 to "
+                                           "%2.\nThe amount of a check must not be negative."));
 }
 
 bool APInvoiceEdit::Validate() {
@@ -479,10 +481,12 @@ bool APInvoiceEdit::Save() {
 bool APInvoiceEdit::DeletionLeavesChecks() {
     QMap<int, Money> paid;
     clsAPInvoice processed; // stays when a change of it is dropped
-    if (state != Processed && processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed))
+    if (state != Processed &&
+        processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed))
         for (const clsAPPayment& payment : processed.Payments()) paid[payment.Check()] = payment.Amount();
-    return LeavesChecks(paid, QStringLiteral("Deleting this invoice from check %1 would leave a check amount of "
-                                             "%2.\nPlease void check %1 before deleting this invoice."));
+    return LeavesChecks(paid,
+                        QStringLiteral("Deleting this invoice from check %1 would leave a check amount of "
+                                       "%2.\nPlease void check %1 before deleting this invoice."));
 }
 
 bool APInvoiceEdit::Delete() {

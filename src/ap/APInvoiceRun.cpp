@@ -15,8 +15,8 @@ void Drop(clsAPInvoice& pending) {
     pending.Delete();
 }
 
-// The bank has paid its checks as they were. Those that the waiting invoices would change as a whole are asked
-// about, and after "No" these invoices wait on.
+// The bank has paid its checks as they were. Those that the waiting invoices would change as a whole are
+// asked about, and after "No" these invoices wait on.
 QList<APInvoiceKey> ToProcess() {
     QList<APInvoiceKey> waiting = clsAPInvoice().TransactionList();
     struct Change {
@@ -26,7 +26,8 @@ QList<APInvoiceKey> ToProcess() {
     };
     QList<Change> changes;
     for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT i.Vendor, i.Invoice, p.\"Check\", sum(CASE p.Type WHEN 1 THEN -p.Amount ELSE p.Amount END) "
+             "SELECT i.Vendor, i.Invoice, p.\"Check\", sum(CASE p.Type WHEN 1 THEN -p.Amount ELSE p.Amount "
+             "END) "
              "FROM \"AP Invoices\" AS i JOIN \"AP Payments\" AS p ON p.Vendor = i.Vendor AND p.Invoice = "
              "i.Invoice JOIN \"AP Checks\" AS c ON c.\"Check\" = p.\"Check\" "
              "WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') AND (p.Type = 1 OR i.Operation <> '2') "

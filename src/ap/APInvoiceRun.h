@@ -18,8 +18,9 @@ struct APInvoiceRun : APAccounts {
     // False when the run was refused or undone. The caller holds the lock "M01S2F01B", and afterwards offers
     // the vendor year end.
     bool Process();
-    // The same for invoices that code makes, in place of those that wait: it is called inside the run and hands
-    // over each one, whole in memory, which is then stored and posted. One that the books refuse ends the run.
+    // The same for invoices that code makes, in place of those that wait: it is called inside the run and
+    // hands over each one, whole in memory, which is then stored and posted. One that the books refuse ends
+    // the run.
     using Take = std::function<void(clsAPInvoice&)>;
     bool Process(const std::function<void(const Take&)>& make);
     void PrintSummary(const QString& title = QStringLiteral("Batch")) const; // "approc", of that batch

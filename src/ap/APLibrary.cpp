@@ -14,12 +14,12 @@ APSettings& PayablesSettings() {
 }
 
 void APAccounts::Settle(clsControlInfo& fresh) {
-    for (const auto& [account, stored] :
-         std::initializer_list<std::pair<int&, Field<int>&>>{{CashAccount, fresh.APCashAccount},
-                                                             {PayablesAccount, fresh.APAccount},
-                                                             {DiscountsAccount, fresh.APDiscountsEarnedAccount},
-                                                             {WorkersCompAccount, fresh.APWCAccount},
-                                                             {LiabilityAccount, fresh.APGLIAccount}}) {
+    for (const auto& [account, stored] : std::initializer_list<std::pair<int&, Field<int>&>>{
+             {CashAccount, fresh.APCashAccount},
+             {PayablesAccount, fresh.APAccount},
+             {DiscountsAccount, fresh.APDiscountsEarnedAccount},
+             {WorkersCompAccount, fresh.APWCAccount},
+             {LiabilityAccount, fresh.APGLIAccount}}) {
         if (account)
             stored = account;
         else

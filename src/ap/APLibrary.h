@@ -19,8 +19,8 @@ struct APSettings {
 };
 APSettings& PayablesSettings();
 
-// The accounts to which a run of payables posts: those chosen for it, and where there is 0 those that the control
-// information has by then.
+// The accounts to which a run of payables posts: those chosen for it, and where there is 0 those that the
+// control information has by then.
 struct APAccounts {
     int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0, WorkersCompAccount = 0,
         LiabilityAccount = 0;

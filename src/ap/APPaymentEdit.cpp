@@ -115,8 +115,8 @@ APPaymentEdit::Answer APPaymentEdit::ChangeCheck(qsizetype payment, int number) 
         Refuse(QStringLiteral("That check number already appears in this invoice."));
         return Refused;
     }
-    if (!isNew && !MayLeaveCheck(Payments[payment],
-                                 QStringLiteral("moving this invoice to a different check")))
+    if (!isNew &&
+        !MayLeaveCheck(Payments[payment], QStringLiteral("moving this invoice to a different check")))
         return Refused;
     const bool agreed =
         isWritten ? Confirm(QStringLiteral("Check number %1 is already assigned.  Add this payment to that "
@@ -124,12 +124,14 @@ APPaymentEdit::Answer APPaymentEdit::ChangeCheck(qsizetype payment, int number) 
                                 .arg(number),
                             CheckTitle)
         : isOnFile
-            ? Confirm(QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(number),
-                      Title)
-            : Confirm(QStringLiteral("Check number %1 is not in the list of AP checks.  Do you want to add it "
-                                     "now?")
-                          .arg(number),
-                      QStringLiteral("New Check"));
+            ? Confirm(
+                  QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(number),
+                  Title)
+            : Confirm(
+                  QStringLiteral("Check number %1 is not in the list of AP checks.  Do you want to add it "
+                                 "now?")
+                      .arg(number),
+                  QStringLiteral("New Check"));
     if (!agreed) return Restore;
     if (isNew) Payments.append({.Date = entry.Invoice.PayDate(), .Parts = QList<Money>(Lines.size())});
     Payments[payment].Check = number;
@@ -187,8 +189,9 @@ bool APPaymentEdit::Validate() const {
                           .arg(invoice.DiscountAmount().ToText()));
     for (const Payment& payment : Payments)
         if (const Money charged = PaidOnLines(payment); charged != payment.Amount)
-            return Refuse(QStringLiteral("Payment on check %1 for %2 does not equal charges to lines (%3).")
-                              .arg(QString::number(payment.Check), payment.Amount.ToText(), charged.ToText()));
+            return Refuse(
+                QStringLiteral("Payment on check %1 for %2 does not equal charges to lines (%3).")
+                    .arg(QString::number(payment.Check), payment.Amount.ToText(), charged.ToText()));
     if (Payments.isEmpty()) return true;
     for (qsizetype line = 0; line < Lines.size(); ++line) {
         const Money net = Lines[line].Net, paid = net - Unpaid(line);
@@ -235,8 +238,8 @@ bool APPaymentEdit::Accept() {
             added.Line = line.Line();
             added.Check = payment.Check;
             added.Amount = part;
-            added.Discount = line.Account() ? discounts[i].Next(part)
-                                            : ShareOf(payment.Discount, part, payment.Amount);
+            added.Discount =
+                line.Account() ? discounts[i].Next(part) : ShareOf(payment.Discount, part, payment.Amount);
             paid += part;
         }
         line.PaymentAmount = paid;

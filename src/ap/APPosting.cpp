@@ -1,10 +1,9 @@
 #include "ap/APPosting.h"
 
 #include "ap/APLibrary.h"
+#include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
-#include "jc/clsJCDetail.h"
-#include "jc/clsJCPayment.h"
 #include "po/clsPOPending.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -65,17 +64,19 @@ APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), APBatchReference(
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     const clsAPInvoice& either = processed ? *processed : *pending;
-    const QString name = NameOf(either);
     if (const QString problem = Problem(processed, pending); !problem.isEmpty()) {
-        AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(name, problem), ExclamationIcon, Title);
+        AppMsgBox(QStringLiteral("%1 was not processed.\n%2").arg(NameOf(either), problem), ExclamationIcon,
+                  Title);
         return false;
     }
-    replaced.clear();
     if (!Vendor.Read("=", either.Vendor())) Vendor.AddNew();
+    JCPostingTotal += ChangeJobCosts(
+        processed, pending,
+        pending && pending->InvType() == clsAPInvoice::Processed ? pending->Description() : Vendor.Name(),
+        Title, true);
     if (processed) {
         PostTotals(*processed, Reversing, !pending);
         PostLines(*processed, Reversing);
-        RemoveJobCosts(*processed);
         PostChecks(*processed, Reversing);
         UpdateOrder(*processed, Reversing);
         processed->Delete();
@@ -83,19 +84,10 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     if (pending) {
         PostTotals(*pending, Posting);
         PostLines(*pending, Posting);
-        PostJobCosts(*pending);
         PostChecks(*pending, Posting);
         UpdateOrder(*pending, Posting);
         if (pending->InvType() == clsAPInvoice::Pending) BecomeProcessed(*pending);
     }
-    for (const auto& [cost, old] : replaced)
-        if (old.Billed)
-            AppMsgBox(
-                QStringLiteral(
-                    "%1 changed a cost that was already billed:\nJob %2, category %3, class %4 was "
-                    "billed at %5.")
-                    .arg(name, cost.Job.trimmed(), cost.Category.trimmed(), cost.Class, old.Amount.ToText()),
-                InformationIcon, Title);
     return true;
 }
 
@@ -137,48 +129,6 @@ void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {
     for (const clsAPLine& line : invoice.Lines())
         NetOther +=
             Ledger.Gather(line.Account(), direction == Posting ? 'D' : 'C', line.Amount(), description);
-}
-
-void APPosting::RemoveJobCosts(clsAPInvoice& invoice) {
-    clsJCDetail detail;
-    for (const clsAPLine& line : invoice.Lines()) {
-        if (line.Job().isEmpty() ||
-            !detail.Read("=", line.Job(), line.Category(), line.Class(), invoice.Vendor(), invoice.Invoice()))
-            continue;
-        replaced[{detail.Job(), detail.Category(), detail.Class().toUpper()}] = {
-            detail.Amount(), detail.Hours(), detail.Billed()};
-        detail.Delete(); // with its payments
-    }
-}
-
-void APPosting::PostJobCosts(clsAPInvoice& invoice) {
-    for (const auto& [key, cost] : JobCostsOf(invoice)) {
-        clsJCDetail detail;
-        if (!ReadJobCost(detail, key, invoice)) {
-            detail.Name = invoice.InvType() == clsAPInvoice::Pending ? Vendor.Name() : invoice.Description();
-            detail.ToPrint = true;
-            if (const auto old = replaced.find(key); old != replaced.end()) {
-                detail.Billed = old->second.Billed;
-                detail.Hours = old->second.Hours;
-                if (old->second.Amount == cost.Amount) replaced.erase(old);
-            }
-        }
-        detail.Amount = cost.Amount;
-        detail.Save();
-        JCPostingTotal += cost.Amount;
-        for (const auto& [check, amount] : cost.Paid) {
-            clsJCPayment payment;
-            payment.AddNew();
-            payment.SetDetail(detail);
-            payment.Check = check;
-            payment.Amount = amount;
-            payment.ReadOnly = true;
-            if (amount)
-                payment.Save();
-            else
-                payment.Delete();
-        }
-    }
 }
 
 void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ap/JobPayments.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
@@ -32,27 +31,19 @@ public:
     // What the batch changes: cash as a debit, the next four as credits
     Money NetCash, NetPayables, NetDiscount, NetWC, NetGLI;
     Money NetOther;       // the lines' postings, each signed by its account
-    Money JCPostingTotal; // job costs written
+    Money JCPostingTotal; // by how much the jobs' costs have changed
     QDate LatestCheck;    // for OfferVendorYearEnd, after the commit
     GLBatch Ledger;
 
 private:
     enum Direction { Posting, Reversing };
-    struct OldCost {
-        Money Amount;
-        double Hours;
-        bool Billed;
-    };
 
     bool Apply(clsAPInvoice* processed, clsAPInvoice* pending);
     void PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion = false);
     void PostLines(clsAPInvoice& invoice, Direction direction);
-    void RemoveJobCosts(clsAPInvoice& invoice);
-    void PostJobCosts(clsAPInvoice& invoice);
     void PostChecks(clsAPInvoice& invoice, Direction direction);
     void UpdateOrder(clsAPInvoice& invoice, Direction direction); // the purchase order that it draws on
     void BecomeProcessed(clsAPInvoice& invoice);
 
     clsAPVendor Vendor;
-    std::map<APJobCostKey, OldCost> replaced; // job costs of the invoice that was reversed
 };

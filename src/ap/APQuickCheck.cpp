@@ -213,6 +213,7 @@ bool APQuickCheck::Open(const QString& code) {
     if (!lock.Take(QStringLiteral("M01S2F03A"), payee.Vendor(), {}, &reason))
         return Refuse(QStringLiteral("Vendor '%1' is not available\n%2").arg(payee.Name(), reason));
     vendor = payee.Vendor();
+    const ReadLock together(CompanyDatabase());
     for (const APInvoiceKey& key : PayableInvoices(vendor)) {
         clsAPInvoice invoice;
         if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type)) continue;
@@ -378,9 +379,14 @@ void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInv
         Create(invoice, vendor, entered, date);
     else
         invoice.Read("=", vendor, entered.Number, clsAPInvoice::Processed);
+    if (entered.IsNew) {
+        clsAPVendor payee;
+        payee.Read("=", vendor);
+        ChangeJobCosts(nullptr, &invoice, payee.Name(), Title, false);
+    }
     if (entered.Payment) PayOn(invoice, entered);
     invoice.SaveWhole();
-    WriteJobPayments(invoice, number, entered.IsNew);
+    WriteJobPayments(invoice, number);
     if (entered.IsNew) PostNew(invoice, postings, run);
 }
 

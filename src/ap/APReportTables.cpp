@@ -73,7 +73,8 @@ bool FillAPDetail(clsAPDetail& detail, const SqlCondition& chosen, bool linePaym
             AND l.Invoice = d.Invoice AND l.Type = d.Type AND NOT EXISTS (SELECT 1 FROM "%1"."AP Detail" AS t
                 WHERE t.Vendor = l.Vendor AND t.Invoice = l.Invoice AND t.Type = l.Type AND t.Line = l.Line)))",
          {}, {clsAPDetail::AfterAllLines});
-    Fill(detail, R"(UPDATE "%1"."AP Detail" AS d SET "Paid on" = (SELECT max(p.Date) FROM main."AP Payments" AS p
+    Fill(detail,
+         R"(UPDATE "%1"."AP Detail" AS d SET "Paid on" = (SELECT max(p.Date) FROM main."AP Payments" AS p
             WHERE p.Vendor = d.Vendor AND p.Invoice = d.Invoice AND p.Type = d.Type))",
          {}, {});
     transaction.Commit();

@@ -2,8 +2,10 @@
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
 std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
@@ -31,28 +33,78 @@ bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoic
     return false;
 }
 
-int WriteJobPayments(clsAPInvoice& invoice, int check, bool allCosts) {
+namespace {
+
+bool IsOnFile(const APJobCostKey& key) {
+    return clsJCCategory().Read("=", key.Job, key.Category);
+}
+
+// Adds to what a check has paid of the cost.
+bool AddPayment(const clsJCDetail& detail, int check, Money amount, bool toPrint) {
+    clsJCPayment payment;
+    payment.AddNew();
+    payment.SetDetail(detail);
+    payment.Check = check;
+    payment.Read();
+    payment.Amount = payment.Amount() + amount;
+    payment.ReadOnly = true;
+    if (toPrint) payment.ToPrint = true;
+    return payment.Amount() || toPrint ? payment.Save() : payment.Delete();
+}
+
+} // namespace
+
+Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QString& title,
+                     bool toPrint) {
+    const clsAPInvoice& invoice = now ? *now : *former;
+    std::map<APJobCostKey, APJobCost> before, after;
+    if (former) before = JobCostsOf(*former);
+    if (now) after = JobCostsOf(*now);
+    std::map<APJobCostKey, APJobCost> changes = after;
+    for (const auto& [key, cost] : before) {
+        changes[key].Amount -= cost.Amount;
+        for (const auto& [check, paid] : cost.Paid) changes[key].Paid[check] -= paid;
+    }
+    Money total;
+    for (const auto& [key, change] : changes) {
+        if (before.contains(key) && !IsOnFile(key)) continue; // its costs went with it
+        clsJCDetail detail;
+        if (ReadJobCost(detail, key, invoice) && detail.Billed() && change.Amount)
+            AppMsgBox(
+                QStringLiteral("Invoice %1 for Vendor %2 changed a cost that was already billed:\nJob %3, "
+                               "category %4, class %5 was billed at %6.")
+                    .arg(invoice.Invoice().trimmed(), invoice.Vendor(), key.Job.trimmed(),
+                         key.Category.trimmed(), key.Class, detail.Amount().ToText()),
+                InformationIcon, title);
+        if (after.contains(key)) {
+            detail.InvoiceDate = invoice.InvoiceDate();
+            detail.ProcessingDate = ControlInfo().SysDate();
+            detail.Name = name;
+        }
+        detail.Amount = detail.Amount() + change.Amount;
+        if (toPrint) detail.ToPrint = true;
+        detail.Save();
+        for (const auto& [check, paid] : change.Paid) AddPayment(detail, check, paid, false);
+        // An earlier invoice of the same number, removed since, may have left its part.
+        if (!after.contains(key) && !detail.Amount() && !detail.TotalPayments()) detail.Delete();
+        total += change.Amount;
+    }
+    return total;
+}
+
+int WriteJobPayments(clsAPInvoice& invoice, int check) {
     int written = 0;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
         const auto paid = cost.Paid.find(check);
-        if (paid == cost.Paid.end() && !allCosts) continue;
+        if (paid == cost.Paid.end() || !IsOnFile(key)) continue;
         clsJCDetail detail;
         if (!ReadJobCost(detail, key, invoice)) {
             clsAPVendor vendor;
-            vendor.Read("=", invoice.Vendor());
-            detail.Name = vendor.Name();
+            if (vendor.Read("=", invoice.Vendor())) detail.Name = vendor.Name();
             detail.Amount = cost.Amount;
             detail.Save();
         }
-        if (paid == cost.Paid.end()) continue;
-        clsJCPayment payment;
-        payment.AddNew();
-        payment.SetDetail(detail);
-        payment.Check = check;
-        payment.Amount = paid->second;
-        payment.ReadOnly = true;
-        payment.ToPrint = true;
-        if (payment.Save()) ++written;
+        if (AddPayment(detail, check, paid->second, true)) ++written;
     }
     return written;
 }

@@ -25,6 +25,13 @@ std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice);
 // amount.
 bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice);
 
-// Writes to job cost what a check pays on the invoice's lines, as their payments in memory tell. A cost that
-// is missing there is made anew when it is paid, or any for allCosts. Gives the number of job cost payments.
-int WriteJobPayments(clsAPInvoice& invoice, int check, bool allCosts = false);
+// Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for
+// nothing. Costs that an earlier invoice of that number has left stay. What was posted to a category that is
+// no longer on file went with it. Says when a cost was billed already; gives by how much the costs have
+// changed.
+Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QString& title,
+                     bool toPrint);
+
+// Writes to job cost what a check pays on the invoice's lines, as their payments in memory tell, where the
+// category is still on file. A cost that is missing there is made anew. Gives the number of payments.
+int WriteJobPayments(clsAPInvoice& invoice, int check);

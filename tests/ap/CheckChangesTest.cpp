@@ -73,6 +73,29 @@ TEST_F(CheckChanges, AVoidTakesBackAllThatTheCheckDid) {
     EXPECT_EQ(again.Postings, 0);
 }
 
+TEST_F(CheckChanges, ANumberBegunAnewLeavesTheOldChecksJobPayments) {
+    clsJCPayment payment; // its invoice was removed with the paid items
+    payment.AddNew();
+    payment.Job = "200";
+    payment.Category = "100";
+    payment.Class = "M";
+    payment.Vendor = "ACE";
+    payment.Invoice = "OLD";
+    payment.Check = 1001;
+    payment.Amount = 70_usd;
+    payment.ReadOnly = true;
+    ASSERT_TRUE(payment.Save());
+    WriteCheck();
+    ASSERT_EQ(payment.RecordCount(), 2);
+    APCheckChanges changes;
+    changes.Corrections = {{Listed(1001), 1005, QDate(2010, 9, 15), true}};
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(changes.JobPayments, 1);
+    ASSERT_TRUE(VoidOf({1005}).Process());
+    EXPECT_TRUE(payment.Read("=", "200", "100", "M", "ACE", "OLD", 1001));
+    EXPECT_EQ(payment.RecordCount(), 1);
+}
+
 TEST_F(CheckChanges, AVoidReachesAnInvoiceWhoseLinesAddUpToNothing) {
     Bill("ACE", "1", {{50_usd}});
     Bill("ACE", "2", {{100_usd, "200"}, {-100_usd, "300"}});

@@ -3,6 +3,7 @@
 #include "../gl/GLBooks.h"
 #include "Payables.h"
 #include "ap/APCheckRun.h"
+#include "jc/clsJCCategory.h"
 
 // Unpaid invoices, and accounts for cash, payables and discounts, all at 0.
 template <class Base = CompanyTest> class CheckRunBooks : public PayablesBooks<GLBooks<Base>> {
@@ -44,6 +45,13 @@ protected:
             line.Account = given.Account;
             line.Job = given.Job;
             if (*given.Job) {
+                clsJCCategory category;
+                if (!category.Read("=", given.Job, "100")) {
+                    category.AddNew();
+                    category.Job = given.Job;
+                    category.Category = "100";
+                    EXPECT_TRUE(category.Save());
+                }
                 line.Category = "100";
                 line.Class = "M";
             }

@@ -1,5 +1,5 @@
-#include "ap/APInvoiceRun.h"
 #include "Checks.h"
+#include "ap/APInvoiceRun.h"
 
 namespace {
 
@@ -72,8 +72,10 @@ TEST_F(InvoiceRunTest, WhatADeletedAccountHeldIsTakenBackFromAnother) {
     Change("1", [](clsAPInvoice& invoice) { invoice.Lines().front().Account = 50100; });
     EXPECT_TRUE(APInvoiceRun().Process());
     EXPECT_EQ(Posted(50100) + Posted(50150), 0_usd);
-    Change("1", [](clsAPInvoice&) {}, "2");
-    Change("2", [](clsAPInvoice&) {}, "2");
+    Change(
+        "1", [](clsAPInvoice&) {}, "2");
+    Change(
+        "2", [](clsAPInvoice&) {}, "2");
     EXPECT_TRUE(APInvoiceRun().Process());
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
     EXPECT_EQ(Posted(50100), -200_usd);
@@ -109,7 +111,8 @@ TEST_F(InvoiceRunTest, ADeletionTakesNoMoreBackThanWasWithheldThisYear) {
         vendor.Read("=", "ACE");
         vendor.WCWithheldThisYear = Money();
         vendor.Save();
-        Change(number, [](clsAPInvoice& change) { change.WorkersComp = 5_usd; }, operation);
+        Change(
+            number, [](clsAPInvoice& change) { change.WorkersComp = 5_usd; }, operation);
         EXPECT_TRUE(APInvoiceRun().Process());
         vendor.Read("=", "ACE");
         EXPECT_EQ(vendor.WCWithheldThisYear(), left);

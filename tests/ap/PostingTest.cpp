@@ -330,3 +330,46 @@ TEST_F(InvoicePosting, AnInvoiceThatWasSavedAsProcessedIsPostedUnderItsDescripti
     ASSERT_TRUE(detail.Read("=", "200", "100", "S", "ACE", "123"));
     EXPECT_EQ(detail.Name(), u"Phase 2");
 }
+
+TEST_F(InvoicePosting, ANumberUsedAgainAddsToTheOldCostAndTakesBackOnlyItsOwn) {
+    clsAPInvoice invoice;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "200", "100", "S", "ACE", "123"));
+    detail.Billed = true;
+    detail.Save();
+    clsAPInvoice().Delete("ACE", "123", clsAPInvoice::Processed); // with the paid items
+    Enter(invoice);
+    User.Expect(QStringLiteral("Job 200, category 100, class S was billed at $600.00."));
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Actual("100"), 1200_usd);
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    User.Expect(QStringLiteral("was billed at $1,200.00."));
+    Run([&](APPosting& batch) {
+        const bool done = batch.Reverse(invoice);
+        EXPECT_EQ(batch.JCPostingTotal, -800_usd);
+        return done;
+    });
+    EXPECT_EQ(Actual("100"), 600_usd);
+    EXPECT_EQ(Actual("150"), 200_usd);
+}
+
+TEST_F(InvoicePosting, CostsOfADeletedCategoryStayAway) {
+    clsAPInvoice invoice, pending;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    clsJCCategory().Delete("200", "100");
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    ASSERT_TRUE(pending.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    pending.MakePending("1");
+    pending.Description = "Plumbing";
+    pending.SaveWhole();
+    Run([&](APPosting& batch) {
+        const bool done = batch.Modify(invoice, pending);
+        EXPECT_EQ(batch.JCPostingTotal, 0_usd);
+        return done;
+    });
+    EXPECT_FALSE(clsJCCategory().Read("=", "200", "100"));
+    EXPECT_EQ(Actual("150"), 200_usd);
+}

@@ -134,10 +134,10 @@ TEST_F(RetainageTest, JobCostsHoldBackWhatTheInvoiceDoes) {
         QList<Line> Lines;
         const char* Held;
     };
-    for (const Case& c : {Case{{{450_usd, "1"}, {450_usd}, {450_usd, "2", false, 0}}, "100.00 0.00 0.00"},
-                          Case{{{600_usd, "1"}, {300_usd}, {400_usd, "2", false, 0}}, "100.00 0.00 11.11"},
-                          Case{{{900_usd, "1"}, {-90_usd, "1", false, 0}, {90_usd, "2", false, 0}},
-                               "100.00 -10.00 10.00"}}) {
+    for (const Case& c :
+         {Case{{{450_usd, "1"}, {450_usd}, {450_usd, "2", false, 0}}, "100.00 0.00 0.00"},
+          Case{{{600_usd, "1"}, {300_usd}, {400_usd, "2", false, 0}}, "100.00 0.00 11.11"},
+          Case{{{900_usd, "1"}, {-90_usd, "1", false, 0}, {90_usd, "2", false, 0}}, "100.00 -10.00 10.00"}}) {
         clsAPInvoice invoice;
         Bill("BOB", "5", c.Lines);
         invoice.Read("=", "BOB", "5", clsAPInvoice::Processed);

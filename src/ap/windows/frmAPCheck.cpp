@@ -57,10 +57,11 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     NextCheck.SetText(QString::number(information.NextCheckNumber()));
     NextCheck.Check([this] { return CheckNumberLeft(); });
 
-    QPushButton* btnFilter = Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
-        frmAPCheckFilter(filter).Run();
-        LoadInvoices();
-    });
+    QPushButton* btnFilter =
+        Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
+            frmAPCheckFilter(filter).Run();
+            LoadInvoices();
+        });
     setTabOrder(btnFilter, list);
     list->setObjectName(QStringLiteral("lstInvoices"));
     list->setHeaderLabels({QStringLiteral("Vendor"), QStringLiteral("Invoice"), QStringLiteral("Amount"),

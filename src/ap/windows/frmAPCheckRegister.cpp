@@ -23,6 +23,7 @@ CodeList frmAPCheckRegister::Checks() {
     const PayeeNames payees;
     clsAPCheck row;
     Progress progress(QStringLiteral("Loading checks"), row.RecordCount());
+    const ReadLock together(CompanyDatabase());
     for (const clsAPCheck& check : Each(row)) {
         checks.append({check.Check.Text(),
                        QStringLiteral("%1   %2   %3")

@@ -31,6 +31,7 @@ void frmAPEditChecks::Load() {
     listed.clear();
     picked.clear();
     QList<QStringList> rows;
+    std::optional<ReadLock> together(std::in_place, CompanyDatabase());
     for (const clsAPCheck& row : Each(check)) {
         const QString number = QString::number(row.Check()), vendor = row.Vendor();
         listed[row.Check()] = {{row.Check(), vendor, row.CheckDate(), row.Amount()}, row.Printed()};
@@ -39,6 +40,7 @@ void frmAPEditChecks::Load() {
              !vendor.isEmpty() && !row.Amount() ? QStringLiteral("Unprocessed") : row.Amount().ToText(),
              row.Printed() ? QStringLiteral("Yes") : QStringLiteral("No"), number});
     }
+    together.reset();
     Grid.SetRows(rows);
     Grid.GoTo(Number, int(rows.size()) - 1);
 }

@@ -47,16 +47,7 @@ frmAPPrintChecks::frmAPPrintChecks(bool afterRun)
     list->setUniformRowHeights(true);
     list->setAllColumnsShowFocus(true);
     list->setAlternatingRowColors(true);
-    clsAPCheck check;
-    for (int number : check.ListUnprinted()) {
-        if (!check.Read("=", number)) continue;
-        clsAPVendor vendor;
-        vendor.Read("=", check.Vendor());
-        auto* row =
-            new QTreeWidgetItem(list, {QString::number(number), DateText(check.CheckDate()),
-                                       check.Vendor().trimmed(), vendor.Name(), check.Amount().ToText()});
-        row->setTextAlignment(4, Qt::AlignRight | Qt::AlignVCenter);
-    }
+    ListChecks();
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(3, QHeaderView::Stretch);
@@ -70,6 +61,20 @@ frmAPPrintChecks::frmAPPrintChecks(bool afterRun)
     SetDefault(btnOK);
     btnOK->setEnabled(list->topLevelItemCount() > 0);
     connect(list, &QTreeWidget::itemDoubleClicked, btnOK, &QPushButton::click);
+}
+
+void frmAPPrintChecks::ListChecks() {
+    const ReadLock together(CompanyDatabase());
+    clsAPCheck check;
+    for (int number : check.ListUnprinted()) {
+        if (!check.Read("=", number)) continue;
+        clsAPVendor vendor;
+        vendor.Read("=", check.Vendor());
+        auto* row =
+            new QTreeWidgetItem(list, {QString::number(number), DateText(check.CheckDate()),
+                                       check.Vendor().trimmed(), vendor.Name(), check.Amount().ToText()});
+        row->setTextAlignment(4, Qt::AlignRight | Qt::AlignVCenter);
+    }
 }
 
 QList<int> frmAPPrintChecks::Selected() const {

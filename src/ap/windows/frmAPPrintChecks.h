@@ -11,6 +11,7 @@ public:
     explicit frmAPPrintChecks(bool afterRun = false);
 
 private:
+    void ListChecks();
     void PrintSelectedChecks();
     bool FormsAreLoaded();
     QList<int> Selected() const; // check numbers, lowest first
