@@ -146,7 +146,7 @@ void MakeBankAccounts() {
         account.Name = name;
         account.Number = number;
         account.StartingCheck = 1;
-        account.EndingCheck = 9999999;
+        account.EndingCheck = 999999999;
         account.CashAccount = cash;
         account.AP = payables;
         account.PR = payroll;

@@ -28,17 +28,22 @@ QString WaitingPayroll(int ownProcess = 0) {
                           "Checks' before you record a handwritten check.");
 }
 
-// The lines share what is typed as they would be paid, or by their hours when they have no rate.
+// The lines share what is typed as they would be paid, or by their hours when they have no rate. One that
+// takes hours back keeps the pay for these.
 void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCardDetail::*pay,
                 Field<double> clsPRTimeCardDetail::*hours) {
     Money paid, worked;
     for (const clsPRTimeCardDetail& line : card.Detail()) {
+        if ((line.*hours)() < 0) {
+            typed -= (line.*pay)();
+            continue;
+        }
         paid += (line.*pay)();
         worked += Money((line.*hours)());
     }
     Spread shares(typed, paid ? paid : worked);
     for (clsPRTimeCardDetail& line : card.Detail())
-        line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
+        if ((line.*hours)() >= 0) line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
 }
 
 void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto... figures) {
@@ -51,7 +56,7 @@ HandwrittenCheck::HandwrittenCheck() {
     Run.ReadUnprocessed();
     Card.AddNew();
     int number = Card.NextCheckNumber();
-    while (number && CheckNumberUsed(number)) ++number;
+    while (number && !CheckNumberProblem(number).isEmpty()) ++number;
     Card.Check = number;
     Card.CheckDate = ControlInfo().SysDate();
     ReadItems();
@@ -93,8 +98,8 @@ Money HandwrittenCheck::TotalDeductions() const {
     return total;
 }
 
-bool HandwrittenCheck::IsNumberFree() const {
-    return (IsRecorded() && Card.Check() == Run.EndingCheck()) || !CheckNumberUsed(Card.Check());
+QString HandwrittenCheck::NumberProblem() const {
+    return IsRecorded() && Card.Check() == Run.EndingCheck() ? QString() : CheckNumberProblem(Card.Check());
 }
 
 bool HandwrittenCheck::Record(bool toLedger) {
@@ -133,8 +138,7 @@ void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
         clsPRTimeCardHeader cards;
         for (clsPRTimeCardHeader& former : Each(cards, "ByProcess", run.Process())) former.Delete();
     }
-    if (CheckNumberUsed(Card.Check()))
-        Refuse(QStringLiteral("Check number %1 has already been used.").arg(Card.Check()));
+    if (const QString problem = CheckNumberProblem(Card.Check()); !problem.isEmpty()) Refuse(problem);
     run.Assign(Run);
     if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
     run.RenewNumber();

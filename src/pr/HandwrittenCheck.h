@@ -34,7 +34,7 @@ public:
     Money TotalDeductions() const;
     Money NetPay() const { return TotalPay() - TotalDeductions(); }
 
-    bool IsNumberFree() const;
+    QString NumberProblem() const; // why it can't be the check's; empty when it can
     bool IsRecorded() const { return Run.IsHandwritten(); }
     // False, with the reason, when nothing was written. What is not to be posted needs no accounts.
     bool Record(bool toLedger);

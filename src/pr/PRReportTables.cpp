@@ -235,15 +235,20 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
         sums << QStringLiteral("sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l.\"%1 pay\" ELSE 0 END)")
                     .arg(QLatin1String(kind));
     }
-    SqlCondition chosen{QStringLiteral("c.\"Check date\" BETWEEN ? AND ? AND e.\"Variable rate\" AND "
-                                       "l.Job <> ''"),
-                        {choice.From, choice.To}};
+    // Of one who was deleted the cards tell whether he was paid by crafts: only then their lines name them,
+    // or days.
+    SqlCondition chosen{
+        QStringLiteral(
+            "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND ifnull(e.\"Variable rate\", EXISTS "
+            "(SELECT 1 FROM \"PR Time Card Detail\" WHERE Employee = c.Employee AND (Craft <> '' OR Day "
+            "<> 0)))"),
+        {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("l.Employee"), choice.Employees, 6);
     chosen &= RangeListToSQL(QStringLiteral("l.Job"), choice.Jobs, 6);
     const Rows found = CompanyDatabase().Query(
         QStringLiteral("SELECT l.Employee, l.Job, l.Craft, %1 FROM \"PR Time card header\" AS c "
                        "JOIN \"PR Time Card Detail\" AS l ON l.Employee = c.Employee AND l.Process = "
-                       "c.Process JOIN \"PR Employees\" AS e ON e.Employee = c.Employee WHERE %2 "
+                       "c.Process LEFT JOIN \"PR Employees\" AS e ON e.Employee = c.Employee WHERE %2 "
                        "GROUP BY l.Employee, l.Job, l.Craft ORDER BY l.Employee")
             .arg(sums.join(QStringLiteral(", ")), chosen.Text),
         chosen.Bound);
@@ -264,7 +269,11 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
     clsPREmployee employee;
     clsPRTimeCardHeader cards;
     for (const Values& line : found) {
-        if (line[0].ToText() != employee.Employee() && employee.Read("=", line[0].ToText())) {
+        if (const QString code = line[0].ToText(); code != employee.Employee()) {
+            if (!employee.Read("=", code)) {
+                employee.AddNew();
+                employee.Employee = code;
+            }
             pay.AddNew();
             pay.Employee = employee.Employee();
             for (const clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee.Employee())) {

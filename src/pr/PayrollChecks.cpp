@@ -103,11 +103,22 @@ bool CheckNumberUsed(int number) {
            (!ControlInfo().SeparatePRCheckNumbers() && clsAPCheck().CheckExists(number, false));
 }
 
+QString CheckNumberProblem(int number) {
+    if (number > 0 && number <= clsPRTimeCardHeader::LastNoCheck)
+        return QStringLiteral(
+                   "Payroll checks begin with number %1.  The numbers before it stand for balances that "
+                   "were brought forward.")
+            .arg(clsPRTimeCardHeader::LastNoCheck + 1);
+    return CheckNumberUsed(number) ? QStringLiteral("Check number %1 has already been used.").arg(number)
+                                   : QString();
+}
+
 int NextPayrollCheck(const clsPRHistory& run) {
     int highest = 0;
     for (const PayrollCheck& check : ChecksOfPayroll(run)) highest = std::max(highest, check.Number);
     ControlInfo().Read();
-    return highest ? highest + 1 : std::max(1, NextNumber(ControlInfo())());
+    return highest ? highest + 1
+                   : std::max(clsPRTimeCardHeader::LastNoCheck + 1, NextNumber(ControlInfo())());
 }
 
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {

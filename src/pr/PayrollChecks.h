@@ -12,6 +12,8 @@ class clsPRHistory;
 
 // Whether a check has the number, in payables too unless payroll numbers its own. Voided ones keep theirs.
 bool CheckNumberUsed(int number);
+// Why a new check can't have the number; empty when it can.
+QString CheckNumberProblem(int number);
 // That of the run's next check: after those it has printed, else the company's next one.
 int NextPayrollCheck(const clsPRHistory& run);
 

@@ -24,22 +24,23 @@ void Withhold(FieldArray<Money>& field, Money amount, Money added, Money& netPay
     field[ThisCard] = added + amount;
 }
 
-// The year's earlier checks of an employee who has worked in another state meanwhile. What was paid there has
-// another rate, so that the wages count against the cutoff, not the taxes.
-QList<PaidCheck> ChecksOfMover(const clsPRTimeCardHeader& card, const clsPRHistory& run) {
-    const QDate first = YearStart(run.PostDate()), last = first.addYears(1).addDays(-1);
-    const bool hasMoved =
-        !CompanyDatabase()
-             .QueryValue(
-                 QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Employee = ? AND Process < ? "
-                                "AND \"Check date\" BETWEEN ? AND ? AND \"Working state\" <> ? LIMIT 1"),
-                 {card.Employee(), run.Process(), first, last, card.State()})
-             .IsNull();
-    if (!hasMoved) return {};
-    QList<PaidCheck> checks = PaidChecks(first, last, card.Employee());
-    checks.removeIf([&](const PaidCheck& check) { return check.Process >= run.Process(); });
-    return checks;
-}
+// A tax whose rate may change within the year, and from state to state: the wages count against its yearly
+// limit.
+class YearlyTax {
+public:
+    explicit YearlyTax(const clsPRTimeCardHeader& card, const clsPRTax& tax)
+        : earlier(PaidChecks(YearStart(tax.PostDate()), YearEnd(tax.PostDate()), card.Employee())) {
+        earlier.removeIf([&](const PaidCheck& check) { return check.Process >= card.Process(); });
+    }
+    Money On(const TaxableWages& wages, Taxes::Bits kind, double rate, Money base) const {
+        Money earned;
+        for (const PaidCheck& check : earlier) earned += check.Wages.Of(kind);
+        return std::clamp(base - earned, Money(), std::max(wages.Of(kind), Money())).Times(rate);
+    }
+
+private:
+    QList<PaidCheck> earlier; // of the employee
+};
 
 } // namespace
 
@@ -57,7 +58,9 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
     const TaxFiler filer{employee.WorkingState(), employee.MaritalStatus()};
     if (!HasStateMethod(filer.State) || filer.Status == Exempt) return {};
     if (!tax.HasState(filer.State))
-        return QStringLiteral("%1 works in %2, for which there are no income tax tables for %3.")
+        return QStringLiteral(
+                   "%1 works in %2, for which there are no income tax tables for %3.  To pay without "
+                   "that tax, enter the marital status \"TE\" for %2 in Employee Setup.")
             .arg(employee.FullName(), filer.State, DateText(tax.PostDate()));
     QStringList statuses;
     QString exemptionKinds;
@@ -103,8 +106,8 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
     Money base;
     tax.FUTARateAndCutoff(rate, base);
     card.EmployersFUTA[ThisCard] =
-        wages.AddedTo(Taxes::FUTA) + CappedTax(wages.Of(Taxes::FUTA), rate - tax.FUTAStateCredit(), base,
-                                               card.EmployersFUTA[YearToDate]());
+        wages.AddedTo(Taxes::FUTA) +
+        YearlyTax(card, tax).On(wages, Taxes::FUTA, rate - tax.FUTAStateCredit(), base);
 }
 
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
@@ -133,24 +136,16 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.StateSUTAccount = state.SUTAccount();
     card.StateSDIAccount = state.SDIAccount();
 
-    const QList<PaidCheck> elsewhere = ChecksOfMover(card, run);
-    const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff, FieldArray<Money>& field) {
-        const double rate = percentage / 100;
-        if (elsewhere.isEmpty()) return CappedTax(wages.Of(kind), rate, cutoff, field[YearToDate]());
-        Money earned;
-        for (const PaidCheck& check : elsewhere) earned += check.Wages.Of(kind);
-        return CappedTax(wages.Of(kind), rate, cutoff, std::min(earned, cutoff).Times(rate));
+    const YearlyTax yearly(card, tax);
+    const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff) {
+        return yearly.On(wages, kind, percentage / 100, cutoff);
     };
-    Withhold(card.SUTWithholding,
-             share(Taxes::SUTA, state.SUTEmployeeRate(), state.SUTEmployeeCutoff(), card.SUTWithholding), {},
+    Withhold(card.SUTWithholding, share(Taxes::SUTA, state.SUTEmployeeRate(), state.SUTEmployeeCutoff()), {},
              netPay);
     card.EmployersSUTA[ThisCard] =
-        wages.AddedTo(Taxes::SUTA) +
-        share(Taxes::SUTA, state.SUTEmployerRate(), state.SUTEmployerCutoff(), card.EmployersSUTA);
-    Withhold(card.SDIWithholding,
-             share(Taxes::SDI, state.SDIEmployeeRate(), state.SDIEmployeeCutoff(), card.SDIWithholding), {},
+        wages.AddedTo(Taxes::SUTA) + share(Taxes::SUTA, state.SUTEmployerRate(), state.SUTEmployerCutoff());
+    Withhold(card.SDIWithholding, share(Taxes::SDI, state.SDIEmployeeRate(), state.SDIEmployeeCutoff()), {},
              netPay);
     card.EmployersSDI[ThisCard] =
-        wages.AddedTo(Taxes::SDI) +
-        share(Taxes::SDI, state.SDIEmployerRate(), state.SDIEmployerCutoff(), card.EmployersSDI);
+        wages.AddedTo(Taxes::SDI) + share(Taxes::SDI, state.SDIEmployerRate(), state.SDIEmployerCutoff());
 }

@@ -55,9 +55,12 @@ Money TaxableWages::AddedTo(Taxes::Bits tax) const {
 
 // Two queries for all: there may be a year's checks of a thousand people.
 QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee) {
-    const QString chosen =
-        QStringLiteral("c.\"Check date\" BETWEEN ?1 AND ?2 AND (?3 = '' OR c.Employee = ?3)");
-    const Values bound{first, last, employee.isEmpty() ? employee : FormatKey(employee, 6)};
+    QString chosen = QStringLiteral("c.\"Check date\" BETWEEN ? AND ?");
+    Values bound{first, last};
+    if (!employee.isEmpty()) {
+        chosen += QStringLiteral(" AND c.Employee = ?");
+        bound.append(FormatKey(employee, 6));
+    }
     const Money limit = clsPRTax(last).Federal401kCutoff();
     std::map<QString, clsPRStateTax> states;
     QList<PaidCheck> checks;

@@ -1,6 +1,7 @@
 #include "pr/clsPRCalculation.h"
 
 #include "gl/GLBatch.h"
+#include "pr/PRLibrary.h"
 #include "pr/PayrollAccounts.h"
 #include "pr/PayrollChecks.h"
 #include "pr/PayrollTaxes.h"
@@ -21,13 +22,6 @@ const QString Title = QStringLiteral("Calculate Payroll");
 
 [[noreturn]] void Refuse(const QString& reason) {
     Abandon(reason, Title);
-}
-
-QString Listed(const QString& heading, const QStringList& lines) {
-    constexpr int most = 15;
-    QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
-    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
-    return text;
 }
 
 // Rounds parts so that they add up to their rounded sum.
@@ -90,15 +84,14 @@ void clsPRCalculation::AddPayItem(const clsPRDeduction& item, Money amount, clsP
 }
 
 clsPRCalculation::Rates clsPRCalculation::PayRates(const QString& craft, const clsPREmployee& employee,
-                                                   const clsPRTimeCardHeader& card) {
-    clsPRCraft known(card.DataFile());
+                                                   double regularHours) {
+    clsPRCraft known(employee.DataFile());
     if (!craft.trimmed().isEmpty() && known.Read("=", craft))
         return {known.RegularRate().ToDouble(), known.OvertimeRate().ToDouble(),
                 known.PremiumRate().ToDouble()};
     double regular = employee.PayRate().ToDouble();
-    const double hours = card.RegularHours[ThisCard]();
     if (employee.EmployeeType() != u"H")
-        regular = hours != 0 ? regular / hours : regular * employee.PayPeriods() / 2080;
+        regular = regularHours != 0 ? regular / regularHours : regular * employee.PayPeriods() / 2080;
     return {regular, regular * ControlInfo().PayrollOvertimeRate(),
             regular * ControlInfo().PayrollPremiumRate()};
 }
@@ -115,25 +108,38 @@ bool clsPRCalculation::GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& ca
         (*amount)[ThisCard] = Money();
 
     std::list<clsPRTimeCardDetail>& lines = card.Detail();
+    double worked = 0; // without the hours that lines take back
     for (const clsPRTimeCardDetail& line : lines) {
+        worked += std::max(line.RegularHours(), 0.0);
         card.RegularHours[ThisCard] = card.RegularHours[ThisCard]() + line.RegularHours();
         card.OvertimeHours[ThisCard] = card.OvertimeHours[ThisCard]() + line.OvertimeHours();
         card.PremiumHours[ThisCard] = card.PremiumHours[ThisCard]() + line.PremiumHours();
     }
-    // The lines share the salary as their crafts would pay them.
+    const auto ratesOf = [&](const clsPRTimeCardDetail& line) {
+        const bool takesBack = line.RegularHours() < 0 || line.OvertimeHours() < 0 || line.PremiumHours() < 0;
+        return PayRates(line.Craft(), employee, takesBack ? 0 : worked);
+    };
+    // A line that takes hours back lowers the salary by those of an average period. The others share the rest
+    // as their crafts would pay them.
     double scale = 1;
     const bool isSalaried = employee.EmployeeType() == u"S";
+    const double average = isSalaried ? PayRates({}, employee, 0).Regular : 0;
     if (isSalaried) {
         card.RegularPay[ThisCard] = employee.PayRate().Rounded();
-        double worth = 0;
-        for (const clsPRTimeCardDetail& line : lines)
-            worth += line.RegularHours() * PayRates(line.Craft(), employee, card).Regular;
-        if (worth != 0) scale = card.RegularPay[ThisCard]().ToDouble() / worth;
+        double worth = 0, shared = card.RegularPay[ThisCard]().ToDouble();
+        for (const clsPRTimeCardDetail& line : lines) {
+            if (line.RegularHours() < 0)
+                shared -= line.RegularHours() * average;
+            else
+                worth += line.RegularHours() * ratesOf(line).Regular;
+        }
+        if (worth != 0) scale = shared / worth;
     }
     RunningRounding regular, overtime, premium;
     for (clsPRTimeCardDetail& line : lines) {
-        const Rates rates = PayRates(line.Craft(), employee, card);
-        line.RegularPay = regular.Next(line.RegularHours() * rates.Regular * scale);
+        const Rates rates = ratesOf(line);
+        const bool isAverage = isSalaried && line.RegularHours() < 0;
+        line.RegularPay = regular.Next(line.RegularHours() * (isAverage ? average : rates.Regular * scale));
         line.OvertimePay = overtime.Next(line.OvertimeHours() * rates.Overtime);
         line.PremiumPay = premium.Next(line.PremiumHours() * rates.Premium);
         if (!isSalaried) card.RegularPay[ThisCard] = card.RegularPay[ThisCard]() + line.RegularPay();
@@ -231,13 +237,15 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
             accounts.Check(employee, card);
             calculated = true;
         }
-        if (!problems.isEmpty()) Refuse(Listed(QStringLiteral("No payroll was calculated."), problems));
+        if (!problems.isEmpty()) Refuse(FirstLines(QStringLiteral("No payroll was calculated."), problems));
         if (!accounts.Missing().isEmpty())
-            Refuse(Listed(QStringLiteral("No payroll was calculated, since these amounts have no General Ledger "
-                                         "posting account:"),
-                          accounts.Missing()));
+            Refuse(FirstLines(
+                QStringLiteral("No payroll was calculated, since these amounts have no General Ledger "
+                               "posting account:"),
+                accounts.Missing()));
         if (!skipped.isEmpty())
-            AppMsgBox(Listed(QStringLiteral("These employees were left out:"), skipped), InformationIcon, Title);
+            AppMsgBox(FirstLines(QStringLiteral("These employees were left out:"), skipped), InformationIcon,
+                      Title);
         if (!calculated) {
             if (skipped.isEmpty())
                 AppMsgBox(QStringLiteral("There are no qualified employees in the range you specified."),

@@ -28,7 +28,7 @@ public:
     struct Rates {
         double Regular, Overtime, Premium;
     };
-    // What an hour of a time card line pays. The card's hours must be known.
-    static Rates PayRates(const QString& craft, const clsPREmployee& employee,
-                          const clsPRTimeCardHeader& card);
+    // What an hour of a time card line pays. A salary is shared by the regular hours; without any it pays
+    // those of an average period.
+    static Rates PayRates(const QString& craft, const clsPREmployee& employee, double regularHours);
 };

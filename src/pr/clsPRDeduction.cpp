@@ -33,8 +33,40 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
                                : Func() == u"MD" ? TaxBits() != Taxes::All
                                                  : false;
     if (beforeTaxes != isBeforeTaxes || Frequency() == u"SA" || Frequency() == u"AN") return false;
-    if (IsLocalTax()) return false;
+    if (IsLocalTax() || (Frequency() == u"OP" && !IsOwedOnce(run, employee))) return false;
     return Cutoff().IsZero() || AmountToDate(run, employee, detail) < Cutoff();
+}
+
+// A run of the same pay period has paid others.
+bool clsPRDeduction::IsOwedOnce(const clsPRHistory& run, const QString& employee) {
+    if (!Init()) return false;
+    const Rows paid = DataFile().Query(
+        QStringLiteral(
+            "SELECT count(*), sum(d.Employee = ?) FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE "
+            "d.Deduction = ? AND d.State = ? AND d.Process < ? AND h.\"Payroll period end date\" IS ?")
+            .arg(TableName("PR Deduction detail"), TableName("PR History")),
+        {FormatKey(employee, 6), Deduction(), State.Get(), run.Process(), run.PayrollPeriodEndDate.Get()});
+    return paid[0][0].ToInt() > 0 && paid[0][1].ToInt() == 0;
+}
+
+void clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
+    if (!Init()) return;
+    DataFile().Execute(
+        QStringLiteral(R"(
+        UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2) AND EXISTS (
+            SELECT 1 FROM %3 a JOIN %4 e ON e.Employee = a.Employee WHERE a.Deduction = i.Deduction
+            AND a.State = i.State AND e.Type <> 'I' AND a.Employee NOT IN (SELECT d.Employee %2))
+            THEN 'OP' ELSE 'SA' END
+        WHERE Frequency = 'OP' OR (Frequency = 'OT' AND EXISTS (SELECT 1 FROM %5 d
+            WHERE d.Deduction = i.Deduction AND d.State = i.State AND d.Process = ?1)))")
+            .arg(TableName(),
+                 QStringLiteral(
+                     "FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE d.Deduction = i.Deduction AND "
+                     "d.State = i.State AND h.\"Payroll period end date\" IS ?2")
+                     .arg(TableName("PR Deduction detail"), TableName("PR History")),
+                 TableName("PR Deduction Assignment"), TableName("PR Employees"),
+                 TableName("PR Deduction detail")),
+        {run.Process(), run.PayrollPeriodEndDate.Get()});
 }
 
 bool clsPRDeduction::IsTimeToPayDetail(const clsPRTimeCardDetail& line) const {
@@ -47,21 +79,24 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
                                    const clsPRDeductionDetail& detail) {
     Money total = detail.TotalAmount();
     const QDate posted = run.PostDate();
-    QDate start(1980, 1, 1);
+    QDate start(1980, 1, 1), end(9999, 12, 31);
     if (Reset() == u"E") return total;
-    if (Reset() == u"M") start = posted.addDays(1 - posted.day());
-    if (Reset() == u"Q") start = QuarterStart(posted);
-    if (Reset() == u"A") start = YearStart(posted);
+    if (Reset() == u"M") {
+        start = posted.addDays(1 - posted.day());
+        end = start.addMonths(1).addDays(-1);
+    }
+    if (Reset() == u"Q") std::tie(start, end) = std::pair(QuarterStart(posted), QuarterEnd(posted));
+    if (Reset() == u"A") std::tie(start, end) = std::pair(YearStart(posted), YearEnd(posted));
     if (!Init()) return total;
-    total +=
-        DataFile()
-            .QueryValue(QStringLiteral("SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process WHERE "
-                                       "d.Deduction = ? AND d.State = ? AND d.Employee = ? AND d.Process "
-                                       "< ? AND h.\"Post date\" >= ?")
-                            .arg(clsPRDeductionDetail::TotalAmountInSQL(), TableName("PR Deduction detail"),
-                                 TableName("PR History")),
-                        {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start})
-            .ToMoney();
+    total += DataFile()
+                 .QueryValue(
+                     QStringLiteral("SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process WHERE "
+                                    "d.Deduction = ? AND d.State = ? AND d.Employee = ? AND d.Process "
+                                    "< ? AND h.\"Post date\" BETWEEN ? AND ?")
+                         .arg(clsPRDeductionDetail::TotalAmountInSQL(), TableName("PR Deduction detail"),
+                              TableName("PR History")),
+                     {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start, end})
+                 .ToMoney();
     return total;
 }
 
@@ -164,6 +199,21 @@ bool clsPRDeduction::TakenThisYear(int year) {
                                            "date\" BETWEEN ? AND ? LIMIT 1")
                                 .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
                             {Deduction(), QDate(year, 1, 1), QDate(year, 12, 31)})
+                .IsNull();
+}
+
+bool clsPRDeduction::TakenEver() {
+    return clsPRDeductionDetail(DataFile()).ReadByDeduction("=", Deduction(), State.Get());
+}
+
+bool clsPRDeduction::TakenByWaitingPayroll() {
+    return Init() &&
+           !DataFile()
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE d.Deduction "
+                                   "= ? AND d.State = ? AND h.\"Starting check\" = 0 LIMIT 1")
+                        .arg(TableName("PR Deduction detail"), TableName("PR History")),
+                    {Deduction(), State.Get()})
                 .IsNull();
 }
 

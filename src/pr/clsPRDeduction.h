@@ -33,19 +33,21 @@ public:
     Field<QString> Deduction{this, "Deduction", 6, Key<6>};
     ItemState State{this};
     Field<QString> Name{this, "Name", 50};
-    Field<QString> Func{this, "Function", 2, UpperCase};       // "MD" deduction, "MP" pay, "EC" contribution
-    Field<QString> Frequency{this, "Frequency", 2, UpperCase}; // "EP" every period, "OT" once, "SA" kept only
-    Field<QString> Method{this, "Method", 1, UpperCase};       // "F" flat, "P" percent of pay, "H" an hour
+    Field<QString> Func{this, "Function", 2, UpperCase}; // "MD" deduction, "MP" pay, "EC" contribution
+    // "EP" every period, "OT" this period only, "SA" kept only. "OP": an "OT" that some employees have got;
+    // later runs of that period pay the others.
+    Field<QString> Frequency{this, "Frequency", 2, UpperCase};
+    Field<QString> Method{this, "Method", 1, UpperCase}; // "F" flat, "P" percent of pay, "H" an hour
     Field<double> Amount{this, "Amount", Limits{0, 0, 3}};
     Field<int> CreditAccount{this, "Credit account"};
     Field<int> DebitAccount{this, "Debit account"};
-    Field<QString> JobParse{this, "Job parse", 50}; // range lists that a line must meet
-    Field<QString> CatParse{this, "Category parse", 50};
-    Field<QString> ClassParse{this, "Class parse", 20};
+    Field<QString> JobParse{this, "Job parse"}; // range lists that a line must meet
+    Field<QString> CatParse{this, "Category parse"};
+    Field<QString> ClassParse{this, "Class parse"};
     Field<QString> PostJob{this, "Posting job", 6, Key<6>};
     Field<QString> PostCat{this, "Posting category", 6, Key<6>};
     Field<QString> PostClass{this, "Posting class", 1};
-    Field<QString> CraftParse{this, "Craft parse", 50};
+    Field<QString> CraftParse{this, "Craft parse"};
     Field<Money> StartGross{this, "Starting gross"};
     Field<Money> EndGross{this, "Ending gross"};
     Field<Money> Cutoff{this, "Cutoff"};               // 0: none
@@ -68,6 +70,8 @@ public:
     // detail is what the run has computed so far.
     bool IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
                      const clsPRDeductionDetail& detail);
+    // Once a run is posted: items for this period only stay for those who have not got them yet.
+    void EndOneTimeItems(const clsPRHistory& run);
     // One that is limited to jobs, categories or classes applies to single lines of the card.
     bool IsForLines() const { return !(JobParse() + CatParse() + ClassParse()).trimmed().isEmpty(); }
     bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;
@@ -84,6 +88,8 @@ public:
     void TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
                    clsPRDeductionDetail& detail);
     bool TakenThisYear(int year); // by any employee's check
+    bool TakenEver();
+    bool TakenByWaitingPayroll(); // whose checks are not confirmed yet
 
     // In the order in which they are calculated; without an employee all that are on file.
     CodeList DeductionList(const QString& employee = {});
@@ -101,6 +107,8 @@ protected:
     bool DeleteKeys(const Values& keys) override; // and its assignments
 
 private:
+    bool IsOwedOnce(const clsPRHistory& run, const QString& employee);
+
     // What it is computed on
     struct Basis {
         double Regular, Overtime, Premium, Hours;

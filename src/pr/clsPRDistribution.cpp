@@ -15,10 +15,6 @@ namespace {
 
 const QString Title = QStringLiteral("Payroll Postings");
 
-[[noreturn]] void Refuse(const QString& reason) {
-    Abandon(reason, Title, ExclamationIcon);
-}
-
 QDate PostingDate(const clsPRHistory& run, clsPRDistribution::Direction direction) {
     ControlInfo().Read();
     const QDate open = ControlInfo().EarliestGLPostingDate();
@@ -40,11 +36,7 @@ void clsPRDistribution::PostPayroll(bool isHandwritten) {
                        .arg(check.Employee().trimmed()));
         PostEmployee(paid, check);
     }
-    if (isHandwritten) return;
-    CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Deductions\" SET Frequency = 'SA' WHERE Frequency = 'OT' AND (Deduction, "
-                       "State) IN (SELECT Deduction, State FROM \"PR Deduction detail\" WHERE Process = ?)"),
-        {run.Process()});
+    if (!isHandwritten) clsPRDeduction().EndOneTimeItems(run);
 }
 
 void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeader& check) {
@@ -55,9 +47,9 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
     PayrollAccounts accounts(run);
     accounts.Check(*employee, *card);
     if (!accounts.Missing().isEmpty())
-        Refuse(QStringLiteral("Nothing was posted, since these amounts have no General Ledger posting "
-                              "account:\n\n") +
-               accounts.Missing().join(u'\n'));
+        RefuseMissing(QStringLiteral("Nothing was posted, since these amounts have no General Ledger posting "
+                                     "account:\n\n") +
+                      accounts.Missing().join(u'\n'));
     card->Posted = direction == Post;
     card->Save();
 
@@ -70,6 +62,17 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
                    "The pay of %1 differs by %2 from what is withheld and paid out.  Have pay items been "
                    "changed since it was calculated?  Nothing was posted.")
                    .arg(employee->FullName(), balance.ToText()));
+}
+
+void clsPRDistribution::Refuse(const QString& reason) const {
+    Abandon(reason, Title, ExclamationIcon);
+}
+
+// A void needs what the check was posted with.
+void clsPRDistribution::RefuseMissing(const QString& reason) const {
+    Refuse(direction == Post
+               ? reason
+               : reason + QStringLiteral("\n\nThe check can be voided once that is on file again."));
 }
 
 QList<clsPRDistribution::Basis> clsPRDistribution::PostWages() {
@@ -93,8 +96,8 @@ void clsPRDistribution::PostPayItems(QList<Basis>& bases) {
     clsPRDeduction item;
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card->Employee(), card->Process())) {
         if (!item.Read("=", detail.Deduction(), detail.State()))
-            Refuse(QStringLiteral("Pay item %1 of %2 is no longer on file.  Nothing was posted.")
-                       .arg(detail.Deduction().trimmed(), employee->FullName()));
+            RefuseMissing(QStringLiteral("Pay item %1 of %2 is no longer on file.  Nothing was posted.")
+                              .arg(detail.Deduction().trimmed(), employee->FullName()));
         const bool isDeduction = item.Func() == u"MD", isPay = item.Func() == u"MP";
         if (item.IsPostedWithTax()) continue;
         for (const clsPRDeductionPosting& posting : detail.Postings()) {

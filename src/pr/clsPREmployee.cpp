@@ -115,6 +115,16 @@ clsPREmployee::IssuedCheck clsPREmployee::LastCheck() {
     return {int(latest[0][0].ToInt()), latest[0][1].ToDate()};
 }
 
+bool clsPREmployee::HasCheckToConfirm() {
+    return !DataFile()
+                .QueryValue(QStringLiteral(
+                                "SELECT 1 FROM %1 c JOIN %2 h ON h.Process = c.Process WHERE c.Employee = ? "
+                                "AND c.\"Check\" <> 0 AND h.\"Starting check\" = 0 LIMIT 1")
+                                .arg(TableName("PR Time card header"), TableName("PR History")),
+                            {Employee()})
+                .IsNull();
+}
+
 bool clsPREmployee::IsValidSSN(const QString& number) {
     const QString formatted = FormatSSN(number);
     if (formatted == u"111-11-1111" || formatted == u"333-33-3333" || formatted == u"123-45-6789")

@@ -91,6 +91,7 @@ public:
         QDate Date;
     };
     IssuedCheck LastCheck();
+    bool HasCheckToConfirm(); // one that was printed and is not posted yet
 
     static bool IsValidSSN(const QString& number);
     // Whether another employee has that number; the name is then his.

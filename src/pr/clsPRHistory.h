@@ -12,7 +12,7 @@ public:
     Field<int> Process{this, "Process"};              // a new run gets its number when it is saved
     Field<int> StartingCheck{this, "Starting check"}; // 0: none is printed yet
     Field<int> EndingCheck{this, "Ending check"};
-    Field<QString> EmployeeParse{this, "Employee parse", 255}; // range list
+    Field<QString> EmployeeParse{this, "Employee parse"}; // range list
     Field<QDate> PostDate{this, "Post date"};
     Field<QDate> PayrollPeriodStartDate{this, "Payroll period start date"};
     Field<QDate> PayrollPeriodEndDate{this, "Payroll period end date"};

@@ -43,7 +43,7 @@ public:
     Field<short> APBatchNumber{this, "AP batch number"};
     Field<QDate> APBatchDate{this, "AP batch date"};
     Field<int> APNextInvoiceNumber{this, "AP next invoice number"};
-    Field<int> NextCheckNumber{this, "Next check number", Limits{1, 9999999}};
+    Field<int> NextCheckNumber{this, "Next check number", Limits{1, 999999999}};
     Field<bool> SeparatePRCheckNumbers{this, "Separate PR check numbers"};
     Field<bool> APPrintHandWrittenChecks{this, "AP print hand written checks"};
     Field<short> CurrentPurchasingYear{this, "Current purchasing year"};

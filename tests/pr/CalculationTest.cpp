@@ -124,6 +124,7 @@ TEST_F(CalculationTest, LinesShareTheSalary) {
         {"2", {{"1", 10}, {"2", 10}, {"3", 10}}, {333.33_usd, 333.34_usd, 333.33_usd}, 1000_usd},
         {"2", {{"1", 10, 0, "CARP"}, {"2", 30, 0, "CARP"}}, {250_usd, 750_usd}, 1000_usd},
         {"2", {{"1", 0, 4}}, {150_usd}, 1150_usd}, // a year has 2080 hours
+        {"2", {{"1", 30, 0, "CARP"}, {"2", -10}}, {1250_usd, -250_usd}, 1000_usd},
         {"1",
          {{"1", 0.5, 0, "CARP"}, {"2", 0.5, 0, "CARP"}, {"3", 0.5, 0, "CARP"}},
          {5.01_usd, 5_usd, 5.01_usd},
@@ -190,6 +191,28 @@ TEST_F(CalculationTest, LaterRunsGoOnFromTheYearSoFar) {
     ASSERT_TRUE(card.Read("=", "1", Run.Process()));
     EXPECT_EQ(card.RegularPay[QuarterToDate](), 1000_usd); // October begins a quarter
     EXPECT_EQ(card.RegularPay[YearToDate](), 3000_usd);
+}
+
+TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {
+    AddItem({"LOAN", "MD", "F", 60, "EP", 100_usd, "M"});
+    Assign("1", {"LOAN"});
+    for (const QDate& date : {QDate(2011, 1, 3), QDate(2010, 12, 31)}) { // January is paid first
+        StartRun(date);
+        TypeTimeCard("1", {{"100", 40}});
+        ASSERT_TRUE(Calculate());
+        EXPECT_EQ(NetPay("1", Run.Process()), 739.58_usd);
+        ConfirmChecks();
+    }
+}
+
+TEST_F(CalculationTest, ALongListOfEmployeesIsKeptWhole) {
+    AddEmployee("108", "S", 1000_usd);
+    AddEmployee("1083", "S", 1000_usd);
+    Run.EmployeeParse = QStringLiteral("2000, ").repeated(42) + QStringLiteral("1083, 1");
+    ASSERT_TRUE(Calculate());
+    EXPECT_NE(NetPay("1083", 2), Money(-1));
+    EXPECT_NE(NetPay("1", 2), Money(-1));
+    EXPECT_EQ(NetPay("108", 2), Money(-1));
 }
 
 TEST_F(CalculationTest, WagesOfAnotherStateCountAgainstTheUnemploymentCutoff) {

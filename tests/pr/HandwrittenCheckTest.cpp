@@ -106,6 +106,18 @@ TEST_F(HandwrittenCheckTest, WhatIsTypedStandsAndReachesTheBooksOnce) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 2000_usd);
 }
 
+TEST_F(HandwrittenCheckTest, ALineThatTakesHoursBackDoesSoAtTheRate) {
+    HandwrittenCheck check;
+    Type(check);
+    check.Card.Detail().front().RegularHours = 40;
+    check.Card.Detail().back().RegularHours = -4;
+    ASSERT_TRUE(check.Record(true));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", check.Run.Process()));
+    EXPECT_EQ(card.Detail().front().RegularPay(), 1100_usd);
+    EXPECT_EQ(card.Detail().back().RegularPay(), -100_usd);
+}
+
 TEST_F(HandwrittenCheckTest, CancelLeavesNothing) {
     Add("DUES", "MD", Taxes::All);
     const QString before = Rows();

@@ -209,6 +209,64 @@ TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {
     EXPECT_FALSE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
 }
 
+TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
+    Assign("1", "GIFT", "MP", 100, 0, "OT");
+    for (const char* code : {"2", "3"}) clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"GIFT"});
+    const auto run = [this](int lastDay, bool hourly, bool salaried) {
+        Run.ReadUnprocessed();
+        SetAccounts();
+        Run.PayrollPeriodEndDate = QDate(2010, 9, lastDay);
+        Run.PostDate = QDate(2010, 9, lastDay);
+        Run.IncludeHourly = hourly;
+        Run.IncludeSalaried = salaried;
+        Run.EmployeeParse = salaried && !hourly ? "1-2" : "";
+        Work("1", {{"200", 40}});
+        ASSERT_TRUE(Calculate());
+        ASSERT_TRUE(Calculate());
+        PrintPayrollChecks(Run, Next);
+        ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    };
+    Money given;
+    for (const auto& [lastDay, hourly, salaried, gifts] :
+         {std::tuple(10, true, false, true), {10, false, true, true}, {10, true, true, true}, {17, true, true, false}}) {
+        run(lastDay, hourly, salaried);
+        if (gifts) given += 100_usd;
+        EXPECT_EQ(Posted(Bonus), given) << lastDay << hourly << salaried;
+    }
+
+    // One that somebody has not got in his period is over with it.
+    clsPRDeduction item;
+    ASSERT_TRUE(item.Read("=", "GIFT"));
+    item.Frequency = "OT";
+    ASSERT_TRUE(item.Save());
+    run(24, true, false);
+    run(30, true, true);
+    EXPECT_EQ(Posted(Bonus), given + 100_usd);
+    ASSERT_TRUE(item.Read("=", "GIFT"));
+    EXPECT_EQ(item.Frequency(), QStringLiteral("SA"));
+}
+
+TEST_F(PayrollChecksTest, ChecksBeginAfterTheNumbersOfOldBalances) {
+    ControlInfo().NextCheckNumber = 1;
+    ControlInfo().Save();
+    EXPECT_EQ(NextPayrollCheck(Run), 3);
+    EXPECT_NE(CheckNumberProblem(2), QString());
+    EXPECT_EQ(CheckNumberProblem(3), QString());
+}
+
+TEST_F(PayrollChecksTest, AVoidNeedsWhatWasPostedWith) {
+    Assign("1", "DUES", "MD", 30, Taxes::All);
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    const QList<PayrollCheck> check = ChecksToVoid().mid(0, 1);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Deduction = 'GONE'"));
+    User.Expect("The check can be voided once that is on file again.");
+    EXPECT_FALSE(VoidPayrollChecks(check, QDate(2010, 9, 30)));
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Deduction = 'DUES'"));
+    EXPECT_TRUE(VoidPayrollChecks(check, QDate(2010, 9, 30)));
+}
+
 TEST_F(PayrollChecksTest, TheCheckShowsPayAndDeductions) {
     Assign("1", "DUES", "MD", 25, Taxes::All);
     Work("1", {{"200", 39.5, 0.5}});

@@ -96,19 +96,33 @@ TEST_F(PayrollTaxesTest, AWeekOfASingleEmployee) {
 }
 
 TEST_F(PayrollTaxesTest, YearlyLimitsAreKept) {
-    AddStateTax("TX", 1, 2.7, 9000_usd);
+    AddStateTax("TX", 1, 3, 9000_usd);
     Card.FICAWithholding[YearToDate] = 6600_usd;
     Card.EmployersFICA[YearToDate] = 6621.6_usd;
-    Card.EmployersFUTA[YearToDate] = 50_usd;
-    Card.SUTWithholding[YearToDate] = 85_usd;
-    Card.EmployersSUTA[YearToDate] = 243_usd;
     Card.EmployersSUTA[ThisCard] = 27_usd; // from an earlier calculation
+    Card.Process = 4;
+    const auto earn = [](int process, Money wages, Money unemploymentTax) {
+        clsPRTimeCardHeader paid;
+        paid.AddNew();
+        paid.Employee = "1";
+        paid.Process = process;
+        paid.Check = 900 + process;
+        paid.CheckDate = QDate(2010, 3, process);
+        paid.RegularPay[ThisCard] = wages;
+        paid.EmployersSUTA[ThisCard] = unemploymentTax;
+        EXPECT_TRUE(paid.Save());
+    };
+    earn(2, 6250_usd, 168.75_usd); // at another rate
     Calculate();
     EXPECT_EQ(Card.FICAWithholding[ThisCard](), 21.6_usd);
     EXPECT_EQ(Card.EmployersFICA[ThisCard](), Money());
-    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 6_usd);
+    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 6_usd); // on the 750.00 that are left
+    EXPECT_EQ(Card.EmployersSUTA[ThisCard](), 30_usd);
+    earn(3, 2250_usd, 60.75_usd);
+    Calculate();
+    EXPECT_EQ(Card.EmployersFUTA[ThisCard](), Money());
     EXPECT_EQ(Card.SUTWithholding[ThisCard](), 5_usd);
-    EXPECT_EQ(Card.EmployersSUTA[ThisCard](), Money());
+    EXPECT_EQ(Card.EmployersSUTA[ThisCard](), 15_usd);
     EXPECT_EQ(NetPay, Card.NetPay());
 }
 
@@ -189,7 +203,8 @@ TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     EXPECT_EQ(TaxProblem(Employee, tax), "");
     Employee.WorkingState = "AL";
     EXPECT_EQ(TaxProblem(Employee, tax),
-              "Ann Miller works in AL, for which there are no income tax tables for 09/15/2010.");
+              "Ann Miller works in AL, for which there are no income tax tables for 09/15/2010.  To pay without that "
+              "tax, enter the marital status \"TE\" for AL in Employee Setup.");
     clsPRStateExemptions& filed = Employee.StateExemptions.Add();
     filed.State = "AL";
     filed.Status = "TE";

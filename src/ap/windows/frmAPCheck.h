@@ -39,7 +39,7 @@ private:
     PostingAccounts Accounts{*this, Body().Column()};
     Form& Numbers = Body().Beside().Column();
     Entry& Date = Numbers.Date("fldDate", "&Processing date").IfBlank(ProcessingDate);
-    Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(7);
+    Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(9);
     QLabel* Warning = Body().Warning("lblWarning");
     QTreeWidget* list;
     Entry* requirement; // of cash

@@ -26,7 +26,7 @@ private:
     QList<QStringList> picked; // rows of the checks to be voided
 
     EntryGrid& Grid = Body().Grid("Grid1", 14);
-    GridColumn& Number = Grid.Number(QStringLiteral("Check")).Size(7);
+    GridColumn& Number = Grid.Number(QStringLiteral("Check")).Size(9);
     GridColumn& Vendor = Grid.Code(QStringLiteral("Vendor")).Skip();
     GridColumn& Name = Grid.Text(QStringLiteral("Name")).Skip();
     GridColumn& Date = Grid.Date(QStringLiteral("Date")).IfBlank(ProcessingDate);

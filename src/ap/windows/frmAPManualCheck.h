@@ -46,7 +46,7 @@ private:
 
     Form& Company = Body().Column();
     Form& Head = Body().Beside().Column();
-    Entry& Number = Head.Number("fldCheck", "Check number").Size(7);
+    Entry& Number = Head.Number("fldCheck", "Check number").Size(9);
     Entry& Date = Head.Date("fldDate", "Date");
     Entry& Payee = Body().Text("fldPayee", "Pay to the Order of");
     Entry& Amount = Body().Beside().Amount("fldAmount", "  $");

@@ -36,7 +36,7 @@ void frmAPPayments::SetUpPayments() {
                 return checks;
             },
             QStringLiteral("This vendor has no checks."))
-        .Size(7)
+        .Size(9)
         .Check([this] { return CheckNumberTyped(); });
     Date.Skip(hasNoCheck)
         .Entering([this] {

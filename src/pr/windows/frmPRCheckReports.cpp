@@ -39,8 +39,8 @@ protected:
     using CheckReportWindow::CheckReportWindow;
 
     void AddRange() {
-        FirstCheck = &Body().Number("fldCheck0", QStringLiteral("Beginning check number")).Size(7);
-        LastCheck = &Body().Number("fldCheck1", QStringLiteral("Ending check number")).Size(7);
+        FirstCheck = &Body().Number("fldCheck0", QStringLiteral("Beginning check number")).Size(9);
+        LastCheck = &Body().Number("fldCheck1", QStringLiteral("Ending check number")).Size(9);
         FirstDate = &Body().Date("fldDate0", QStringLiteral("Beginning check date"));
         LastDate = &Body().Date("fldDate1", QStringLiteral("Ending check date"));
         clsPRTimeCardHeader checks;
@@ -181,6 +181,12 @@ public:
 
 private:
     void Print(int destination) override {
+        if (these.IsChecked())
+            for (Entry* number : {&from, &to})
+                if (number->IsBlank()) {
+                    Refuse(QStringLiteral("Please enter the numbers of the checks."), *number);
+                    return;
+                }
         if (these.IsChecked() && !InOrder(from, to)) return;
         if (!last.IsBlank() && !DatesInOrder(first, last)) return;
         clsReport report;
@@ -205,8 +211,8 @@ private:
     Form& checks = Body().Frame(QStringLiteral("Checks"));
     Entry& all = checks.Option("rbnAll", QStringLiteral("All Checks"));
     Entry& these = checks.Option("rbnThese", QStringLiteral("&These Checks"));
-    Entry& from = checks.Beside().Number("fldCheck0", QStringLiteral("From")).Size(7);
-    Entry& to = checks.Beside().Number("fldCheck1", QStringLiteral("To")).Size(7);
+    Entry& from = checks.Beside().Number("fldCheck0", QStringLiteral("From")).Size(9);
+    Entry& to = checks.Beside().Number("fldCheck1", QStringLiteral("To")).Size(9);
     Entry& first = Body().Date("fldDate0", QStringLiteral("Starting date"));
     Entry& last = Body().Date("fldDate1", QStringLiteral("Ending date"));
     RangeButton& employees = ChooseEmployees(false);

@@ -84,11 +84,6 @@ frmPRDeduction::frmPRDeduction()
             Item.Taxable = (Item.Taxable() & ~Taxes::All) | TaxableBits[TaxableNames.indexOf(name)];
         });
     Jobs.Changed = [this] {
-        if (Jobs.List().size() > Item.JobParse.Size()) {
-            Message(QStringLiteral("The list of jobs is too long.  Please choose ranges of jobs."));
-            Jobs.SetList(Item.JobParse());
-            return;
-        }
         Item.JobParse = Jobs.List();
         SetChanged();
     };
@@ -101,8 +96,10 @@ Entry& frmPRDeduction::Coded(Form& form, const char* name, const QString& label,
     return form.Choice(name, label, names)
         .Bind(
             [&field, codes] {
+                // What is left of "this period only" ends by itself.
+                const QString stored = field() == u"OP" ? QStringLiteral("SA") : field();
                 for (const CodeAndName& code : codes)
-                    if (code.Code == field()) return code.Name;
+                    if (code.Code == stored) return code.Name;
                 return QString();
             },
             [&field, codes, names](const QString& chosen) {
@@ -224,25 +221,36 @@ bool frmPRDeduction::SaveEntry() {
 }
 
 bool frmPRDeduction::DeleteEntry() {
-    if (Item.TakenThisYear(ControlInfo().SysDate().year())) {
-        Message(QStringLiteral(
-            "This item has already been used this year.\nDeleting it would create gaps in your "
-            "year-to-date payroll history.\nIt cannot be deleted until next year."));
-        return false;
-    }
-    const bool isAssigned = clsPRDeductionAssignment().ReadByDeduction("=", Item.Deduction());
-    const QString question = isAssigned
-                                 ? QStringLiteral("This %1 has been assigned to one or more employees, but "
-                                                  "not used.\nDo you want to delete this %1?.")
-                                 : QStringLiteral("Are you sure you want to delete this %1?");
-    if (Message(question.arg(FunctionName()), YesNo | (isAssigned ? int(QuestionIcon) : 0)) != AnswerYes)
-        return false;
-    if (!Item.Delete()) {
-        Message(QStringLiteral("The deduction was not deleted."));
-        return false;
-    }
-    TellListeners();
-    return true;
+    const bool isDeleted = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
+        if (Item.TakenByWaitingPayroll())
+            Abandon(
+                QStringLiteral("The last payroll has been calculated with this %1, and its checks are not "
+                               "confirmed.\nPlease print and confirm them with 'Print Checks' first.")
+                    .arg(FunctionName()),
+                windowTitle());
+        if (Item.TakenThisYear(ControlInfo().SysDate().year()))
+            Abandon(QStringLiteral(
+                        "This item has already been used this year.\nDeleting it would create gaps in your "
+                        "year-to-date payroll history.\nIt cannot be deleted until next year."),
+                    windowTitle());
+        const bool isAssigned = clsPRDeductionAssignment().ReadByDeduction("=", Item.Deduction());
+        const bool wasTaken = Item.TakenEver();
+        QString question = !isAssigned ? QStringLiteral("Are you sure you want to delete this %1?")
+                           : wasTaken
+                               ? QStringLiteral("This %1 has been assigned to one or more employees, but not "
+                                                "used this year.\nDo you want to delete this %1?")
+                               : QStringLiteral("This %1 has been assigned to one or more employees, but "
+                                                "not used.\nDo you want to delete this %1?.");
+        if (wasTaken)
+            question +=
+                QStringLiteral("\n\nThe report \"Deduction History\" will no longer show what was paid or "
+                               "withheld for it.");
+        if (Message(question.arg(FunctionName()), YesNo | (isAssigned ? int(QuestionIcon) : 0)) != AnswerYes)
+            throw Abandoned{};
+        if (!Item.Delete()) Abandon(QStringLiteral("The deduction was not deleted."), windowTitle());
+    });
+    if (isDeleted) TellListeners();
+    return isDeleted;
 }
 
 static const CodeSource items(

@@ -1,6 +1,7 @@
 #include "pr/windows/frmPREmployee.h"
 
 #include "gl/clsGLAccount.h"
+#include "pr/StateWithholding.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
@@ -213,7 +214,11 @@ const frmPREmployee::StateRules& frmPREmployee::RulesOf(const QString& state) {
     StateRules found;
     QStringList statuses;
     if (IsValidStateCode(state)) found.Asks = Taxes.EmployeeStateEntry(state, statuses, found.ExemptionKinds);
-    if (!statuses.isEmpty() && !statuses.contains(QStringLiteral("TE"))) statuses << QStringLiteral("TE");
+    // Where the income tax is not known, only those who are exempt from it can be paid.
+    const bool isUnknown = HasStateMethod(state) && !Taxes.HasState(state);
+    found.Asks |= isUnknown;
+    if ((isUnknown || !statuses.isEmpty()) && !statuses.contains(QStringLiteral("TE")))
+        statuses << QStringLiteral("TE");
     for (const QString& code : std::as_const(statuses)) found.Statuses.append({code, NameOfStatus(code)});
     return *rules.insert(state, found);
 }
@@ -283,6 +288,7 @@ bool frmPREmployee::HasStateEntry() {
 bool frmPREmployee::OpenEntry() {
     if (!EntryWindow::OpenEntry()) return false;
     if (!IsFound()) {
+        if (Employee.LastCheck().Number && !IsHiredAgain()) return false;
         Employee.EmployeeType = "H";
         Employee.Sex = "M";
         Employee.FederalMaritalStatus = "S";
@@ -301,6 +307,15 @@ bool frmPREmployee::OpenEntry() {
     for (const CodeAndName& item : clsPRDeduction().DeductionList(Employee.Employee())) assigned << item.Code;
     Deductions.Show(clsPRDeduction().DeductionList(), assigned);
     return true;
+}
+
+// Else cutoffs that are never reset would go on from what somebody else has paid.
+bool frmPREmployee::IsHiredAgain() {
+    return Message(QStringLiteral(
+                       "Number %1 stands on checks of an employee who has been deleted.\nIs this the same "
+                       "person, hired again?\n\nIf not, press No and enter another number.")
+                       .arg(Employee.Employee().trimmed()),
+                   YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
 }
 
 void frmPREmployee::RefreshDeductions() {
@@ -365,24 +380,29 @@ bool frmPREmployee::SaveEntry() {
 }
 
 bool frmPREmployee::DeleteEntry() {
-    clsPRTimeCardHeader cards;
-    cards.Employee = Employee.Employee;
-    if (cards.FirstProcessOfTheYear(ControlInfo().SysDate().year())) {
+    return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
+        if (Employee.HasCheckToConfirm())
+            Abandon(QStringLiteral(
+                        "A check of %1 has been printed, but not confirmed.\nPlease confirm or cancel the "
+                        "checks with 'Print Checks' first.")
+                        .arg(Employee.FullName()),
+                    windowTitle());
+        clsPRTimeCardHeader cards;
+        cards.Employee = Employee.Employee;
         const bool isMale = Employee.Sex() != u"F";
-        Message(
-            QStringLiteral("This employee has already been issued a time card this year.\nDeleting %1 would "
-                           "create gaps in your year-to-date payroll history.\n%2 cannot be deleted until "
-                           "next year.")
-                .arg(isMale ? QStringLiteral("him") : QStringLiteral("her"),
-                     isMale ? QStringLiteral("He") : QStringLiteral("She")));
-        return false;
-    }
-    if (Message(QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName()), YesNo) !=
-        AnswerYes)
-        return false;
-    if (Employee.Delete()) return true;
-    Message(QStringLiteral("The employee was not deleted."));
-    return false;
+        if (cards.FirstProcessOfTheYear(ControlInfo().SysDate().year()))
+            Abandon(
+                QStringLiteral("This employee has already been issued a time card this year.\nDeleting %1 "
+                               "would create gaps "
+                               "in your year-to-date payroll history.\n%2 cannot be deleted until next year.")
+                    .arg(isMale ? QStringLiteral("him") : QStringLiteral("her"),
+                         isMale ? QStringLiteral("He") : QStringLiteral("She")),
+                windowTitle());
+        if (Message(QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName()), YesNo) !=
+            AnswerYes)
+            throw Abandoned{};
+        if (!Employee.Delete()) Abandon(QStringLiteral("The employee was not deleted."), windowTitle());
+    });
 }
 
 static const Command employees("mnuPREmployees", [] { OpenWindow<frmPREmployee>(); });

@@ -39,6 +39,7 @@ private:
     const StateRules& RulesOf(const QString& state);
     EntryGrid::RowCheck CheckState();
     bool HasStateEntry();
+    bool IsHiredAgain();
     bool IsValid();
 
     clsPREmployee Employee;

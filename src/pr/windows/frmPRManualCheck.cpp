@@ -52,9 +52,9 @@ void frmPRManualCheck::SetUpFace() {
 }
 
 bool frmPRManualCheck::NumberLeft() {
-    if (Check.Card.Check() == 0 || Check.IsNumberFree()) return true;
-    Message(QStringLiteral("Check number %1 has already been used.").arg(Check.Card.Check()));
-    return false;
+    const QString problem = Check.Card.Check() == 0 ? QString() : Check.NumberProblem();
+    if (!problem.isEmpty()) Message(problem);
+    return problem.isEmpty();
 }
 
 void frmPRManualCheck::FindEmployee() {
@@ -240,8 +240,8 @@ bool frmPRManualCheck::ValidateCheck() {
     const int number = Check.Card.Check();
     if (number < 1 || number > 999999999)
         return Refuse(QStringLiteral("Please enter a check number for this check ."), Face, at(Number));
-    if (!Check.IsNumberFree())
-        return Refuse(QStringLiteral("Check number %1 has already been used.").arg(number), Face, at(Number));
+    if (const QString problem = Check.NumberProblem(); !problem.isEmpty())
+        return Refuse(problem, Face, at(Number));
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate();
         ToLedger() && Check.Card.CheckDate() < earliest)

@@ -1,6 +1,7 @@
 #include "pr/windows/frmPRPrintChecks.h"
 
 #include "ap/windows/frmCheckSetup.h"
+#include "pr/PRLibrary.h"
 #include "pr/clsPRDistribution.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
@@ -23,7 +24,7 @@ frmPRPrintChecks::frmPRPrintChecks()
     somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
     load.Note(QStringLiteral("Insert checks in your printer now."));
     load.Note(QStringLiteral("When you press Next, your checks will begin printing."));
-    Start = &load.Number("fldStart", QStringLiteral("&Start printing on check")).Size(7);
+    Start = &load.Number("fldStart", QStringLiteral("&Start printing on check")).Size(9);
     load.Button("btnAlign", QStringLiteral("&Align Checks"), [] { frmCheckSetup().Run(); });
 
     Form& look = Page();
@@ -39,8 +40,8 @@ frmPRPrintChecks::frmPRPrintChecks()
 
     Form& failed = Page();
     failed.Note(QStringLiteral("Some checks failed to print."));
-    FirstFailed = &failed.Number("fldFailed", QStringLiteral("The &first check that failed is")).Size(7);
-    NewStart = &failed.Number("fldNewStart", QStringLiteral("&Start printing on new check")).Size(7);
+    FirstFailed = &failed.Number("fldFailed", QStringLiteral("The &first check that failed is")).Size(9);
+    NewStart = &failed.Number("fldNewStart", QStringLiteral("&Start printing on new check")).Size(9);
 
     Form& reports = Page();
     reports.Note(
@@ -109,7 +110,7 @@ void frmPRPrintChecks::Shown(int page) {
 }
 
 void frmPRPrintChecks::ShowCount() {
-    const QList<PayrollCheck> unpaid = Unpaid();
+    const QList<PayrollCheck> unpaid = announced = Unpaid();
     Money total;
     for (const PayrollCheck& check : unpaid) total += check.NetPay;
     count->setText(unpaid.size() == 1
@@ -153,8 +154,8 @@ int frmPRPrintChecks::PrintChecks() {
         Start->Focus();
         return Load;
     }
-    if (CheckNumberUsed(number)) {
-        Message(QStringLiteral("Check number %1 has already been used.").arg(Start->Text()));
+    if (const QString problem = CheckNumberProblem(number); !problem.isEmpty()) {
+        Message(problem);
         Start->SetText(QString::number(nextCheck));
         Start->Focus();
         return Load;
@@ -164,9 +165,23 @@ int frmPRPrintChecks::PrintChecks() {
         const WaitPointer wait;
         PrintPayrollChecks(PRHistory, nextCheck);
     }
+    TellLeftOut();
     if (!Printed().isEmpty()) return Look;
     ShowCount(); // not even the first one was printed
     return Load;
+}
+
+void frmPRPrintChecks::TellLeftOut() {
+    QSet<QString> paid;
+    for (const PayrollCheck& check : ChecksOfPayroll(PRHistory)) paid << check.Employee;
+    QStringList names;
+    for (const PayrollCheck& check : std::as_const(announced))
+        if (!paid.contains(check.Employee)) names << check.Name;
+    if (names.isEmpty()) return;
+    Message(FirstLines(
+        QStringLiteral("These employees have not received a check, since their time cards have been "
+                       "changed meanwhile.  The cards wait for the next payroll calculation."),
+        names));
 }
 
 int frmPRPrintChecks::PrintAgain() {

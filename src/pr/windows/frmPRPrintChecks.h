@@ -25,10 +25,12 @@ private:
     void ShowCount();
     void ShowPrinted();
     int PrintChecks();
+    void TellLeftOut();
     int PrintAgain();
     int Finish();
 
     clsPRHistory PRHistory;
+    QList<PayrollCheck> announced; // to be printed
     int nextCheck = 1;
     bool hasChecks = false; // to print or to confirm
     bool toConfirm = false; // from an earlier session

@@ -1,5 +1,6 @@
 #include "Windows.h"
 #include "pr/clsPRDeduction.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "pr/windows/frmPREmployee.h"
 #include "shared/window/PickList.h"
@@ -164,6 +165,48 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     clsPRTimeCardHeader card;
     EXPECT_FALSE(card.Read("=", "12", 1));
     EXPECT_TRUE(card.Read("=", "12", 5)); // a check of last year
+
+    // Whose cutoffs are not for somebody else
+    TypeIn(window, "fldEmployee", "12");
+    User.Expect("Is this the same person, hired again?", AnswerNo);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldEmployee"), QString());
+    TypeIn(window, "fldEmployee", "12");
+    User.Expect("Is this the same person, hired again?", AnswerYes);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "lblLastCheck"), u"900");
+}
+
+TEST_F(EmployeeWindow, AnEmployeeStaysUntilHisPrintedCheckIsConfirmed) {
+    AddCard(5, 900, 800_usd);
+    clsPRHistory run;
+    run.AddNew();
+    run.Process = 5;
+    ASSERT_TRUE(run.Save());
+    ControlInfo().SysDate = QDate(2011, 1, 4);
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    User.Expect("Please confirm or cancel the checks with 'Print Checks' first.");
+    Click(window, "btnDelete");
+    EXPECT_TRUE(clsPREmployee().Read("=", "12"));
+}
+
+TEST_F(EmployeeWindow, WhereTheIncomeTaxIsUnknownOneCanBeExempt) {
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    window.Body().Tabs()->setCurrentIndex(2);
+    Settle();
+    auto& states = Find<EntryGrid>(window, "gridStates");
+    states.GoToNewRow();
+    states.FocusHere();
+    for (const char* text : {"al", "te"}) {
+        Type(QString::fromLatin1(text));
+        Press(Qt::Key_Tab);
+    }
+    Click(window, "btnSave");
+    const clsPRStateExemptions& alabama = Stored("12").StateExemptions().front();
+    EXPECT_EQ(alabama.State(), QStringLiteral("AL"));
+    EXPECT_EQ(alabama.Status(), QStringLiteral("TE"));
 }
 
 TEST_F(EmployeeWindow, EmployeesArePickedByNumberOrName) {

@@ -85,6 +85,18 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_TRUE(ChecksToVoid().isEmpty());
 }
 
+TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
+    frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+    Click(window, "btnNext");
+    EXPECT_EQ(TextOf(window, "txtCount"), QStringLiteral("There are 3 employees to be paid."));
+    TypeTimeCard("2", {{"", 30}});
+    User.Expect("The cards wait for the next payroll calculation.\n\nAnn Miller 2");
+    Click(window, "btnNext");
+    EXPECT_EQ(Paper.Printed.size(), 2);
+    User.Expect("Cancel these checks?", AnswerYes);
+    Click(window, "btnCancel");
+}
+
 TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
     int next = 1001;
     PrintPayrollChecks(Run, next);

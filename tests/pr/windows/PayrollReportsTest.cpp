@@ -193,6 +193,9 @@ TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {
     EXPECT_HAS(report, "All employees 26.50 10.00 30.00");
     EXPECT_HAS(Chosen("mnuPRDeductionHistory", {"Summary"}), "1 Ann Miller 1 26.50 10.00 30.00");
     EXPECT_HAS(Chosen("mnuPRHistory"), "Item D1 12.50");
+    Window& history = Choose("mnuPRHistory", {"&These Checks"});
+    User.Expect(QStringLiteral("Please enter the numbers of the checks."));
+    EXPECT_EQ(Preview(history), QString());
 
     Window& window = Choose("mnuPRDeductionHistory");
     Find<RangeButton>(window, "btnDeductions").SetList(QStringLiteral("ZZZ"));
@@ -232,6 +235,10 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 280.00\nOvertime 1.00 1.00 30.00 30.00");
     EXPECT_HAS(report, "Gross 1,000.00 Federal 100.00 FICA, Medicare 76.50 State 0.00 Other 0.00 Net 823.50");
     EXPECT_HAS_NOT(report, "Ann Miller 2");
+    ASSERT_TRUE(employee.Delete());
+    const QString former = Preview(window); // known by the number alone
+    EXPECT_HAS(former, "CARP Regular 10.00 4.00 14.00 20.00 280.00");
+    EXPECT_HAS_NOT(former, "Ann Miller");
 
     TypeIn(window, "fldDate1", QStringLiteral("09/14/2010"));
     User.Expect(QStringLiteral("No variable rate employees were paid during the specified week."));

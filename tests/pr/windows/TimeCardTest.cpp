@@ -3,7 +3,9 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "pr/windows/frmPRCraft.h"
 #include "pr/windows/frmPRDeduction.h"
@@ -278,4 +280,26 @@ TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
     Click(window, "btnDelete");
     EXPECT_FALSE(item.Read("=", "8"));
     EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 0);
+
+    // A payroll has been calculated with it; later it is history.
+    ASSERT_TRUE(item.Save());
+    clsPRHistory run;
+    ASSERT_TRUE(run.Save());
+    clsPRTimeCardHeader card;
+    card.Employee = "1";
+    card.Process = run.Process();
+    ASSERT_TRUE(card.Save());
+    clsPRDeductionDetail taken;
+    taken.Employee = "1";
+    taken.Process = run.Process();
+    taken.Deduction = "8";
+    ASSERT_TRUE(taken.Save());
+    Keys({"8"});
+    User.Expect("Please print and confirm them with 'Print Checks' first.");
+    Click(window, "btnDelete");
+    run.StartingCheck = 1001;
+    ASSERT_TRUE(run.Save());
+    User.Expect("The report \"Deduction History\" will no longer show", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_FALSE(item.Read("=", "8"));
 }
