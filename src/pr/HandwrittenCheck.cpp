@@ -70,6 +70,7 @@ bool HandwrittenCheck::MayBegin() {
 }
 
 void HandwrittenCheck::ReadItems() {
+    const ReadLock together(CompanyDatabase());
     const QList<PayItem> before = std::exchange(Items, {});
     clsPRDeduction items;
     for (const clsPRDeduction& item : Each(items)) {

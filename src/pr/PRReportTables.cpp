@@ -28,6 +28,7 @@ QString QuarterTitle(const QDate& quarter) {
 } // namespace
 
 bool Compute941Totals(clsReport& report, const QDate& quarter) {
+    const ReadLock together(CompanyDatabase());
     const QDate last = QuarterEnd(quarter);
     if (!AnyPaid(quarter, last)) return false;
 
@@ -100,6 +101,7 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
 }
 
 bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QString& state) {
+    const ReadLock together(CompanyDatabase());
     const QDate last = QuarterEnd(quarter);
     if (!AnyPaid(quarter, last, state)) return false;
 
@@ -225,6 +227,7 @@ static QString NameAndAddress(const clsPREmployee& employee) {
 }
 
 bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choice) {
+    const ReadLock together(CompanyDatabase());
     constexpr const char* Kinds[] = {"Regular", "Overtime", "Premium"};
     QStringList sums;
     for (const char* kind : Kinds) {

@@ -122,6 +122,7 @@ int NextPayrollCheck(const clsPRHistory& run) {
 }
 
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
+    const ReadLock together(CompanyDatabase());
     QList<PayrollCheck> checks;
     clsPRTimeCardHeader cards;
     if (run.Process() > clsPRTimeCardHeader::Waiting)
@@ -225,6 +226,7 @@ void CancelPayrollChecks(clsPRHistory& run) {
 }
 
 QList<PayrollCheck> ChecksToVoid() {
+    const ReadLock together(CompanyDatabase());
     QList<PayrollCheck> checks;
     clsPREmployee employees;
     clsPRTimeCardHeader card;

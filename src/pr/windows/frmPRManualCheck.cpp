@@ -31,6 +31,7 @@ frmPRManualCheck::frmPRManualCheck()
 // The face of the check
 
 void frmPRManualCheck::SetUpFace() {
+    const ReadLock together(CompanyDatabase());
     ShowCompany(Company);
     CodeList employees;
     clsPREmployee row;
