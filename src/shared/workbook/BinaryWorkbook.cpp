@@ -9,7 +9,7 @@
 namespace {
 
 template <class Number> Number At(const QByteArray& bytes, qint64 place) {
-    if (place < 0 || place + qint64(sizeof(Number)) > bytes.size()) DamagedWorkbook();
+    if (bytes.isNull() || place < 0 || place + qint64(sizeof(Number)) > bytes.size()) DamagedWorkbook();
     return qFromLittleEndian<Number>(bytes.constData() + place);
 }
 quint8 Byte(const QByteArray& bytes, qint64 place) {
