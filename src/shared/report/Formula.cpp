@@ -415,6 +415,9 @@ private:
             return Joined(QStringLiteral("(%1) * (%2)"), {left, right}, ValueKind::Number);
         }
         if (sign == u"/") {
+            if (leftMoney && !rightMoney && scope.IsShare())
+                return Joined(QStringLiteral("(%1) / (10000.0 * nullif(%2, 0))"), {left, right},
+                              ValueKind::Number);
             if (leftMoney && !rightMoney)
                 return Joined(QStringLiteral("MoneyTimes(%1, 1.0 / nullif(%2, 0))"), {left, right},
                               ValueKind::Money);

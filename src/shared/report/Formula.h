@@ -51,5 +51,6 @@ public:
     virtual SqlFormula Field(const QString& table, const QString& column) = 0;
     virtual SqlFormula Named(const QString& name) = 0;                  // {@Name}
     virtual SqlFormula Sum(const Formula& summed, bool onceAGroup) = 0; // Sum(…), GroupSum(…)
+    virtual bool IsShare() const { return false; } // an amount divided by a number is not rounded to cents
 };
 SqlFormula CompileFormula(const Formula& formula, FormulaScope& scope);

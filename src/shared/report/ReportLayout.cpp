@@ -151,13 +151,16 @@ private:
     }
     // The height of the totals that follow a row, from the groups within this level outwards: none of them
     // stands alone on a page.
-    float Ending(int outermost, int level, int row) const {
+    float Ending(int outermost, int level, int row) {
         float height = 0;
-        const auto add = [&](const QList<ReportPlan::Line>& totals) {
-            if (!totals.isEmpty() && totals[0].FromBottom == 0) height += float(totals.size()) + 0.5F;
+        const auto add = [&](const QList<ReportPlan::Line>& totals, int of) {
+            if (totals.isEmpty() || totals[0].FromBottom > 0) return;
+            for (const ReportPlan::Line& line : totals)
+                height += Height(line.IsRow ? TotalRow(line, of, of == 0) : Lines(line, of));
+            height += 0.5F;
         };
-        while (--level >= outermost) add(plan.Groups[level].Totals);
-        if (row + 1 == rows.Count()) add(plan.Totals);
+        while (--level >= outermost) add(plan.Groups[level].Totals, level + 1);
+        if (row + 1 == rows.Count()) add(plan.Totals, 0);
         return height;
     }
 
@@ -316,7 +319,10 @@ private:
         for (const ReportLine& line : std::as_const(lines)) height += line.Top + line.Size;
         if (y > top && (pageIsDue || y + height > Bottom())) NewPage();
         pageIsDue = false;
-        Append(std::move(lines));
+        for (ReportLine& line : lines) { // more than a page has room for go on on the next one
+            if (y > top && y + line.Top + line.Size > Bottom()) NewPage();
+            Append({std::move(line)});
+        }
     }
     float Bottom() const { return plan.Height - (plan.IsForm ? 0 : FooterLines); }
     void Append(QList<ReportLine> lines) {

@@ -4,6 +4,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
 #include "shared/report/clsReport.h"
+#include <QScopedValueRollback>
 #include <QSet>
 #include <QTime>
 #include <cmath>
@@ -95,8 +96,12 @@ public:
         ArrangeColumns();
         for (const TemplateElement* element : Parts("page")) {
             element->Allow("lines", "line");
-            plan.PageTopHeight = element->Attribute("lines", QStringLiteral("0")).toFloat();
+            plan.PageTopHeight = Measure(*element, "lines", 0, plan.Height - 1);
             ReadLines(*element, plan.PageTop, false, false);
+            float height = 0;
+            for (const ReportPlan::Line& line : std::as_const(plan.PageTop)) height += line.Size;
+            if (height >= plan.Height)
+                element->Mistake(QStringLiteral("its lines take the whole page, which has %1").arg(plan.Height));
         }
         ReadGroups();
         ReadDetails();
@@ -121,6 +126,7 @@ private:
         SqlFormula Sum(const Formula&, bool) override {
             throw ReportError{QStringLiteral("Sum stands only in totals")};
         }
+        bool IsShare() const override { return planner.isShare; }
 
     private:
         ReportPlanner& planner;
@@ -142,6 +148,7 @@ private:
             if (!planner.plan.Summed.contains(column)) planner.plan.Summed.append(column);
             return {QStringLiteral("?"), {{{}, column, true}}, value.Kind, false};
         }
+        bool IsShare() const override { return planner.isShare; }
 
     private:
         ReportPlanner& planner;
@@ -157,6 +164,27 @@ private:
             element.Mistake((*place ? QLatin1String(place) + QStringLiteral(": ") : QString()) +
                             problem.Text);
         }
+    }
+    // The formula of an attribute; only those that the program itself sets may be empty.
+    static Formula FormulaOf(const TemplateElement& element, const char* name) {
+        if (element.Attribute(name).trimmed().isEmpty())
+            element.Mistake(QStringLiteral("\"%1\" is empty").arg(QLatin1String(name)));
+        return In(element, name, [&] { return ParseFormula(element.Attribute(name)); });
+    }
+    // A measure in characters or lines.
+    static float Measure(const TemplateElement& element, const char* name, float otherwise, float most = 500) {
+        if (!element.Has(name)) return otherwise;
+        bool isNumber = false;
+        const float measure = element.Attribute(name).toFloat(&isNumber);
+        if (!isNumber || !(measure >= 0 && measure <= most))
+            element.Mistake(QStringLiteral("%1 is a number up to %2").arg(QLatin1String(name)).arg(most));
+        return measure;
+    }
+    static bool IsYes(const TemplateElement& element, const char* name) {
+        const QString value = element.Attribute(name, QStringLiteral("no"));
+        if (value != u"yes" && value != u"no")
+            element.Mistake(QStringLiteral("%1 is yes or no").arg(QLatin1String(name)));
+        return value == u"yes";
     }
     QList<const TemplateElement*> Parts(const char* name) const {
         QList<const TemplateElement*> parts;
@@ -177,9 +205,7 @@ private:
             const QString name = element->Attribute("name").trimmed();
             if (name.isEmpty()) element->Mistake(QStringLiteral("it has no name"));
             KnownFormula* formula =
-                add(name, In(*element, "value", [&] {
-                        return ParseFormula(element->Attribute("value", QStringLiteral("\"\"")));
-                    }));
+                add(name, element->Has("value") ? FormulaOf(*element, "value") : text(QString()));
             formula->HasFormat = element->Has("format");
             if (formula->HasFormat) formula->Format = FormatNamed(*element);
         }
@@ -229,14 +255,13 @@ private:
         }
         for (const TemplateElement* element : elements) {
             if (!from.isEmpty())
-                from += element->Attribute("inner") == u"yes" ? QStringLiteral(" JOIN ")
-                                                              : QStringLiteral(" LEFT JOIN ");
+                from += IsYes(*element, "inner") ? QStringLiteral(" JOIN ") : QStringLiteral(" LEFT JOIN ");
             from += Quoted(SchemaOf(*element)) + u'.' + Quoted(element->Attribute("name")) +
                     QStringLiteral(" AS ") + Quoted(element->Attribute("as", element->Attribute("name")));
             if (element == elements.first()) continue;
             const SqlFormula on = In(*element, "on", [&] {
-                return CompileFormula(ParseFormula(element->Attribute("on", QStringLiteral("True"))),
-                                      rowScope);
+                return element->Has("on") ? CompileFormula(FormulaOf(*element, "on"), rowScope)
+                                          : SqlFormula::Constant(true, ValueKind::YesNo);
             });
             from += QStringLiteral(" ON ") + on.Text;
             fromBound += on.Bound;
@@ -290,6 +315,8 @@ private:
         if (compiling.contains(name.toLower()))
             throw ReportError{QStringLiteral("the formula \"%1\" uses itself").arg(name)};
         compiling.insert(name.toLower());
+        const QScopedValueRollback share(
+            isShare, isShare || (known->HasFormat && known->Format.Type == ReportFormat::Percent));
         try {
             const SqlFormula compiled = CompileFormula(known->Value, scope);
             compiling.remove(name.toLower());
@@ -326,7 +353,7 @@ private:
     }
     ReportPlan::Figure AttributeOf(const TemplateElement& element, const char* name, bool isTotal = false) {
         if (!element.Has(name)) return {};
-        return In(element, name, [&] { return FigureOf(ParseFormula(element.Attribute(name)), isTotal); });
+        return In(element, name, [&] { return FigureOf(FormulaOf(element, name), isTotal); });
     }
     static bool IsNever(const ReportPlan::Figure& when) {
         return when.IsSet() && when.Sql.Fixed && !when.Sql.Bound[0].Constant.ToBool();
@@ -378,15 +405,15 @@ private:
             if (!IsWanted(*element)) continue;
             ReportPlan::Column column;
             column.Rule = AttributeOf(*element, "rule");
+            const QScopedValueRollback share(isShare, element->Attribute("format") == u"percent");
             column.Title = Fixed(*element, element->Attribute("title"));
-            const Formula value =
-                In(*element, "value", [&] { return ParseFormula(element->Attribute("value")); });
+            const Formula value = FormulaOf(*element, "value");
             column.Value = In(*element, "value", [&] { return FigureOf(value, false); });
             if (element->Has("format")) column.Value.Format = FormatNamed(*element);
             if (element->Attribute("total", QStringLiteral("no")) != u"no") {
                 column.Total = In(*element, "total", [&] {
                     if (element->Attribute("total") != u"yes")
-                        return FigureOf(ParseFormula(element->Attribute("total")), true);
+                        return FigureOf(FormulaOf(*element, "total"), true);
                     const SqlFormula sum = totalScope.Sum(value);
                     return ReportPlan::Figure{sum, {}};
                 });
@@ -397,7 +424,7 @@ private:
             const QString align =
                 element->Attribute("align", isFigure ? QStringLiteral("right") : QStringLiteral("left"));
             column.Align = Alignment(*element, align);
-            column.Width = element->Has("width") ? element->Attribute("width").toFloat() : UsualWidth(column);
+            column.Width = Measure(*element, "width", UsualWidth(column));
             for (const QString& word : column.Title.split(u' '))
                 column.Width = std::max(column.Width, float(word.size()));
             // Names and descriptions take the room that is left, codes do not.
@@ -437,7 +464,7 @@ private:
     void ArrangeColumns() {
         float width = -Gap;
         for (const ReportPlan::Column& column : std::as_const(plan.Columns)) width += column.Width + Gap;
-        plan.Landscape = root.Attribute("wide") == u"yes" || width > LargestPortraitWidth;
+        plan.Landscape = IsYes(root, "wide") || width > LargestPortraitWidth;
         plan.Width = std::max(width, plan.Landscape ? LandscapeWidth : PortraitWidth);
         plan.Height = std::floor(plan.Width * (plan.Landscape ? 1 / PaperRatio : PaperRatio) / LineHeight);
         float spare = plan.Width - width, stretched = 0;
@@ -459,7 +486,7 @@ private:
     }
     void AddOrder(int column, const TemplateElement& element) {
         order << QString::number(column + 1) +
-                     (element.Attribute("down") == u"yes" ? QStringLiteral(" DESC") : QString());
+                     (IsYes(element, "down") ? QStringLiteral(" DESC") : QString());
     }
 
     void ReadGroups() {
@@ -485,7 +512,7 @@ private:
             if (child.Name != u"total") continue;
             child.Allow("when bottom", "line");
             ReportPlan::Line row;
-            const float bottom = child.Attribute("bottom", QStringLiteral("0")).toFloat();
+            const float bottom = Measure(child, "bottom", 0, plan.Height);
             row.IsRow = true;
             row.When = AttributeOf(child, "when", true);
             if (IsNever(row.When)) continue;
@@ -538,19 +565,19 @@ private:
             line.DoubleRule = AttributeOf(child, "doublerule", isTotal);
             line.NewPage = AttributeOf(child, "newpage", isTotal);
             line.BlankLines = AttributeOf(child, "blanklines", isTotal);
-            line.Size = child.Attribute("size", QStringLiteral("1")).toFloat();
-            const float at = plan.Left + child.Attribute("at", QStringLiteral("0")).toFloat();
+            line.Size = Measure(child, "size", 1, 10);
+            const float at = plan.Left + Measure(child, "at", 0, plan.Width);
             if (!child.Text.isEmpty())
                 line.Cells.append({TextOf(child, child.Text, isTotal), at, plan.Width - at});
             for (const TemplateElement& text : child.Children) {
                 text.Allow("at width align box bar when", "");
                 ReportPlan::Cell cell{TextOf(text, text.Text, isTotal)};
-                cell.At = plan.Left + text.Attribute("at", QStringLiteral("0")).toFloat();
-                cell.Width = text.Has("width") ? text.Attribute("width").toFloat() : plan.Width - cell.At;
+                cell.At = plan.Left + Measure(text, "at", 0, plan.Width);
+                cell.Width = Measure(text, "width", plan.Width - cell.At);
                 cell.Align = Alignment(text, text.Attribute("align", QStringLiteral("left")));
                 cell.When = AttributeOf(text, "when", isTotal);
                 cell.Bar = AttributeOf(text, "bar", isTotal);
-                cell.Box = text.Attribute("box", QStringLiteral("0")).toFloat();
+                cell.Box = Measure(text, "box", 0);
                 line.Cells.append(cell);
             }
             lines.append(line);
@@ -581,6 +608,7 @@ private:
     QMap<QString, KnownTable> tables;
     QMap<QString, KnownFormula> formulas;
     QSet<QString> compiling;
+    bool isShare = false; // what is compiled will be shown in percent
     QList<SqlFormula> selected;
     QList<bool> stretches;
     QStringList order;

@@ -86,17 +86,17 @@ TEST_F(ReportTest, GroupsTotalsAndPrintsWhatTheSelectionLeaves) {
                          Date        Source          Amount      sales
                          ----------  ------  ---------------  ---------
                          10100  Cash
-                         09/02/2010  GJ            1,234.50    617.00%
+                         09/02/2010  GJ            1,234.50    617.25%
                                              ---------------  ---------
-                         Total Cash                1,234.50    617.00%
+                         Total Cash                1,234.50    617.25%
 
                          40100  O'Neil" or 1=1
                          09/01/2010  AP             (250.00)  (125.00%)
-                         09/30/2010  AP              100.25     50.00%
+                         09/30/2010  AP              100.25     50.13%
                                              ---------------  ---------
-                         Total O'Neil" or 1=1       (149.75)   (75.00%)
+                         Total O'Neil" or 1=1       (149.75)   (74.88%)
                                              ---------------  ---------
-                         All accounts              1,084.75    542.00%
+                         All accounts              1,084.75    542.38%
                                              ===============  =========
 
 Page 1 of 1
@@ -158,6 +158,11 @@ TEST_F(ReportTest, TellsTheFileThePlaceAndTheMistake) {
     fails("<report><table name='GL Postings'/><colunm/></report>",
           "<colunm>: this does not belong into <report>");
     fails("<report><table name='GL Postings'/>", "test.rpt, line 1: ");
+    fails("<report><table name='GL Postings'/><column width='wide' value='1'/></report>",
+          "line 1, <column>: width is a number");
+    fails("<report><table name='GL Postings'/><column value=''/></report>", "<column>: \"value\" is empty");
+    fails("<report><table name='GL Postings'/><page lines='90'/></report>", "<page>: lines is a number up to");
+    fails("<report wide='true'><table name='GL Postings'/></report>", "<report>: wide is yes or no");
     fails("<report><table name='GL Postings'/><formula name='A' value='{@A} + "
           "1'/><select>{@A}</select></report>",
           "the formula \"A\" uses itself");
@@ -256,17 +261,37 @@ TEST_F(ReportTest, TextsBreakByTheirMeasure) {
 }
 
 TEST_F(ReportTest, TotalsStayWithTheLineBeforeThem) {
-    Template(Postings);
     Transaction transaction(CompanyDatabase());
+    QByteArray narrow = Postings; // the totals' labels then stand on lines of their own
+    narrow.replace("<column title=\"Date\"", "<column title=\"Key\" value=\"1\" total=\"yes\"/><column title=\"Date\"");
     for (int i = 0; i < 60; ++i) {
         Post(10100, 1, "AP", QDate(2010, 9, 1));
-        const auto pages = Report.LayOut();
-        ASSERT_TRUE(pages);
-        int rows = 0;
-        for (const ReportLine& line : pages->Pages.last().Lines)
-            rows += line.Cells.size() > 1 && line.Cells[0].Text == u"09/01/2010";
-        EXPECT_GT(rows, 0) << i;
+        for (const char* xml : {Postings, narrow.constData()}) {
+            Template(xml);
+            const auto pages = Report.LayOut();
+            ASSERT_TRUE(pages);
+            int rows = 0;
+            for (const ReportLine& line : pages->Pages.last().Lines)
+                for (const ReportCell& cell : line.Cells) rows += cell.Text == u"09/01/2010";
+            EXPECT_GT(rows, 0) << i;
+        }
     }
+}
+
+TEST_F(ReportTest, ATextLongerThanAPageGoesOnOnTheNext) {
+    QStringList words;
+    for (int i = 0; i < 3000; ++i) words << QStringLiteral("word%1").arg(i);
+    Post(10100, 1, "AP", QDate(2010, 9, 1));
+    Template(R"(<report><formula name="Note"/><table name="GL Postings"/>
+        <detail><line>before</line><line>{@Note}</line><line>after</line></detail></report>)");
+    Report.Formulas("Note", words.join(u' '));
+    const auto pages = Report.LayOut();
+    ASSERT_TRUE(pages);
+    EXPECT_GT(pages->Pages.size(), 3);
+    for (const ReportPage& page : pages->Pages)
+        EXPECT_LE(page.Lines.last().Top + page.Lines.last().Size, pages->Height - 2);
+    const QString text = pages->PlainText();
+    EXPECT_TRUE(text.contains(u"word0 ") && text.contains(u"word2999\nafter"));
 }
 
 TEST_F(ReportTest, TheLinesOfARecordStayTogether) {

@@ -284,12 +284,13 @@ bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool as
 }
 
 bool SaveReportAsPdf(const ReportPages& report, const QString& path) {
-    QPdfWriter writer(path);
+    QSaveFile file(path); // an older one stays until this one is whole
+    if (!file.open(QFile::WriteOnly)) return false;
+    QPdfWriter writer(&file);
     writer.setTitle(report.Title);
     writer.setCreator(ProgramTitle);
     writer.setPageLayout(PaperOf(report));
     writer.setResolution(600);
     const Drawn drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
-    if (drawn == Drawn::Cancelled) QFile::remove(path);
-    return drawn != Drawn::Failed;
+    return drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.commit());
 }

@@ -9,6 +9,10 @@ static QWidget* OpenPreview() {
     return nullptr;
 }
 
+class Cancelling : public ScriptedUser {
+    bool ProgressMade(int) override { return false; }
+};
+
 TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     const auto report = std::make_shared<ReportPages>();
     report->Title = QStringLiteral("Cash");
@@ -44,6 +48,13 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.readAll().contains("/Count 3"));
     EXPECT_FALSE(SaveReportAsPdf(*report, folder.filePath(QStringLiteral("none/cash.pdf"))));
+    {
+        Cancelling user;
+        EXPECT_TRUE(SaveReportAsPdf(*report, path));
+    }
+    file.close();
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.readAll().contains("/Count 3")) << "the older file stays";
     act("btnClose");
     Settle();
 }
