@@ -34,10 +34,13 @@ void PrepareArchive(const QString& path) {
 }
 
 bool Report(const QString& path, const DatabaseError& problem) {
+    const QString help = QStringLiteral("\n\n\"Repair and Compact Data\" in the menu \"Housekeeping\" brings "
+                                        "the month back from the latest backup that holds it.");
     AppMsgBox(QStringLiteral("Cannot open or create %1.  Error %2 %3")
                   .arg(QDir::toNativeSeparators(path))
                   .arg(problem.Code())
-                  .arg(problem.Text()));
+                  .arg(problem.Text()) +
+              (problem.IsDamage() ? help : QString()));
     return false;
 }
 

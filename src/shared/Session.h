@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QList>
 #include <QString>
 
 // Who works in which company. Filled at log-in and read by every module.
@@ -9,6 +10,7 @@ struct SessionRecord {
     QString DataPath; // the company's data folder
     QString User;
     QString Access; // "APM,APP,…" or "ALL"
+    QList<int> OtherCompanies; // in which the user has given his password too
     bool EnterMovesBetweenFields = false;
     bool SkipBackup = false; // BACKUP=NO
 };

@@ -154,6 +154,11 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         clsLock lock;
         for (const clsLock& held : Each(lock)) {
             if (!Conflicts(held, *wanted, record, me)) continue;
+            if (HasEnded && HasEnded(held.User())) {
+                CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = ?"),
+                                          {held.User()});
+                continue;
+            }
             if (reason) *reason = Reason(held, record);
             return 0;
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/data/Value.h"
+#include <functional>
 
 // Locks by name, kept as rows of table "Locks" in the company database, so that users on other machines see
 // them. The function code decides what is locked: a record (by its keys), a module, or the whole company.
@@ -8,6 +9,8 @@
 class clsMultiUser {
 public:
     bool MultiUser = true; // off: no locks are kept
+    // Tells that a user's program has ended, however it did: his locks then go when they are in somebody's way.
+    std::function<bool(const QString& user)> HasEnded;
 
     // False when another user's lock conflicts; the reason then names that user and what they do. "MSF" is
     // the session of a user, one at a time.

@@ -84,6 +84,45 @@ QString BackupKey() {
     return QStringLiteral("Backup/Company%1").arg(Session().Company);
 }
 
+// One line for each place where a backup lies, as all users have left them.
+QString NotesFile() {
+    return QStringLiteral("%1/TW%2.backups")
+        .arg(Session().DataPath)
+        .arg(Session().Company, 3, 10, QLatin1Char('0'));
+}
+
+QList<KnownBackup> NotedBackups() {
+    QList<KnownBackup> backups;
+    QFile file(NotesFile());
+    if (!file.open(QFile::ReadOnly)) return backups;
+    for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts)) {
+        const QStringList parts = line.split(u'\t');
+        if (parts.size() == 4)
+            backups.append({parts[3], QDateTime::fromString(parts[0], Qt::ISODate).toLocalTime(), parts[1],
+                            parts[2], false});
+    }
+    return backups;
+}
+
+void NoteBackup(const QString& path) {
+    QList<KnownBackup> backups = NotedBackups();
+    const QString computer = QSysInfo::machineHostName();
+    backups.removeIf([&](const KnownBackup& backup) {
+        return backup.File == path && backup.Computer == computer;
+    });
+    backups.append({path, QFileInfo(path).lastModified(), Session().User, computer, true});
+    QSaveFile file(NotesFile());
+    if (!file.open(QFile::WriteOnly)) return; // the backup itself is good
+    for (const KnownBackup& backup : std::as_const(backups))
+        file.write(QStringList{backup.Made.toUTC().toString(Qt::ISODate), backup.User, backup.Computer,
+                               backup.File}
+                       .join(u'\t')
+                       .toUtf8() +
+                   '\n');
+    file.setPermissions(DataFilePermissions);
+    file.commit();
+}
+
 // The month whose archive a file name stands for; invalid for other files and companies.
 QDate MonthOfArchive(const QString& name) {
     const QDate january = ParseDateEntry(QStringLiteral("1/1/") + name.mid(3, 2));
@@ -94,12 +133,19 @@ QDate MonthOfArchive(const QString& name) {
 }
 
 void CopyDatabase(const QString& from, const QString& to, Percentage& progress, double start, double end) {
-    Database copy(to, Database::Create);
-    copy.ReplaceContent(from, [&](int percent) { progress.Show(start + (end - start) * percent / 100); });
-    if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
-    if (!copy.IsSound())
+    bool isSound = false;
+    try {
+        Database copy(to, Database::Create);
+        copy.ReplaceContent(from, [&](int percent) { progress.Show(start + (end - start) * percent / 100); });
+        if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
+        isSound = copy.HasTable(QStringLiteral("GL Postings")) && copy.IsSound();
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDamage()) throw;
+    }
+    if (!isSound)
         throw Failure{
-            QStringLiteral("%1 is damaged.  Repair the company before you make a backup.").arg(Shown(from))};
+            QStringLiteral("%1 is damaged.  \"Repair and Compact Data\" mends that; make the backup then.")
+                .arg(Shown(from))};
 }
 
 void AddToArchive(QuaZip& archive, const QString& folder, const QString& name) {
@@ -197,8 +243,10 @@ void Unpack(const QString& file, const QString& folder) {
                           .arg(Shown(file))};
 }
 
-// Lets only sound files with our own tables pass, and brings them to the present layout.
-void Test(const QString& folder) {
+// Lets only sound files with our own tables pass, and brings them to the present layout. A month that was
+// already without its table when the backup was made stays as an empty file; gives the names of these.
+QStringList Test(const QString& folder) {
+    QStringList emptied;
     for (const QString& name : QDir(folder).entryList(QDir::Files)) {
         const bool isCompany = name == CompanyFileName();
         Database unpacked(folder + u'/' + name);
@@ -209,9 +257,16 @@ void Test(const QString& folder) {
             throw Failure{QStringLiteral(
                               "\"%1\" in the backup is damaged or holds no books.  Nothing has been changed.")
                               .arg(name)};
+        if (!isCompany && !unpacked.HasTable(QStringLiteral("GL Postings"))) {
+            unpacked.Close();
+            QFile::resize(folder + u'/' + name, 0);
+            emptied << name;
+            continue;
+        }
         const LayoutSet& layout = isCompany ? CompanyLayout() : ArchiveLayout();
         if (!layout.Matches(unpacked)) layout.Upgrade(unpacked);
     }
+    return emptied;
 }
 
 // Makes the unpacked books those of this company, and gives their name.
@@ -286,7 +341,8 @@ void PutInPlace() {
         ReplaceDatabase(from, to, KeptName(to, "replaced", time));
     };
     for (const QString& month : std::as_const(names))
-        replace(accepted.filePath(month), archives + u'/' + month);
+        if (QFileInfo(accepted.filePath(month)).size() > 0)
+            replace(accepted.filePath(month), archives + u'/' + month);
     if (openMonth.isValid()) SetLaterArchivesAside(archives, names, openMonth, time);
     replace(source, CompanyDatabasePath());
     AbandonRestore();
@@ -323,15 +379,46 @@ QString BackupFileName(const QString& folder) {
     return QStringLiteral("%1/TWDATA%2.Zip").arg(folder).arg(Session().Company);
 }
 
-QString LatestBackup() {
-    QFileInfo latest; // another user may have made one since this computer did
-    for (const QString& file :
-         {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
-        const QFileInfo backup(file.isEmpty() ? file : FindFile(file));
-        if (backup.isFile() && (!latest.isFile() || backup.lastModified() > latest.lastModified()))
-            latest = backup;
+QString KnownBackup::Text() const {
+    return Made.toString(QStringLiteral("MM/dd/yyyy hh:mm")) +
+           (User.isEmpty() ? QString() : QStringLiteral(" by %1 on %2").arg(User, Computer)) +
+           QStringLiteral(": ") + Shown(File);
+}
+
+QList<KnownBackup> KnownBackups() {
+    QList<KnownBackup> backups = NotedBackups();
+    for (KnownBackup& backup : backups) {
+        const QFileInfo file(backup.File); // another computer may have another one under the same name
+        backup.IsReached = file.isFile() && std::abs(file.lastModified().secsTo(backup.Made)) <= 2;
     }
-    return latest.filePath();
+    for (const QString& own :
+         {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
+        const QFileInfo file(own.isEmpty() ? own : FindFile(own));
+        const bool isNew = std::none_of(backups.begin(), backups.end(), [&file](const KnownBackup& backup) {
+            return backup.IsReached && backup.File == file.filePath();
+        });
+        if (file.isFile() && isNew) backups.append({file.filePath(), file.lastModified(), {}, {}, true});
+    }
+    std::stable_sort(backups.begin(), backups.end(),
+                     [](const KnownBackup& one, const KnownBackup& other) { return one.Made > other.Made; });
+    return backups;
+}
+
+QString LatestBackup() {
+    for (const KnownBackup& backup : KnownBackups())
+        if (backup.IsReached) return backup.File;
+    return {};
+}
+
+void ForgetBackups() {
+    QFile::remove(NotesFile());
+}
+
+QString UnreachedBackup() {
+    const QList<KnownBackup> backups = KnownBackups();
+    if (backups.isEmpty() || backups.first().IsReached) return {};
+    return QStringLiteral("The latest backup cannot be reached from here.  It was made on %1.")
+        .arg(backups.first().Text());
 }
 
 QString MakeBackup(const QString& folder) {
@@ -377,6 +464,7 @@ QString MakeBackup(const QString& folder) {
         });
         Rename(fresh, file);
         ProgramSettings().setValue(BackupKey(), file);
+        NoteBackup(file);
         progress.Show(1);
     });
 }
@@ -400,11 +488,12 @@ QString RestoreBackup(const QString& file) {
             !QFile::setPermissions(unpacked, DataFilePermissions | QFile::ExeOwner | QFile::ExeGroup))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
         QString name;
+        QStringList emptied;
         {
             Progress progress(QStringLiteral("Testing %1").arg(Shown(file)), 2);
             Unpack(FindFile(file), unpacked);
             progress.Advance();
-            Test(unpacked);
+            emptied = Test(unpacked);
             name = Adopt(unpacked + u'/' + CompanyFileName(),
                          QFileInfo(ResolveDataPath(archives)).isDir() ? archives : QString());
             progress.Advance();
@@ -427,6 +516,11 @@ QString RestoreBackup(const QString& file) {
         Rename(unpacked, AcceptedFolder());
         PutInPlace();
         progress.Advance();
+        if (!emptied.isEmpty())
+            AppMsgBox(QStringLiteral("The backup was made when these month archives were already damaged.  "
+                                     "They stay as they are now: %1")
+                          .arg(emptied.join(QStringLiteral(", "))),
+                      ExclamationIcon);
     });
     if (!failure.isEmpty()) QDir(UnpackedFolder()).removeRecursively();
     return failure;
@@ -478,6 +572,40 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     WriteThrough(copy);
     KeepJournal(existing, kept);
     Rename(copy, existing);
+}
+
+QDateTime FetchMonth(const QString& name, const QString& target) {
+    QFileInfoList files;
+    for (const KnownBackup& backup : KnownBackups())
+        if (backup.IsReached)
+            for (const QFileInfo& file :
+                 QFileInfo(backup.File)
+                     .dir()
+                     .entryInfoList({QStringLiteral("TWDATA%1.zip").arg(Session().Company),
+                                     QStringLiteral("TWDATA%1-*.zip").arg(Session().Company)},
+                                    QDir::Files))
+                if (!files.contains(file)) files << file;
+    std::sort(files.begin(), files.end(), [](const QFileInfo& one, const QFileInfo& other) {
+        return one.lastModified() > other.lastModified();
+    });
+    for (const QFileInfo& file : std::as_const(files)) {
+        try {
+            QFile month(target);
+            if (!month.open(QFile::WriteOnly)) throw Failure{Shown(target)};
+            ReadArchive(file.filePath(), [&](const QString& entry, const std::function<QByteArray()>& next) {
+                const bool isWanted = entry.compare(name, Qt::CaseInsensitive) == 0;
+                for (QByteArray block = next(); !block.isEmpty(); block = next())
+                    if (isWanted && month.write(block) != block.size()) throw Failure{Shown(target)};
+            });
+            month.close();
+            Database archive(target);
+            CheckArchiveVersion(archive);
+            if (archive.IsSound()) return file.lastModified();
+        } catch (const DatabaseError& problem) { // an older one may have it
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+    return {};
 }
 
 QStringList MonthArchives(const QString& folder) {

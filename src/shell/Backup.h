@@ -7,7 +7,20 @@
 
 QString BackupFolder(); // of the control information, or the user's own when that is blank
 QString BackupFileName(const QString& folder);
-QString LatestBackup(); // the one that was made last, also when the company cannot be opened; "" for none
+
+struct KnownBackup {
+    QString File;
+    QDateTime Made;
+    QString User, Computer; // blank when not known
+    bool IsReached;         // the very file can be read from here
+
+    QString Text() const; // "09/15/2010 17:30 by Ann on OFFICE: D:\Backup\TWDATA2.Zip"
+};
+// Of all users, the latest first, also when the company cannot be opened. They are noted beside its database.
+QList<KnownBackup> KnownBackups();
+QString LatestBackup();    // of those that are reached; "" for none
+void ForgetBackups();      // of a deleted company; the files stay
+QString UnreachedBackup(); // a sentence that names one made later elsewhere; "" for none
 
 // These give the reason why it failed, or an empty text.
 //
@@ -17,7 +30,7 @@ QString MakeBackup(const QString& folder);
 // Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked,
 // found sound and brought to the present layout; from then on the replacement is finished even if the
 // computer stops, at the next opening. The company database is closed for it and not opened again. What is
-// replaced stays under another name.
+// replaced stays under another name. A month whose archive was already damaged in the backup stays as it is.
 QString RestoreBackup(const QString& file);
 void FinishRestore();  // what a restore that was cut short has left to do; throws DatabaseError
 void AbandonRestore(); // it is never finished
@@ -41,6 +54,9 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
 QString KeptName(const QString& path, const char* why,
                  const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
 
+// Fetches a month's archive out of the latest backup that has it, also one kept after a crash. Gives when that
+// was made; invalid when there is none.
+QDateTime FetchMonth(const QString& name, const QString& target);
 QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
 
 // The activity file tells whether the program ended by itself: a backup that was just made is then kept from

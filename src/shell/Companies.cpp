@@ -107,6 +107,7 @@ QString DeleteCompany(int number) {
     const QString archives = ResolveDataPath(ArchivePath());
     Security().Remove(number);
     AbandonRestore();
+    ForgetBackups();
     QStringList files{file};
     for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
     for (const QString& name : std::as_const(files)) {

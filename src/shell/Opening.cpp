@@ -57,12 +57,6 @@ OpeningResult TakeSessionFile(const QString& user) {
                                                       : QStringLiteral(" on computer %1").arg(computer))};
 }
 
-void ReleaseLeftLocks() {
-    const Rows users = CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT \"User\" FROM Locks"));
-    for (const Values& row : users)
-        if (!WorksNow(row[0].ToText())) MultiUser().ReleaseAll(row[0].ToText());
-}
-
 OpeningResult OpenDatabase() {
     FinishRestore();
     const QString path = CompanyDatabasePath();
@@ -101,16 +95,15 @@ OpeningResult Open(const clsUser& user) {
         result = OpenDatabase();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
         if (result.State == Opened::Yes) {
-            ReleaseLeftLocks();
+            MultiUser().HasEnded = [](const QString& other) { return !WorksNow(other); };
             MultiUser().ReleaseAll(user.User());
             if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User()))
                 result.State = Opened::InUse;
         }
     } catch (const DatabaseError& problem) {
-        const int code = problem.Code() & 0xff;
-        result.State = problem.IsBusy()                                  ? Opened::InUse
-                       : code == SQLITE_CORRUPT || code == SQLITE_NOTADB ? Opened::Damaged
-                                                                         : Opened::Failed;
+        result.State = problem.IsBusy()     ? Opened::InUse
+                       : problem.IsDamage() ? Opened::Damaged
+                                            : Opened::Failed;
         result.Reason = problem.Text();
     }
     return result;
@@ -167,6 +160,7 @@ void EndSession() {
     }
     if (!Session().User.isEmpty()) NoteLogOut();
     CompanyDatabase().Close();
+    MultiUser().HasEnded = {};
     ownSession.reset();
     const bool skipBackup = Session().SkipBackup;
     Session() = {};

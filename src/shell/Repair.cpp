@@ -155,13 +155,43 @@ RepairResult Rebuild(const QString& path) {
                 .arg(lost, QDir::toNativeSeparators(kept))};
 }
 
-bool IsSound(const QString& path) {
+bool IsSound(const QString& path, const char* table) {
     try {
-        return Database(path).IsSound();
+        Database file(path);
+        return file.HasTable(QLatin1String(table)) && file.IsSound();
     } catch (const DatabaseError& problem) {
         if (problem.IsBusy()) throw;
         return false;
     }
+}
+
+// Tells what was done to month archives that were damaged.
+QString RepairMonths() {
+    QString report;
+    const QString folder = ResolveDataPath(ArchivePath());
+    for (const QString& name : MonthArchives(folder)) {
+        const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new"),
+                      kept = KeptName(path, "damaged", QDateTime::currentDateTime());
+        if (IsSound(path, "GL Postings")) continue;
+        const QDateTime made = FetchMonth(name, fresh);
+        if (!made.isValid()) {
+            QFile::remove(fresh);
+            Database empty(fresh, Database::Create);
+            ArchiveLayout().CreateTables(empty);
+        }
+        ReplaceDatabase(fresh, path, kept);
+        QFile::remove(fresh);
+        report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
+                      .arg(name,
+                           made.isValid()
+                               ? QStringLiteral("It has been brought back from the backup of %1; postings that "
+                                                "were processed after that are missing from it.")
+                                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
+                               : QStringLiteral("No backup that can be reached has it, so it begins anew; the "
+                                                "month's postings that were processed before are missing."),
+                           QDir::toNativeSeparators(kept));
+    }
+    return report;
 }
 
 } // namespace
@@ -171,7 +201,11 @@ RepairResult RepairCompany() {
     CompanyDatabase().Close();
     try {
         const FileReplacement replacement;
-        if (!IsSound(path)) return Rebuild(path);
+        if (!IsSound(path, "Control Information")) {
+            RepairResult result = Rebuild(path);
+            result.Report += RepairMonths();
+            return result;
+        }
         Progress progress(QStringLiteral("Compacting the data file"), 1);
         const qint64 before = QFileInfo(path).size();
         Database company(path);
@@ -179,7 +213,8 @@ RepairResult RepairCompany() {
         company.Close();
         const auto size = [](qint64 bytes) { return QLocale::c().formattedDataSize(bytes); };
         return {true, QStringLiteral("The data file is sound.  It was %1 and is now %2.")
-                          .arg(size(before), size(QFileInfo(path).size()))};
+                          .arg(size(before), size(QFileInfo(path).size())) +
+                          RepairMonths()};
     } catch (const DatabaseError& problem) {
         return {false, QStringLiteral("The data file cannot be repaired: %1\n\nRestore the latest backup.")
                            .arg(problem.Text())};

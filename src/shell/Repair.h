@@ -7,5 +7,5 @@ struct RepairResult {
     QString Report; // what was found and done
 };
 // Tests the session's company database and compacts it. A damaged one is rebuilt from all rows that can still
-// be read, and kept beside the new one. The shared connection to it is closed.
+// be read, and kept beside the new one. So is a damaged month archive, which comes back from a backup. The shared connection to it is closed.
 RepairResult RepairCompany();

@@ -126,6 +126,26 @@ QStringList clsSecurity::Users(int company) const {
     return users;
 }
 
+QList<CompanyEntry> clsSecurity::OtherLedgers() const {
+    QList<CompanyEntry> companies = Companies();
+    companies.removeIf([](const CompanyEntry& company) {
+        clsUser user;
+        return company.Company == Session().Company || !user.Read("=", company.Company, Session().User) ||
+               !GrantsAccess(user.Access(), QStringLiteral("GLR"));
+    });
+    return companies;
+}
+
+void clsSecurity::GivePassword(const QString& password) {
+    QList<int>& given = Session().OtherCompanies;
+    for (const CompanyEntry& company : OtherLedgers()) {
+        clsUser user;
+        if (!given.contains(company.Company) && user.Read("=", company.Company, Session().User) &&
+            (user.PasswordIs({}) || user.PasswordIs(password)))
+            given << company.Company;
+    }
+}
+
 void clsSecurity::Register(int number, const QString& name, const QString& dataFolder) {
     Transaction transaction(UserStore());
     clsCompany company;

@@ -70,6 +70,13 @@ public:
     QStringList Users(int company) const;
     QString StoreFolder() const;
 
+    // Those besides the open one where a user of the session's name may see ledger reports. The name alone
+    // proves nothing, since each company has a "Manager": their books are read only when
+    // Session().OtherCompanies has them.
+    QList<CompanyEntry> OtherLedgers() const;
+    // Adds the companies of OtherLedgers that this password opens, or that have none, to OtherCompanies.
+    void GivePassword(const QString& password);
+
     // Adds a company with its default users: the system manager and a bookkeeper, both without a password.
     void Register(int company, const QString& name, const QString& dataFolder);
     void Remove(int company);

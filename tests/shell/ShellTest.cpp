@@ -6,6 +6,7 @@
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include <QLockFile>
+#include <quazip/JlCompress.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -43,6 +44,26 @@ TEST_F(ProgramTest, TakesTheRightPasswordOnly) {
     EXPECT_FALSE(Content(InData("TWUser.mdb")).contains("oak & ash"));
 }
 
+TEST_F(ProgramTest, OtherLedgersNeedTheRightAndThePasswordThere) {
+    const auto setUser = [](int company, const QString& access, const char* password) {
+        clsUser user;
+        ASSERT_TRUE(user.Read("=", company, "Bookkeeper"));
+        user.Access = access;
+        user.SetPassword(QString::fromLatin1(password));
+        user.Save();
+    };
+    ASSERT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
+    setUser(1, QStringLiteral("GLM,GLP"), "oak");
+    EXPECT_TRUE(Security().OtherLedgers().isEmpty());
+    setUser(1, QStringLiteral("GLR"), "oak");
+    EXPECT_EQ(Security().OtherLedgers().size(), 1);
+    for (const char* typed : {"", "elm", "oak"}) Security().GivePassword(QString::fromLatin1(typed));
+    EXPECT_EQ(Session().OtherCompanies, QList<int>{1});
+    Session().OtherCompanies.clear();
+    Security().GivePassword(QStringLiteral("elm"));
+    EXPECT_TRUE(Session().OtherCompanies.isEmpty());
+}
+
 TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
     const QString file = InData("TW002-manager.session");
     {
@@ -52,8 +73,6 @@ TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
         EXPECT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
         EXPECT_EQ(OthersAtWork(), QStringList{QStringLiteral("manager")});
     }
-    EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, nullptr, SystemManager));
-    EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, nullptr, SystemManager));
     const pid_t crashing = fork();
     if (crashing == 0) {
         (new QLockFile(file))->lock();
@@ -61,7 +80,10 @@ TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
     }
     waitpid(crashing, nullptr, 0);
     ASSERT_TRUE(QFile::exists(file));
-    EXPECT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
+    for (const char* left : {"MSF", "M01S2F02"}) // while others are at work
+        CompanyDatabase().Execute(
+            QStringLiteral("INSERT INTO Locks(\"User\", \"Function\", \"Module Lock\") VALUES(?, ?, 'AP')"),
+            {SystemManager, QString::fromLatin1(left)});
     QString reason;
     EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, &reason)) << qPrintable(reason);
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
@@ -243,6 +265,49 @@ TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
     EXPECT_EQ(Name(), u"restored");
     EXPECT_FALSE(QFile::exists(InData("TW002.restore")));
     EXPECT_FALSE(QFile::exists(InData("TW002.restored")));
+}
+
+TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
+    const QString month = InData("Sep10-2.mdb");
+    const auto postings = [&month] {
+        Database archive(month);
+        return clsGLPosting(archive).RecordCount();
+    };
+    const int before = postings();
+    ASSERT_GT(before, 0);
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    const QString backup = LatestBackup();
+    const QByteArray good = Content(backup);
+    WriteFile(month, {});
+    User.Expect(QStringLiteral("Repair and Compact Data"));
+    EXPECT_FALSE(OpenMonthArchive().IsOpen());
+    EXPECT_TRUE(MakeBackup(BackupFolder()).contains(u"Sep10-2.mdb"));
+    EXPECT_EQ(Content(backup), good);
+    RepairResult result = RepairCompany();
+    EXPECT_TRUE(result.Done && result.Report.contains(u"brought back")) << qPrintable(result.Report);
+    EXPECT_EQ(postings(), before);
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("Sep10-2-damaged-*")}).size(), 1);
+
+    // A backup made when nobody noticed restores all the rest.
+    const QTemporaryDir folder;
+    WriteFile(folder.filePath(QStringLiteral("Sep10-2.mdb")), {});
+    ASSERT_TRUE(QFile::copy(InData("TW002.MDB"), folder.filePath(QStringLiteral("TW002.MDB"))));
+    ASSERT_TRUE(JlCompress::compressDir(backup, folder.path()));
+    Open();
+    Rename("after");
+    User.Expect(QStringLiteral("stay as they are now: Sep10-2.mdb"));
+    EXPECT_EQ(RestoreBackup(backup), QString());
+    EXPECT_EQ(postings(), before);
+    Open();
+    EXPECT_NE(Name(), u"after");
+
+    EXPECT_EQ(UnreachedBackup(), QString());
+    QFile::remove(backup);
+    EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";
+    WriteFile(month, {});
+    result = RepairCompany();
+    EXPECT_TRUE(result.Report.contains(u"begins anew")) << qPrintable(result.Report);
+    EXPECT_EQ(postings(), 0);
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {

@@ -4,7 +4,7 @@
 #include "shared/Session.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
-#include "shell/clsSecurity.h"
+#include "shell/windows/Shell.h"
 
 static const Command balanceSheet("mnuGLBalanceSheet", [] { OpenWindow<frmGLBalanceSheet>(); });
 
@@ -12,17 +12,37 @@ namespace {
 
 const CodeSource companies(Codes::Companies, [](const CodeContext&) {
     CodeList others;
-    for (const CompanyEntry& company : Security().Companies())
-        if (company.Company != Session().Company)
-            others.append({QString::number(company.Company), company.Name});
+    for (const CompanyEntry& company : Security().OtherLedgers())
+        others.append({QString::number(company.Company), company.Name});
     return others;
 });
 
+QList<CompanyEntry> Chosen(const QString& list) {
+    if (list.isEmpty()) return {};
+    QList<CompanyEntry> others = Security().OtherLedgers();
+    others.removeIf([&list](const CompanyEntry& company) {
+        return !KeyInRangeList(list, QString::number(company.Company), 0);
+    });
+    return others;
+}
+
+// The list stays as it was when the user does not know the password of a company that he adds.
+QString ChooseCompanies(const QString& former) {
+    QList<RangeChoice> choices{{Codes::Companies, former}};
+    if (!ChooseRanges(QStringLiteral("Select Companies"), choices)) return former;
+    const QString list = choices.first().List;
+    const QList<CompanyEntry> chosen = Chosen(list);
+    if (!list.isEmpty() && chosen.isEmpty())
+        AppMsgBox(QStringLiteral("You may see the ledger reports of no other company in \"%1\".").arg(list),
+                  InformationIcon);
+    const bool mayRead = std::all_of(chosen.begin(), chosen.end(), MayReadLedgerOf);
+    return mayRead && (list.isEmpty() || !chosen.isEmpty()) ? list : former;
+}
+
 QList<GLOtherCompany> OtherCompanies(const QString& list) {
     QList<GLOtherCompany> others;
-    if (list.isEmpty()) return others;
-    for (const CompanyEntry& company : Security().Companies())
-        if (company.Company != Session().Company && KeyInRangeList(list, QString::number(company.Company), 0))
+    for (const CompanyEntry& company : Chosen(list))
+        if (Session().OtherCompanies.contains(company.Company))
             others.append({company.Company, company.DataFolder + u'/' + CompanyFile(company.Company)});
     return others;
 }
@@ -40,7 +60,7 @@ frmGLBalanceSheet::frmGLBalanceSheet() : ReportWindow(QStringLiteral("Balance Sh
     suppressZeros =
         &right.CheckBox("chkSuppressZeros", QStringLiteral("Suppress posting accounts with &zero balance."));
     accounts = &right.Range("btnAccounts", QStringLiteral("All &Accounts"), Codes::BalanceSheetAccounts);
-    companies = &right.Range("btnCompanies", QStringLiteral("This &Company"), Codes::Companies);
+    companies = &right.Range("btnCompanies", QStringLiteral("This &Company"), ChooseCompanies);
     companies->Before = QStringLiteral("This &company and these other companies");
 }
 

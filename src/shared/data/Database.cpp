@@ -67,6 +67,9 @@ QByteArray Quoted(const QByteArray& schema) {
 bool DatabaseError::IsBusy() const {
     return (code & 0xff) == SQLITE_BUSY || (code & 0xff) == SQLITE_LOCKED;
 }
+bool DatabaseError::IsDamage() const {
+    return (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+}
 bool DatabaseError::IsMissingParent() const {
     return code == SQLITE_CONSTRAINT_FOREIGNKEY;
 }

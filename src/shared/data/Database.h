@@ -18,6 +18,7 @@ public:
     int Code() const { return code; } // SQLite's extended result code
     const QString& Text() const { return text; }
     bool IsBusy() const;
+    bool IsDamage() const; // of the file
     bool IsMissingParent() const;
     bool IsDuplicateKey() const;
 

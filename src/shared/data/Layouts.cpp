@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QSet>
 #include <QTemporaryDir>
+#include <sqlite3.h>
 
 namespace {
 
@@ -193,6 +194,9 @@ void LayoutSet::Upgrade(Database& database) const {
 }
 
 void CheckArchiveVersion(Database& archive) {
+    if (!archive.HasTable(QStringLiteral("GL Postings")))
+        throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("%1 is damaged: its tables are gone.")
+                                                .arg(QDir::toNativeSeparators(archive.FileName())));
     if (!ArchiveLayout().Matches(archive)) ArchiveLayout().Upgrade(archive);
 }
 

@@ -39,7 +39,8 @@ void CreateTable(Database& database, const Record& record, const QByteArray& att
 const LayoutSet& CompanyLayout();
 const LayoutSet& ArchiveLayout();
 
-void CheckArchiveVersion(Database& archive); // upgrades it when its layout is older
+// Upgrades an archive whose layout is older. One without postings' table has lost its content and is refused.
+void CheckArchiveVersion(Database& archive);
 
 // "twblank.MDB" and "TWArch.MDB" in the folder.
 void MakeTemplates(const QString& folder);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/Access.h"
+#include "shell/clsSecurity.h"
 
 // What the windows of all modules use of the shell, besides HasAccess. The main window has done what a menu
 // item requires (Menus.cpp) before its command runs; these are for windows that need more on the way.
@@ -10,8 +11,11 @@
 // waits for it, and that it was not run.
 bool OfferBackup(const QString& process);
 
-// Asks for the system manager's password.
-bool SupervisorOverride();
+// Asks for the system manager's password, in the open company or in another.
+bool SupervisorOverride(int company = Session().Company);
+
+// Whether the user has given his password in another company; asks for it when he has not.
+bool MayReadLedgerOf(const CompanyEntry& company);
 
 void ShowCalculator();
 

@@ -86,11 +86,13 @@ frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) 
     if (!process.isEmpty())
         Body().Note(QStringLiteral("\"%1\" begins when the backup is made.").arg(process), "txtProcess");
     Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
-    const QString last = LatestBackup();
-    Body().Note(last.isEmpty()
-                    ? QStringLiteral("There is no backup of this company yet.")
-                    : QStringLiteral("The last backup was made on %1.  The new one takes its place.")
-                          .arg(TimeOf(last)));
+    const QList<KnownBackup> backups = KnownBackups();
+    QString last = UnreachedBackup();
+    if (last.isEmpty())
+        last = backups.isEmpty()
+                   ? QStringLiteral("There is no backup of this company yet.")
+                   : QStringLiteral("The last backup was made on %1.").arg(backups.first().Text());
+    Body().Note(last);
     SetDefault(Button("btnBackup", QStringLiteral("&Make Backup"), [this] {
         if (Make()) Done();
     }));
@@ -120,6 +122,7 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
     Body().Note(QStringLiteral(
         "The company's books go back to the state of the backup.  What was entered since then is "
         "lost."));
+    if (const QString later = UnreachedBackup(); !later.isEmpty()) Body().Note(later);
     OKAndCancel([this] {
         const QString file = FindFile(File.Text());
         if (!QFileInfo(file).isFile()) {

@@ -67,7 +67,8 @@ frmDeleteCompany::frmDeleteCompany()
         if (Message(QStringLiteral("Delete company %1, %2, with all its data?")
                         .arg(company.Company)
                         .arg(company.Name),
-                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+            !SupervisorOverride(company.Company))
             return false;
         const QString failure = DeleteCompany(company.Company);
         if (!failure.isEmpty()) Message(failure, StopIcon);
@@ -90,6 +91,6 @@ static const Command deleteCompany("mnuDeleteCompany", [] {
     if (OtherCompanies().isEmpty())
         AppMsgBox(QStringLiteral("There is no other company.  The open one cannot be deleted."),
                   InformationIcon);
-    else if (SupervisorOverride())
+    else
         frmDeleteCompany().Run();
 });

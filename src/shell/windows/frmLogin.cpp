@@ -20,12 +20,6 @@ QStringList Captions(const QList<CompanyEntry>& companies) {
     return captions;
 }
 
-QString BackupText(const QString& file) {
-    return QStringLiteral("%1 of %2")
-        .arg(QDir::toNativeSeparators(file),
-             QFileInfo(file).lastModified().toString(QStringLiteral("MM/dd/yyyy hh:mm")));
-}
-
 // Repair and restore need the supervisor's consent, and nobody else at work.
 bool MayReplaceFiles() {
     const QStringList others = OthersAtWork();
@@ -40,17 +34,22 @@ bool MayReplaceFiles() {
     return true;
 }
 
-bool OfferRestore(const QString& reason) {
-    const QString backup = LatestBackup();
-    if (backup.isEmpty()) {
+bool OfferRestore(QString reason) {
+    if (const QString later = UnreachedBackup(); !later.isEmpty()) reason += QStringLiteral("\n\n") + later;
+    const QList<KnownBackup> backups = KnownBackups();
+    const auto backup = std::find_if(backups.begin(), backups.end(), [](const KnownBackup& known) {
+        return known.IsReached;
+    });
+    if (backup == backups.end()) {
         AppMsgBox(reason, StopIcon);
         return false;
     }
-    if (AppMsgBox(QStringLiteral("%1\n\nRestore the most recent backup, %2?").arg(reason, BackupText(backup)),
+    if (AppMsgBox(QStringLiteral("%1\n\nRestore the most recent backup that can be reached, %2?")
+                      .arg(reason, backup->Text()),
                   YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
         !MayReplaceFiles())
         return false;
-    const QString failure = RestoreBackup(backup);
+    const QString failure = RestoreBackup(backup->File);
     if (!failure.isEmpty()) AppMsgBox(failure, StopIcon);
     return failure.isEmpty();
 }
@@ -81,7 +80,7 @@ bool LetIn(const QString& user, const QString& reason) {
 
 } // namespace
 
-bool EnterCompany(int company, const QString& user) {
+bool EnterCompany(int company, const QString& user, const QString& password) {
     for (;;) {
         const OpeningResult result = StartSession(company, user);
         bool again = false;
@@ -89,6 +88,7 @@ bool EnterCompany(int company, const QString& user) {
         case Opened::Yes:
             ProgramSettings().setValue(LastCompany, company);
             ProgramSettings().setValue(LastUser, Session().User);
+            Security().GivePassword(password);
             return true;
         case Opened::LoggedInHere:
             AppMsgBox(result.Reason, InformationIcon);

@@ -10,6 +10,7 @@ public:
     frmLogin();
     int CompanyNumber() const;
     QString UserName() const { return User.Text().trimmed(); }
+    QString GivenPassword() const { return Password.Text(); }
 
 private:
     CodeList Users() const;
@@ -37,6 +38,6 @@ private:
     Entry& Repeated = Body().Password("fldRepeated", QStringLiteral("New password &again"));
 };
 
-// Logs a user in whose password was checked, and helps when the company cannot be opened: repair, restore, a
+// Logs a user in whose password was checked (it may open other companies' ledgers to him too), and helps when the company cannot be opened: repair, restore, a
 // session left on a computer that stopped. False: the user is not in a company now.
-bool EnterCompany(int company, const QString& user);
+bool EnterCompany(int company, const QString& user, const QString& password = {});

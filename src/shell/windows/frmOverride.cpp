@@ -1,25 +1,14 @@
 #include "shell/windows/frmOverride.h"
 
 #include "shell/Opening.h"
-#include "shell/clsSecurity.h"
 #include "shell/windows/Shell.h"
 
-namespace {
-
-QLabel* Explain(Form& form) {
-    return form.Note(
-        QStringLiteral("This needs the consent of the system manager.  Enter the password of user "
-                       "\"%1\".")
-            .arg(SystemManager));
-}
-
-} // namespace
-
-frmOverride::frmOverride()
-    : Window(QStringLiteral("Supervisor Override")),
-      Password((Explain(Body()), Body().Password("fldPassword", QStringLiteral("&Password")))) {
-    OKAndCancel([this] {
-        if (CheckPassword(Session().Company, SystemManager, Password.Text())) return true;
+frmOverride::frmOverride(const QString& caption, const QString& reason,
+                         std::function<bool(const QString&)> check)
+    : Window(caption),
+      Password((Body().Note(reason), Body().Password("fldPassword", QStringLiteral("&Password")))) {
+    OKAndCancel([this, check = std::move(check)] {
+        if (check(Password.Text())) return true;
         Message(QStringLiteral("The password is not correct."), ExclamationIcon);
         Password.SetText({});
         Password.Focus();
@@ -28,6 +17,27 @@ frmOverride::frmOverride()
     });
 }
 
-bool SupervisorOverride() {
-    return frmOverride().Run();
+bool SupervisorOverride(int company) {
+    const QString where =
+        company == Session().Company ? QString() : QStringLiteral(" of company %1").arg(company);
+    return frmOverride(QStringLiteral("Supervisor Override"),
+                       QStringLiteral("This needs the consent of the system manager%1.  Enter the password "
+                                      "of user \"%2\".")
+                           .arg(where, SystemManager),
+                       [company](const QString& password) {
+                           return CheckPassword(company, SystemManager, password);
+                       })
+        .Run();
+}
+
+bool MayReadLedgerOf(const CompanyEntry& company) {
+    const auto mayRead = [&company] { return Session().OtherCompanies.contains(company.Company); };
+    return mayRead() || frmOverride(QStringLiteral("Company %1").arg(company.Company),
+                                    QStringLiteral("Enter the password that you, \"%1\", have in %2.")
+                                        .arg(Session().User, company.Name),
+                                    [&](const QString& password) {
+                                        Security().GivePassword(password);
+                                        return mayRead();
+                                    })
+                            .Run();
 }

@@ -2,10 +2,10 @@
 
 #include "shared/window/Window.h"
 
-// Lets a user do what the system manager must consent to.
+// Asks for the password that a user has in a company, at most three times.
 class frmOverride : public Window {
 public:
-    frmOverride();
+    frmOverride(const QString& caption, const QString& reason, std::function<bool(const QString&)> check);
 
 private:
     Entry& Password;

@@ -190,7 +190,7 @@ void frmTW::Refresh() {
 
 bool frmTW::Start(const CommandLine& line) {
     Session().SkipBackup = line.NoBackup;
-    if (CheckPassword(line.Company, line.User, line.Password) && EnterCompany(line.Company, line.User)) {
+    if (CheckPassword(line.Company, line.User, line.Password) && EnterCompany(line.Company, line.User, line.Password)) {
         Entered(false);
         return true;
     }
@@ -201,7 +201,7 @@ bool frmTW::LogIn() {
     for (;;) {
         frmLogin login;
         if (!login.Run()) return false;
-        if (!EnterCompany(login.CompanyNumber(), login.UserName())) continue;
+        if (!EnterCompany(login.CompanyNumber(), login.UserName(), login.GivenPassword())) continue;
         Entered(true);
         return true;
     }
@@ -228,12 +228,12 @@ bool frmTW::CloseWindows() {
 
 void frmTW::ChangeCompany() {
     frmLogin login;
-    if (CloseWindows() && login.Run()) Enter(login.CompanyNumber(), login.UserName());
+    if (CloseWindows() && login.Run()) Enter(login.CompanyNumber(), login.UserName(), login.GivenPassword());
 }
 
-void frmTW::Enter(int company, const QString& user) {
+void frmTW::Enter(int company, const QString& user, const QString& password) {
     if (!CloseWindows()) return;
-    if (EnterCompany(company, user)) return Entered(true);
+    if (EnterCompany(company, user, password)) return Entered(true);
     Refresh();
     if (!LogIn()) close();
 }

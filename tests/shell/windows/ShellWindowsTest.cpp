@@ -220,6 +220,41 @@ TEST_F(ShellWindowsTest, CreatesACompanyAndOpensIt) {
     EXPECT_EQ(Session().CompanyName, u"Oak & Sons");
 }
 
+TEST_F(ShellWindowsTest, AnotherCompanyIsDeletedOrReadOnlyWithItsOwnPassword) {
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 1, SystemManager));
+    user.SetPassword(QStringLiteral("oak"));
+    user.Save();
+    Enter();
+    const auto answer = [this](const char* name) { // first wrong, as an empty one
+        WhenOpens<frmOverride>([this, name](frmOverride& window) {
+            Picture(window, QString::fromLatin1(name));
+            User.Expect(QStringLiteral("not correct"));
+            Press(Qt::Key_Return);
+            Type(QStringLiteral("oak"));
+            Press(Qt::Key_Return);
+        });
+    };
+    Choose("mnuGLBalanceSheet");
+    Window& report = *OpenWindows().first();
+    WhenOpens<Window>([](Window& ranges) {
+        TypeIn(ranges, "fldCompany", QStringLiteral("1-9"));
+        Click(ranges, "btnOK");
+    });
+    answer("frmOverride-ledger");
+    Click(report, "btnCompanies");
+    EXPECT_TRUE(Shown(report, "btnCompanies").contains(u"1-9"));
+    report.Close();
+
+    WhenOpens<frmDeleteCompany>([&](frmDeleteCompany& window) {
+        User.Expect(QStringLiteral("Delete company 1"), AnswerYes);
+        answer("frmOverride-delete");
+        Click(window, "btnOK");
+    });
+    Choose("mnuDeleteCompany");
+    EXPECT_EQ(Security().Companies().size(), 1);
+}
+
 TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     Enter();
     Choose("mnuControlInfo");
@@ -250,7 +285,7 @@ TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
     };
     show(frmUserFields(), "frmUserFields");
     show(frmPreferences(), "frmPreferences");
-    show(frmOverride(), "frmOverride");
+    show(frmOverride(QStringLiteral("Supervisor Override"), QStringLiteral("Why"), [](const QString&) { return true; }), "frmOverride");
     show(frmDeleteCompany(), "frmDeleteCompany");
     show(frmPassword(2, SystemManager), "frmPassword");
     frmCalculator calculator(nullptr);
