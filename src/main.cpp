@@ -8,7 +8,6 @@
 #include "shell/windows/ModuleIcon.h"
 #include "shell/windows/frmCompany.h"
 #include "shell/windows/frmTW.h"
-#include <QApplication>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QLocalServer>
@@ -82,7 +81,7 @@ int main(int argumentCount, char** arguments) {
     for (int i = 1; i < argumentCount; ++i)
         if (qstrcmp(arguments[i], "--help") == 0) return std::fputs(Usage, stdout) < 0;
     QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); // calendars too, on any computer
-    QApplication application(argumentCount, arguments);
+    Application application(argumentCount, arguments);
     QApplication::setApplicationName(ProgramTitle);
     QApplication::setApplicationVersion(QStringLiteral(TW_VERSION));
     QApplication::setWindowIcon(ModuleIcon(QStringLiteral("mnuJC"), QColor(0x2f, 0x6f, 0x5e), 64));

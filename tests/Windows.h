@@ -176,13 +176,35 @@ private:
 
         bool eventFilter(QObject* object, QEvent* event) override {
             auto* window = qobject_cast<QWidget*>(object);
-            if (event->type() == QEvent::Show && !event->spontaneous() && window && window->isWindow() &&
-                window->isModal())
+            if (event->type() != QEvent::Show || event->spontaneous() || !window) return false;
+            if (window->isWindow() && window->isModal())
                 QTimer::singleShot(0, window, [this, window] { Opened(window); });
+            const bool isPage = qobject_cast<QStackedWidget*>(window->parentWidget());
+            for (QWidget* over = window; over && (isPage || over == window); over = over->parentWidget())
+                if (dynamic_cast<Window*>(over)) CheckLetters(*over);
             return false;
         }
 
     private:
+        // Alt and a letter means one thing.
+        void CheckLetters(const QWidget& window) {
+            QMap<QString, QStringList> captions;
+            const auto add = [&](const QWidget* widget, const QString& caption) {
+                const QString letter = QKeySequence::mnemonic(caption).toString();
+                if (widget && widget->isVisible() && !letter.isEmpty()) captions[letter] << caption;
+            };
+            for (const auto* button : window.findChildren<QAbstractButton*>()) add(button, button->text());
+            for (const auto* label : window.findChildren<QLabel*>()) add(label->buddy(), label->text());
+            for (const QStringList& same : std::as_const(captions)) {
+                const QString found =
+                    window.windowTitle() + QStringLiteral(": ") + same.join(QStringLiteral(", "));
+                if (same.size() < 2 || doubled.contains(found)) continue;
+                doubled << found;
+                ADD_FAILURE() << "One letter for several: " << qPrintable(found);
+            }
+        }
+
+        QStringList doubled;
         void Opened(QWidget* window) {
             if (Expected.isEmpty() || !Expected.first().Is(window)) {
                 ADD_FAILURE() << "Unexpected window: " << qPrintable(window->windowTitle());

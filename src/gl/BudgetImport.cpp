@@ -86,7 +86,8 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 for (int month = MonthsBack(sheet.FirstMonth); month >= -clsGLAccount::MonthsKept; --month) {
                     const QString budget = cell(row, column);
                     if (budget.isEmpty()) break;
-                    if (budget.trimmed() != u"-" && !IsAmount(budget)) // which many write for nothing
+                    if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
+                        !IsWithinAmounts(budget))
                         refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
                                               "Please correct it first.  No budgets were changed.")
                                    .arg(CellCode{row, column}.Text(), budget));

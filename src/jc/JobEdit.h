@@ -42,7 +42,7 @@ public:
     std::optional<Money> CostsUnder(const QString& number, Bookmark row);
     Bookmark StoreCategory(Bookmark row);
     bool RemoveCategory(Bookmark row);
-    Money TotalBudget() { return Job.TotalBudget(); }
+    Money TotalBudget() { return IsOpen() ? Job.TotalBudget() : Money(); }
     Money TotalBudget(Bookmark row, Money budget); // with that budget typed for the row, not stored yet
     bool SetAllComplete();                         // false when they were
 

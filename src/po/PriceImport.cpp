@@ -58,7 +58,8 @@ public:
         division = FormatKey(fields[Division], 6);
         item = FormatKey(fields[Item], 16);
         const QString& amount = fields[Cost];
-        if (division.isEmpty() || item.isEmpty() || (!amount.trimmed().isEmpty() && !HasDigit(amount))) {
+        if (division.isEmpty() || item.isEmpty() || (!amount.trimmed().isEmpty() && !HasDigit(amount)) ||
+            !IsWithinAmounts(amount)) {
             --Sound;
             ++Damaged;
             return;

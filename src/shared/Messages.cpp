@@ -61,6 +61,17 @@ void Abandon(const QString& reason, const QString& title, int icon) {
     throw Abandoned{};
 }
 
+bool SayErrors(const std::function<void()>& work, const QString& title) {
+    try {
+        work();
+        return true;
+    } catch (const DatabaseError& problem) {
+        AppMsgBox(problem.Text(), ExclamationIcon, title);
+    } catch (const Abandoned&) {
+    }
+    return false;
+}
+
 bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work) {
     if (attempt) { // part of a larger process
         Transaction transaction(database);

@@ -49,6 +49,10 @@ int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = Pr
 // Says why and undoes the work of RunInTransaction, in which it is called.
 [[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);
 
+// Runs what an event has set off, as a key or a menu: an error of the database is said under the title, since
+// it must not reach Qt, and what went wrong has been said already when the work was abandoned. False then.
+bool SayErrors(const std::function<void()>& work, const QString& title = ProgramTitle);
+
 // One piece of long work; the window appears only when it lasts.
 class Progress {
 public:

@@ -69,22 +69,25 @@ void frmAPCheckDetail::SetUpNewLines() {
 }
 
 EntryGrid::RowCheck frmAPCheckDetail::CheckRow() {
-    const auto refuse = [this](const QString& text, const QString& title) {
+    const auto refuse = [this](const GridColumn& column, const QString& text, const QString& title) {
         AppMsgBox(text, InformationIcon, title);
+        Lines.GoTo(column);
         return EntryGrid::Refuse;
     };
     const bool hasAmount = !Amount.Amount().IsZero(), hasCost = Account.Number() != 0 || !Class.IsBlank();
     if (!hasAmount && !hasCost) return EntryGrid::Drop;
     if (!hasCost)
         return refuse(
+            Job,
             QStringLiteral("You must enter a job and/or an account before leaving the line.  Changes "
                            "not saved."),
             windowTitle());
     if (!hasAmount)
-        return refuse(QStringLiteral("Cannot save this line without an amount.  Changes not saved."),
+        return refuse(Amount, QStringLiteral("Cannot save this line without an amount.  Changes not saved."),
                       windowTitle());
     if (Job.IsBlank() || (!Category.IsBlank() && !Class.IsBlank())) return EntryGrid::Store;
-    return refuse(QStringLiteral("Incomplete job information.  Changes not saved."),
+    return refuse(Category.IsBlank() ? Category : Class,
+                  QStringLiteral("Incomplete job information.  Changes not saved."),
                   QStringLiteral("Invoice Line Validation"));
 }
 

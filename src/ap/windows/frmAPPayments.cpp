@@ -136,6 +136,7 @@ EntryGrid::RowCheck frmAPPayments::CheckRow() {
     if (hasAmount && hasCheck && !Date.IsBlank()) return EntryGrid::Store;
     if (!hasAmount && !hasCheck && Date.IsBlank()) return EntryGrid::Drop;
     Message(QStringLiteral("You must enter the check number, date, and amount before leaving the line."));
+    Checks.GoTo(!hasCheck ? Check : Date.IsBlank() ? Date : Amount);
     return EntryGrid::Refuse;
 }
 

@@ -73,7 +73,7 @@ static QString Choose(frmARCustomerJobSelect::Kinds kind, const QString& list) {
 }
 
 RangeButton& ARReportWindow::CustomersOf(Form& form) {
-    return form.Range("btnCustomer", QStringLiteral("All &Customers"),
+    return form.Range("btnCustomer", QStringLiteral("All C&ustomers"),
                       [](const QString& list) { return Choose(frmARCustomerJobSelect::Customers, list); });
 }
 

@@ -22,6 +22,7 @@ void frmARNote::ShowAbove(QWidget& lines) {
     const QPoint corner = lines.mapToGlobal(QPoint(lines.width() - width(), -height()));
     move(corner.x(), std::max(corner.y(), 0));
     show();
+    activateWindow(); // else Esc would mean the window behind it
 }
 
 bool frmARNote::HasNotes(const clsARCustomer& customer) {

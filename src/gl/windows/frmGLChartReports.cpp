@@ -19,7 +19,7 @@ protected:
 private:
     Entry& descriptions = Body().CheckBox("chkDescriptions", QStringLiteral("&Descriptions"));
     Entry& current = Body().CheckBox("chkCurrent", QStringLiteral("&Current amounts"));
-    Entry& previous = Body().CheckBox("chkPrevious", QStringLiteral("Previous &amounts"));
+    Entry& previous = Body().CheckBox("chkPrevious", QStringLiteral("Previous a&mounts"));
     RangeButton& accounts = Body().Range("btnAccounts", QStringLiteral("All &Accounts"), Codes::Accounts);
 };
 

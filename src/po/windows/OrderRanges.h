@@ -11,7 +11,7 @@ public:
     explicit OrderRanges(Form& form, std::function<int()> whatPO = {})
         : Vendors(form.Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors,
                              [] { return CodeContext{.Module = CodeContext::PO, .Database = 1}; })),
-          Numbers(form.Range("btnPOs", QStringLiteral("All &POs"), Codes::PurchaseOrders,
+          Numbers(form.Range("btnPOs", QStringLiteral("All PO&s"), Codes::PurchaseOrders,
                              [whatPO = std::move(whatPO)] {
                                  return CodeContext{.Module = CodeContext::PO,
                                                     .WhatPO = whatPO ? whatPO() : 0};

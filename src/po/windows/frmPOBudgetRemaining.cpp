@@ -62,10 +62,10 @@ private:
     }
 
     RangeButton& vendors = Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors);
-    RangeButton& numbers = Choose(Body().Beside(), "btnPOs", "All &POs", Codes::PurchaseOrders);
+    RangeButton& numbers = Choose(Body().Beside(), "btnPOs", "All PO&s", Codes::PurchaseOrders);
     RangeButton& jobs = Choose(Body().Beside(), "btnJobs", "All &Jobs", Codes::Jobs);
     RangeButton& categories = Choose(Body(), "btnCategories", "All &Categories", Codes::Categories);
-    RangeButton& classes = Choose(Body().Beside(), "btnClasses", "All &Classes", Codes::Classes);
+    RangeButton& classes = Choose(Body().Beside(), "btnClasses", "All C&lasses", Codes::Classes);
     Form& layout = Body().Frame(QStringLiteral("Layout"));
     Entry& detail = layout.Option("rbnDetail", QStringLiteral("Detail report"));
     Entry& withoutOrders = Box(layout, "chkWithoutOrders", "Include Categories/Classes with no PO Activity");

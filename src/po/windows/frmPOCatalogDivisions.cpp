@@ -32,6 +32,7 @@ public:
             if (!Vendor.IsBlank()) return EntryGrid::Store;
             if (Vendors.IsNewRow()) return EntryGrid::Drop;
             Say(QStringLiteral("Please enter a vendor, or remove the row with Ctrl+Delete."));
+            Vendors.GoTo(Vendor);
             return EntryGrid::Refuse;
         };
         Vendors.StoringRow = [this](bool) {

@@ -73,10 +73,10 @@ public:
         Divisions.As([](const QString& text) { return text.toUpper(); })
             .Hint("Only items whose division is named here.  Leave blank for all.");
         File = Place.Button("btnFile", NoFile, [this] { ChooseTransferFile(); });
-        Items = &Place.Range("btnItems", QStringLiteral("All &Items"), Codes::Items);
+        Items = &Place.Range("btnItems", QStringLiteral("All Ite&ms"), Codes::Items);
         Vendors = &Place.Beside().Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors,
                                         [] { return CodeContext{.Database = 1}; });
-        Classes = &Place.Beside().Range("btnClasses", QStringLiteral("All &Classes"), Codes::Classes);
+        Classes = &Place.Beside().Range("btnClasses", QStringLiteral("All C&lasses"), Codes::Classes);
         Update = &Place.CheckBox("chkUpdate", QStringLiteral("Update prices on file"));
     }
     bool IsComplete() const override { return !path.isEmpty() && !Job.IsBlank(); }

@@ -55,7 +55,7 @@ private:
 
     void AskForRanges() {
         Orders = std::make_unique<OrderRanges>(Existing);
-        Categories = &Existing.Range("btnCategories", QStringLiteral("All &Categories"), Codes::Categories,
+        Categories = &Existing.Range("btnCategories", QStringLiteral("All Cate&gories"), Codes::Categories,
                                      [this] { return CodeContext{.Job = Orders->Jobs.List()}; });
         Classes = &Existing.Range("btnClasses", QStringLiteral("All C&lasses"), Codes::Classes);
         const auto leadTo = [this](RangeButton& button, QWidget* next) {

@@ -26,7 +26,7 @@ protected:
                               QStringLiteral("Vendor")});
         sort->SetIndex(2);
         Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors, "{PO Pending.Vendor}");
-        Choose(Body().Beside(), "btnPOs", "All &POs", Codes::PurchaseOrders, "{PO Pending.Number}");
+        Choose(Body().Beside(), "btnPOs", "All PO&s", Codes::PurchaseOrders, "{PO Pending.Number}");
         Choose(Body(), "btnJobs", "All &Jobs", Codes::Jobs, "{PO Pending.Job}");
         Choose(Body().Beside(), "btnBuyers", "All &Buyers", Codes::Buyers, "{PO Pending.Buyer}");
     }
@@ -143,7 +143,7 @@ private:
     RangeButton& jobs =
         Choose(Body().Beside(), "btnJobs", "All &Jobs", Codes::Jobs, "{PO Number Log.Job}", true);
     RangeButton& numbers =
-        Choose(Body().Beside(), "btnPOs", "All &POs", Codes::PurchaseOrders, "{PO Number Log.Number}");
+        Choose(Body().Beside(), "btnPOs", "All PO&s", Codes::PurchaseOrders, "{PO Number Log.Number}");
 };
 
 const Command pendingList("mnuPOPendingPOsList", [] { OpenWindow<frmPOPendingList>(); });

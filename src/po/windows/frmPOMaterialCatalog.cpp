@@ -125,7 +125,7 @@ private:
     Entry& returned = dates.Date("fldReturn", QStringLiteral("Return by")).IfBlank([] {
         return DateText(EndOfProcessingYear());
     });
-    RangeButton& numbers = Choose(Body(), "btnPOs", "All &POs", Codes::PurchaseOrders, "{PO Pending.Number}");
+    RangeButton& numbers = Choose(Body(), "btnPOs", "All PO&s", Codes::PurchaseOrders, "{PO Pending.Number}");
     RangeButton& vendors =
         Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors, "{PO Pending.Vendor}");
     RangeButton& divisions =

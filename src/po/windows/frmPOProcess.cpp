@@ -8,7 +8,7 @@ frmPOProcess::frmPOProcess()
     : Window(QStringLiteral("Purchase Order: Issue - Print")),
       Vendors(Body().Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors,
                            [] { return CodeContext{.Module = CodeContext::PO}; })),
-      Numbers(Body().Range("btnPOs", QStringLiteral("All &POs"), Codes::PurchaseOrders, [this] {
+      Numbers(Body().Range("btnPOs", QStringLiteral("All PO&s"), Codes::PurchaseOrders, [this] {
           return CodeContext{.Module = CodeContext::PO, .WhatPO = IsReprint() ? 2 : 1};
       })) {
     btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { IssuePurchaseOrders(); });

@@ -124,7 +124,7 @@ private:
     Quarters quarters{Body().Frame(QStringLiteral("Quarter")),
                       {QStringLiteral("&This quarter"), QStringLiteral("&Last quarter"),
                        QStringLiteral("&Second previous quarter"),
-                       QStringLiteral("&Third previous &quarter")}};
+                       QStringLiteral("T&hird previous quarter")}};
     Form& taxes = Body().Frame(QStringLiteral("Tax"));
     Entry& federal = taxes.Option("rbnFederal", QStringLiteral("Federal"));
     Entry& state = taxes.Option("rbnState", QStringLiteral("State"));

@@ -239,7 +239,7 @@ template <> struct FieldType<Money> {
         value = value.Rounded(limits.Decimals ? limits.Decimals : 2);
         if (limits.Minimum != 0 || limits.Maximum != 0)
             return std::clamp(value, Money(limits.Minimum, 4), Money(limits.Maximum, 4));
-        return std::clamp(value, Money::FromCents(-9999999999), Money::FromCents(99999999999));
+        return std::clamp(value, Money::FromCents(-99999999999), Money::FromCents(99999999999));
     }
     static Money FromValue(const Value& value) { return value.ToMoney(); }
     static QString ToText(Money value, const Limits& limits) {

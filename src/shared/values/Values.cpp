@@ -1,6 +1,7 @@
 #include "shared/values/Values.h"
 
 #include "shared/Messages.h"
+#include <QRegularExpression>
 #include <cmath>
 
 namespace {
@@ -21,6 +22,17 @@ double LeadingNumber(const QString& text) {
         if (isNumber && std::isfinite(number)) return number;
     }
     return 0;
+}
+
+constexpr double MostMoney = 999999999.99;
+
+double AmountIn(const QString& text) {
+    QString typed = text;
+    typed.replace(u'(', u'-');
+    QString number = NumberCharacters(typed);
+    if (number.endsWith(u'-') && !number.startsWith(u'-'))
+        number.prepend(u'-'); // as adding machines print it
+    return LeadingNumber(number);
 }
 
 bool IsDigits(const QString& text) {
@@ -60,16 +72,16 @@ double FNR(double value, int decimals) {
 }
 
 Money AtoC(double value, int decimals) {
-    const double held = std::clamp(value, -99999999.99, 999999999.99);
+    const double held = std::clamp(value, -MostMoney, MostMoney);
     return Money(held, decimals >= 1 && decimals <= 9 ? decimals : 2);
 }
 
 Money AtoC(const QString& text, int decimals) {
-    QString typed = text;
-    typed.replace(u'(', u'-');
-    QString number = NumberCharacters(typed);
-    if (number.endsWith(u'-') && !number.startsWith(u'-')) number.prepend(u'-'); // as adding machines print it
-    return AtoC(LeadingNumber(number), decimals);
+    return AtoC(AmountIn(text), decimals);
+}
+
+bool IsWithinAmounts(const QString& text) {
+    return std::abs(AmountIn(text)) < MostMoney + 0.005;
 }
 
 double AsciiToPercentage(const QString& text, double maximum, double minimum, int decimals) {
@@ -302,6 +314,73 @@ QChar FilterKeyAscii(QChar key, KeyFilter kind) {
         break;
     }
     return key;
+}
+
+namespace {
+
+std::optional<QString> ReadWholeNumber(QString text, KeyFilter kind) {
+    QString side;
+    if (kind == KeyFilter::SignedAmount && (text.endsWith(u'C') || text.endsWith(u'D'))) {
+        side = text.last(1);
+        text.chop(1);
+    }
+    const bool inParentheses = text.startsWith(u'(') && text.endsWith(u')');
+    if (inParentheses) text = text.mid(1, text.size() - 2);
+    static const QRegularExpression shape(
+        QStringLiteral("^(-?)\\$?(-?)((?:\\d{1,3}(?:,\\d{3})+|\\d*)(?:\\.\\d*)?)(%?)(-?)$"));
+    const QRegularExpressionMatch parts = shape.match(text);
+    QString number = parts.captured(3);
+    number.remove(u',');
+    const auto signs =
+        inParentheses + parts.captured(1).size() + parts.captured(2).size() + parts.captured(5).size();
+    const bool isPercent = !parts.captured(4).isEmpty();
+    if (!number.contains(QRegularExpression(QStringLiteral("\\d"))) || signs > 1 ||
+        (isPercent && kind != KeyFilter::Percentage))
+        return {};
+    return (signs ? QStringLiteral("-") : QString()) + number + side;
+}
+
+} // namespace
+
+std::optional<QString> ReadWhole(const QString& text, KeyFilter kind) {
+    const auto has = [](const QString& value, const char* shape) {
+        return QRegularExpression(QLatin1String(shape)).match(value).hasMatch();
+    };
+    const QString value = text.trimmed();
+    switch (kind) {
+    case KeyFilter::Any:
+        return text;
+    case KeyFilter::Number:
+    case KeyFilter::Percentage:
+    case KeyFilter::SignedAmount:
+        return ReadWholeNumber(RemoveBlanks(value.toUpper()).replace(QChar(0x2212), u'-'), kind);
+    case KeyFilter::Date: {
+        const QDate sorted = QDate::fromString(value, Qt::ISODate); // as files and databases write it
+        const QDate date = has(value, "^\\d{4}-\\d\\d-\\d\\d$") ? sorted : ParseDateEntry(value);
+        const bool isDate =
+            has(value, "^(\\d{6}|\\d{8}|\\d{4}-\\d\\d-\\d\\d|\\d\\d?([/-])\\d\\d?\\2(\\d\\d|\\d{4}))$");
+        return isDate && date.isValid() ? std::optional(DateText(date)) : std::nullopt;
+    }
+    case KeyFilter::Digits: {
+        // Cards, phones and the like are written in groups.
+        const bool inGroups =
+            value.count(QRegularExpression(QStringLiteral("\\d"))) >= 7 && has(value, "^[\\d() -]+$");
+        if (!inGroups && !has(value, "^(\\d+|\\d{1,3}(,\\d{3})+)$")) return {};
+        return QString(value).remove(QRegularExpression(QStringLiteral("\\D")));
+    }
+    case KeyFilter::YesNo:
+        if (!has(value.toUpper(), "^(Y|YES|N|NO|0|1)$")) return {};
+        return value.left(1).toUpper();
+    default:
+        break;
+    }
+    QString taken;
+    for (const QChar c : value) {
+        const QChar key = c > QChar(127) ? QChar() : FilterKeyAscii(c, kind);
+        if (key < u' ') return {};
+        taken += key;
+    }
+    return taken;
 }
 
 QString NumberInWords(int number) {

@@ -4,15 +4,16 @@
 #include <QDate>
 #include <QStringList>
 #include <array>
+#include <optional>
 
 // Typed text to values and back: the rules that every field, key and report follows.
 
 // Rounds half away from zero to 0 to 9 decimals.
 double FNR(double value, int decimals);
 
-// "(" reads as minus, everything but digits, "-", "." and "E" is dropped; held to -99,999,999.99 …
-// 999,999,999.99.
+// "(" reads as minus, everything but digits, "-", "." and "E" is dropped; held to ±999,999,999.99.
 Money AtoC(const QString& text, int decimals = 2);
+bool IsWithinAmounts(const QString& text); // false: AtoC would cut it
 // The same limits for a number.
 Money AtoC(double value, int decimals = 2);
 
@@ -69,6 +70,9 @@ enum class KeyFilter {
 };
 // The character to use, or a null character for a refused one. Control characters always pass.
 QChar FilterKeyAscii(QChar key, KeyFilter kind);
+// A whole text from elsewhere, such as "($1,234.50)" from a spreadsheet, as it is typed in such a field:
+// "-1234.50". None when it is anything but one such value.
+std::optional<QString> ReadWhole(const QString& text, KeyFilter kind);
 
 // A check amount on its two lines.
 struct AmountLines {

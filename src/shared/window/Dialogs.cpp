@@ -131,6 +131,12 @@ private:
     bool cancelled = false;
 };
 
+bool Application::notify(QObject* receiver, QEvent* event) {
+    bool taken = true;
+    SayErrors([&] { taken = QApplication::notify(receiver, event); });
+    return taken;
+}
+
 Dialogs::Dialogs() {
     SetUserInterface(this);
 }

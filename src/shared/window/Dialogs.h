@@ -1,8 +1,16 @@
 #pragma once
 
 #include "shared/Messages.h"
+#include <QApplication>
 
 class ProgressWindow;
+
+// Delivers the events. What a window has left uncaught is said here, so that no error ends the program.
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject* receiver, QEvent* event) override;
+};
 
 // Shows the messages of the books in message boxes and their progress in a window that appears when the work
 // lasts.

@@ -1,26 +1,17 @@
 #include "shared/window/Entry.h"
 
 #include "shared/window/MainWindow.h"
+#include "shared/window/NameLabel.h"
 #include <QtWidgets>
 
-namespace {
-
-// A name that is cut short ends in "…" and stands whole in its tip.
-class NameLabel : public QLabel {
-public:
-    using QLabel::QLabel;
-
-protected:
-    void paintEvent(QPaintEvent*) override {
-        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, width());
-        setToolTip(shown == text() ? QString() : text());
-        QPainter painter(this);
-        style()->drawItemText(&painter, rect(), int(Qt::AlignLeft | Qt::AlignVCenter), palette(), isEnabled(),
-                              shown, foregroundRole());
-    }
-};
-
-} // namespace
+void NameLabel::paintEvent(QPaintEvent*) {
+    const QRect place = contentsRect().marginsRemoved({margin(), 0, margin(), 0});
+    const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, place.width());
+    setToolTip(shown == text() ? QString() : text());
+    QPainter painter(this);
+    style()->drawItemText(&painter, place, int(Qt::AlignLeft | Qt::AlignVCenter), palette(), isEnabled(),
+                          shown, foregroundRole());
+}
 
 void Entry::SetText(const QString& text) {
     known.reset();
@@ -111,6 +102,7 @@ void Entry::Focus() {
     for (QRadioButton* option : editor->findChildren<QRadioButton*>())
         if (target == editor || option->isChecked()) target = option;
     target->setFocus(Qt::OtherFocusReason);
+    if (auto* line = qobject_cast<QLineEdit*>(target)) line->selectAll(); // it may have had the focus already
 }
 
 void Entry::Clear() {
@@ -152,7 +144,7 @@ bool Entry::Finish() {
     const bool accepted = rules.Check();
     if (auto* line = qobject_cast<QLineEdit*>(editor); !accepted && line && window->focusWidget() == line)
         line->selectAll(); // to type another
-    known.reset(); // the check may have added what was typed
+    known.reset();         // the check may have added what was typed
     ShowNameNow();
     return accepted;
 }
@@ -175,13 +167,17 @@ void Entry::RulesChanged() {
 
 void Entry::UserChanged() {
     typed = touched = true;
-    ShowNameNow();
     // There is nothing to leave half typed in a box that is ticked or a list that is chosen from.
     if (!qobject_cast<QLineEdit*>(editor) && !qobject_cast<QPlainTextEdit*>(editor) && set) {
         set(read());
         typed = false;
     }
-    if (rules.Changed) rules.Changed();
+    SayErrors(
+        [this] {
+            ShowNameNow();
+            if (rules.Changed) rules.Changed();
+        },
+        window->windowTitle());
     if (!isKey) window->UserChanged();
 }
 

@@ -44,9 +44,12 @@ public:
         return {};
     }
     bool canFetchMore(const QModelIndex& parent) const override {
-        return !parent.isValid() && grid->hasMore && !Progress::IsRunning();
+        return !parent.isValid() && grid->hasMore && !grid->unreadable && !Progress::IsRunning();
     }
-    void fetchMore(const QModelIndex&) override { grid->FetchRows(FetchedAtOnce); }
+    void fetchMore(const QModelIndex&) override {
+        grid->unreadable =
+            !SayErrors([this] { grid->FetchRows(FetchedAtOnce); }, grid->window->windowTitle());
+    }
 
     void Changed(int row) { Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1)); }
     void Insert(int first, int last, const std::function<void()>& change) {
@@ -194,9 +197,13 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
     editor->Key = [this](QKeyEvent* event) { return HandleKey(event); };
     editor->Offer = [this] { Offer(); };
     connect(editor, &QLineEdit::textEdited, this, [this] {
-        BeginChange();
-        const GridColumn& column = *columns[size_t(CurrentColumn())];
-        if (column.rules.Changed) column.rules.Changed();
+        SayErrors(
+            [this] {
+                BeginChange();
+                const GridColumn& column = *columns[size_t(CurrentColumn())];
+                if (column.rules.Changed) column.rules.Changed();
+            },
+            this->window->windowTitle());
     });
     // Later, as the cursor may be on its way.
     connect(
@@ -274,7 +281,9 @@ GridColumn& EntryGrid::Code(const QString& caption, TextField field, int width) 
 }
 
 GridColumn& EntryGrid::Amount(const QString& caption, AmountField field, int decimals) {
-    return AddColumn(caption, field, 13, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+    GridColumn& column = AddColumn(caption, field, 13, true);
+    column.rules.Amount = true;
+    return column.Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString()
                                         : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
     });
@@ -518,10 +527,8 @@ void EntryGrid::ReadCells(Row& row, Record* record) {
     row.Cells = cells;
     ShowCells(row);
     if (!RowRead) return;
-    Row* const outer = readingRow;
-    readingRow = &row;
+    const QScopedValueRollback only(readingRow, &row);
     RowRead();
-    readingRow = outer;
 }
 
 void EntryGrid::ShowCells(Row& row) {
@@ -605,7 +612,7 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
         QApplication::beep();
         return;
     }
-    cellBefore = CellText(column);
+    if (!unchecked) cellBefore = CellText(column); // Esc never brings back what a check refused
     editing = true;
     editor->setMaxLength(cell.rules.Size > 0 ? cell.rules.Size : 32767);
     editor->Use(&cell.rules);
@@ -659,12 +666,12 @@ bool EntryGrid::FinishCell() {
     }
     unchecked = false;
     if (cell.rules.Check && !cell.rules.Check()) {
+        unchecked = true;
         if (!editing) StartEdit({}, false);
         editor->setText(CellText(column));
         editor->setModified(true);
         editor->setFocus(Qt::OtherFocusReason);
         editor->selectAll();
-        unchecked = true;
         return false;
     }
     EndEdit();
@@ -897,6 +904,7 @@ bool EntryGrid::focusNextPrevChild(bool next) {
 }
 
 bool EntryGrid::HandleKey(QKeyEvent* event) {
+    unreadable = false;
     const int row = CurrentRow(), column = CurrentColumn();
     const bool control = event->modifiers().testFlag(Qt::ControlModifier);
     if (event->modifiers().testFlag(Qt::AltModifier)) return false;
@@ -948,7 +956,11 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
             Move(row, event->key() == Qt::Key_Home ? Stop(-1, 1) : Stop(int(columns.size()), -1), 0);
         return true;
     case Qt::Key_Escape:
-        if (editing && pending && CellText(column) != cellBefore) rows[row].Cells[column] = cellBefore;
+        if (editing && pending && CellText(column) != cellBefore) {
+            rows[row].Cells[column] = cellBefore;
+            ShowCells(rows[row]);
+            table->Changed(row);
+        }
         if (editing) {
             unchecked = false;
             EndEdit();
@@ -986,8 +998,8 @@ void EntryGrid::keyPressEvent(QKeyEvent* event) {
     if (!text.isEmpty() && text[0].isPrint() && !alt && !event->modifiers().testFlag(Qt::ControlModifier))
         return StartEdit(text, true);
     if (event->matches(QKeySequence::Paste)) {
-        const QString pasted = QGuiApplication::clipboard()->text();
-        if (!pasted.isEmpty()) StartEdit(pasted.trimmed(), true);
+        StartEdit({}, false);
+        if (editing) editor->Paste(QGuiApplication::clipboard()->text());
         return;
     }
     if (event->matches(QKeySequence::Copy)) return QGuiApplication::clipboard()->setText(CellText(column));
@@ -1002,8 +1014,10 @@ void EntryGrid::mousePressEvent(QMouseEvent* event) {
 
 void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
+    // The click before has moved the cursor to the row, though past cells that it skips.
+    if (DoubleClicked && index.isValid() && index.row() == CurrentRow() && CurrentId())
+        return DoubleClicked();
     if (index != currentIndex()) return;
-    if (DoubleClicked) return DoubleClicked();
     if (columns[size_t(index.column())]->rules.Pick)
         Offer();
     else
@@ -1039,7 +1053,7 @@ void EntryGrid::focusOutEvent(QFocusEvent* event) {
 void EntryGrid::Offer() {
     const int column = CurrentColumn();
     const GridColumn& cell = *columns[size_t(column)];
-    if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    if (!cell.rules.Offers() || (cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
     const QString current = editing ? editor->text() : CellText(column);
     const QRect place = visualRect(currentIndex());
     if (cell.rules.Calendar)

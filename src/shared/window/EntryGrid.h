@@ -214,6 +214,7 @@ private:
     bool active = false;     // rows can be typed
     bool hasMore = false;    // not all have been fetched: some follow,
     bool hasEarlier = false; // or some stand before, after a leap to the end
+    bool unreadable = false; // the last try to fetch them failed; the next key tries again
     qint64 lastId = 0;       // of rows that only the grid holds
 
     TypingEdit* editor;

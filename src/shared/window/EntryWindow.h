@@ -58,7 +58,7 @@ protected:
     QString DeletedText = QStringLiteral("Last entry deleted.");
     QString UnavailableText; // before the reason when another user has the entry: "Vendor %1 is unavailable."
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
-    QString CancelTitle; // blank: the window's caption
+    QString CancelTitle;                                       // blank: the window's caption
     QString SaveQuestion = QStringLiteral("Save this entry?"); // when the window is closed
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 

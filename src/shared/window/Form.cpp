@@ -172,7 +172,9 @@ Entry& Form::Code(const char* name, const QString& label, TextField field, int w
 }
 
 Entry& Form::Amount(const char* name, const QString& label, AmountField field, int decimals) {
-    return AddLine(name, label, field, 14, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
+    Entry& entry = AddLine(name, label, field, 14, true);
+    entry.rules.Amount = true;
+    return entry.Keys(KeyFilter::Number).As([decimals](const QString& text) {
         return text.trimmed().isEmpty() ? QString()
                                         : AtoC(text, decimals).ToText(QStringLiteral("$"), decimals);
     });
@@ -294,8 +296,26 @@ Entry& Form::Options(const char* name, const QStringList& captions) {
     return entry;
 }
 
+namespace {
+
+// The wheel scrolls the page unless the user has gone to the box.
+class ChoiceBox : public QComboBox {
+public:
+    explicit ChoiceBox(QWidget* parent) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override {
+        if (hasFocus())
+            QComboBox::wheelEvent(event);
+        else
+            event->ignore();
+    }
+};
+
+} // namespace
+
 Entry& Form::Choice(const char* name, const QString& label, const QStringList& items, TextField field) {
-    auto* box = new QComboBox(this);
+    auto* box = new ChoiceBox(this);
     box->addItems(items);
     UseRowHeight(box);
     Entry& entry = AddEntry(name, label, box, field);
@@ -396,6 +416,10 @@ Form& Form::Page(const QString& caption) {
             if (shown->isVisible())
                 shown->Body().Align(); // the font may have changed while the page was hidden
         });
+        // From there Tab goes to the first field of the page, and nothing typed to a field of another.
+        QObject::connect(
+            tabs, &QTabWidget::tabBarClicked, window,
+            [shown = window] { shown->setFocus(Qt::OtherFocusReason); }, Qt::QueuedConnection);
         Line(true)->addWidget(tabs, 1);
         grid->setRowStretch(grid->rowCount() - 1, 1);
         Grow();

@@ -1,6 +1,7 @@
 #include "shared/window/FormParts.h"
 
 #include "shared/clsControlInfo.h"
+#include "shared/window/CodeTree.h"
 #include "shared/window/Window.h"
 #include <QtWidgets>
 
@@ -168,7 +169,7 @@ TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool o
 
 QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& caption) {
     form.Note(caption);
-    auto* list = new QTreeWidget(&form);
+    auto* list = new CodeTree(&form);
     list->setObjectName(QString::fromLatin1(name));
     list->setColumnCount(2);
     list->setHeaderLabels({{}, {}}); // a caption there would widen the codes and cut off the names

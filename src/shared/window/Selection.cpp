@@ -70,11 +70,32 @@ Source SourceOf(Codes kind, const CodeContext& context) {
     return {general.List, general.Name, own.Pick ? own.Pick : general.Pick};
 }
 
+// What is typed there goes to the field above, where it is seen whether or not it is found.
+class RangeTree : public QTreeWidget {
+public:
+    RangeTree(QWidget* parent, Entry& typed) : QTreeWidget(parent), typed(typed) {}
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const QString text = event->text();
+        const bool isText = !text.isEmpty() && text[0].isPrint() && text[0] != u' ' &&
+                            !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+        if (!isText) return QTreeWidget::keyPressEvent(event);
+        typed.Focus();
+        QApplication::sendEvent(typed.Widget(), event);
+    }
+
+private:
+    Entry& typed;
+};
+
 // One list of codes with the range list that tells what is chosen of it. Either follows the other.
 class RangePart {
 public:
-    RangePart(Form& form, const RangeChoice& choice) : choice(choice), list(new QTreeWidget(&form)) {
-        const QString name = QString::fromLatin1(Of(choice.Kind).Heading).remove(u' ');
+    RangePart(Form& form, const RangeChoice& choice)
+        : choice(choice), name(QString::fromLatin1(Of(choice.Kind).Heading).remove(u' ')),
+          typed(&form.Text(("fld" + name).toLatin1().constData(), QStringLiteral("Chosen"))),
+          list(new RangeTree(&form, *typed)) {
         list->setObjectName(QStringLiteral("lst") + name);
         list->setRootIsDecorated(false);
         list->setUniformRowHeights(true);
@@ -85,7 +106,6 @@ public:
         list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         list->setMinimumSize(form.fontMetrics().averageCharWidth() * 50, form.fontMetrics().height() * 16);
         list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
-        typed = &form.Text(("fld" + name).toLatin1().constData(), QStringLiteral("Chosen"));
         static_cast<QLineEdit*>(typed->Widget())->setPlaceholderText(QStringLiteral("All"));
         typed->SetText(choice.List);
         typed->Changed([this] { Select(); });
@@ -120,6 +140,18 @@ public:
         if (Changed) Changed();
     }
     QString Ranges() const { return typed->Text().trimmed(); }
+    // Says which code is not in the list: a report on nothing would tell less.
+    bool Accept(Window& window) {
+        if (list->topLevelItemCount() == 0) return true;
+        for (const QString& part : Ranges().split(u',', Qt::SkipEmptyParts)) {
+            bool found = part.trimmed().isEmpty();
+            for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
+                found = KeyInRangeList(part, list->topLevelItem(row)->text(0), WidthOf(choice.Kind));
+            if (!found)
+                return window.Refuse(QStringLiteral("%1 is not in the list.").arg(part.trimmed()), *typed);
+        }
+        return true;
+    }
 
     RangeChoice choice;
     std::function<void()> Changed;
@@ -144,8 +176,9 @@ private:
         return parts.join(QStringLiteral(", "));
     }
 
-    QTreeWidget* list;
+    QString name;
     Entry* typed;
+    QTreeWidget* list;
 };
 
 class frmRanges : public Window {
@@ -165,7 +198,10 @@ public:
             };
             Parts[0]->Changed();
         }
-        OKAndCancel([] { return true; });
+        OKAndCancel([this] {
+            return std::all_of(Parts.begin(), Parts.end(),
+                               [this](const auto& part) { return part->Accept(*this); });
+        });
     }
     std::vector<std::unique_ptr<RangePart>> Parts;
 };

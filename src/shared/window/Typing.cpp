@@ -1,6 +1,8 @@
 #include "shared/window/Typing.h"
 
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/CodeTree.h"
 #include <QtWidgets>
 
 QString TypingRules::Accepted(const QString& keys) const {
@@ -18,7 +20,24 @@ QString TypingRules::Accepted(const QString& keys) const {
     return accepted;
 }
 
+std::optional<QString> TypingRules::Pasted(const QString& text) const {
+    if (!Letters.isEmpty()) {
+        const QString letter = text.trimmed().toUpper();
+        return letter.size() == 1 && Letters.contains(letter) ? std::optional(letter) : std::nullopt;
+    }
+    if (Filter && *Filter != KeyFilter::Any) {
+        const std::optional<QString> value = ReadWhole(text, *Filter);
+        return value && Size > 0 && value->size() > Size ? std::nullopt : value;
+    }
+    static const QRegularExpression lineEnds(QStringLiteral("[\\r\\n\\t]+"));
+    QString line = text;
+    while (line.endsWith(u'\n') || line.endsWith(u'\r')) line.chop(1);
+    return line.replace(lineEnds, QStringLiteral(" "));
+}
+
 QString TypingRules::Problem(const QString& typed) const {
+    if (Amount && !IsWithinAmounts(typed))
+        return QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(typed.trimmed());
     if (!Calendar || typed.trimmed().isEmpty()) return {};
     const QDate date = ParseDateEntry(typed);
     const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
@@ -100,9 +119,7 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     }
     if (!rules || isReadOnly()) return QLineEdit::keyPressEvent(event);
     if (event->matches(QKeySequence::Paste)) {
-        insert(rules->Accepted(QGuiApplication::clipboard()->text()));
-        Q_EMIT textEdited(text());
-        return;
+        return Paste(QGuiApplication::clipboard()->text());
     }
     const QString typed = event->text();
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
@@ -119,21 +136,59 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     Complete();
 }
 
-// What is added is selected, so that typing on replaces it. Codes that are numbers begin with blanks and are
-// never completed: 1 would become 10. Of several account numbers none is taken for the one that was meant.
+void TypingEdit::Paste(const QString& pasted) {
+    if (pasted.isEmpty() || isReadOnly()) return;
+    const std::optional<QString> value = rules ? rules->Pasted(pasted) : pasted;
+    if (!value) {
+        AppMsgBox(QStringLiteral("\"%1\" cannot be taken here.").arg(pasted.simplified().left(60)),
+                  InformationIcon, window()->windowTitle());
+        return;
+    }
+    if (rules && (rules->Filter || !rules->Letters.isEmpty())) selectAll(); // a value, not a part of a text
+    insert(*value);
+    Q_EMIT textEdited(text());
+}
+
+void TypingEdit::contextMenuEvent(QContextMenuEvent* event) {
+    QMenu* menu = createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction* paste : menu->actions()) {
+        if (!paste->text().startsWith(u"&Paste")) continue;
+        paste->disconnect(this);
+        connect(paste, &QAction::triggered, this, [this] { Paste(QGuiApplication::clipboard()->text()); });
+    }
+    menu->popup(event->globalPos());
+}
+
+void TypingEdit::dropEvent(QDropEvent* event) {
+    setFocus(Qt::MouseFocusReason);
+    if (BeforeKey && !BeforeKey()) return;
+    setCursorPosition(cursorPositionAt(event->position().toPoint()));
+    Paste(event->mimeData()->text());
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
+// What is added is selected, so that typing on replaces it. What is on file as it was typed stays, and digits
+// become no other code: a new job 13 is not 13B. Only account numbers are completed, and of several none is
+// taken for the one that was meant.
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
-    if (!codes) codes = rules->List();
-    const bool isNumber = QStringView(typed).toLongLong() != 0;
+    if (!codes && !SayErrors([this] { codes = rules->List(); }, window()->windowTitle()))
+        codes.emplace(); // not asked for again at each key
+    const auto isNumber = [](const QString& code) {
+        return std::all_of(code.begin(), code.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
+    };
+    const bool digits = isNumber(typed);
     const CodeAndName* found = nullptr;
+    int matches = 0;
     for (const CodeAndName& row : *codes) {
-        if (!row.Code.startsWith(typed, Qt::CaseInsensitive)) continue;
-        if (row.Code.size() == typed.size()) return;
-        if (found && isNumber) return;
-        if (!found) found = &row;
+        if (row.Code.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
+        if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
+        if (matches++ == 0) found = &row;
     }
-    if (!found) return;
+    if (!found || (digits && matches > 1)) return;
     setText(found->Code);
     setSelection(int(text().size()), int(typed.size() - text().size())); // the cursor stays where it was
     Q_EMIT textEdited(text());
@@ -149,9 +204,26 @@ void TypingEdit::focusInEvent(QFocusEvent* event) {
     codes.reset();
     clickedInto = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
+    const bool isBack =
+        event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::OtherFocusReason;
+    if (isBack && selected.Length > 0 && selected.Text == text())
+        setSelection(selected.Start, selected.Length);
+}
+
+// A click beside all fields takes the focus for a moment only: what was selected still is.
+void TypingEdit::focusOutEvent(QFocusEvent* event) {
+    selected = {text(), selectionStart(), int(selectedText().size())};
+    QLineEdit::focusOutEvent(event);
 }
 
 void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() == Qt::MiddleButton) {
+        if (!QGuiApplication::clipboard()->supportsSelection()) return;
+        clickedInto = false;
+        setCursorPosition(cursorPositionAt(event->position().toPoint()));
+        if (!BeforeKey || BeforeKey()) Paste(QGuiApplication::clipboard()->text(QClipboard::Selection));
+        return;
+    }
     QLineEdit::mouseReleaseEvent(event);
     if (clickedInto && !hasSelectedText()) selectAll();
     clickedInto = false;
@@ -169,6 +241,18 @@ public:
 };
 
 } // namespace
+
+void CodeTree::keyboardSearch(const QString& typed) {
+    const bool goesOn =
+        lastTyped.isValid() && lastTyped.elapsed() < QApplication::keyboardInputInterval() * 3;
+    sought = goesOn ? sought + typed : typed;
+    lastTyped.start();
+    for (int column = 0; column < columnCount(); ++column)
+        for (int row = 0; row < topLevelItemCount(); ++row)
+            if (topLevelItem(row)->text(column).trimmed().startsWith(sought, Qt::CaseInsensitive))
+                return setCurrentItem(topLevelItem(row));
+    QApplication::beep();
+}
 
 int RowHeight(const QWidget* widget) {
     return widget->fontMetrics().height() + 8;
@@ -212,10 +296,10 @@ void DropUnder(QWidget* popup, QWidget* widget, const QRect& under) {
     popup->show();
 }
 
-class ListDown : public QTreeWidget {
+class ListDown : public CodeTree {
 public:
     ListDown(QWidget* parent, std::function<void(const QString&)> chosen)
-        : QTreeWidget(parent), chosen(std::move(chosen)) {
+        : CodeTree(parent), chosen(std::move(chosen)) {
         setWindowFlags(Qt::Popup);
         setAttribute(Qt::WA_DeleteOnClose);
         setObjectName(QStringLiteral("lstDown"));
@@ -246,29 +330,17 @@ protected:
         Take();
         return true;
     }
-    // Typing finds a code, or a name.
-    void keyboardSearch(const QString& typed) override {
-        const bool goesOn =
-            lastTyped.isValid() && lastTyped.elapsed() < QApplication::keyboardInputInterval() * 3;
-        sought = goesOn ? sought + typed : typed;
-        lastTyped.start();
-        for (int column : {0, 1})
-            for (int row = 0; row < topLevelItemCount(); ++row)
-                if (topLevelItem(row)->text(column).trimmed().startsWith(sought, Qt::CaseInsensitive))
-                    return setCurrentItem(topLevelItem(row));
-    }
 
 private:
     void Take() {
         const QTreeWidgetItem* item = currentItem();
         const QString code = item ? item->data(0, Qt::UserRole).toString() : QString();
         const auto take = chosen;
+        const QString title = parentWidget()->windowTitle();
         close();
-        if (item) take(code);
+        if (item) SayErrors([&] { take(code); }, title);
     }
     std::function<void(const QString&)> chosen;
-    QString sought;
-    QElapsedTimer lastTyped;
 };
 
 } // namespace
@@ -316,7 +388,7 @@ void DropDownCalendar(QWidget* widget, const QRect& under, const QDate& current,
     const auto take = [calendar, chosen = std::move(chosen)](const QDate& date) {
         const auto use = chosen;
         calendar->close();
-        use(date);
+        SayErrors([&] { use(date); });
     };
     QObject::connect(calendar, &QCalendarWidget::clicked, calendar, take);
     QObject::connect(calendar, &QCalendarWidget::activated, calendar, take);

@@ -45,9 +45,12 @@ struct TypingRules {
     std::function<QString(const QString& code)> Name; // of a code in the list
     std::function<QString()> Pick;
     bool Calendar = false;
+    bool Amount = false; // of money
 
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     QString Accepted(const QString& keys) const; // without the characters that it refuses
+    // A text from elsewhere, such as the clipboard, as it is typed here; none when it is no such value.
+    std::optional<QString> Pasted(const QString& text) const;
     // What is wrong with a text that no value can be made of; empty: nothing.
     QString Problem(const QString& typed) const;
     QString Describe() const { return Hint ? Hint() : QString(); }
@@ -147,6 +150,7 @@ public:
     void SetCharacters(int count); // its width
     void FillLine();               // takes the room left beside it, unless it is short
     int Characters() const { return characters; }
+    void Paste(const QString& text);     // as one value of the field's kind, or says that it is none
     void Complete();                     // the typed beginning to the first code in the list that begins so
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key
@@ -160,7 +164,10 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private:
     void ShowButton();
@@ -170,6 +177,10 @@ private:
     int characters = 0;
     bool fills = false;
     bool clickedInto = false;
+    struct {
+        QString Text;
+        int Start = -1, Length = 0;
+    } selected; // when the focus went
 };
 
 // One height for the rows of grids, lists and drop-downs.

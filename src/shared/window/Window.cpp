@@ -36,15 +36,21 @@ private:
 };
 
 // Keeps Alt and a letter from the field that has the focus, which would take the letter as text, and the
-// release of Alt from the menu bar, which would take the keys from then on.
+// release of Alt from the menu bar, which would take the keys from then on. The button meant is pressed in
+// place of that letter, so that it acts before the next key comes.
 class AltSwallower : public QObject {
 public:
-    explicit AltSwallower(int key) : QObject(qApp), key(key) { qApp->installEventFilter(this); }
+    AltSwallower(int key, QAbstractButton* button) : QObject(qApp), key(key), button(button) {
+        qApp->installEventFilter(this);
+    }
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
         const auto* pressed = static_cast<QKeyEvent*>(event);
         const bool isPress = event->type() == QEvent::KeyPress;
-        if (isPress && pressed->key() == key && pressed->modifiers() == Qt::AltModifier) return true;
+        if (isPress && pressed->key() == key && pressed->modifiers() == Qt::AltModifier) {
+            if (QAbstractButton* meant = std::exchange(button, nullptr)) meant->click();
+            return true;
+        }
         if (!isPress && pressed->key() != Qt::Key_Alt) return false;
         qApp->removeEventFilter(this);
         deleteLater();
@@ -53,6 +59,7 @@ public:
 
 private:
     int key;
+    QPointer<QAbstractButton> button;
 };
 
 } // namespace
@@ -87,16 +94,18 @@ Entry& Window::Own(std::unique_ptr<Entry> entry) {
     return *entries.back();
 }
 
-// Runs an action of the window. The focus that it sets is its own business. An error of the database that
-// nothing else has dealt with is said: an exception must not reach Qt's events.
+// Runs an action of the window. The focus that it sets is its own business.
 void Window::Act(const std::function<void()>& action) {
     const QPointer<Window> alive(this);
-    ++busy;
-    try {
-        action();
-    } catch (const DatabaseError& problem) {
-        AppMsgBox(problem.Text(), ExclamationIcon, alive ? windowTitle() : ProgramTitle);
-    }
+    const QList<QMdiSubWindow*> before =
+        busy || !WorkArea() ? QList<QMdiSubWindow*>() : WorkArea()->subWindowList();
+    const bool isOutermost = ++busy == 1;
+    SayErrors(action, windowTitle());
+    // What it has opened, a report for one, stays in front, whatever field it went to afterwards.
+    if (isOutermost && WorkArea())
+        if (QMdiSubWindow* newest = WorkArea()->subWindowList().value(WorkArea()->subWindowList().size() - 1);
+            newest && !before.contains(newest))
+            WorkArea()->setActiveSubWindow(newest);
     if (alive) --busy;
 }
 
@@ -129,13 +138,20 @@ void Window::SetDefault(QPushButton* button) {
     button->setDefault(!Session().EnterMovesBetweenFields);
 }
 
-QPushButton* Window::OKAndCancel(std::function<bool()> accept) {
-    QPushButton* ok = Button("btnOK", QStringLiteral("OK"), [this, accept = std::move(accept)] {
+QPushButton* Window::OKAndCancel(std::function<bool()> accepted) {
+    accept = std::move(accepted);
+    QPushButton* ok = Button("btnOK", QStringLiteral("OK"), [this] {
         if (accept()) Done();
     });
     SetDefault(ok);
-    ExitButton("btnCancel", QStringLiteral("Cancel"));
+    ExitButton("btnCancel", QStringLiteral("Cancel"), [this] { Done(false); });
     return ok;
+}
+
+bool Window::MayClose() {
+    if (!accept || !changed || loop) return true;
+    const int answer = Message(QStringLiteral("Save the changes?"), YesNoCancel | QuestionIcon);
+    return answer == AnswerNo || (answer == AnswerYes && FinishField() && accept());
 }
 
 bool Window::Run() {
@@ -336,6 +352,10 @@ QList<QWidget*> Window::Order() const {
 QWidget* Window::NextInOrder(bool next) const {
     const QList<QWidget*> order = Order();
     if (order.isEmpty()) return nullptr;
+    if (hasFocus()) // a click has turned the page
+        for (const QTabWidget* tabs : body->findChildren<QTabWidget*>())
+            for (QWidget* widget : order)
+                if (tabs->isVisible() && tabs->currentWidget()->isAncestorOf(widget)) return widget;
     qsizetype at = -1;
     for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
          widget = widget->parentWidget())
@@ -356,11 +376,14 @@ bool Window::focusNextPrevChild(bool next) {
     if (focusWidget() && !focusWidget()->isVisibleTo(this)) return true;
     if (!Settle()) return true;
     const QPointer<QWidget> from = focusWidget();
-    InputPart* part = PartOf(from);
+    InputPart* part = hasFocus() ? current : PartOf(from);
     const auto* entry = dynamic_cast<Entry*>(part);
     const bool finish = part && !finishing &&
                         (!Leaves(NextInOrder(next)) || (entry && (entry->IsKey() || entry->IsBeforeKey())));
-    if (finish && !Finish(part)) return true;
+    if (finish && !Finish(part)) {
+        if (hasFocus()) part->FocusHere();
+        return true;
+    }
     if (focusWidget() != from) return true; // the check has chosen where to go on
     QWidget* target = NextInOrder(next);
     if (!target) return true;
@@ -408,14 +431,19 @@ bool Window::event(QEvent* event) {
     if (pressed->modifiers() != Qt::AltModifier || pressed->key() <= Qt::Key_Space ||
         pressed->key() > Qt::Key_ydiaeresis)
         return QWidget::event(event);
-    new AltSwallower(pressed->key());
-    if (!PressMnemonic(pressed)) return QWidget::event(event);
+    QWidget* meant = MeantBy(pressed->keyCombination());
+    auto* button = qobject_cast<QAbstractButton*>(meant);
+    const bool isNew = !pressed->isAutoRepeat() && meant && meant->isEnabled();
+    new AltSwallower(pressed->key(), isNew ? button : nullptr);
+    if (!meant) return QWidget::event(event);
+    if (isNew && meant->focusPolicy() != Qt::NoFocus && !qobject_cast<QPushButton*>(meant))
+        meant->setFocus(Qt::ShortcutFocusReason);
     event->accept();
     return true;
 }
 
-bool Window::PressMnemonic(const QKeyEvent* event) {
-    const QKeySequence keys(event->keyCombination());
+// The button, or the field whose label bears the letter.
+QWidget* Window::MeantBy(const QKeySequence& keys) const {
     const auto isMeant = [&keys](const QWidget* widget, const QString& text) {
         return widget && widget->isVisible() && QKeySequence::mnemonic(text) == keys;
     };
@@ -424,12 +452,7 @@ bool Window::PressMnemonic(const QKeyEvent* event) {
         if (isMeant(button, button->text())) meant = button;
     for (const QLabel* label : findChildren<QLabel*>())
         if (isMeant(label->buddy(), label->text())) meant = label->buddy();
-    if (!meant) return false;
-    if (!meant->isEnabled()) return true;
-    if (meant->focusPolicy() != Qt::NoFocus && !qobject_cast<QPushButton*>(meant))
-        meant->setFocus(Qt::ShortcutFocusReason);
-    if (auto* button = qobject_cast<QAbstractButton*>(meant)) button->animateClick();
-    return true;
+    return meant;
 }
 
 // What no field has taken for itself

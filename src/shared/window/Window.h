@@ -28,6 +28,7 @@ public:
     // Pressed by Enter, unless the user lets Enter move between fields.
     void SetDefault(QPushButton* button);
     // "OK" and "Cancel" of a window that was opened over another; OK ends it when the function gives true.
+    // One that stands by itself asks when it is closed otherwise with changes.
     QPushButton* OKAndCancel(std::function<bool()> accept); // gives "OK"
 
     // Shows it over the window at work, which waits; true when it ended with Done().
@@ -50,15 +51,15 @@ public:
     const std::vector<std::unique_ptr<Entry>>& Entries() const { return entries; }
     QList<EntryGrid*> Grids() const;
     void FocusFirstIn(QWidget* place); // a page or a frame
-    QList<QWidget*> Order() const; // of the fields and buttons, on all tab pages
+    QList<QWidget*> Order() const;     // of the fields and buttons, on all tab pages
 
     HeldLock Lock; // ends with the window
 
     QSize sizeHint() const override;
 
 protected:
-    virtual bool MayClose() { return true; } // asked by every way of closing
-    virtual void UserChanged() {}            // the user changed a field or a grid
+    virtual bool MayClose();                       // asked by every way of closing
+    virtual void UserChanged() { changed = true; } // the user changed a field or a grid
 
     bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
@@ -77,7 +78,7 @@ private:
     QWidget* NextInOrder(bool next) const;
     void TurnTo(QWidget* widget); // to the tab page on which it stands
     void TurnPage(int step);
-    bool PressMnemonic(const QKeyEvent* event);
+    QWidget* MeantBy(const QKeySequence& keys) const;
 
     void FocusMoved(QWidget* now);
     bool Settle(); // finishes the field from which the mouse took the focus
@@ -95,8 +96,10 @@ private:
     QPointer<QWidget> waiting;    // has the focus while the field before it is still to be finished
     int busy = 0;                 // the program moves the focus itself
     QMetaObject::Connection focusConnection;
-    bool finishing = false; // a check runs
-    int sideButtons = -1;   // buttons made from now on stand at the left; -1: not yet
+    bool finishing = false;       // a check runs
+    int sideButtons = -1;         // buttons made from now on stand at the left; -1: not yet
+    std::function<bool()> accept; // of "OK"
+    bool changed = false;         // by the user
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
     bool closed = false; // the focus that Qt moves while it hides the window means nothing

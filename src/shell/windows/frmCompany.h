@@ -13,7 +13,7 @@ private:
     bool Create();
 
     NewCompany Created;
-    Entry& Number = Body().Number("fldNumber", QStringLiteral("Company &number")).Size(3);
+    Entry& Number = Body().Number("fldNumber", QStringLiteral("Company num&ber")).Size(3);
     Entry& Name = Body().Text("fldName", QStringLiteral("&Name")).Size(50);
     Entry& Month;
     Entry& Year = Body().Beside().Number("fldYear", {}).Size(4);

@@ -2,6 +2,7 @@
 
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/NameLabel.h"
 #include "shell/Backup.h"
 #include "shell/Settings.h"
 #include "shell/clsSecurity.h"
@@ -130,6 +131,10 @@ void frmTW::ListWindows(QMenu* menu) {
 }
 
 void frmTW::Run(const MenuItem& item) {
+    SayErrors([&] { RunCommand(item); }, PlainCaption(item.Caption));
+}
+
+void frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
     if (!MayUse(item) || !ConditionOf(name)) return;
@@ -158,7 +163,7 @@ void RunMenuItem(const char* name) {
 
 void frmTW::MakeStatusLine() {
     const auto panel = [this](const char* name, int stretch) {
-        auto* label = new QLabel;
+        auto* label = new NameLabel;
         label->setObjectName(QString::fromLatin1(name));
         label->setTextFormat(Qt::PlainText);
         label->setSizePolicy(stretch ? QSizePolicy::Ignored : QSizePolicy::Preferred, QSizePolicy::Preferred);

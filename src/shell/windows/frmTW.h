@@ -23,6 +23,7 @@ public:
     bool CloseWindows(); // false: one of them stays open
     // Runs a menu item's command as if it was chosen.
     void Run(const MenuItem& item);
+    void RunCommand(const MenuItem& item);
 
 protected:
     void closeEvent(QCloseEvent* event) override;

@@ -53,14 +53,14 @@ TEST_F(ARReportsTest, ChosenCodesBecomeRangesOfNeighbours) {
     Picture(window, "arjournal");
     WhenOpens<frmARCustomerJobSelect>([](auto& select) { Choose(select, {"A", "B", "C", "E"}); });
     Click(window, "btnCustomer");
-    EXPECT_EQ(Shown(window, "btnCustomer"), u"&Customers: A-C,E");
+    EXPECT_EQ(Shown(window, "btnCustomer"), u"C&ustomers: A-C,E");
     WhenOpens<frmARCustomerJobSelect>([](auto& select) {
         EXPECT_EQ(Find<QTreeWidget>(select, "lstSelected").topLevelItemCount(), 4);
         Picture(select, "arselect");
         Choose(select, {"12", "D"});
     });
     Click(window, "btnCustomer");
-    EXPECT_EQ(Shown(window, "btnCustomer"), u"All &Customers");
+    EXPECT_EQ(Shown(window, "btnCustomer"), u"All C&ustomers");
 }
 
 TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {

@@ -20,13 +20,45 @@ TEST(Values, AmountsAreReadAndShown) {
         const char* Typed;
         const char* Shown;
     };
-    for (const Case& c : {Case{"$1,234.565", "$1,234.57"}, Case{"(12.50)", "-$12.50"}, Case{"", "$0.00"},
-                          Case{"abc", "$0.00"}, Case{"7 cents", "$7.00"}, Case{"1E3", "$1,000.00"},
-                          Case{"9999999999", "$999,999,999.99"}, Case{"-999999999", "-$99,999,999.99"},
-                          Case{"1.2.3", "$1.20"}, Case{"--5", "$0.00"}, Case{"25.00-", "-$25.00"}, Case{"-0.001", "$0.00"}})
+    for (const Case& c :
+         {Case{"$1,234.565", "$1,234.57"}, Case{"(12.50)", "-$12.50"}, Case{"", "$0.00"},
+          Case{"abc", "$0.00"}, Case{"7 cents", "$7.00"}, Case{"1E3", "$1,000.00"},
+          Case{"9999999999", "$999,999,999.99"}, Case{"-9999999999", "-$999,999,999.99"},
+          Case{"1.2.3", "$1.20"}, Case{"--5", "$0.00"}, Case{"25.00-", "-$25.00"}, Case{"-0.001", "$0.00"}})
         EXPECT_EQ(AtoC(QString::fromLatin1(c.Typed)).ToText(), QString::fromLatin1(c.Shown)) << c.Typed;
     EXPECT_EQ(AtoC(QString(100000, u'9')).ToText(), u"$999,999,999.99") << "and at once";
     EXPECT_EQ(AtoC(QStringLiteral("1.23456"), 4).ToText({}, 4), u"1.2346");
+}
+
+TEST(Values, ATextFromElsewhereIsOneValueOrNone) {
+    struct Case {
+        KeyFilter Kind;
+        const char *Text, *Value; // null: none
+    };
+    for (const Case& c : {Case{KeyFilter::Number, "(12.34)", "-12.34"},
+                          Case{KeyFilter::Number, " $1,234.50\r\n", "1234.50"},
+                          Case{KeyFilter::Number, "12.34-", "-12.34"},
+                          Case{KeyFilter::Number, "10\t20\t30", nullptr},
+                          Case{KeyFilter::Number, "1.234,50", nullptr},
+                          Case{KeyFilter::Number, "(-5)", nullptr},
+                          Case{KeyFilter::Number, "5%", nullptr},
+                          Case{KeyFilter::Percentage, "57.5%", "57.5"},
+                          Case{KeyFilter::SignedAmount, "1,000.00 C", "1000.00C"},
+                          Case{KeyFilter::Date, "9/5/2010", "09/05/2010"},
+                          Case{KeyFilter::Date, "2010-09-05", "09/05/2010"},
+                          Case{KeyFilter::Date, "10.5.2010", nullptr},
+                          Case{KeyFilter::Date, "Sep 5, 2010", nullptr},
+                          Case{KeyFilter::Date, "13/45/2010", nullptr},
+                          Case{KeyFilter::Digits, "1,010", "1010"},
+                          Case{KeyFilter::Digits, "1010-20", nullptr},
+                          Case{KeyFilter::Digits, "(972) 555-1234", "9725551234"},
+                          Case{KeyFilter::UpperCode, " ab12\n", "AB12"},
+                          Case{KeyFilter::UpperCode, "AB 12", nullptr},
+                          Case{KeyFilter::YesNo, "Yes", "Y"}}) {
+        const std::optional<QString> value = ReadWhole(QString::fromLatin1(c.Text), c.Kind);
+        EXPECT_EQ(value.value_or(QStringLiteral("none")), QLatin1String(c.Value ? c.Value : "none"))
+            << c.Text;
+    }
 }
 
 TEST(Values, PercentagesAreHeldToTheirBounds) {

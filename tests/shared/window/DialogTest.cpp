@@ -96,14 +96,19 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
         }
     };
     frmList& window = OpenWindow<frmList>();
-    WhenOpens<Window>([](Window& ranges) {
+    WhenOpens<Window>([this](Window& ranges) {
         TypeIn(ranges, "fldVendor", "5-12");
         EXPECT_EQ(Find<QTreeWidget>(ranges, "lstVendor").selectedItems().size(), 2);
         auto& list = Find<QTreeWidget>(ranges, "lstVendor");
         list.topLevelItem(0)->setSelected(true);
         EXPECT_EQ(Shown(ranges, "fldVendor"), u"1-12");
         Picture(ranges, "ranges");
-        Click(ranges, "btnOK");
+        list.setFocus();
+        Type("6"); // no such vendor, which is not all of them
+        User.Expect("6 is not in the list.");
+        Press(Qt::Key_Return);
+        Type("1-12");
+        Press(Qt::Key_Return);
     });
     Click(window, "btnVendors");
     EXPECT_EQ(window.Vendors.text(), u"&Vendors: 1-12");

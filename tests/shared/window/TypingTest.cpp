@@ -26,7 +26,11 @@ public:
     Entry& Job = Body().Code("fldJob", "Job", &Order.Job).BeforeKey();
     Entry& Number = Body().Code("fldNumber", "Number", &Order.Number).Key();
     Entry& Vendor = Body().Code("fldVendor", "Vendor", &Order.Vendor).List([] {
-        return CodeList{{"     1", "Ace Lumber"}, {"    10", "Best Concrete"}, {"ACME", "Acme Paint"}};
+        return CodeList{{"     1", "Ace Lumber"},
+                        {"    10", "Best Concrete"},
+                        {"12A", "Crane Rental"},
+                        {"ACME", "Acme Paint"},
+                        {"AC", "Air Cooling"}};
     });
     Entry& Account = Body().Number("fldAccount", "Account", &Order.Account).List([] {
         return CodeList{{"1000", "Cash"}, {"1010", "Savings"}, {"2000", "Payables"}};
@@ -36,6 +40,16 @@ public:
     EntryGrid& Lines = Body().Grid("lstLines", 3);
     GridColumn& Text = Lines.Text("Text");
     GridColumn& Due = Lines.Date("Due").IfBlank(ProcessingDate);
+    GridColumn& Charged =
+        Lines.Amount("Amount").Default([] { return QStringLiteral("$9.00"); }).Check([this] {
+            if (Charged.Amount() != 9_usd) return true;
+            Message(QStringLiteral("Not nine."));
+            return false;
+        });
+    Form& Setup = Body().Page("Setup");
+    Entry& One = Setup.Text("fldOne", "One");
+    Form& More = Body().Page("More");
+    Entry& Two = More.Text("fldTwo", "Two");
 
 private:
     bool OpenEntry() override {
@@ -119,14 +133,14 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     window->Lines.FocusHere();
     Type("Beams");
     Press(Qt::Key_Tab);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
     Type("99");
     User.Expect("\"99\" is not a date.");
     Press(Qt::Key_Tab);
     EXPECT_EQ(window->Lines.CurrentRow(), 0);
     Press(Qt::Key_Delete);
     Press(Qt::Key_Tab);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|$9.00");
 }
 
 TEST_F(TypingTest, AltAndALetterMeanAButtonOrNothing) {
@@ -137,9 +151,9 @@ TEST_F(TypingTest, AltAndALetterMeanAButtonOrNothing) {
     EXPECT_EQ(Shown(*window, "fldNote"), u"Keep");
     Type("x"); // still there, not in the menu bar
     EXPECT_TRUE(Shown(*window, "fldNote").endsWith(u'x'));
-    PressAlt(Qt::Key_S);
+    QTest::keyClick(Focus(), Qt::Key_S, Qt::AltModifier);
+    Type("6"); // at once, and for the next entry
     EXPECT_EQ(Stored.RecordCount(), 1);
-    Type("6");
     EXPECT_EQ(Shown(*window, "fldNumber"), u"6");
 }
 
@@ -149,10 +163,96 @@ TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
     };
     window->OpenKey({QStringLiteral("5")});
     for (const Case& c :
-         {Case{"fldVendor", "ac", "ACME"}, Case{"fldVendor", "1", "     1"}, Case{"fldVendor", "ab", "AB"},
-          Case{"fldAccount", "2", "2000"}, Case{"fldAccount", "101", "1010"}, Case{"fldAccount", "1", "1"}}) {
+         {Case{"fldVendor", "acm", "ACME"}, Case{"fldVendor", "ac", "AC"}, Case{"fldVendor", "1", "     1"},
+          Case{"fldVendor", "12", "    12"}, Case{"fldVendor", "ab", "AB"}, Case{"fldAccount", "2", "2000"},
+          Case{"fldAccount", "101", "1010"}, Case{"fldAccount", "1", "1"}}) {
         TypeIn(*window, c.Field, QString::fromLatin1(c.Typed));
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(*window, c.Field), QString::fromLatin1(c.Taken)) << c.Typed;
     }
+}
+
+TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
+    window->OpenKey({QStringLiteral("5")});
+    const auto paste = [](const char* text) {
+        QGuiApplication::clipboard()->setText(QString::fromUtf8(text));
+        Press(Qt::Key_V, Qt::ControlModifier);
+    };
+    window->Lines.FocusHere();
+    Type("Beams");
+    Press(Qt::Key_Tab);
+    paste("2010-08-01\n");
+    Press(Qt::Key_Tab);
+    paste("($1,234.50)");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|08/01/2010|-$1,234.50");
+
+    TypeIn(*window, "fldDate", "8/1/10");
+    User.Expect("\"Sep 5, 2010\" cannot be taken here.");
+    paste("Sep 5, 2010");
+    EXPECT_EQ(Shown(*window, "fldDate"), u"8/1/10");
+    QContextMenuEvent asked(QContextMenuEvent::Mouse, {5, 5},
+                            window->Date.Widget()->mapToGlobal(QPoint(5, 5)));
+    QApplication::sendEvent(window->Date.Widget(), &asked);
+    User.Expect("cannot be taken here.");
+    for (QAction* action : QApplication::activePopupWidget()->actions())
+        if (action->text().startsWith(u"&Paste")) action->trigger();
+    QApplication::activePopupWidget()->close();
+}
+
+TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Lines.FocusHere();
+    Type("Beams");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|$9.00");
+    User.Expect("Not nine.");
+    Press(Qt::Key_Up);
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
+    Type("9999999999");
+    User.Expect("more than an amount can be");
+    Press(Qt::Key_Up);
+    Type("8");
+    Press(Qt::Key_F2); // nothing to choose from
+    Press(Qt::Key_Up);
+    EXPECT_FALSE(window->Lines.IsPending());
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|$8.00");
+}
+
+TEST_F(TypingTest, AClickBesideTheFieldsLeavesThemAsTheyAre) {
+    window->OpenKey({QStringLiteral("5")});
+    TypeIn(*window, "fldNote", "Old");
+    window->Note.Focus();
+    const auto press = [this](QWidget* widget, const QPoint& at) { // finds its widget as a mouse does
+        QTest::mouseClick(main.windowHandle(), Qt::LeftButton, {}, widget->mapTo(&main, at));
+        Settle();
+    };
+    press(window, {2, 2});
+    Type("N");
+    EXPECT_EQ(Shown(*window, "fldNote"), u"N");
+    press(main.centralWidget(), {3, main.centralWidget()->height() - 3}); // the background of all windows
+    Type("ew");
+    EXPECT_EQ(Shown(*window, "fldNote"), u"New");
+
+    QTabBar* tabs = window->Body().Tabs()->tabBar();
+    press(tabs, tabs->tabRect(1).center());
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus(), window->Two.Widget());
+}
+
+TEST_F(TypingTest, AnErrorIsSaidAndWhatWasTypedStays) {
+    const auto fails = []() -> CodeList { throw DatabaseError(5, QStringLiteral("The file is locked")); };
+    window->OpenKey({QStringLiteral("5")});
+    window->Vendor.List(fails);
+    window->Vendor.Focus();
+    User.Expect("The file is locked");
+    Type("ACM");
+    User.Expect("The file is locked");
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Shown(*window, "fldVendor"), u"ACM");
+    QTimer::singleShot(0, window, [&] { fails(); });
+    User.Expect("The file is locked");
+    Settle();
 }

@@ -272,6 +272,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     tabs.setCurrentIndex(0);
     ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
     TypeIn(window, "fldCity", QStringLiteral("Joliet"));
+    User.Expect("Save the changes?", AnswerCancel);
+    window.Close();
     Click(window, "btnOK");
     EXPECT_EQ(ControlInfo().City(), u"Joliet");
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
