@@ -1,7 +1,6 @@
 #include "ar/ARLibrary.h"
 
 #include "ar/clsARCustomer.h"
-#include "shared/clsControlInfo.h"
 
 QString ARBatchReference() {
     return QStringLiteral("%1 %2")

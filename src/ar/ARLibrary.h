@@ -1,11 +1,26 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "shared/clsControlInfo.h"
 
 // What the receivables windows and processes, and the billing modules, share.
 
 // "20100315 07": the processing date and the receivables batch number.
 QString ARBatchReference();
+
+// The company's accounts for invoices and those of an invoice or a recurring one: it begins with them, and
+// leaves them for the next one.
+template <class Invoice> auto ARAccounts(clsControlInfo& company, Invoice& invoice) {
+    return std::array{std::pair{&company.ARIncomeAccount, &invoice.IncomeAccount},
+                      std::pair{&company.ARAccount, &invoice.ReceivablesAccount},
+                      std::pair{&company.ARCashAccount, &invoice.CashAccount},
+                      std::pair{&company.SalesTaxAccount, &invoice.SalesTaxAccount},
+                      std::pair{&company.RetainageReceivableAccount, &invoice.RetainageAccount}};
+}
+template <class Invoice> void ProposeARAccounts(Invoice& invoice) {
+    ControlInfo().Read();
+    for (const auto& [known, used] : ARAccounts(ControlInfo(), invoice))
+        if (known != &ControlInfo().ARIncomeAccount || ControlInfo().DefaultARIncomeAccount()) *used = *known;
+}
 
 // By the customer's terms; invalid when the customer is not on file.
 QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate);
@@ -51,7 +66,7 @@ protected:
 //
 //     FillARReportDetail(report.WorkTable<clsARDetail>(), "Processed = 1");
 //
-// With a date it takes what was open at its end: the invoices processed until then that the payments deposited
-// until then do not pay in full.
+// With a date it takes what was open at its end: the invoices processed until then that the payments
+// deposited until then do not pay in full.
 void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {},
                         const QDate& until = {});

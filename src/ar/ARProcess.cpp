@@ -2,7 +2,6 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/clsARInvoice.h"
-#include "ar/clsARPayment.h"
 #include "ar/clsARReceipt.h"
 #include "gl/GLBatch.h"
 #include "gl/clsGLAccount.h"
@@ -54,23 +53,20 @@ bool Mend(Shares& former, const Shares& now) {
 
 // Money in the ledger is only taken back by a void: a change that a billing module wrote without the payments
 // keeps them.
-void KeepPayments(clsARInvoice& processed, const clsARInvoice& copy) {
-    clsARPayment stored, payment;
-    for (Bookmark row : processed.Payments()) {
-        stored.GoTo(row);
+void KeepPayments(clsARInvoice& processed) {
+    for (const clsARPayment& stored : processed.Payments()) {
+        clsARPayment payment;
         payment.Assign(stored);
-        payment.SetInvoice(copy);
+        payment.Processed = clsARInvoice::PendingCopy;
         payment.Save();
     }
 }
 
 // Whether the receipts behind an invoice's payments are in the ledger.
 void MarkReceipts(clsARInvoice& invoice, bool applied) {
-    clsARPayment payment;
-    for (Bookmark row : invoice.Payments()) {
+    for (const clsARPayment& payment : invoice.Payments()) {
         clsARReceipt receipt;
-        if (!payment.GoTo(row) || !receipt.Read("=", payment.Receipt()) || receipt.Applied() == applied)
-            continue;
+        if (!receipt.Read("=", payment.Receipt()) || receipt.Applied() == applied) continue;
         if (!applied && receipt.Invoices().size() != 1) continue; // it also pays others
         receipt.Applied = applied;
         receipt.Save();
@@ -109,7 +105,7 @@ void Run::Process(clsARInvoice& copy) {
     clsARInvoice processed;
     const bool exists = processed.Read("=", copy.Customer(), copy.Invoice(), clsARInvoice::ProcessedCopy);
     const int operation = copy.Operation();
-    if (exists && operation == clsARInvoice::Change) KeepPayments(processed, copy);
+    if (exists && operation == clsARInvoice::Change) KeepPayments(processed);
     const Shares shares = SharesOf(copy);
     Shares former{};
     if (exists) former = SharesOf(processed);

@@ -3,7 +3,6 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
-#include "ar/clsARPayment.h"
 #include "gl/GLBatch.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
@@ -124,12 +123,10 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
                     ReceiptTitle);
         }
         if (invoice.TotalPayments().IsZero()) receipt.FirstRecord = true;
-        clsARPayment payment;
-        payment.AddNew();
-        payment.SetInvoice(invoice);
+        clsARPayment& payment = invoice.Payments.Add();
         payment.Receipt = receipt.Receipt;
         payment.Amount = paid.Payment;
-        payment.Save();
+        invoice.Payments.Save();
         ShowPaid(invoice);
         const QString description = QStringLiteral("Process Customer %1, Invoice %2,Recpt")
                                         .arg(receipt.Customer(), invoice.Invoice().trimmed());

@@ -1,5 +1,6 @@
 #include "ar/DemonstrateAR.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
@@ -96,17 +97,13 @@ void AddPaidDraw(const clsARCustomer& customer, int number, const QDate& date, M
     invoice.Summary = QStringLiteral("Work completed in ") + MonthText(date);
     invoice.InvoiceDate = invoice.DateProcessed = date;
     invoice.DueDate = customer.DueDate(date);
+    ProposeARAccounts(invoice);
     invoice.IncomeAccount = income;
-    invoice.ReceivablesAccount = ControlInfo().ARAccount;
-    invoice.CashAccount = ControlInfo().ARCashAccount;
-    invoice.SalesTaxAccount = ControlInfo().SalesTaxAccount;
-    invoice.RetainageAccount = ControlInfo().RetainageReceivableAccount;
     invoice.Amount = amount;
     invoice.RetainageRateEntered = invoice.SalesTaxRateEntered = true;
     invoice.FollowRates();
     invoice.Paid = true;
     invoice.SetEntered();
-    Require(invoice.Save());
     clsARReceipt receipt;
     receipt.AddNew();
     receipt.Customer = customer.Customer;
@@ -117,12 +114,10 @@ void AddPaidDraw(const clsARCustomer& customer, int number, const QDate& date, M
     receipt.Cleared = receipt.DepositDate() < QDate(2010, 8, 1);
     receipt.SetEntered();
     Require(receipt.Save());
-    clsARPayment payment;
-    payment.AddNew();
-    payment.SetInvoice(invoice);
+    clsARPayment& payment = invoice.Payments.Add();
     payment.Receipt = receipt.Receipt;
     payment.Amount = receipt.Amount;
-    Require(payment.Save());
+    invoice.SaveWhole();
 
     clsARCustomer billed;
     Require(billed.Read("=", customer.Customer()));
@@ -193,13 +188,11 @@ void Enter(const Bill& bill, int number) {
     for (const Line& plan : bill.Lines) {
         clsPOMasterCatalog item;
         Require(item.Read("=", BillingDivision, plan.Item));
-        entry.Line.AddNew();
-        entry.Line.Description = item.ItemCode().trimmed() + QStringLiteral(" - ") + item.Name();
-        entry.Line.Quantity = plan.Quantity;
-        entry.Line.Unit = item.PricingUnit;
-        entry.Line.Per = item.UnitPrice;
-        entry.StoringLine();
-        Require(entry.Line.Save());
+        clsARLine& line = invoice.Lines.Add();
+        line.Description = item.ItemCode().trimmed() + QStringLiteral(" - ") + item.Name();
+        line.Quantity = plan.Quantity;
+        line.Unit = item.PricingUnit;
+        line.Per = item.UnitPrice;
     }
     const FieldBase* wrong = nullptr;
     if (bill.Deposit > 0) {
@@ -228,11 +221,8 @@ void AddRecurringInvoices() {
         invoice.Customer = customer;
         invoice.Invoice = "MAINT";
         invoice.Group = group.Group;
+        ProposeARAccounts(invoice);
         invoice.IncomeAccount = ServiceIncome;
-        invoice.ReceivablesAccount = ControlInfo().ARAccount;
-        invoice.CashAccount = ControlInfo().ARCashAccount;
-        invoice.SalesTaxAccount = ControlInfo().SalesTaxAccount;
-        invoice.RetainageAccount = ControlInfo().RetainageReceivableAccount;
         invoice.Summary = summary;
         invoice.Amount = billed.UnitPrice().Times(quantity);
         Require(invoice.Save());

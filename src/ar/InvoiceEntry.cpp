@@ -1,10 +1,10 @@
 #include "ar/InvoiceEntry.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
-#include "shared/data/Layouts.h"
 
 namespace {
 
@@ -16,10 +16,7 @@ void TurnSigns(clsARInvoice& invoice) {
     for (Field<Money>* amount :
          {&invoice.Amount, &invoice.Adjustment, &invoice.SalesTaxAmount, &invoice.RetainageAmount})
         *amount = -(*amount)();
-}
-
-Money Signed(const clsARInvoice& invoice, Money amount) {
-    return invoice.InvType() == clsARInvoice::CreditMemos ? -amount : amount;
+    for (clsARPayment& payment : invoice.Payments()) payment.Amount = -payment.Amount();
 }
 
 // What is typed of a payment.
@@ -35,11 +32,6 @@ void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
 } // namespace
 
 InvoiceEntry::InvoiceEntry() {
-    LayoutSet tables;
-    tables.Add<clsARInvoice>();
-    tables.Add<clsARLine>();
-    tables.Add<clsARPayment>();
-    tables.CreateTables(draft);
     Invoice.AddNew();
     Receipt.AddNew();
 }
@@ -62,76 +54,44 @@ bool InvoiceEntry::Open(const QString& customer, const QString& invoice) {
 }
 
 void InvoiceEntry::Close() {
-    draft.Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
     Invoice.AddNew();
-    Line.AddNew();
     Receipt.AddNew();
     isPaymentTaken = false;
     state = Closed;
     lock.Release();
 }
 
-void InvoiceEntry::Load(const QString& customer, const QString& number) {
-    draft.Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
+void InvoiceEntry::Load(QString customer, QString number) {
+    Invoice.AddNew();
     Receipt.AddNew();
     isPaymentTaken = false;
     loaded = Stored(customer, number); // first, so that no change after it goes unnoticed
-    clsARInvoice stored;
-    if (stored.Read("=", customer, number, clsARInvoice::PendingCopy))
-        state = stored.Operation() == clsARInvoice::Remove   ? PendingDeletion
-                : stored.Operation() == clsARInvoice::Change ? PendingChange
-                                                             : PendingInvoice;
+    if (Invoice.Read("=", customer, number, clsARInvoice::PendingCopy))
+        state = Invoice.Operation() == clsARInvoice::Remove   ? PendingDeletion
+                : Invoice.Operation() == clsARInvoice::Change ? PendingChange
+                                                              : PendingInvoice;
     else
-        state = stored.Read("=", customer, number, clsARInvoice::ProcessedCopy) ? Processed : New;
-    Invoice.Assign(stored);
+        state = Invoice.Read("=", customer, number, clsARInvoice::ProcessedCopy) ? Processed : New;
+    Invoice.Lines();
+    TurnSigns(Invoice);
     Invoice.Customer = customer;
     Invoice.Invoice = number;
     Invoice.Processed = clsARInvoice::PendingCopy;
     if (state == New) BeginNew();
-    TurnSigns(Invoice);
-    Invoice.Save();
-    if (state != New) CopyRows(stored);
 }
 
 void InvoiceEntry::BeginNew() {
     clsARCustomer customer;
     if (customer.Read("=", Invoice.Customer())) Invoice.Job = customer.Job;
-    const clsControlInfo& information = ControlInfo();
-    ControlInfo().Read();
-    Invoice.InvoiceDate = information.SysDate;
+    ProposeARAccounts(Invoice);
+    Invoice.InvoiceDate = ControlInfo().SysDate;
     Invoice.SalesTaxRateEntered = Invoice.RetainageRateEntered = true;
-    if (information.DefaultARIncomeAccount()) Invoice.IncomeAccount = information.ARIncomeAccount;
-    Invoice.ReceivablesAccount = information.ARAccount;
-    Invoice.CashAccount = information.ARCashAccount;
-    Invoice.SalesTaxAccount = information.SalesTaxAccount;
-    Invoice.RetainageAccount = information.RetainageReceivableAccount;
-}
-
-void InvoiceEntry::CopyRows(clsARInvoice& from) {
-    clsARLine storedLine;
-    for (Bookmark row : from.Lines()) {
-        storedLine.GoTo(row);
-        Line.Assign(storedLine);
-        StoringLine();
-        Line.Save();
-    }
-    clsARPayment stored, payment(draft);
-    for (Bookmark row : from.Payments()) {
-        stored.GoTo(row);
-        payment.Assign(stored);
-        payment.SetInvoice(Invoice);
-        payment.Amount = Signed(Invoice, stored.Amount());
-        payment.Save();
-    }
-}
-
-void InvoiceEntry::StoringLine() {
-    Line.SetInvoice(Invoice);
-    Line.Total = Line.Per().Times(Line.Quantity());
 }
 
 Money InvoiceEntry::LinesTotal() {
-    return draft.QueryValue(QStringLiteral("SELECT sum(Total) FROM \"AR InvoiceLines\"")).ToMoney();
+    Money total;
+    for (const clsARLine& line : Invoice.Lines()) total += line.Per().Times(line.Quantity());
+    return total;
 }
 
 // What tells that somebody else has saved, processed, paid or voided something of this invoice.
@@ -169,7 +129,7 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
 
 bool InvoiceEntry::Check(const FieldBase*& wrong) {
     wrong = nullptr;
-    const Money net = Invoice.NetAmount(), paid = Payments();
+    const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
     if (paid > net)
         return Refuse(QStringLiteral("Total payments (%1) exceed the net invoice amount (%2).")
                           .arg(paid.ToText(), net.ToText()));
@@ -240,54 +200,37 @@ void InvoiceEntry::Write() {
     }
     clsARInvoice copy;
     const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
-    copy.Delete(Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy);
-    copy.Assign(Invoice);
+    copy.AssignWhole(Invoice);
     copy.Operation = exists ? clsARInvoice::Change : clsARInvoice::Add;
-    copy.Paid = Invoice.NetAmount() == Payments();
+    copy.Paid = Invoice.Balance().IsZero();
     copy.SetEntered();
     TurnSigns(copy);
-    copy.Save();
-    clsARLine entered(draft), line;
-    for (Bookmark row : Invoice.Lines()) {
-        entered.GoTo(row);
-        line.Assign(entered);
-        line.Save();
-    }
-    WritePayments(copy);
+    for (clsARLine& line : copy.Lines()) line.Total = line.Per().Times(line.Quantity());
+    for (clsARPayment& payment : copy.Payments()) WriteReceipt(payment);
+    copy.SaveWhole();
 }
 
-void InvoiceEntry::WritePayments(const clsARInvoice& copy) {
-    clsARPayment entered(draft), payment;
-    for (Bookmark row : Invoice.Payments()) {
-        entered.GoTo(row);
-        payment.Assign(entered);
-        payment.Amount = Signed(copy, entered.Amount());
-        clsARReceipt receipt;
-        if (isPaymentTaken && entered.Receipt() == taken) {
-            if (taken == 0 || !receipt.Read("=", taken)) receipt.AddNew();
-            CopyPayment(typed, receipt);
-            receipt.Customer = copy.Customer;
-            receipt.Amount = payment.Amount;
-            receipt.FirstRecord = true;
-            receipt.SetEntered();
-            receipt.Save();
-            payment.Receipt = receipt.Receipt();
-        } else if (receipt.Read("=", entered.Receipt()) && !receipt.Applied() &&
-                   (receipt.Amount() < Money()) != (payment.Amount() < Money())) {
-            receipt.Amount = -receipt.Amount(); // the invoice was converted
-            receipt.Save();
-        }
-        payment.Save();
+void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
+    clsARReceipt receipt;
+    const bool exists = payment.Receipt() != 0 && receipt.Read("=", payment.Receipt());
+    if (isPaymentTaken && payment.Receipt() == taken) {
+        if (!exists) receipt.AddNew();
+        CopyPayment(typed, receipt);
+        receipt.Customer = Invoice.Customer;
+        receipt.Amount = payment.Amount;
+        receipt.FirstRecord = true;
+        receipt.SetEntered();
+        receipt.Save();
+        payment.Receipt = receipt.Receipt();
+    } else if (exists && !receipt.Applied() && (receipt.Amount() < Money()) != (payment.Amount() < Money())) {
+        receipt.Amount = -receipt.Amount(); // the invoice was converted
+        receipt.Save();
     }
 }
 
 // The next invoice begins with this one's accounts, and with the number after it.
 void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
-    information.ARIncomeAccount = Invoice.IncomeAccount;
-    information.ARAccount = Invoice.ReceivablesAccount;
-    information.ARCashAccount = Invoice.CashAccount;
-    information.SalesTaxAccount = Invoice.SalesTaxAccount;
-    information.RetainageReceivableAccount = Invoice.RetainageAccount;
+    for (const auto& [known, used] : ARAccounts(information, Invoice)) *known = *used;
     bool isNumber = false;
     Invoice.Invoice().trimmed().toLongLong(&isNumber);
     clsARCustomer customer;
@@ -298,7 +241,7 @@ void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
 
 bool InvoiceEntry::Delete() {
     if (state == Closed) return false;
-    if (state == Processed && !Invoice.Payments().isEmpty()) // even when they add up to nothing
+    if (state == Processed && !Invoice.Payments().empty()) // even when they add up to nothing
         return Refuse(
             QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
     if (AppMsgBox(state == Processed ? QStringLiteral("Delete this invoice?")
@@ -307,19 +250,10 @@ bool InvoiceEntry::Delete() {
         return false;
     return Change([this] {
         if (state != Processed) return DeletePending();
-        clsARInvoice copy, processed;
-        processed.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
-        copy.Assign(processed);
-        copy.Processed = clsARInvoice::PendingCopy;
-        copy.Operation = clsARInvoice::Remove;
-        copy.Save();
-        clsARLine storedLine, line;
-        for (Bookmark row : processed.Lines()) {
-            storedLine.GoTo(row);
-            line.Assign(storedLine);
-            line.SetInvoice(copy);
-            line.Save();
-        }
+        clsARInvoice copy;
+        copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
+        copy.MakePending(clsARInvoice::Remove);
+        copy.SaveWhole();
     });
 }
 
@@ -328,25 +262,20 @@ void InvoiceEntry::DeletePending() {
     clsARInvoice copy;
     if (!copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy)) return;
     QList<int> receipts;
-    clsARPayment payment;
-    for (Bookmark row : copy.Payments()) {
-        payment.GoTo(row);
-        receipts << payment.Receipt();
-    }
+    for (const clsARPayment& payment : copy.Payments()) receipts << payment.Receipt();
     copy.Delete();
     for (int number : receipts) {
         clsARReceipt receipt;
-        if (!payment.ReadBy("ByReceipt", "=", number) && receipt.Read("=", number) && !receipt.Applied())
+        if (!clsARPayment().ReadBy("ByReceipt", "=", number) && receipt.Read("=", number) &&
+            !receipt.Applied())
             receipt.Delete();
     }
 }
 
 void InvoiceEntry::OpenPayment() {
     Receipt.AddNew();
-    clsARPayment payment(draft);
     clsARReceipt first;
-    for (Bookmark row : Invoice.Payments()) {
-        payment.GoTo(row);
+    for (const clsARPayment& payment : Invoice.Payments()) {
         if (!first.Read("=", payment.Receipt()) || !first.FirstRecord()) continue;
         Receipt.Read("=", payment.Receipt());
         Receipt.Amount = payment.Amount();
@@ -376,22 +305,22 @@ bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
                                          : QStringLiteral("Please enter credit card number."));
     if (type == clsARReceipt::Checks && !Receipt.CheckDate().isValid())
         return refuse(Receipt.CheckDate, QStringLiteral("Please enter check date."));
-    clsARPayment payment(draft);
-    const bool exists = payment.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy,
-                                     Receipt.Receipt());
-    const Money others = Payments() - (exists ? payment.Amount() : Money());
-    if (others + Receipt.Amount() > Invoice.NetAmount())
+    auto& payments = Invoice.Payments();
+    const auto former = std::find_if(payments.begin(), payments.end(), [&](const clsARPayment& payment) {
+        return payment.Receipt() == Receipt.Receipt();
+    });
+    const bool exists = former != payments.end();
+    if (Invoice.TotalPayments() - (exists ? former->Amount() : Money()) + Receipt.Amount() >
+        Invoice.NetAmount())
         return refuse(Receipt.Amount, QStringLiteral("Total payments cannot exceed invoice net amount (%1).")
                                           .arg(Invoice.NetAmount().ToText()));
     if (type == clsARReceipt::Cash) Receipt.Check = QString();
     if (type != clsARReceipt::Checks) Receipt.CheckDate = QDate();
     if (type != clsARReceipt::CreditCards) Receipt.ExpDate = QString();
-    if (!exists) payment.AddNew();
-    payment.SetInvoice(Invoice);
-    payment.Receipt = Receipt.Receipt();
+    clsARPayment& payment = exists ? *former : Invoice.Payments.Add();
+    payment.Receipt = taken = Receipt.Receipt();
     payment.Amount = Receipt.Amount;
     CopyPayment(Receipt, typed);
-    taken = Receipt.Receipt();
-    isPaymentTaken = payment.Save();
-    return isPaymentTaken;
+    isPaymentTaken = true;
+    return true;
 }

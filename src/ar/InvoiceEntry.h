@@ -1,8 +1,6 @@
 #pragma once
 
 #include "ar/clsARInvoice.h"
-#include "ar/clsARLine.h"
-#include "ar/clsARPayment.h"
 #include "ar/clsARReceipt.h"
 #include "shared/clsMultiUser.h"
 
@@ -13,16 +11,13 @@ class clsControlInfo;
 // takes that into the ledger.
 //
 // All amounts here are positive, those of credit memos too; only what is saved has their signs. The window
-// binds its fields to Invoice and its grid to Line, and calls Invoice.FollowRates() after an amount or a
+// binds its fields to Invoice and its grid to the lines, and calls Invoice.FollowRates() after an amount or a
 // rate. The routines say themselves why they refuse; "wrong" is then the field at fault, or null.
 class InvoiceEntry {
-    Database draft{Database::InMemory()};
-
 public:
     InvoiceEntry();
 
-    clsARInvoice Invoice{draft};
-    clsARLine Line{draft}; // all lines are those of the invoice
+    clsARInvoice Invoice; // with Invoice.Lines() and Invoice.Payments(); never save it directly
 
     enum States {
         Closed,
@@ -40,9 +35,7 @@ public:
     bool MayConvert() const { return state == New || state == PendingInvoice; }
     void Close(); // forgets the changes
 
-    void StoringLine(); // before a line of the grid is stored
     Money LinesTotal();
-    Money Payments() { return Invoice.TotalPayments(); }
 
     // Both close the entry when they are done. When what is stored has changed meanwhile, it is loaded anew.
     bool Save(const FieldBase*& wrong);
@@ -56,16 +49,15 @@ public:
     bool TakePayment(const FieldBase*& wrong); // the entry is then to be saved
 
 private:
-    void Load(const QString& customer, const QString& invoice);
+    void Load(QString customer, QString invoice); // copies: the fields are emptied first
     void BeginNew();
-    void CopyRows(clsARInvoice& from);
     static QList<Values> Stored(const QString& customer, const QString& number);
     bool Refuse(const QString& reason) const;
     bool Check(const FieldBase*& wrong);
     bool CheckAccounts(const FieldBase*& wrong);
     bool Change(const std::function<void()>& work);
     void Write();
-    void WritePayments(const clsARInvoice& copy);
+    void WriteReceipt(clsARPayment& payment);
     void RememberDefaults(clsControlInfo& information);
     void DeletePending();
 

@@ -2,7 +2,6 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
-#include "ar/clsARLine.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "shared/Messages.h"
 #include "shared/clsMultiUser.h"
@@ -38,40 +37,19 @@ bool MayInvoice(const clsARRecurringInvoice& invoice) {
 void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 number) {
     clsARInvoice invoice;
     invoice.AddNew();
-    invoice.Customer = from.Customer;
+    invoice.CopyFields(from);
     invoice.Invoice = QString::number(number);
-    invoice.Processed = clsARInvoice::PendingCopy;
     invoice.Operation = clsARInvoice::Add;
-    invoice.Job = from.Job;
     invoice.InvoiceDate = date;
     invoice.DueDate = CalculateARDueDate(from.Customer(), date);
-    invoice.IncomeAccount = from.IncomeAccount;
-    invoice.ReceivablesAccount = from.ReceivablesAccount;
-    invoice.CashAccount = from.CashAccount;
-    invoice.SalesTaxAccount = from.SalesTaxAccount;
-    invoice.RetainageAccount = from.RetainageAccount;
-    invoice.Amount = from.Amount;
-    invoice.Adjustment = from.Adjustment;
-    invoice.SalesTaxRate = from.SaleTaxRate;
-    invoice.SalesTaxAmount = from.SalesTaxAmount;
-    invoice.SalesTaxRateEntered = from.SalesTaxRateEntered;
-    invoice.RetainageRate = from.RetainageRate; // its amount follows when the invoice is saved
-    invoice.Summary = from.Summary;
+    invoice.Paid = false;
+    invoice.RetainageRateEntered = false;
+    invoice.RetainageAmount = Money(); // it follows when the invoice is saved
     invoice.SetEntered();
-    invoice.Save();
-
     clsARRecurringLine row;
-    for (const clsARRecurringLine& described : Each(row, "ByInvoice", from.Customer(), from.Invoice())) {
-        clsARLine line;
-        line.AddNew();
-        line.SetInvoice(invoice);
-        line.Description = described.Description;
-        line.Quantity = described.Quantity;
-        line.Unit = described.Unit;
-        line.Per = described.Per;
-        line.Total = described.Total;
-        line.Save();
-    }
+    for (const clsARRecurringLine& line : Each(row, "ByInvoice", from.Customer(), from.Invoice()))
+        invoice.Lines.Add().CopyFields(line);
+    invoice.SaveWhole();
 }
 
 } // namespace

@@ -13,25 +13,38 @@ bool clsARInvoice::Save(Bookmark at) {
     return Record::Save(at);
 }
 
-QList<Bookmark> clsARInvoice::RowsOf(const char* table, const char* order) {
-    QList<Bookmark> rows;
-    for (const Values& row : DataFile().Query(
-             QStringLiteral("SELECT rowid FROM %1 WHERE CustomerID = ? AND InvoiceNumber = ? AND "
-                            "Processed = ? ORDER BY %2")
-                 .arg(TableName(table), QLatin1String(order)),
-             {Customer(), Invoice(), Processed()}))
-        rows << row[0].ToInt();
-    return rows;
+void clsARInvoice::Loaded() {
+    Lines.Forget();
+    Payments.Forget();
+}
+
+void clsARInvoice::SaveWhole() {
+    Transaction transaction(DataFile());
+    Lines();
+    Payments();
+    Save();
+    Lines.Save();
+    Payments.Save();
+    transaction.Commit();
+}
+
+void clsARInvoice::AssignWhole(clsARInvoice& other) {
+    Assign(other);
+    for (const clsARLine& line : other.Lines()) Lines.Add().Assign(line);
+    for (const clsARPayment& payment : other.Payments()) Payments.Add().Assign(payment);
+}
+
+void clsARInvoice::MakePending(Operations operation) {
+    for (clsARLine& line : Lines()) line.Line = 0; // a new row: the processed copy keeps its own
+    Payments();
+    Processed = PendingCopy;
+    Operation = operation;
 }
 
 Money clsARInvoice::TotalPayments() {
-    return DataFile()
-        .QueryValue(
-            QStringLiteral("SELECT sum(Amount) FROM %1 WHERE CustomerID = ? AND InvoiceNumber = ? AND "
-                           "Processed = ?")
-                .arg(TableName("AR Payments")),
-            {Customer(), Invoice(), Processed()})
-        .ToMoney();
+    Money total;
+    for (const clsARPayment& payment : Payments()) total += payment.Amount();
+    return total;
 }
 
 void clsARInvoice::FollowRates() {

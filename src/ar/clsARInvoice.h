@@ -1,6 +1,8 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "ar/clsARLine.h"
+#include "ar/clsARPayment.h"
+#include "shared/data/OwnedRows.h"
 
 // A row of "AR Invoices". An invoice exists as up to two copies of the same customer and number: the
 // processed one, which is in the ledger, and a pending one with what is still to be processed. Lines and
@@ -53,11 +55,21 @@ public:
     Money SalesTax() const { return AmountAt(SalesTaxRate(), SalesTaxAmount(), AdjustedGross()); }
     Money Retainage() const { return AmountAt(RetainageRate(), RetainageAmount(), AdjustedGross()); }
     Money NetAmount() const { return AdjustedGross() + SalesTax() - Retainage(); }
-    // The rows of this copy, for GoTo; lines as they were entered, payments by receipt.
-    QList<Bookmark> Lines() { return RowsOf("AR InvoiceLines", "Line"); }
-    QList<Bookmark> Payments() { return RowsOf("AR Payments", "ReceiptID"); }
+
+    // In memory, from the first use until another invoice is read: lines as they were entered, payments by
+    // receipt.
+    OwnedRows<clsARLine> Lines{this, "ByInvoice"};
+    OwnedRows<clsARPayment> Payments{this};
     Money TotalPayments();
     Money Balance() { return NetAmount() - TotalPayments(); }
+
+    // Stores the invoice with its lines and payments as they are in memory, in place of what stood under its
+    // key. Errors are thrown: it is part of a transaction.
+    void SaveWhole();
+    // Takes all that another one has in memory, for rows of its own.
+    void AssignWhole(clsARInvoice& other);
+    // Turns the processed invoice in memory into its pending copy, whole.
+    void MakePending(Operations operation);
 
     // Of tax or retainage either the rate or the amount was entered; the other one follows it.
     void FollowRates();
@@ -77,7 +89,5 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
-
-private:
-    QList<Bookmark> RowsOf(const char* table, const char* order);
+    void Loaded() override;
 };

@@ -1,16 +1,8 @@
 #include "ar/clsARLine.h"
 
-#include "ar/clsARInvoice.h"
-
 void clsARLine::Describe(TableLayout& layout) const {
     layout.Index("ByInvoice", {"CustomerID", "InvoiceNumber", "Processed", "Line"});
     layout.BelongsTo("AR Invoices", {"CustomerID", "InvoiceNumber", "Processed"});
-}
-
-void clsARLine::SetInvoice(const clsARInvoice& copy) {
-    Customer = copy.Customer;
-    Invoice = copy.Invoice;
-    Processed = copy.Processed;
 }
 
 bool clsARLine::Save(Bookmark at) {

@@ -2,8 +2,6 @@
 
 #include "shared/data/Record.h"
 
-class clsARInvoice;
-
 // A row of "AR InvoiceLines": a line that describes an invoice copy. Their totals are for the reader; the
 // invoice has its own amount.
 class clsARLine : public Record {
@@ -21,8 +19,7 @@ public:
     Field<Money> Per{this, "Per"};
     Field<Money> Total{this, "Total"};
 
-    void SetInvoice(const clsARInvoice& copy); // the copy that it belongs to
-    bool Save(Bookmark at = 0) override;       // computes a total that is not given
+    bool Save(Bookmark at = 0) override; // computes a total that is not given
 
 protected:
     void Describe(TableLayout& layout) const override;

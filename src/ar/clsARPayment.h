@@ -2,8 +2,6 @@
 
 #include "shared/data/Record.h"
 
-class clsARInvoice;
-
 // A row of "AR Payments": what a receipt pays of an invoice copy.
 class clsARPayment : public Record {
 public:
@@ -15,8 +13,6 @@ public:
     Field<quint8> Processed{this, "Processed"};
     Field<int> Receipt{this, "ReceiptID"};
     Field<Money> Amount{this, "Amount"};
-
-    void SetInvoice(const clsARInvoice& copy); // the copy that it pays
 
 protected:
     void Describe(TableLayout& layout) const override;

@@ -4,7 +4,6 @@
 #include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
-#include "ar/clsARLine.h"
 #include "cb/ContractEdit.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
@@ -58,15 +57,12 @@ QString Problem(const ContractHeader& contract) {
     return {};
 }
 
-void AddLine(const clsARInvoice& invoice, const QString& description, Money amount) {
-    clsARLine line;
-    line.AddNew();
-    line.SetInvoice(invoice);
+void AddLine(clsARInvoice& invoice, const QString& description, Money amount) {
+    clsARLine& line = invoice.Lines.Add();
     line.Description = description;
     line.Quantity = 1;
     line.Unit = "Item";
     line.Per = amount;
-    line.Save();
 }
 
 void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {
@@ -97,38 +93,23 @@ void BillPayment(const ContractHeader& contract, const QString& number) {
     FillHeader(invoice, contract, number);
     invoice.Summary = contract.Description;
     invoice.Amount = contract.ActualPayment;
-    invoice.Save();
     AddLine(invoice, QStringLiteral("Total Completed & Stored to Date"), contract.ActualCompletedStored);
     AddLine(invoice, QStringLiteral("Less Retainage"), -contract.ActualRetainage());
     AddLine(invoice, QStringLiteral("Less Previous Applications"), -contract.ActualPrevApplications);
+    invoice.SaveWhole();
 }
 
-// The retainage invoice as it waits, or the posted one as a change of it that waits from now on. False:
-// there is none.
+// The retainage invoice as it waits, or the posted one as a change of it. False: there is none.
 bool OpenRetainageInvoice(clsARInvoice& invoice, const ContractKey& key) {
     const QString number = CBInvoiceNumber(key.Contract);
     const bool isPosted = invoice.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy);
-    if (clsARInvoice waiting; waiting.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) {
-        invoice.GoTo(waiting.BookMark());
+    if (invoice.Read("=", key.Customer, number, clsARInvoice::PendingCopy))
         invoice.Operation = isPosted ? clsARInvoice::Change : clsARInvoice::Add;
-        invoice.Save();
-        return true;
-    }
-    if (!isPosted) return false;
-    const QList<Bookmark> lines = invoice.Lines();
-    clsARInvoice copy;
-    copy.Assign(invoice);
-    copy.Processed = clsARInvoice::PendingCopy;
-    copy.Operation = clsARInvoice::Change;
-    copy.Save();
-    clsARLine line, added;
-    for (const Bookmark row : lines) {
-        line.GoTo(row);
-        added.Assign(line);
-        added.Processed = clsARInvoice::PendingCopy;
-        added.Save();
-    }
-    return invoice.GoTo(copy.BookMark());
+    else if (isPosted)
+        invoice.MakePending(clsARInvoice::Change);
+    else
+        return false;
+    return true;
 }
 
 QString RetainageLine(int application) {
@@ -144,8 +125,8 @@ void BillRetainage(const ContractHeader& contract) {
     invoice.Summary = QStringLiteral("Retainage Withheld - for Project %1 / Job %2")
                           .arg(contract.ProjectNo(), contract.Job().trimmed());
     invoice.Amount = contract.ActualRetainage();
-    invoice.Save();
     AddLine(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
+    invoice.SaveWhole();
 }
 
 void SaveProcessedSnapshot(const ContractHeader& contract, const QString& invoice) {
@@ -201,26 +182,29 @@ void ClearRequest(const clsCBInformation& contract) {
 // has been posted.
 void TakeBackRetainage(const clsCBProcessed& processed) {
     const ContractKey key = KeyOf(processed);
-    const QString number = CBInvoiceNumber(key.Contract), text = RetainageLine(processed.ApplicationNo());
+    const QString invoiceNumber = CBInvoiceNumber(key.Contract),
+                  text = RetainageLine(processed.ApplicationNo());
     clsARInvoice posted, invoice;
-    const int postedLines = posted.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy)
-                                ? int(posted.Lines().size())
-                                : 0;
+    const size_t postedLines = posted.Read("=", key.Customer, invoiceNumber, clsARInvoice::ProcessedCopy)
+                                   ? posted.Lines().size()
+                                   : 0;
     if (!OpenRetainageInvoice(invoice, key)) return;
-    const QList<Bookmark> lines = invoice.Lines();
-    clsARLine line;
-    for (qsizetype i = lines.size() - 1; i >= 0; --i) {
-        if (!line.GoTo(lines[i]) || line.Description() != text) continue;
-        const Money amount = line.Per();
+    std::list<clsARLine>& lines = invoice.Lines();
+    size_t number = lines.size();
+    for (auto line = lines.end(); line != lines.begin();) {
+        --line;
+        --number;
+        if (line->Description() != text) continue;
+        const Money amount = line->Per();
         invoice.Amount = invoice.Amount() - amount;
-        if (i < postedLines)
+        if (number < postedLines)
             AddLine(invoice, QStringLiteral("Voided ") + text, -amount);
         else
-            line.Delete();
-        if (postedLines == 0 && invoice.Lines().isEmpty())
+            lines.erase(line);
+        if (postedLines == 0 && lines.empty())
             invoice.Delete();
         else
-            invoice.Save();
+            invoice.SaveWhole();
         return;
     }
 }
@@ -288,8 +272,8 @@ void clsCBFigures::Add(ContractHeader& contract) {
         if (!line.IsChangeOrder()) continue;
         const bool isNew = line.Status() != u"A";
         const Money value = line.ScheduledValue();
-        Field<Money>& sum = value < Money() ? (isNew ? DeductedNow : DeductedBefore)
-                                            : (isNew ? AddedNow : AddedBefore);
+        Field<Money>& sum =
+            value < Money() ? (isNew ? DeductedNow : DeductedBefore) : (isNew ? AddedNow : AddedBefore);
         sum = sum() + value;
     }
     Save();

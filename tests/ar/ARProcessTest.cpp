@@ -122,7 +122,7 @@ TEST_F(ARProcessTest, ACreditMemoIsTypedPositiveAndPostedNegative) {
         EXPECT_TRUE(stored.Paid());
         ASSERT_TRUE(Reopen());
         EXPECT_EQ(Entry.Invoice.Amount(), 1000_usd);
-        EXPECT_EQ(Entry.Payments(), 855_usd);
+        EXPECT_EQ(Entry.Invoice.TotalPayments(), 855_usd);
         ASSERT_TRUE(Entry.Save(Wrong));
     }
     EXPECT_EQ(clsARReceipt().List(), QList{1});
@@ -219,7 +219,7 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     ReceivablesTest::Pay(invoice, 300_usd);
     User.Expect(QStringLiteral("Nothing was saved"));
     EXPECT_FALSE(Entry.Save(Wrong));
-    EXPECT_EQ(Entry.Payments(), 300_usd);
+    EXPECT_EQ(Entry.Invoice.TotalPayments(), 300_usd);
     EXPECT_TRUE(Entry.Save(Wrong));
 }
 
@@ -246,11 +246,9 @@ TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     EXPECT_FALSE(Entry.Save(Wrong));
     EXPECT_EQ(Wrong, &Entry.Invoice.CashAccount);
     Entry.Invoice.CashAccount = Cash;
-    Entry.Line.AddNew();
-    Entry.Line.Quantity = 3;
-    Entry.Line.Per = 33.335_usd;
-    Entry.StoringLine();
-    ASSERT_TRUE(Entry.Line.Save());
+    clsARLine& line = Entry.Invoice.Lines.Add();
+    line.Quantity = 3;
+    line.Per = 33.335_usd;
     ASSERT_TRUE(Entry.Save(Wrong));
 
     clsARCustomer customer;

@@ -84,7 +84,7 @@ TEST_F(ARRecords, LinesAndPaymentsFollowTheirCopy) {
     ASSERT_TRUE(invoice.Save());
     clsARLine line;
     line.AddNew();
-    line.SetInvoice(invoice);
+    line.CopyFields(invoice);
     line.Quantity = 2.5;
     line.Per = 3.33_usd;
     ASSERT_TRUE(line.Save());
@@ -110,6 +110,27 @@ TEST_F(ARRecords, LinesAndPaymentsFollowTheirCopy) {
 
     ASSERT_TRUE(invoice.Delete());
     EXPECT_EQ(clsARLine().RecordCount() + clsARPayment().RecordCount(), 0);
+}
+
+TEST_F(ARRecords, AChangeHasLinesOfItsOwnAndReplacesAnEarlierOne) {
+    clsARInvoice invoice;
+    Begin(invoice, "1001", clsARInvoice::ProcessedCopy);
+    invoice.Lines.Add().Description = "Door";
+    invoice.SaveWhole();
+    Pay(invoice, 50_usd);
+    for (const char* added : {"Window", "Roof"}) {
+        clsARInvoice change;
+        ASSERT_TRUE(change.Read("=", "12", "1001", clsARInvoice::ProcessedCopy));
+        change.MakePending(clsARInvoice::Change);
+        change.Lines.Add().Description = added;
+        change.SaveWhole();
+    }
+    ASSERT_TRUE(invoice.Read());
+    EXPECT_EQ(invoice.Lines().size(), 1);
+    ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::PendingCopy));
+    ASSERT_EQ(invoice.Lines().size(), 2);
+    EXPECT_EQ(invoice.Lines().back().Description(), QStringLiteral("Roof"));
+    EXPECT_EQ(invoice.TotalPayments(), 50_usd);
 }
 
 TEST_F(ARRecords, AReceiptGetsItsNumberWhenSavedAndKeepsNoCardNumber) {

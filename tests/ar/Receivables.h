@@ -64,7 +64,7 @@ protected:
     static void PayWith(int receipt, const clsARInvoice& invoice, Money amount) {
         clsARPayment payment;
         payment.AddNew();
-        payment.SetInvoice(invoice);
+        payment.CopyFields(invoice);
         payment.Receipt = receipt;
         payment.Amount = amount;
         EXPECT_TRUE(payment.Save());

@@ -6,6 +6,7 @@
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
 #include <QtWidgets>
@@ -74,6 +75,7 @@ bool frmARInvoice::OpenEntry() {
 
 void frmARInvoice::ShowEntry() {
     const InvoiceEntry::States state = Edit.State();
+    Lines.Show(OwnedGridRows(Invoice.Lines)); // first: the rows shown may be gone
     SetFound(state != InvoiceEntry::New);
     ShowFields();
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Recalculate(); // tells which was entered
@@ -88,7 +90,6 @@ void frmARInvoice::ShowEntry() {
                      : state == InvoiceEntry::PendingChange
                          ? QStringLiteral("This invoice is waiting to be Processed.")
                          : QString());
-    Lines.Show(RecordRows(Edit.Line, [this] { return Edit.Line.MoveFirst(); }));
     LinesTotal.SetAmount(Edit.LinesTotal());
 }
 
@@ -183,7 +184,7 @@ void frmARInvoice::Recalculate() {
 void frmARInvoice::ShowTotals() {
     Gross.SetAmount(Invoice.AdjustedGross());
     Net.SetAmount(Invoice.NetAmount());
-    Payments.SetAmount(Edit.Payments());
+    Payments.SetAmount(Invoice.TotalPayments());
     Unpaid.SetAmount(Invoice.Balance());
 }
 
@@ -195,10 +196,6 @@ void frmARInvoice::SetUpLines() {
         return true;
     });
     TakeLines(Lines, Description, Quantity, Per, Total);
-    Lines.StoringRow = [this](bool) {
-        Edit.StoringLine();
-        return true;
-    };
     Lines.RowsChanged = [this] { LinesTotal.SetAmount(Edit.LinesTotal()); };
 }
 

@@ -34,6 +34,7 @@ private:
     void FillFromItem();
 
     InvoiceEntry Edit;
+    clsARLine Line; // names the columns' fields
     clsARInvoice& Invoice = Edit.Invoice;
     QDate DueFrom; // the invoice date for which the due date stands
     QString Item;  // picked from the billing catalog for the line
@@ -82,10 +83,10 @@ private:
     QLabel* Warning = Header.Note({}, "txtWarning");
 
     EntryGrid& Lines = Body().Grid("gridAR", 6);
-    GridColumn& Description = Lines.Text("Description", &Edit.Line.Description);
-    GridColumn& Quantity = Lines.Decimal("Quantity", &Edit.Line.Quantity, 3);
-    GridColumn& Unit = Lines.Text("Unit", &Edit.Line.Unit);
-    GridColumn& Per = Lines.Amount("$Per", &Edit.Line.Per);
+    GridColumn& Description = Lines.Text("Description", &Line.Description);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.Quantity, 3);
+    GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
+    GridColumn& Per = Lines.Amount("$Per", &Line.Per);
     GridColumn& Total = Lines.Amount("Total$");
     QLabel* Caution =
         Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");

@@ -1,12 +1,12 @@
 #include "ar/windows/frmARRecurringInvoice.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/windows/PickInvoices.h"
 #include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARNote.h"
 #include "jc/clsJCJob.h"
 #include "shared/Session.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include <QPushButton>
@@ -99,7 +99,7 @@ bool frmARRecurringInvoice::OpenEntry() {
     btnNotes->setEnabled(Owing.Read("=", customer) && frmARNote::HasNotes(Owing));
     if (!IsFound()) {
         Invoice.Job = Owing.Job;
-        ProposeAccounts();
+        ProposeARAccounts(Invoice);
         if (!Invoice.Save()) return false; // its lines need it
     }
     ShowFields();
@@ -109,16 +109,6 @@ bool frmARRecurringInvoice::OpenEntry() {
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
     ShowLinesTotal();
     return true;
-}
-
-void frmARRecurringInvoice::ProposeAccounts() {
-    const clsControlInfo& company = ControlInfo();
-    ControlInfo().Read();
-    if (company.DefaultARIncomeAccount()) Invoice.IncomeAccount = company.ARIncomeAccount;
-    Invoice.ReceivablesAccount = company.ARAccount;
-    Invoice.CashAccount = company.ARCashAccount;
-    Invoice.SalesTaxAccount = company.SalesTaxAccount;
-    Invoice.RetainageAccount = company.RetainageReceivableAccount;
 }
 
 void frmARRecurringInvoice::ClearEntry() {
@@ -219,24 +209,12 @@ bool frmARRecurringInvoice::IsComplete() {
     return false;
 }
 
-// The accounts are those that the next template or invoice begins with; true when they were others.
-bool frmARRecurringInvoice::RememberAccounts(clsControlInfo& company, bool store) {
-    bool differs = false;
-    for (const auto& [known, used] : {std::pair{&company.ARIncomeAccount, &Invoice.IncomeAccount},
-                                      {&company.ARAccount, &Invoice.ReceivablesAccount},
-                                      {&company.ARCashAccount, &Invoice.CashAccount},
-                                      {&company.SalesTaxAccount, &Invoice.SalesTaxAccount},
-                                      {&company.RetainageReceivableAccount, &Invoice.RetainageAccount}}) {
-        differs = differs || (*known)() != (*used)();
-        if (store) *known = *used;
-    }
-    return differs;
-}
-
 bool frmARRecurringInvoice::SaveEntry() {
     if (!IsComplete()) return false;
     ControlInfo().Read();
-    const bool newAccounts = RememberAccounts(ControlInfo(), false);
+    const bool newAccounts = std::ranges::any_of(ARAccounts(ControlInfo(), Invoice), [](const auto& pair) {
+        return (*pair.first)() != (*pair.second)();
+    });
     if (QString reason; newAccounts && !ControlInfo().LockMe(reason)) {
         Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
                 reason);
@@ -248,12 +226,14 @@ bool frmARRecurringInvoice::SaveEntry() {
     Invoice.EnteredAt = QDateTime::currentDateTime();
     const bool saved = Invoice.Save() && Edit.Save(windowTitle(), [&] {
         if (!clsARCustomer().Read("=", Invoice.Customer())) {
-            Message(QStringLiteral(
-                "The customer is not on the file. Please go to Add/Edit Customer to add it."));
+            Message(
+                QStringLiteral("The customer is not on the file. Please go to Add/Edit Customer to add it."));
             throw Abandoned{};
         }
         if (newAccounts)
-            ControlInfo().Update([this](clsControlInfo& company) { RememberAccounts(company, true); });
+            ControlInfo().Update([this](clsControlInfo& company) {
+                for (const auto& [known, used] : ARAccounts(company, Invoice)) *known = *used;
+            });
     });
     if (newAccounts) ControlInfo().UnlockMe();
     if (!saved) ControlInfo().Read();

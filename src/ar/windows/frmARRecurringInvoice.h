@@ -5,8 +5,6 @@
 #include "shared/data/EditSession.h"
 #include "shared/window/FormParts.h"
 
-class clsControlInfo;
-
 // The templates of invoices that customers get again and again, with their lines.
 class frmARRecurringInvoice : public InvoiceWindow {
 public:
@@ -23,8 +21,6 @@ private:
     bool CheckAmount();
     bool CheckGroup();
     bool IsComplete();
-    void ProposeAccounts();
-    bool RememberAccounts(clsControlInfo& company, bool store);
     void ShowTotals();
     void ShowLinesTotal();
     void EditGroups();

@@ -4,15 +4,16 @@
 #include <QSet>
 #include <list>
 
-// The rows that belong to a record, in memory: their primary key begins with its own. They are read when they
-// are first asked for and go when the record loads another row, which its Loaded has to tell by Forget.
+// The rows that belong to a record, in memory: the index by which they are found, else their primary key,
+// begins with its own. They are read when they are first asked for and go when the record loads another row,
+// which its Loaded has to tell by Forget.
 //
 //     for (clsAPLine& line : invoice.Lines()) total += line.Amount();
 //
 // Rows can be changed, added and removed here at will; the table changes when they are saved.
 template <class RecordClass> class OwnedRows {
 public:
-    explicit OwnedRows(Record* owner) : owner(owner) {}
+    explicit OwnedRows(Record* owner, const char* index = "PrimaryKey") : owner(owner), index(index) {}
 
     std::list<RecordClass>& operator()() {
         if (!read && rows.empty() && owner->BookMark()) {
@@ -65,10 +66,11 @@ private:
     const TableLayout::Names& KeyColumns() const { return owner->Layout().Indexes[0].Columns; }
     EachRow<RecordClass> Stored(RecordClass& row, const Values& key) const {
         row.Schema(owner->Schema());
-        return {row, "PrimaryKey", key};
+        return {row, index, key};
     }
 
     Record* owner;
+    const char* index;
     std::list<RecordClass> rows;
     bool read = false;
 };

@@ -378,6 +378,12 @@ void Record::Assign(const Record& other) {
         if (!fields[i]->IsAutoNumber()) fields[i]->Set(other.fields[i]->Get());
 }
 
+void Record::CopyFields(const Record& other) {
+    for (FieldBase* field : fields)
+        if (const FieldBase* same = other.FindField(field->Name()); same && !field->IsAutoNumber())
+            field->Set(field->Convert(same->Get()));
+}
+
 Bookmark Record::FindKey() const {
     const TableInfo& known = Info();
     if (known.Automatic >= 0 && fields[size_t(known.Automatic)]->Get().ToInt() == 0) return 0;

@@ -99,6 +99,8 @@ public:
     static constexpr int InvalidBookmark = -1, InvalidSeek = -2, IncompleteKeys = -3;
 
     void Assign(const Record& other); // copies all values of a record of the same class, for a row of its own
+    void
+    CopyFields(const Record& other); // the values that a record of another class has under the same names
 
     Database& DataFile() const { return database; }
     void Schema(const QByteArray& attached); // the table of an attached file instead of the main one

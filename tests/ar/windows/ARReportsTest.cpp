@@ -24,7 +24,7 @@ protected:
         ASSERT_TRUE(invoice.Save());
         clsARLine line;
         line.AddNew();
-        line.SetInvoice(invoice);
+        line.CopyFields(invoice);
         line.Description = "Cabinets, maple, installed";
         line.Quantity = 4;
         line.Unit = "each";

@@ -160,7 +160,7 @@ TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
     ASSERT_TRUE(invoice.Save());
     clsARLine line;
     line.AddNew();
-    line.SetInvoice(invoice);
+    line.CopyFields(invoice);
     line.Description = "Scissor lift";
     line.Total = 185_usd;
     ASSERT_TRUE(line.Save());
