@@ -275,3 +275,13 @@ TEST_F(CheckRunTest, TheListFollowsJobsDatesAndPendingCopies) {
     AddInvoice("ACE", "1", clsAPInvoice::Pending);
     EXPECT_EQ(listed(filter), u"2 Multiple $150.00");
 }
+
+TEST_F(CheckRunTest, AVendorNoLongerOnFileLeavesOthersTotalsAlone) {
+    Bill("ACE", "1", {{50_usd}});
+    Bill("GONE", "1", {{1000_usd}});
+    ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}, {"GONE", "1", APCheckRun::Pay}}).Process());
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 50_usd);
+    EXPECT_EQ(vendor.RecordCount(), 2);
+}

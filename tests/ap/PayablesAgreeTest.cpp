@@ -41,6 +41,7 @@ protected:
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", number));
         clsAPInvoice& invoice = edit.Invoice;
+        if (edit.State() == APInvoiceEdit::New) edit.CreditMemo = Any(5) == 0;
         invoice.DiscountExpires = AnyDay();
         invoice.PayDate = QDate(2010, 9, 30);
         invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
@@ -142,6 +143,7 @@ protected:
         }
         EXPECT_EQ(Posted(20100), owed);
         EXPECT_EQ(Posted(10100), -Sum("SELECT sum(Amount) FROM \"AP Checks\""));
+        EXPECT_GE(Sum("SELECT min(Amount) FROM \"AP Checks\""), 0_usd);
         EXPECT_EQ(Posted(50100) + Posted(10100), Posted(20100) + Posted(20500) + Posted(70100));
         EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -Posted(10100));
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -Posted(10100));

@@ -130,6 +130,7 @@ TEST_F(QuickCheckTest, AnExpiredDiscountIsTakenOrGivenUpForGood) {
 }
 
 TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
+    JobCostBooks::Post("100", "M", "ACE", "77", 1000_usd); // left by a removed invoice of that number
     ASSERT_TRUE(Check.Open("ACE"));
     APQuickInvoice invoice;
     invoice.IsNew = true;
@@ -162,7 +163,7 @@ TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
     EXPECT_EQ(Posted(20100) + Posted(70100), 67.33_usd);
     clsJCDetail cost;
     ASSERT_TRUE(cost.Read("=", "200", "100", "M", "ACE", "77"));
-    EXPECT_EQ(cost.Amount(), 66.67_usd);
+    EXPECT_EQ(cost.Amount(), 1066.67_usd);
     EXPECT_EQ(Check.Batch().Added.Items, 1);
 
     ASSERT_TRUE(Check.Open("ACE"));

@@ -1,5 +1,5 @@
-#include "ap/Payables.h"
 #include "ap/VendorYearEnd.h"
+#include "ap/Payables.h"
 #include "shared/clsMultiUser.h"
 
 namespace {

@@ -120,6 +120,14 @@ TEST_F(VendorTest, AVendorWithOpenBusinessStaysOnFile) {
     User.Expect("There are invoice transactions waiting to be processed for this Vendor.");
     remove("BOB");
     Click(window, "btnCancel");
+    clsAPInvoice invoice; // paid but for its retainage
+    ASSERT_TRUE(invoice.Read("=", "ACE", "1", clsAPInvoice::Processed));
+    invoice.Paid = true;
+    invoice.RetainageAmount = 10_usd;
+    invoice.Save();
+    User.Expect("Retainage is still owed to this Vendor.");
+    remove("ACE");
+    Click(window, "btnCancel");
     User.Expect("Have you printed a 1099 for this vendor?", AnswerYes);
     User.Expect("Delete this Vendor?", AnswerYes);
     WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
