@@ -238,6 +238,7 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     ASSERT_TRUE(employee.Delete());
     const QString former = Preview(window); // known by the number alone
     EXPECT_HAS(former, "CARP Regular 10.00 4.00 14.00 20.00 280.00");
+    EXPECT_HAS(former, "Total 1 ");
     EXPECT_HAS_NOT(former, "Ann Miller");
 
     TypeIn(window, "fldDate1", QStringLiteral("09/14/2010"));
