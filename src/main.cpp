@@ -105,7 +105,9 @@ int main(int argumentCount, char** arguments) {
     copy.BringForward(&window);
     window.show();
     QTimer::singleShot(0, &window, [&window] {
-        if (!window.Start(ReadCommandLine(QApplication::arguments().mid(1)))) QApplication::quit();
+        bool started = false;
+        SayErrors([&] { started = window.Start(ReadCommandLine(QApplication::arguments().mid(1))); });
+        if (!started) QApplication::quit();
     });
     return QApplication::exec();
 }

@@ -111,7 +111,7 @@ void frmBankPrep::Load(const QString& select) {
         accounts.back()->GoTo(account.BookMark());
     }
     list->setCurrentRow(row);
-    Show(row);
+    Show(list->currentRow());
 }
 
 void frmBankPrep::Show(int row) {

@@ -58,8 +58,10 @@ void Open(Window* window) {
     openWindows.append(window);
     const QSize wanted = window->testAttribute(Qt::WA_Resized) ? window->size() : QSize();
     // A frame gives the focus to whatever comes first, not only to what is a field.
-    if (const QList<QWidget*> order = window->Order(); !window->focusWidget())
+    if (const QList<QWidget*> order = window->Order(); !order.isEmpty() && !window->focusWidget()) {
         for (qsizetype i = 1; i < order.size(); ++i) QWidget::setTabOrder(order[i - 1], order[i]);
+        order.first()->setFocus(Qt::OtherFocusReason);
+    }
     QMdiSubWindow* frame = workArea ? workArea->addSubWindow(window) : nullptr;
     window->show();
     if (frame) { // in the middle; what needs more than the place there is can be scrolled to

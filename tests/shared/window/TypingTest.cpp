@@ -191,6 +191,14 @@ TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
     User.Expect("\"Sep 5, 2010\" cannot be taken here.");
     paste("Sep 5, 2010");
     EXPECT_EQ(Shown(*window, "fldDate"), u"8/1/10");
+    QMimeData dragged;
+    dragged.setText(QStringLiteral("10.5.2010"));
+    const QPoint place = window->Date.Widget()->mapTo(&main, QPoint(5, 5));
+    QDragEnterEvent over(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    QApplication::sendEvent(main.windowHandle(), &over);
+    QDropEvent dropped(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    User.Expect("\"10.5.2010\" cannot be taken here.");
+    QApplication::sendEvent(main.windowHandle(), &dropped);
     QContextMenuEvent asked(QContextMenuEvent::Mouse, {5, 5},
                             window->Date.Widget()->mapToGlobal(QPoint(5, 5)));
     QApplication::sendEvent(window->Date.Widget(), &asked);
@@ -240,6 +248,24 @@ TEST_F(TypingTest, AClickBesideTheFieldsLeavesThemAsTheyAre) {
     press(tabs, tabs->tabRect(1).center());
     Press(Qt::Key_Tab);
     EXPECT_EQ(Focus(), window->Two.Widget());
+}
+
+TEST_F(TypingTest, WhatAButtonOpensStaysInFront) {
+    class frmOther : public Window {
+    public:
+        frmOther() : Window(QStringLiteral("Other")) {}
+        Entry& Only = Body().Text("fldOnly", "Only");
+    };
+    window->OpenKey({QStringLiteral("5")});
+    window->Button("btnOther", QStringLiteral("Other"), [this] {
+        OpenWindow<frmOther>();
+        window->Note.Focus();
+    });
+    window->Note.Focus();
+    Settle();
+    Click(*window, "btnOther");
+    EXPECT_EQ(WorkArea()->activeSubWindow()->windowTitle(), u"Other");
+    EXPECT_EQ(Focus()->objectName(), u"fldOnly");
 }
 
 TEST_F(TypingTest, AnErrorIsSaidAndWhatWasTypedStays) {
