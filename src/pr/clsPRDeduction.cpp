@@ -248,6 +248,19 @@ void clsPRDeduction::AssignDeduction(const QString& employee, const QStringList&
     transaction.Commit();
 }
 
+void clsPRDeduction::ChangeAssigned(const QString& employee, const QStringList& shown,
+                                    const QStringList& chosen) {
+    if (chosen == shown) return;
+    QStringList onFile;
+    for (const CodeAndName& item : DeductionList(employee)) onFile << item.Code;
+    QStringList deductions;
+    for (const QString& item : chosen) // without those that others have taken away
+        if (onFile.contains(item) || !shown.contains(item)) deductions << item;
+    for (const QString& item : std::as_const(onFile)) // with those that they have added
+        if (!shown.contains(item)) deductions << item;
+    AssignDeduction(employee, deductions);
+}
+
 void clsPRDeductionAssignment::DeleteAll(const QString& employee) {
     if (!Init()) return;
     DataFile().Execute(QStringLiteral("DELETE FROM %1 WHERE Employee = ?").arg(TableName()),

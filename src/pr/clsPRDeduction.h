@@ -94,6 +94,8 @@ public:
     // In the order in which they are calculated; without an employee all that are on file.
     CodeList DeductionList(const QString& employee = {});
     void AssignDeduction(const QString& employee, const QStringList& deductions); // in place of the former
+    // The same for a user who was shown those before; what others have done to them meanwhile stays.
+    void ChangeAssigned(const QString& employee, const QStringList& shown, const QStringList& chosen);
 
     bool Save(Bookmark at = 0) override;
 

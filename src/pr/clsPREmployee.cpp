@@ -21,19 +21,31 @@ void clsPREmployee::Loaded() {
     Disciplines.Forget();
 }
 
-// Numbers the new ones after those that the employee has.
-template <class RecordClass> static void Number(std::list<RecordClass>& rows) {
-    int last = 0;
-    for (const RecordClass& row : rows) last = std::max(last, row.Counter());
-    for (RecordClass& row : rows)
-        if (row.Counter() == 0) row.Counter = ++last;
+// A save that was undone may have numbered it already.
+static bool IsNew(const PRDatedRow& row) {
+    return row.Counter() == 0 || (row.MindsOthers() && !row.RowRead());
+}
+
+// Numbers the new ones after those that the employee has on file by now.
+template <class RecordClass> static void Number(OwnedRows<RecordClass>& rows, const QString& employee) {
+    if (!rows.InUse()) return;
+    RecordClass stored;
+    int last = int(stored.DataFile()
+                       .QueryValue(QStringLiteral("SELECT max(Counter) FROM \"%1\" WHERE Employee = ?")
+                                       .arg(QLatin1String(stored.Table())),
+                                   {employee})
+                       .ToInt());
+    for (const RecordClass& row : rows.InMemory())
+        if (!IsNew(row)) last = std::max(last, row.Counter());
+    for (RecordClass& row : rows.InMemory())
+        if (IsNew(row)) row.Counter = ++last;
 }
 
 void clsPREmployee::Store(Bookmark at) {
     Transaction transaction(DataFile());
     if (IsBlank(LastName())) LastName = "unknown";
-    Number(Reviews.InMemory());
-    Number(Disciplines.InMemory());
+    Number(Reviews, Employee());
+    Number(Disciplines, Employee());
     Write(at);
     if (StateExemptions.InUse()) StateExemptions.Save();
     if (Reviews.InUse()) Reviews.Save();

@@ -303,7 +303,7 @@ bool frmPREmployee::OpenEntry() {
     States->Show(OwnedGridRows(Employee.StateExemptions));
     Warnings->Show(OwnedGridRows(Employee.Disciplines));
     Reviews->Show(OwnedGridRows(Employee.Reviews));
-    QStringList assigned;
+    assigned.clear();
     for (const CodeAndName& item : clsPRDeduction().DeductionList(Employee.Employee())) assigned << item.Code;
     Deductions.Show(clsPRDeduction().DeductionList(), assigned);
     return true;
@@ -371,7 +371,7 @@ bool frmPREmployee::IsValid() {
 bool frmPREmployee::SaveEntry() {
     if (!IsValid()) return false;
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
-        clsPRDeduction().AssignDeduction(Employee.Employee(), Deductions.Chosen());
+        clsPRDeduction().ChangeAssigned(Employee.Employee(), assigned, Deductions.Chosen());
         clsPRTimeCardHeader card;
         if (Employee.EmployeeType() == u"I" && card.Read("=", Employee.Employee()) && card.Check() == 0)
             card.Delete();

@@ -65,6 +65,7 @@ private:
     Entry *PayRate, *PayPeriods, *LastCheck, *LastCheckDate;
 
     Form& Items = Body().Page("Added Pay/Deduct.");
+    QStringList assigned; // when the entry was opened
     TwoLists Deductions{Items, "Not assigned", "Assigned, in the order of calculation", true};
 
     Form& Notes = Body().Page("Notes");

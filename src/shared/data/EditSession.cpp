@@ -38,10 +38,10 @@ struct EditSession::Table {
     int OwnKey = -1; // the key column that tells the rows of one parent apart
 
     QString ColumnList(const QString& prefix = {}) const { return prefix + Columns.join(u',' + prefix); }
-    // "Job"=? AND "Category"=?
+    // "Job" IS ? AND "Category" IS ?
     QString Condition(const QList<int>& columns) const {
         QStringList parts;
-        for (int column : columns) parts << Columns[column] + QStringLiteral("=?");
+        for (int column : columns) parts << Columns[column] + QStringLiteral(" IS ?");
         return parts.join(QStringLiteral(" AND "));
     }
     QString LinkCondition(const Link& link) const { return Condition(link.Columns); }
@@ -74,6 +74,16 @@ struct EditSession::Changes {
     QSet<Bookmark> Gone; // deleted, or moved to another parent
     bool AnyMoved = false;
 };
+
+// A loaded row as the company has it now; empty when it has been removed. The key tells that too, since the
+// database gives the place of a removed row to the next new one.
+Values EditSession::Present(int number, Bookmark row, const Values& loaded) {
+    const Table& table = *tables[size_t(number)];
+    const Rows found = company.Query(QStringLiteral("SELECT %1 FROM %2 WHERE rowid = ? AND %3")
+                                         .arg(table.ColumnList(), table.Name, table.Condition(table.Keys)),
+                                     Values{row} + Table::Pick(loaded, table.Keys));
+    return found.IsEmpty() ? Values() : found[0];
+}
 
 EditSession::EditSession(Database& company) : company(company) {
     data.NextNewRow = FirstNewRow;
@@ -142,8 +152,7 @@ bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
                                          .arg(table.ColumnList(), table.Name, parts[i].Condition),
                                      parts[i].Bound);
         }
-        for (qsizetype i = parts.size() - 1; i >= 0; --i)
-            RemoveGone(numbers[i], present[i], mine[size_t(numbers[i])]);
+        for (qsizetype i = parts.size() - 1; i >= 0; --i) RemoveGone(numbers[i], mine[size_t(numbers[i])]);
         for (int i = 0; i < parts.size(); ++i) {
             // A row whose key another one still has waits until that has taken its new key.
             QList<Values> waiting(present[i].begin(), present[i].end());
@@ -156,19 +165,15 @@ bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
     });
 }
 
-void EditSession::RemoveGone(int number, const Rows& present, const QSet<Bookmark>& mine) {
+void EditSession::RemoveGone(int number, const QSet<Bookmark>& mine) {
     const Table& table = *tables[size_t(number)];
-    QSet<Bookmark> there;
-    for (const Values& row : present) there.insert(row[0].ToInt());
-    const QString inCompany = QStringLiteral("SELECT 1 FROM %1 WHERE rowid = ?").arg(table.Name);
-    for (const Values& row :
-         data.Query(QStringLiteral("SELECT \"loaded row\" FROM %1").arg(table.Original))) {
+    for (const Values& row : data.Query(QStringLiteral("SELECT * FROM ") + table.Original)) {
         const Bookmark known = row[0].ToInt();
-        if (there.contains(known) || mine.contains(known) || !company.QueryValue(inCompany, row).IsNull() ||
+        if (mine.contains(known) || !Present(number, known, row.mid(1)).isEmpty() ||
             HasChildren(number, known))
             continue;
-        data.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid = ?").arg(table.Name), row);
-        data.Execute(QStringLiteral("DELETE FROM %1 WHERE \"loaded row\" = ?").arg(table.Original), row);
+        data.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid = ?").arg(table.Name), {known});
+        data.Execute(QStringLiteral("DELETE FROM %1 WHERE \"loaded row\" = ?").arg(table.Original), {known});
     }
 }
 
@@ -217,6 +222,8 @@ bool EditSession::Take(int number, const Values& row, const QSet<Bookmark>& mine
         {row[0]});
     const Values now = row.mid(1);
     if (!known.IsEmpty() && known[0] == now) return true;
+    // The user still works on the row that had this place before.
+    if (!known.IsEmpty() && Present(number, row[0].ToInt(), known[0]).isEmpty()) return true;
     if (mine.contains(row[0].ToInt())) {
         for (int column = 0; column < now.size(); ++column) {
             if (!table.Total[column]) continue;
@@ -260,11 +267,13 @@ void EditSession::Clear() {
 }
 
 bool EditSession::Knows(const Record& record) {
-    const int table = TableNumber(record.Table());
-    return table >= 0 && !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ?")
-                                              .arg(tables[size_t(table)]->Original),
-                                          {record.BookMark()})
-                              .IsNull();
+    const int number = TableNumber(record.Table());
+    if (number < 0) return false;
+    const Table& table = *tables[size_t(number)];
+    return !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ? AND %2")
+                                .arg(table.Original, table.Condition(table.Keys)),
+                            Values{record.BookMark()} + record.StoredKey())
+                .IsNull();
 }
 
 std::vector<EditSession::Changes> EditSession::Compare() {
@@ -329,42 +338,53 @@ QStringList EditSession::Conflicts(const std::vector<Changes>& changes) {
     QStringList found;
     for (size_t number = 0; number < tables.size(); ++number) {
         const Table& table = *tables[number];
-        const QString select =
-            QStringLiteral("SELECT %1 FROM %2 WHERE rowid = ?").arg(table.ColumnList(), table.Name);
         const auto compare = [&](const Change& change, bool deleted) -> Values {
-            const Rows rows = company.Query(select, {change.Row});
-            if (rows.IsEmpty()) {
+            const Values present = Present(int(number), change.Row, change.Before);
+            if (present.isEmpty()) {
                 found << QStringLiteral("%1 was removed.").arg(table.Told(change.Before));
                 return {};
             }
             for (int i = 0; i < table.Columns.size(); ++i) {
                 const bool matters = deleted ? !table.Inherited[i] : change.Columns.contains(i);
                 const bool agrees =
-                    rows[0][i] == change.Before[i] || (!deleted && rows[0][i] == change.Now[i]);
+                    present[i] == change.Before[i] || (!deleted && present[i] == change.Now[i]);
                 if (matters && !table.Total[i] && !agrees)
                     found << QStringLiteral("%1: \"%2\" is now \"%3\".")
                                  .arg(table.Told(change.Before), QString(table.Columns[i]).remove(u'"'),
-                                      table.Shown(i, rows[0][i]));
+                                      table.Shown(i, present[i]));
             }
-            return rows[0];
+            return present;
         };
         for (const Change& change : changes[number].Changed) compare(change, false);
+        for (const Change& change : changes[number].Added + changes[number].Changed) {
+            if (change.Row < FirstNewRow && !changes[number].Gone.contains(change.Row)) continue;
+            for (const Table::Link& link : table.Links) { // the parents that they go to
+                const Table& parent = *tables[size_t(link.Parent)];
+                const Rows loaded = data.Query(
+                    QStringLiteral("SELECT * FROM %1 WHERE \"loaded row\" = (SELECT rowid FROM %2 WHERE %3)")
+                        .arg(parent.Original, parent.Name, table.LinkCondition(link)),
+                    Table::Pick(change.Now, link.Columns));
+                if (!loaded.IsEmpty() &&
+                    Present(link.Parent, loaded[0][0].ToInt(), loaded[0].mid(1)).isEmpty())
+                    found << QStringLiteral("What %1 belongs to was removed.").arg(table.Told(change.Now));
+            }
+        }
         for (const Change& change : changes[number].Deleted) {
-            const Values present = compare(change, true);
-            if (present.isEmpty()) continue;
+            const Values row = compare(change, true);
+            if (row.isEmpty()) continue;
             for (size_t child = number + 1; child < tables.size(); ++child)
                 for (const Table::Link& link : tables[child]->Links) {
                     if (link.Parent != int(number)) continue;
                     Values key;
                     for (int column : link.Columns)
-                        key << present[table.Columns.indexOf(tables[child]->Columns[column])];
-                    for (const Values& row :
+                        key << row[table.Columns.indexOf(tables[child]->Columns[column])];
+                    for (const Values& there :
                          company.Query(QStringLiteral("SELECT rowid, %1 FROM %2 WHERE %3")
                                            .arg(tables[child]->ColumnList(), tables[child]->Name,
                                                 tables[child]->LinkCondition(link)),
                                        key))
-                        if (!changes[child].Gone.contains(row[0].ToInt()))
-                            found << QStringLiteral("%1 was added.").arg(tables[child]->Told(row.mid(1)));
+                        if (!changes[child].Gone.contains(there[0].ToInt()))
+                            found << QStringLiteral("%1 was added.").arg(tables[child]->Told(there.mid(1)));
                 }
         }
     }

@@ -56,7 +56,8 @@ private:
     int TableNumber(const QByteArray& name) const;
     int AddTable(const EditedRows& part);
     std::vector<Changes> Compare();
-    void RemoveGone(int table, const Rows& present, const QSet<Bookmark>& mine);
+    Values Present(int table, Bookmark row, const Values& loaded);
+    void RemoveGone(int table, const QSet<Bookmark>& mine);
     bool HasChildren(int table, Bookmark row);
     bool Take(int table, const Values& row, const QSet<Bookmark>& mine);
     bool FindParents(int table, Values& row);

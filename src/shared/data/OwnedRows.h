@@ -17,9 +17,14 @@ public:
 
     std::list<RecordClass>& operator()() {
         if (!read && rows.empty() && owner->BookMark()) {
-            read = true;
+            const ReadLock together(owner->DataFile());
+            std::list<RecordClass> found; // all of them, or none: what is missing here would be deleted
             RecordClass stored(owner->DataFile());
-            for (const RecordClass& found : Stored(stored, owner->StoredKey())) Add().GoTo(found.BookMark());
+            for (const RecordClass& row : Stored(stored, owner->StoredKey()))
+                if (!Append(found).GoTo(row.BookMark())) found.pop_back();
+            rows.swap(found);
+            read = true;
+            for (const RecordClass& row : rows) onFile.append({row.BookMark(), row.StoredKey()});
         }
         return rows;
     }
@@ -27,9 +32,7 @@ public:
     bool InUse() const { return read || !rows.empty(); } // else there is nothing here to save
     RecordClass& Add() {                                 // an empty one at the end
         (*this)();
-        RecordClass& added = rows.emplace_back(owner->DataFile());
-        added.Schema(owner->Schema());
-        return added;
+        return Append(rows);
     }
     Money Sum(Field<Money> RecordClass::*amount) {
         Money sum;
@@ -38,6 +41,7 @@ public:
     }
     void Forget() {
         rows.clear();
+        onFile.clear();
         read = false;
     }
 
@@ -50,9 +54,11 @@ public:
                     field->Set(key);
         }
     }
-    // Stores these rows in place of those that the record has, inside a transaction.
+    // Stores these rows in place of those that the record has, inside a transaction. When the record minds
+    // others, theirs stay: only what was changed, added and removed here is written.
     void Save() {
         TakeKey();
+        if (owner->MindsOthers()) return SaveChanges();
         read = true;
         QSet<Bookmark> kept;
         for (RecordClass& row : rows)
@@ -63,14 +69,32 @@ public:
     }
 
 private:
+    RecordClass& Append(std::list<RecordClass>& to) const {
+        RecordClass& added = to.emplace_back(owner->DataFile());
+        added.Schema(owner->Schema());
+        if (owner->MindsOthers()) added.MindOthers();
+        return added;
+    }
     const TableLayout::Names& KeyColumns() const { return owner->Layout().Indexes[0].Columns; }
     EachRow<RecordClass> Stored(RecordClass& row, const Values& key) const {
         row.Schema(owner->Schema());
         return {row, index, key};
     }
 
+    void SaveChanges() {
+        QSet<Bookmark> kept;
+        for (const RecordClass& row : rows) kept.insert(row.RowRead());
+        RecordClass removed(owner->DataFile());
+        removed.Schema(owner->Schema());
+        for (const auto& [row, key] : onFile)
+            if (!kept.contains(row) && removed.GoTo(row) && removed.StoredKey() == key) removed.Delete();
+        for (RecordClass& row : rows)
+            if (row.IsChanged()) row.Save();
+    }
+
     Record* owner;
     const char* index;
+    QList<std::pair<Bookmark, Values>> onFile; // when they were read
     std::list<RecordClass> rows;
     bool read = false;
 };

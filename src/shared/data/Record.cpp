@@ -141,10 +141,15 @@ template <class Work> bool Record::Attempt(QString (Record::*title)() const, con
         try {
             return work();
         } catch (const DatabaseError& problem) {
-            if (!problem.IsBusy() || database.InTransaction()) return Fail(problem, (this->*title)());
+            error = problem.Code();
+            const bool reads = title == &Record::ReadTitle; // false would mean that there is no such row
+            if (!problem.IsBusy() || database.InTransaction()) {
+                if (reads) throw;
+                return Fail(problem, (this->*title)());
+            }
             if (AppMsgBox(problem.Text(), RetryCancel | InformationIcon, (this->*title)()) == AnswerRetry)
                 continue;
-            error = problem.Code();
+            if (reads) throw Abandoned{};
             return false;
         }
     }
@@ -233,11 +238,30 @@ void Record::RememberPosition() {
     for (int i = 0; i < numbers.size(); ++i) position[i] = fields[size_t(numbers[i])]->Get();
 }
 
+void Record::MindOthers() {
+    mindsOthers = true;
+    RememberRow();
+}
+
+void Record::RememberRow() {
+    if (!mindsOthers) return;
+    rowRead = row;
+    valuesRead.clear();
+    for (const FieldBase* field : fields) valuesRead.append(field->Get());
+}
+
+bool Record::IsChanged() const {
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (fields[i]->Get() != valuesRead[qsizetype(i)]) return true;
+    return !rowRead;
+}
+
 void Record::FetchRow(sqlite3_stmt* statement) {
     row = sqlite3_column_int64(statement, 0);
     for (size_t i = 0; i < fields.size(); ++i) fields[i]->Fetch(statement, int(i) + 1);
     sqlite3_reset(statement);
     RememberPosition();
+    RememberRow();
     Loaded();
 }
 
@@ -368,6 +392,7 @@ void Record::AddNew() {
     for (FieldBase* field : fields) field->Clear();
     row = 0;
     position.clear();
+    RememberRow();
     Loaded();
 }
 
@@ -458,7 +483,35 @@ Bookmark Record::Target(Bookmark at) const {
     return at ? at : FindKey();
 }
 
+// What was read is the measure until another row is read, so that this can be done again after a transaction
+// was undone.
+void Record::WriteOwnRow() {
+    const TableInfo& known = Info();
+    const auto refuse = [&](const Values& key, const char* reason) {
+        QStringList parts;
+        for (const Value& part : key) parts << part.ToText().trimmed();
+        Abandon(parts.join(QStringLiteral(" / ")) + u' ' + QLatin1String(reason), SaveTitle());
+    };
+    if (!rowRead) {
+        if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(0);
+        if (FindKey()) refuse(AllKeys({}), "is on file already.  It was not replaced.");
+        Insert();
+        return TakeRow(row);
+    }
+    Values key;
+    for (int number : known.IndexFields[0]) key.append(valuesRead[number]);
+    sqlite3_stmt* stored = First(known.Select + " WHERE rowid=?", {rowRead});
+    const bool isThere = stored && IsInGroup(stored, 0, key);
+    if (stored) sqlite3_reset(stored);
+    if (!isThere) refuse(key, "has been deleted by another user meanwhile.  It was not saved.");
+    for (size_t i = 0; i < fields.size(); ++i)
+        fields[i]->changed = fields[i]->added || fields[i]->Get() != valuesRead[qsizetype(i)];
+    Update(rowRead, false);
+    TakeRow(rowRead);
+}
+
 void Record::Write(Bookmark at) {
+    if (mindsOthers) return WriteOwnRow();
     const Bookmark target = Target(at);
     if (!target) {
         Insert();
@@ -634,13 +687,12 @@ bool RowGroup::Next() {
     record.error = 0;
     while (next < rows.size()) {
         bound[0] = rows[next++];
-        const bool found = record.Attempt(&Record::ReadTitle, [&] {
-            sqlite3_stmt* statement = record.First(select, bound);
-            if (statement) record.FetchRow(statement);
-            return statement != nullptr;
-        });
-        if (found) return true;
-        if (record.error) return false;
+        if (record.Attempt(&Record::ReadTitle, [&] {
+                sqlite3_stmt* statement = record.First(select, bound);
+                if (statement) record.FetchRow(statement);
+                return statement != nullptr;
+            }))
+            return true;
     }
     return false;
 }

@@ -54,8 +54,12 @@ using Bookmark = qint64; // 0: none
 //
 // After a successful Read, Save writes the fields that were set; after AddNew it writes them all, over an
 // existing row of the same key too. A failed Read keeps the values, so that a caller can set the keys, try a
-// Read and, when there is no such row, go on filling a new one. Inside a transaction database errors are
-// thrown; elsewhere they give false, with the reason in DatErr.
+// Read and, when there is no such row, go on filling a new one.
+//
+// A read gives false only when there is no such row. One that fails throws: DatabaseError, or Abandoned when
+// the user gave up on a locked file, so that nothing is saved in place of what could not be read. What a Save
+// or Delete meets is thrown inside a transaction; elsewhere they say it and give false, with the reason in
+// DatErr.
 class Record {
 public:
     Record(Database& database, const char* table, const char* className);
@@ -97,6 +101,15 @@ public:
     void SetDatErr(int code) { error = code; }
     virtual QString DatError() const;
     static constexpr int InvalidBookmark = -1, InvalidSeek = -2, IncompleteKeys = -3;
+
+    // For a record that a user has open for minutes while others work. From now on Save writes only what has
+    // been changed since the row was read. It refuses, by Abandon, to replace a row that others have entered
+    // meanwhile and to bring back one that they have deleted.
+    void MindOthers();
+    bool MindsOthers() const { return mindsOthers; }
+    Bookmark RowRead() const { return rowRead; } // then: 0 for a new one, also after it was saved
+    bool IsChanged() const;                      // then: since it was read
+    bool IsOnFile() const { return FindKey() != 0; }
 
     void Assign(const Record& other); // copies all values of a record of the same class, for a row of its own
     void
@@ -150,6 +163,8 @@ private:
     const TableInfo& Info() const;
     void FetchRow(sqlite3_stmt* statement);
     void RememberPosition();
+    void RememberRow();
+    void WriteOwnRow();
     Values StoredColumns(int index) const;
     bool IsInGroup(sqlite3_stmt* statement, int index, const Values& group) const;
     sqlite3_stmt* First(const QByteArray& sql, const Values& bound) const; // stands on a row, or null
@@ -174,6 +189,9 @@ private:
     Values position; // key values of the row last read, in the current index
     quint64 checkedStamp = 0;
     bool mismatchReported = false;
+    bool mindsOthers = false;
+    Bookmark rowRead = 0;
+    Values valuesRead;
 };
 
 // The rows that have the same leading values in an index, in its order.
@@ -222,8 +240,7 @@ private:
 //
 // The record itself reads one row after another. The rows are noted before the first one, so the body may
 // save, move and delete them; those that have left the group when their turn comes are passed over. An
-// invalid date stands for a blank one. Outside a transaction a database error ends the loop, with the reason
-// in DatErr.
+// invalid date stands for a blank one.
 template <class RecordClass, class... Keys>
 EachRow<RecordClass> Each(RecordClass& record, const char* index = "PrimaryKey", const Keys&... leading) {
     return {record, index, Values{Value(leading)...}};

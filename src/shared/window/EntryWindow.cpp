@@ -17,6 +17,7 @@ EntryWindow::EntryWindow(const QString& caption) : Window(caption) {
 
 void EntryWindow::Edits(Record& edited, const QString& function) {
     record = &edited;
+    if (!record->DataFile().NextNewRow) record->MindOthers(); // an edit session does it by itself
     lockFunction = function;
 }
 
@@ -80,13 +81,23 @@ QStringList EntryWindow::TypedKey() const {
     return key;
 }
 
+void EntryWindow::SetKey(QStringList key) {
+    for (const auto& entry : Entries())
+        if (entry->IsKey()) entry->SetText(key.takeFirst());
+}
+
 bool EntryWindow::ChangeKey() {
     const QStringList newKey = TypedKey();
     if (newKey == openKey) return true;
-    if (newKey.contains(QString()) || !RunOpenEntry()) {
-        QStringList old = openKey;
-        for (const auto& entry : Entries())
-            if (entry->IsKey()) entry->SetText(old.takeFirst());
+    bool isOpened = false;
+    try {
+        isOpened = !newKey.contains(QString()) && RunOpenEntry();
+    } catch (...) {
+        SetKey(openKey);
+        throw;
+    }
+    if (!isOpened) {
+        SetKey(openKey);
         return false;
     }
     openKey = newKey;
@@ -120,14 +131,19 @@ bool EntryWindow::OpenKey(const QStringList& key) {
 }
 
 bool EntryWindow::KeyFinished() {
-    if (open) return !NewKeyMayChange || ChangeKey();
+    if (open) return keyTaken ? TakeOtherKey() : !NewKeyMayChange || ChangeKey();
     for (const auto& entry : Entries())
         if (entry->IsKey() && entry->IsBlank()) return true;
     open = true;
     EnableEntry(true);
-    if (!RunOpenEntry()) {
-        NextEntry();
-        return false;
+    try {
+        if (!RunOpenEntry()) {
+            NextEntry();
+            return false;
+        }
+    } catch (...) {
+        OpeningFailed();
+        throw;
     }
     openKey = TypedKey();
     SetChanged(filledIn);
@@ -135,16 +151,36 @@ bool EntryWindow::KeyFinished() {
     return true;
 }
 
+// What could not be read isn't open; its key stays, to be tried again.
+void EntryWindow::OpeningFailed() {
+    const QStringList key = TypedKey();
+    open = false;
+    try {
+        NextEntry();
+    } catch (const DatabaseError&) { // is said already, or about to be
+    } catch (const Abandoned&) {
+    }
+    SetFound(false);
+    SetChanged(false);
+    EnableKey(true);
+    EnableEntry(false);
+    SetKey(key);
+}
+
+bool EntryWindow::TakeLock(const QStringList& keys) {
+    QString reason;
+    if (lockFunction.isEmpty() || entryLock.Take(lockFunction, keys.value(0), keys.value(1), &reason))
+        return true;
+    Message(UnavailableText.isEmpty() ? reason
+                                      : UnavailableText.arg(keys.value(0).trimmed()) + u'\n' + reason +
+                                            QStringLiteral("\nTry again or press Cancel."));
+    return false;
+}
+
 bool EntryWindow::OpenEntry() {
     if (!record) return true;
     const QStringList keys = TypedKey();
-    QString reason;
-    if (!lockFunction.isEmpty() && !entryLock.Take(lockFunction, keys.value(0), keys.value(1), &reason)) {
-        Message(UnavailableText.isEmpty() ? reason
-                                          : UnavailableText.arg(keys.value(0).trimmed()) + u'\n' + reason +
-                                                QStringLiteral("\nTry again or press Cancel."));
-        return false;
-    }
+    if (!TakeLock(keys)) return false;
     SetFound(record->Read("="));
     if (!found) {
         QList<std::pair<Entry*, QString>> typed;
@@ -174,6 +210,8 @@ void EntryWindow::ClearEntry() {
 void EntryWindow::NextEntry() {
     entryLock.Release();
     const QStringList kept = open ? TypedKey().mid(0, KeptKeys) : QStringList();
+    SetChanged(false); // whatever happens now, it is not saved again
+    keyTaken = false;
     ClearEntry();
     QList<Entry*> keys;
     for (const auto& entry : Entries())
@@ -199,8 +237,31 @@ bool EntryWindow::CommitGrids() {
     return true;
 }
 
+// Others may have entered the same new key meanwhile. What was typed can then get another one.
+bool EntryWindow::IsKeyTaken() {
+    if (!record || !record->MindsOthers() || record->RowRead() || !record->IsOnFile()) return false;
+    keyTaken = true;
+    EnableKey(true);
+    return !Refuse(
+        QStringLiteral("%1 is on file already.\nEnter another code to save what you have typed, or "
+                       "cancel it.")
+            .arg(TypedKey().join(QStringLiteral(" / "))),
+        *FirstKey());
+}
+
+bool EntryWindow::TakeOtherKey() {
+    const QStringList newKey = TypedKey();
+    if (newKey == openKey) return true;
+    if (!newKey.contains(QString()) && TakeLock(newKey)) {
+        openKey = newKey;
+        return true;
+    }
+    SetKey(openKey);
+    return false;
+}
+
 bool EntryWindow::Save() {
-    if (!open || !CommitGrids() || !SaveEntry()) return false;
+    if (!open || !CommitGrids() || IsKeyTaken() || !SaveEntry()) return false;
     NextEntry();
     ShowStatus(SavedText);
     return true;

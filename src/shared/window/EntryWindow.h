@@ -11,7 +11,9 @@ class Record;
 // and Delete end it, and the next one begins. Save is enabled by the user's changes. Closing with changes
 // asks "Save this entry?". The lock on the entry ends with it, whichever way it ends.
 //
-// A window over one record needs its fields and Edits(). Others override the steps:
+// A window over one record needs its fields and Edits(), which also keeps what others do meanwhile: a save
+// writes only what was changed here, replaces no entry of theirs and brings none back that they deleted.
+// Others override the steps:
 class EntryWindow : public Window {
 public:
     explicit EntryWindow(const QString& caption);
@@ -83,6 +85,11 @@ private:
     void EnableKey(bool enabled);
     QStringList TypedKey() const;
     bool RunOpenEntry();
+    void OpeningFailed();
+    void SetKey(QStringList key);
+    bool TakeLock(const QStringList& keys);
+    bool IsKeyTaken();
+    bool TakeOtherKey();
     bool KeyFinished(); // opens the entry once the whole key is there
     bool ChangeKey();
     void Cancel();
@@ -95,4 +102,5 @@ private:
     QStringList openKey;
     bool begun = false, open = false, found = false, changed = false;
     bool opening = false, filledIn = false; // by OpenEntry
+    bool keyTaken = false;                  // by another user, so that another one may be typed
 };

@@ -150,6 +150,77 @@ TEST_F(EmployeeWindow, AChangeKeepsWhatTheWindowDoesNotShow) {
     EXPECT_TRUE(card.Read("=", "12", 5));
 }
 
+TEST_F(EmployeeWindow, WhatOthersDoToAnOpenEmployeeStays) {
+    const auto review = [](clsPREmployee& employee, const char* text) {
+        clsPRReviews& added = employee.Reviews.Add();
+        added.ActionDate = QDate(2010, 9, 15);
+        added.Description = text;
+    };
+    clsPREmployee theirs;
+    ASSERT_TRUE(theirs.Read("=", "12"));
+    review(theirs, "first");
+    review(theirs, "second");
+    ASSERT_TRUE(theirs.Save());
+
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    theirs.PayRate = 23_usd;
+    theirs.Reviews().pop_front();
+    theirs.Reviews().front().Description = "changed";
+    review(theirs, "theirs");
+    ASSERT_TRUE(theirs.Save());
+    clsPRDeduction().AssignDeduction("12", {"LOAN", "DUES"}); // without "TOOLS"
+
+    TypeIn(window, "fldPhone", "2175550111");
+    window.Body().Tabs()->setCurrentIndex(4);
+    Settle();
+    auto& assigned = Find<QTreeWidget>(window, "lstSelected"); // "TOOLS", "DUES"
+    assigned.setCurrentItem(assigned.topLevelItem(1));
+    Click(window, "btnUp");
+    window.Body().Tabs()->setCurrentIndex(6);
+    Settle();
+    auto& reviews = Find<EntryGrid>(window, "gridReviews");
+    reviews.GoToNewRow();
+    reviews.FocusHere();
+    for (const char* text : {"9/15/10", "mine"}) {
+        Type(QString::fromLatin1(text));
+        Press(Qt::Key_Tab);
+    }
+    Click(window, "btnSave");
+
+    clsPREmployee& ann = Stored("12");
+    EXPECT_EQ(ann.PayRate(), 23_usd);
+    EXPECT_EQ(ann.Phone(), "(217) 555-0111");
+    QStringList texts;
+    for (const clsPRReviews& row : ann.Reviews()) texts << row.Description() + row.Counter.Text();
+    EXPECT_EQ(texts.join(u' '), u"changed2 theirs3 mine4");
+    QStringList items;
+    for (const CodeAndName& item : clsPRDeduction().DeductionList("12")) items << item.Code.trimmed();
+    EXPECT_EQ(items.join(u' '), u"DUES LOAN");
+}
+
+TEST_F(EmployeeWindow, WhatCannotBeReadIsNotOpen) {
+    auto& window = OpenWindow<frmPREmployee>();
+    for (const char* table : {"PR Employees", "PR Reviews"}) {
+        const auto rename = [](const QString& from, const QString& to) {
+            CompanyDatabase().Execute(QStringLiteral("ALTER TABLE \"%1\" RENAME TO \"%2\"").arg(from, to));
+        };
+        const QString name = QString::fromLatin1(table);
+        rename(name, QStringLiteral("gone"));
+        TypeIn(window, "fldEmployee", "12");
+        for (int i = 0; i < 2; ++i) {
+            User.Expect("no such table");
+            Press(Qt::Key_Tab);
+            EXPECT_EQ(Focus()->objectName(), u"fldEmployee");
+            EXPECT_FALSE(Find(window, "fldLastName").isEnabled());
+        }
+        rename(QStringLiteral("gone"), name);
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "fldLastName"), u"Smith");
+        Click(window, "btnCancel");
+    }
+}
+
 TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     AddCard(1, 0, {});
     AddCard(5, 900, 800_usd);

@@ -266,6 +266,33 @@ TEST_F(DatabaseTest, WhileTheFileIsLockedTheUserMayTryAgain) {
     EXPECT_EQ(TotalIn(Data), 4_usd);
 }
 
+TEST_F(DatabaseTest, WhatCannotBeReadIsNotTakenForMissing) {
+    Database::LockedTries = 0;
+    clsTotal total(Data);
+    total.AddNew();
+    ASSERT_TRUE(total.Save());
+    Database other(Data.FileName());
+    const auto hold = [&] { other.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE")); };
+    const auto release = [&] { other.ExecuteScript(QStringLiteral("ROLLBACK")); };
+    const QString locked = QStringLiteral("in use by another user");
+
+    hold();
+    User.Expect(locked, AnswerCancel);
+    EXPECT_THROW(total.Read("=", 1), Abandoned);
+    User.Expect(locked, AnswerRetry, release);
+    EXPECT_TRUE(total.Read("=", 1));
+
+    int seen = 0;
+    const auto count = [&] {
+        for ([[maybe_unused]] const clsTotal& each : Each(total))
+            if (++seen == 1) hold();
+    };
+    User.Expect(locked, AnswerCancel);
+    EXPECT_THROW(count(), Abandoned);
+    EXPECT_EQ(seen, 1);
+    release();
+}
+
 TEST_F(DatabaseTest, AReadLockKeepsOthersFromSavingOnlyUntilAWriteOrAMessage) {
     Database::LockedTries = 0;
     Database other(Data.FileName());

@@ -195,6 +195,44 @@ TEST_F(EditSessionTest, LoadedAgainItStillRefusesWhatContradictsOthers) {
     EXPECT_EQ(Actual("150"), 60_usd);
 }
 
+TEST_F(EditSessionTest, ACostThatWentToAnotherJobStaysThereWhenItsFormerOneIsDeleted) {
+    clsJCJob other;
+    other.Job = "300";
+    ASSERT_TRUE(other.Save());
+    AddCategory("100", "Walls", "300");
+    clsJCDetail moved;
+    ASSERT_TRUE(moved.Read("=", "200", "100", "M", "ACE", "1"));
+    moved.Job = "300";
+    ASSERT_TRUE(moved.Save(moved.BookMark()));
+    {
+        EditLevel level(Session);
+        ASSERT_TRUE(clsJCJob(Session.Data()).Delete("200"));
+        ExpectRefusal("JC Detail 200 / 100 / M / ACE / 1 was removed.");
+        EXPECT_FALSE(Save());
+    }
+    Open();
+    EXPECT_FALSE(clsJCDetail(Session.Data()).Read("=", "200", "100", "M", "ACE", "1"));
+    ASSERT_TRUE(clsJCJob(Session.Data()).Delete("200"));
+    EXPECT_TRUE(Save());
+    ASSERT_TRUE(moved.Read("=", "300", "100", "M", "ACE", "1"));
+    EXPECT_EQ(moved.Amount(), 400_usd);
+}
+
+TEST_F(EditSessionTest, ARowThatTookThePlaceOfARemovedOneIsAnotherOne) {
+    clsJCDetail theirs;
+    ASSERT_TRUE(theirs.Read("=", "200", "150", "L", "BOB", "2")); // the last one: the next takes its place
+    const Bookmark place = theirs.BookMark();
+    ASSERT_TRUE(theirs.Delete());
+    Post("100", "S", "CAL", "9", 25_usd);
+    ASSERT_TRUE(theirs.Read("=", "200", "100", "S", "CAL", "9"));
+    ASSERT_EQ(theirs.BookMark(), place);
+    EXPECT_FALSE(Session.Knows(theirs));
+    Post("150", "L", "BOB", "2", 70_usd, "200", Session.Data());
+    ExpectRefusal("JC Detail 200 / 150 / L / BOB / 2 was removed.");
+    EXPECT_FALSE(Save());
+    EXPECT_EQ(Actual("100"), 425_usd);
+}
+
 TEST_F(EditSessionTest, ANewRowJoinsTheOneThatAPostingCreatedMeanwhile) {
     Post("300", "M", "ACE", "1", 7_usd, "200", Session.Data());
     clsJCCategory mine(Session.Data());

@@ -239,6 +239,34 @@ TEST_F(EntryTest, AnEntryThatAnotherUserHoldsIsNotOpened) {
     EXPECT_TRUE(window->Code.IsBlank());
 }
 
+TEST_F(EntryTest, EntriesOfOthersAreNeitherReplacedNorBroughtBack) {
+    const auto open = [this](const char* code, const char* name) {
+        TypeIn(*window, "fldCode", QString::fromLatin1(code));
+        Press(Qt::Key_Tab);
+        TypeIn(*window, "fldName", QString::fromLatin1(name));
+    };
+    open("7", "mine");
+    Stored.Code = "7";
+    Stored.Name = "theirs";
+    ASSERT_TRUE(Stored.Save());
+    User.Expect("7 is on file already.");
+    Click(*window, "btnSave");
+    EXPECT_EQ(Focus(), window->Code.Widget());
+    TypeIn(*window, "fldCode", "8");
+    Click(*window, "btnSave");
+    ASSERT_TRUE(Stored.Read("=", "7"));
+    EXPECT_EQ(Stored.Name(), u"theirs");
+    ASSERT_TRUE(Stored.Read("=", "8"));
+    EXPECT_EQ(Stored.Name(), u"mine");
+
+    open("8", "changed");
+    ASSERT_TRUE(Stored.Delete());
+    User.Expect("8 has been deleted by another user meanwhile.");
+    Click(*window, "btnSave");
+    EXPECT_EQ(Stored.RecordCount(), 1);
+    EXPECT_EQ(Shown(*window, "fldName"), u"changed");
+}
+
 TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
     Type("7");
     Press(Qt::Key_Tab);
