@@ -288,7 +288,6 @@ bool frmPREmployee::HasStateEntry() {
 bool frmPREmployee::OpenEntry() {
     if (!EntryWindow::OpenEntry()) return false;
     if (!IsFound()) {
-        if (Employee.LastCheck().Number && !IsHiredAgain()) return false;
         Employee.EmployeeType = "H";
         Employee.Sex = "M";
         Employee.FederalMaritalStatus = "S";
@@ -310,8 +309,9 @@ bool frmPREmployee::OpenEntry() {
 }
 
 // Else cutoffs that are never reset would go on from what somebody else has paid.
-bool frmPREmployee::IsHiredAgain() {
-    return Message(QStringLiteral(
+bool frmPREmployee::MayBegin() {
+    return !Employee.LastCheck().Number ||
+           Message(QStringLiteral(
                        "Number %1 stands on checks of an employee who has been deleted.\nIs this the same "
                        "person, hired again?\n\nIf not, press No and enter another number.")
                        .arg(Employee.Employee().trimmed()),

@@ -16,6 +16,7 @@ public:
 
 private:
     bool OpenEntry() override;
+    bool MayBegin() override;
     bool SaveEntry() override;
     bool DeleteEntry() override;
     void ClearEntry() override;
@@ -39,7 +40,6 @@ private:
     const StateRules& RulesOf(const QString& state);
     EntryGrid::RowCheck CheckState();
     bool HasStateEntry();
-    bool IsHiredAgain();
     bool IsValid();
 
     clsPREmployee Employee;

@@ -369,7 +369,6 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
     }
     GridRows rows;
     rows.Next = [&record, first, belongs](qint64 after, int count) {
-        const ReadLock together(record.DataFile());
         QList<qint64> ids;
         for (bool found = after ? record.GoTo(after) && record.MoveNext() : first(); found && belongs();
              found = record.MoveNext()) {
@@ -380,7 +379,6 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
     };
     if (last)
         rows.Before = [&record, last, belongs](qint64 before, int count) {
-            const ReadLock together(record.DataFile());
             QList<qint64> ids;
             for (bool found = before ? record.GoTo(before) && record.MovePrevious() : last();
                  found && belongs(); found = record.MovePrevious()) {
@@ -471,6 +469,7 @@ void EntryGrid::ReadAnew(int count, bool fromEnd) {
 
 void EntryGrid::FetchEarlier(int count) {
     if (!hasEarlier) return;
+    const ReadLock together(CompanyDatabase());
     const QList<qint64> ids = source.Before(rows.isEmpty() ? 0 : rows.first().Id, count);
     hasEarlier = ids.size() == count;
     if (ids.isEmpty()) return;
@@ -493,6 +492,7 @@ void EntryGrid::FetchAll() {
 
 void EntryGrid::FetchRows(int count) {
     if (!source.Next || !hasMore) return;
+    const ReadLock together(CompanyDatabase()); // the columns look up names there
     const QList<qint64> ids = source.Next(rows.isEmpty() ? 0 : rows.last().Id, count);
     QList<Row> fetched;
     for (qint64 id : ids) {

@@ -188,6 +188,7 @@ bool EntryWindow::OpenEntry() {
             if (entry->IsKey() || entry->IsBeforeKey()) typed.append({entry.get(), entry->Text()});
         record->AddNew();
         for (const auto& [entry, text] : typed) entry->SetText(text);
+        if (!MayBegin()) return false;
     }
     ShowFields();
     return true;
@@ -252,7 +253,7 @@ bool EntryWindow::IsKeyTaken() {
 bool EntryWindow::TakeOtherKey() {
     const QStringList newKey = TypedKey();
     if (newKey == openKey) return true;
-    if (!newKey.contains(QString()) && TakeLock(newKey)) {
+    if (!newKey.contains(QString()) && TakeLock(newKey) && (record->IsOnFile() || MayBegin())) {
         openKey = newKey;
         return true;
     }

@@ -30,6 +30,8 @@ protected:
     // fields were enabled before; whether there was such a record goes to SetFound, which enables Delete.
     // What it fills in can be saved at once after SetChanged().
     virtual bool OpenEntry();
+    // Asked before a new entry begins under the key that was typed, and when it gets another one.
+    virtual bool MayBegin() { return true; }
     // Checks everything and writes it. False keeps the entry as it is. The field in which the user stood is
     // finished and the grids' rows are stored before.
     virtual bool SaveEntry();

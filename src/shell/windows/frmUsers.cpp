@@ -66,13 +66,15 @@ void frmUsers::EnableEntry(bool isOpen) {
     table->setEnabled(isOpen && !IsSystemManager(Name.Text()));
 }
 
-bool frmUsers::OpenEntry() {
+bool frmUsers::MayBegin() {
     static const QRegularExpression form(QStringLiteral("^[\\w.-]+$"),
                                          QRegularExpression::UseUnicodePropertiesOption);
-    if (!form.match(Name.Text()).hasMatch()) {
-        Message(QStringLiteral("A user name has letters and digits only, and no blanks."));
-        return false;
-    }
+    if (form.match(Name.Text()).hasMatch()) return true;
+    Message(QStringLiteral("A user name has letters and digits only, and no blanks."));
+    return false;
+}
+
+bool frmUsers::OpenEntry() {
     if (!EntryWindow::OpenEntry()) return false;
     User.Company = short(Session().Company);
     NoPassword.SetChecked(IsFound() && User.PasswordHash().isEmpty());

@@ -12,6 +12,7 @@ public:
 
 protected:
     bool OpenEntry() override;
+    bool MayBegin() override;
     bool SaveEntry() override;
     bool DeleteEntry() override;
     void ClearEntry() override;
