@@ -8,6 +8,7 @@
 Welcome::Welcome(QWidget* parent, const QList<QMenu*>& modules)
     : QScrollArea(parent), company(new QLabel), state(new QLabel), grid(new QGridLayout) {
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus); // a click on it leaves the keyboard with the open window
     setWidgetResizable(true);
     auto* page = new QWidget;
     auto* column = new QVBoxLayout(page);

@@ -279,6 +279,23 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
 }
 
+TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {
+    Enter();
+    for (const char* item : {"mnuJCJobs", "mnuAPAdd", "mnuPOPending", "mnuARAdd"}) {
+        Choose(item);
+        Type("12");
+        Press(Qt::Key_Escape);
+        QWidget& background = *WorkArea()->viewport();
+        QTest::mouseClick(Main.windowHandle(), Qt::LeftButton, {},
+                          background.mapTo(&Main, QPoint(3, background.height() - 3)));
+        Settle();
+        Type("3");
+        auto* line = qobject_cast<QLineEdit*>(Focus());
+        EXPECT_TRUE(line && line->text() == u"3") << item;
+        for (Window* window : OpenWindows()) delete window;
+    }
+}
+
 TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
     Enter();
     const auto show = [](auto&& window, const char* name) {
@@ -287,12 +304,16 @@ TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
     };
     show(frmUserFields(), "frmUserFields");
     show(frmPreferences(), "frmPreferences");
-    show(frmOverride(QStringLiteral("Supervisor Override"), QStringLiteral("Why"), [](const QString&) { return true; }), "frmOverride");
+    show(frmOverride(QStringLiteral("Supervisor Override"), QStringLiteral("Why"),
+                     [](const QString&) { return true; }),
+         "frmOverride");
     show(frmDeleteCompany(), "frmDeleteCompany");
     show(frmPassword(2, SystemManager), "frmPassword");
     frmCalculator calculator(nullptr);
     calculator.show();
     for (const QChar key : QStringLiteral("12.5*4+0.1=")) calculator.Key(key);
     EXPECT_EQ(Shown(calculator, "txtDisplay"), u"50.1");
+    QTest::keyClicks(&calculator, QStringLiteral("1,234.50+1="));
+    EXPECT_EQ(Shown(calculator, "txtDisplay"), u"1235.5");
     show(calculator, "frmCalculator");
 }
