@@ -5,6 +5,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/clsJCPayment.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -70,13 +71,15 @@ void TakeBack(const clsAPPayment& payment) {
 }
 
 // Frees the check, which keeps its number and date. Adds up what it had paid.
-void Void(clsAPCheck& check, Money& cash, Money& discounts) {
+void Void(clsAPCheck& check, const QDate& date, Money& cash, Money& discounts) {
     clsJCPayment cost;
     for (Bookmark row : JobPaymentsOf(check))
         if (cost.GoTo(row)) cost.Delete();
     for (clsAPPayment& payment : check.Payments()) {
         cash += payment.Amount();
         discounts += payment.Discount();
+        NoteInvoicePosting("AP", payment.Vendor(), payment.Invoice(), date, {},
+                           -payment.Amount() - payment.Discount());
         TakeBack(payment);
         payment.Delete();
     }
@@ -96,6 +99,14 @@ bool MayVoidCheck(int number) {
         AppMsgBox(QStringLiteral("You can't void check %1.\nThe bank has cleared it.  If that was marked by "
                                  "mistake, tick 'Previous' in the bank reconciliation and unclear it first.")
                       .arg(number),
+                  InformationIcon, Title);
+        return false;
+    }
+    if (!check.Vendor().isEmpty() && !clsAPVendor().Read("=", check.Vendor())) {
+        AppMsgBox(QStringLiteral("You can't void check %1.\nVendor %2 is no longer on file.  Please add the "
+                                 "vendor again first.")
+                      .arg(number)
+                      .arg(check.Vendor().trimmed()),
                   InformationIcon, Title);
         return false;
     }
@@ -176,7 +187,7 @@ void APCheckChanges::VoidAll() {
             IsOutdated = true;
             throw Abandoned{};
         }
-        Void(check, cash, discounts);
+        Void(check, PostingDate, cash, discounts);
     }
     ControlInfo().Update([&](clsControlInfo& fresh) {
         fresh.SysDate = PostingDate;

@@ -6,6 +6,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
@@ -157,6 +158,7 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
     }
     invoice.Paid = invoice.IsPaidOff();
     invoice.Save();
+    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), run.Date, {}, paid + discount);
     total += paid;
     run.Cash += paid;
     run.Discounts += discount;

@@ -3,6 +3,7 @@
 #include "ap/APLibrary.h"
 #include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
+#include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "po/clsPOPending.h"
 #include "shared/Messages.h"
@@ -105,7 +106,10 @@ void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction, bool isDe
     const Money paid = invoice.AmountPaid(), discount = invoice.DiscountTaken();
     const Money workersComp = signedAmount(invoice.WorkersComp()),
                 liability = signedAmount(invoice.GeneralLiability());
-    NetPayables += signedAmount(invoice.AdjustedNet() + invoice.DiscountAmount() - paid - discount);
+    const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
+    NetPayables += signedAmount(payable - paid - discount);
+    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), ControlInfo().SysDate(),
+                       signedAmount(payable), signedAmount(paid + discount));
     NetCash -= signedAmount(paid);
     NetDiscount += signedAmount(discount);
     NetWC += workersComp;

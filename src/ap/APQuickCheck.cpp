@@ -6,6 +6,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -128,11 +129,12 @@ void Create(clsAPInvoice& invoice, const QString& vendor, const APQuickInvoice& 
     }
 }
 
-void PostNew(clsAPInvoice& invoice, GLBatch& postings, APInvoiceRun& run) {
+void PostNew(clsAPInvoice& invoice, const QDate& date, GLBatch& postings, APInvoiceRun& run) {
     const QString description = QStringLiteral("Vendor %1 New Invoice %2, Quick Checks")
                                     .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed());
     const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
     postings.Post(run.PayablesAccount, 'C', payable, description);
+    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), date, payable, {});
     run.Payables += payable;
     for (const clsAPLine& line : invoice.Lines()) {
         postings.Post(line.Account(), 'D', line.Amount(), description);
@@ -387,7 +389,7 @@ void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInv
     if (entered.Payment) PayOn(invoice, entered);
     invoice.SaveWhole();
     WriteJobPayments(invoice, number);
-    if (entered.IsNew) PostNew(invoice, postings, run);
+    if (entered.IsNew) PostNew(invoice, date, postings, run);
 }
 
 // The control information keeps its processing date; what is written now bears the check's.
@@ -463,6 +465,7 @@ bool APQuickCheck::Process() {
         for (const APQuickInvoice& invoice : std::as_const(Invoices)) {
             if (!invoice.Payment && !invoice.IsNew) continue;
             Write(invoice, postings, run);
+            NoteInvoicePosting("AP", vendor, invoice.Number, date, {}, invoice.Payment + DiscountOf(invoice));
             discounts += DiscountOf(invoice);
         }
         const QString description =

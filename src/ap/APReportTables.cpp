@@ -22,7 +22,7 @@ QDate LastOf(const QDate& until) {
 
 } // namespace
 
-void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen, const QDate& until) {
+void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen) {
     if (!balances.Init()) return;
     Transaction transaction(balances.DataFile());
     Fill(balances, R"(INSERT INTO "%1"."AP Balances"(Vendor, Invoice, Type)
@@ -30,10 +30,18 @@ void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen, const QD
          Chosen + chosen.Text, chosen.Bound);
     Fill(balances, R"(UPDATE "%1"."AP Balances" AS b SET (Paid, Discount, "Paid on") = (
             SELECT coalesce(sum(p.Amount), 0), coalesce(sum(p.Discount), 0), max(p.Date) FROM main."AP Payments" AS p
-            WHERE p.Vendor = b.Vendor AND p.Invoice = b.Invoice AND p.Type = b.Type
-                AND coalesce(p.Date, '') <= ?))",
-         {}, {LastOf(until)});
+            WHERE p.Vendor = b.Vendor AND p.Invoice = b.Invoice AND p.Type = b.Type))",
+         {}, {});
     transaction.Commit();
+}
+
+void FillOpenAPInvoices(clsOpenInvoice& open, const SqlCondition& chosen, const QDate& until) {
+    FillOpenInvoices(open, "AP",
+                     QStringLiteral(R"(SELECT Vendor, Invoice, Gross + Adjustment - "Retainage amount" -
+                         "Workers Comp" - "General Liability", coalesce((SELECT sum(p.Amount + p.Discount)
+                         FROM main."AP Payments" AS p WHERE p.Vendor = i.Vendor AND p.Invoice = i.Invoice
+                         AND p.Type = 1), 0) FROM main."AP Invoices" AS i WHERE Type = 1)"),
+                     chosen, until);
 }
 
 bool FillAPDetail(clsAPDetail& detail, const SqlCondition& chosen, bool linePayments, const QDate& until) {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "shared/data/Record.h"
-#include "shared/values/RangeList.h"
+#include "gl/InvoiceMonths.h"
 
 // Work tables from which the reports on invoices take their figures. Both are filled by a condition over the
 // invoice "i", its vendor "v" and its lines "l":
@@ -10,7 +9,7 @@
 //     chosen &= RangeListToSQL("i.Vendor", vendors, 6);
 //     FillAPBalances(report.WorkTable<clsAPBalance>(), chosen);
 //
-// With a date, later payments do not count.
+// With a date, the detail leaves out later payments.
 
 // A row of "AP Balances": an invoice that has such a line, with what was paid of it.
 class clsAPBalance : public Record {
@@ -27,7 +26,10 @@ public:
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Vendor", "Invoice", "Type"}); }
 };
-void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen, const QDate& until = {});
+void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen);
+
+// The invoices that were open at the end of a month, chosen by "Open Invoices".
+void FillOpenAPInvoices(clsOpenInvoice& open, const SqlCondition& chosen, const QDate& until);
 
 // A row of "AP Detail": a line of an invoice (Check 0), a payment of a line, or a payment of the whole
 // invoice (Line AfterAllLines).

@@ -90,8 +90,8 @@ bool clsAPVendor::ChecksInThisYear() {
                 .IsNull();
 }
 
-void clsAPVendor::ResetPurchases() {
-    RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [] {
+void clsAPVendor::ResetPurchases(const QString& vendor) {
+    RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [&] {
         clsControlInfo& information = ControlInfo();
         information.Read();
         const QDate thisYear(information.CurrentPurchasingYear(), 1, 1);
@@ -101,7 +101,8 @@ void clsAPVendor::ResetPurchases() {
                 "UPDATE \"AP Vendors\" AS v SET (\"Purchases last year\", \"Purchases this year\") = "
                 "(SELECT coalesce(sum(Amount) FILTER (WHERE Date < ?2), 0), "
                 "coalesce(sum(Amount) FILTER (WHERE Date >= ?2), 0) "
-                "FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND Date >= ?1)"),
-            {thisYear.addYears(-1), thisYear});
+                "FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND Date >= ?1) WHERE "
+                "?3 IN ('', v.Vendor)"),
+            {thisYear.addYears(-1), thisYear, vendor});
     });
 }

@@ -115,8 +115,8 @@ public:
     QStringList PayableInvoices(); // processed and unpaid, without a pending copy
     bool ChecksInThisYear();       // the calendar year of the processing date
 
-    // Makes the purchases of all vendors anew from the checks on file.
-    static void ResetPurchases();
+    // Makes the purchases of this vendor, or of all, anew from the checks on file.
+    static void ResetPurchases(const QString& vendor = {});
 
 protected:
     void Describe(TableLayout& layout) const override;

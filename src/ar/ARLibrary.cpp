@@ -13,18 +13,25 @@ QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate) {
     return invoiceDate.isValid() && owing.Read("=", customer) ? owing.DueDate(invoiceDate) : QDate();
 }
 
-void UpdateCustomerActivity(const QString& customer, const QDate& date, Money amount) {
+void UpdateCustomerActivity(const QString& customer, const QDate& date, Money amount,
+                            const QDate& invoiceDate) {
     clsARCustomer row;
     if (!row.Read("=", customer)) return;
     if (!row.LastActivity().isValid() || row.LastActivity() < date) row.LastActivity = date;
-    if (amount) row.PurchasesThisYear.Add(amount);
+    const bool isOld =
+        (invoiceDate.isValid() ? invoiceDate : date) < FirstDayOfSalesYear(ControlInfo().CurrentSalesYear());
+    if (amount) (isOld ? row.PurchasesLastYear : row.PurchasesThisYear).Add(amount);
     row.Save();
+}
+
+QDate FirstDayOfSalesYear(int year) {
+    const int lastMonth = ControlInfo().ARUseCalendarYear() ? 12 : ControlInfo().MonthFiscalYearEnds();
+    return QDate(year - 1, lastMonth, 1).addMonths(1);
 }
 
 bool IsNewSalesYear(const QDate& date) {
     ControlInfo().Read();
-    const int month = ControlInfo().ARUseCalendarYear() ? 12 : ControlInfo().MonthFiscalYearEnds();
-    return date >= QDate(ControlInfo().CurrentSalesYear(), month, 1).addMonths(1);
+    return date >= FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1);
 }
 
 static bool Exists(const char* query) {
@@ -43,44 +50,52 @@ bool ReceiptsExist() {
     return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
 }
 
-void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound,
-                        const QDate& until) {
-    if (!detail.Init()) return;
-    const QString deposited = QStringLiteral("NOT EXISTS (SELECT 1 FROM main.\"AR Receipts\" r WHERE "
-                                             "r.ReceiptID = p.ReceiptID AND r.DepositDate > ?1)");
-    const QString paid =
-        QStringLiteral("coalesce((SELECT sum(Amount) FROM main.\"AR Payments\" p WHERE p.CustomerID = "
-                       "i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = i.Processed "
-                       "AND %1), 0)")
-            .arg(deposited);
-    QStringList conditions;
-    if (!condition.isEmpty()) conditions << u'(' + condition + u')';
-    if (until.isValid())
-        conditions << QStringLiteral("\"Date Processed\" <= ?1 AND Amount + Adjustment + \"Sales tax "
-                                     "amount\" - RetainageAmount <> ") +
-                          paid;
-    const QString invoices =
-        QStringLiteral("(SELECT CustomerID, InvoiceNumber, Processed FROM main.\"AR Invoices\" i%1)")
-            .arg(conditions.isEmpty() ? QString()
-                                      : QStringLiteral(" WHERE ") + conditions.join(QStringLiteral(" AND ")));
-    const Values dateAndBound = Values{until.isValid() ? until : QDate(9999, 12, 31)} + bound;
-    const auto fill = [&](const QString& columns, const QString& rows) {
-        // The date comes first, so that the condition's values follow it.
+// From a query that gives the invoice copies with their net amounts and payments.
+static void Fill(clsARDetail& detail, const QString& invoices, const Values& bound, const QDate& until) {
+    const auto fill = [&](const char* columns, const char* rows) {
         detail.DataFile().Execute(
-            QStringLiteral("WITH Until(Date) AS (SELECT ?1) INSERT INTO \"%1\".\"AR Detail\"(CustomerID, "
-                           "InvoiceNumber, Processed, %2) %3")
-                .arg(QString::fromUtf8(detail.Schema()), columns, rows),
-            dateAndBound);
+            QStringLiteral("WITH Until(Date) AS (SELECT ?), Chosen AS (%1) INSERT INTO \"%2\".\"AR "
+                           "Detail\"(CustomerID, InvoiceNumber, Processed, %3) %4")
+                .arg(invoices, QString::fromUtf8(detail.Schema()), QLatin1String(columns),
+                     QLatin1String(rows)),
+            Values{until} + bound);
     };
     Transaction transaction(detail.DataFile());
-    fill(QStringLiteral("Payments"), QStringLiteral("SELECT i.*, %1 FROM %2 i").arg(paid, invoices));
-    fill(QStringLiteral("Line, Description, Quantity, Unit, Per, Total"),
-         QStringLiteral("SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Description, Quantity, "
-                        "Unit, Per, Total FROM main.\"AR InvoiceLines\" l NATURAL JOIN ") +
-             invoices);
-    fill(QStringLiteral("ReceiptID, Amount"),
-         QStringLiteral("SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM "
-                        "main.\"AR Payments\" p NATURAL JOIN %1 WHERE %2")
-             .arg(invoices, deposited));
+    fill("Net, Payments", "SELECT * FROM Chosen");
+    fill("Line, Description, Quantity, Unit, Per, Total",
+         "SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Description, Quantity, Unit, Per, Total "
+         "FROM main.\"AR InvoiceLines\" l NATURAL JOIN Chosen");
+    fill("ReceiptID, Amount",
+         "SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM main.\"AR Payments\" p "
+         "NATURAL JOIN Chosen WHERE NOT EXISTS (SELECT 1 FROM main.\"AR Receipts\" r WHERE r.ReceiptID = "
+         "p.ReceiptID AND r.DepositDate > (SELECT Date FROM Until))");
     transaction.Commit();
+}
+
+static const QString Standing =
+    QStringLiteral("Amount + Adjustment + \"Sales tax amount\" - RetainageAmount, coalesce((SELECT "
+                   "sum(Amount) FROM main.\"AR Payments\" p WHERE p.CustomerID = i.CustomerID AND "
+                   "p.InvoiceNumber = i.InvoiceNumber AND p.Processed = i.Processed), 0) FROM main.\"AR "
+                   "Invoices\" i WHERE ");
+
+void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound) {
+    if (detail.Init())
+        Fill(detail,
+             QStringLiteral("SELECT CustomerID, InvoiceNumber, Processed, ") + Standing +
+                 (condition.isEmpty() ? QStringLiteral("1") : condition),
+             bound, {9999, 12, 31});
+}
+
+void FillARReportDetail(clsARDetail& detail, clsOpenInvoice& open, const SqlCondition& chosen,
+                        const QDate& until) {
+    FillOpenInvoices(open, "AR",
+                     QStringLiteral("SELECT CustomerID, InvoiceNumber, ") + Standing +
+                         QStringLiteral("Processed = 1"),
+                     chosen, until);
+    if (detail.Init())
+        Fill(detail,
+             QStringLiteral("SELECT Owner AS CustomerID, Invoice AS InvoiceNumber, 1 AS Processed, Invoiced, "
+                            "Settled FROM \"%1\".\"Open Invoices\"")
+                 .arg(QString::fromUtf8(open.Schema())),
+             {}, until);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/RangeList.h"
 
 // What the receivables windows and processes, and the billing modules, share.
 
@@ -25,9 +27,10 @@ template <class Invoice> void ProposeARAccounts(Invoice& invoice) {
 // By the customer's terms; invalid when the customer is not on file.
 QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate);
 
-// An invoice, a receipt or its reversal was posted. The amount is what the customer has been invoiced by it,
-// 0 for money received.
-void UpdateCustomerActivity(const QString& customer, const QDate& date, Money amount);
+// An invoice was posted or taken back: what the customer is invoiced by it counts for the year of its date.
+void UpdateCustomerActivity(const QString& customer, const QDate& date, Money amount = {},
+                            const QDate& invoiceDate = {});
+QDate FirstDayOfSalesYear(int year);
 // Whether the date lies beyond the sales year that the customers' totals are kept for. The customer year end
 // then comes first.
 bool IsNewSalesYear(const QDate& date);
@@ -54,7 +57,8 @@ public:
     Field<Money> Per{this, "Per"};
     Field<Money> Total{this, "Total"};
     Field<Money> Amount{this, "Amount"};     // of the payment
-    Field<Money> Payments{this, "Payments"}; // on the invoice, in its own row
+    Field<Money> Net{this, "Net"};           // of the invoice, in its own row
+    Field<Money> Payments{this, "Payments"}; // on it
 
 protected:
     void Describe(TableLayout& layout) const override {
@@ -65,8 +69,8 @@ protected:
 // it is empty:
 //
 //     FillARReportDetail(report.WorkTable<clsARDetail>(), "Processed = 1");
-//
-// With a date it takes what was open at its end: the invoices processed until then that the payments
-// deposited until then do not pay in full.
-void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {},
-                        const QDate& until = {});
+void FillARReportDetail(clsARDetail& detail, const QString& condition = {}, const Values& bound = {});
+// The same with the invoices that were open at the end of a month and fit a condition over "Open Invoices",
+// their lines and what had been deposited for them.
+void FillARReportDetail(clsARDetail& detail, clsOpenInvoice& open, const SqlCondition& chosen,
+                        const QDate& until);

@@ -4,6 +4,7 @@
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -84,7 +85,7 @@ public:
     int Count() const { return postings.Count(); }
 
 private:
-    void Post(const clsARInvoice& invoice, const Shares& shares, int sign);
+    void Post(clsARInvoice& invoice, const Shares& shares, int sign);
     void Take(clsARInvoice& copy, const Shares& shares);
     void TakeBack(clsARInvoice& processed, const Shares& shares);
     static void Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments);
@@ -125,6 +126,11 @@ void Run::Process(clsARInvoice& copy) {
                                      "invoice will not be processed.\n\nPlease delete it, or save it again "
                                      "as a new invoice."));
 
+    if (exists && copy.CashAccount() != processed.CashAccount() && processed.IsCleared())
+        return Refuse(copy, QStringLiteral("has another cash account, but the bank has cleared a receipt for "
+                                           "it.\n\nThis invoice will not be processed.\n\nPlease enter its "
+                                           "former cash account."));
+
     ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
                                  : operation == clsARInvoice::Remove           ? totals.Deleted
                                  : copy.InvType() == clsARInvoice::CreditMemos ? totals.CreditMemos
@@ -152,7 +158,7 @@ void Run::Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, boo
 }
 
 // A change writes both entries under one description, so that only their difference remains.
-void Run::Post(const clsARInvoice& invoice, const Shares& shares, int sign) {
+void Run::Post(clsARInvoice& invoice, const Shares& shares, int sign) {
     const QString description = QStringLiteral("Process Customer %1, Invoice %2")
                                     .arg(invoice.Customer(), invoice.Invoice().trimmed());
     Money* const posted[] = {&totals.Income, &totals.Receivables, &totals.Cash, &totals.SalesTax,
@@ -160,8 +166,11 @@ void Run::Post(const clsARInvoice& invoice, const Shares& shares, int sign) {
     for (size_t i = 0; i < shares.size(); ++i)
         *posted[i] += postings.Gather(shares[i].Account, shares[i].Side,
                                       sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
-    UpdateCustomerActivity(invoice.Customer(), ControlInfo().SysDate(),
-                           sign > 0 ? invoice.NetAmount() : -invoice.NetAmount());
+    const auto change = [sign](Money amount) { return sign > 0 ? amount : -amount; };
+    const Money net = change(invoice.NetAmount());
+    UpdateCustomerActivity(invoice.Customer(), ControlInfo().SysDate(), net, invoice.InvoiceDate());
+    NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), ControlInfo().SysDate(), net,
+                       change(invoice.TotalPayments()));
 }
 
 void Run::Take(clsARInvoice& copy, const Shares& shares) {

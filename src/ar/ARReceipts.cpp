@@ -4,7 +4,9 @@
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
+#include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -65,6 +67,7 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
     clsARCustomer owing;
     if (!owing.Read("=", customer)) return open;
     clsARInvoice invoice;
+    const ReadLock together(CompanyDatabase());
     for (Bookmark row : owing.PayableInvoices()) {
         if (!invoice.GoTo(row)) continue;
         if (!HasAccounts(invoice)) {
@@ -132,9 +135,10 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
                                         .arg(receipt.Customer(), invoice.Invoice().trimmed());
         ledger.Post(invoice.CashAccount(), 'D', paid.Payment, description);
         ledger.Post(invoice.ReceivablesAccount(), 'C', paid.Payment, description);
+        NoteInvoicePosting("AR", receipt.Customer(), invoice.Invoice(), postingDate, {}, paid.Payment);
     }
     if (receipt.FirstRecord()) receipt.Save();
-    UpdateCustomerActivity(receipt.Customer(), depositDate, {});
+    UpdateCustomerActivity(receipt.Customer(), depositDate);
     last = receipt.Receipt();
 }
 
@@ -188,6 +192,15 @@ static bool MayVoid(clsARReceipt& receipt) {
             InformationIcon, VoidTitle);
         return false;
     }
+    if (!clsARCustomer().Read("=", receipt.Customer())) {
+        AppMsgBox(QStringLiteral(
+                      "Customer %1 is no longer on file, so receipt %2 will not be voided.\n\nPlease add "
+                      "the customer again first.")
+                      .arg(receipt.Customer().trimmed())
+                      .arg(receipt.Receipt()),
+                  InformationIcon, VoidTitle);
+        return false;
+    }
     clsARPayment row;
     for (const clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt())) {
         clsARInvoice invoice;
@@ -219,6 +232,8 @@ static void Void(clsARReceipt& receipt, GLBatch& ledger) {
         if (!invoice.Read("=", payment.Customer(), payment.Invoice(), payment.Processed())) throw Abandoned{};
         ledger.Post(invoice.CashAccount(), 'C', payment.Amount(), description);
         ledger.Post(invoice.ReceivablesAccount(), 'D', payment.Amount(), description);
+        NoteInvoicePosting("AR", payment.Customer(), payment.Invoice(), ControlInfo().SysDate(), {},
+                           -payment.Amount());
         payment.Delete();
         ShowPaid(invoice);
     }
@@ -302,7 +317,13 @@ int RemovePaidReceipts(const QDate& cutoff) {
         for (const Values& row : old) {
             if (receipt.Read("=", int(row[0].ToInt()))) {
                 for (Bookmark paid : receipt.Invoices())
-                    if (invoice.GoTo(paid)) invoice.Delete(); // with its lines and payments
+                    if (invoice.GoTo(paid)) {
+                        if (clsJCJob job; job.Read("=", invoice.Job())) {
+                            job.RemovedInvoices.Add(invoice.AdjustedGross());
+                            job.Save();
+                        }
+                        invoice.Delete(); // with its lines and payments
+                    }
                 receipt.Delete();
                 ++removed;
             }

@@ -1,7 +1,7 @@
 #include "ar/CustomerYearEnd.h"
 
+#include "ar/ARLibrary.h"
 #include "shared/Messages.h"
-#include "shared/clsControlInfo.h"
 
 bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
     const QString problem =
@@ -12,15 +12,13 @@ bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
         information.Update(
             [](clsControlInfo& fresh) { fresh.CurrentSalesYear = short(fresh.CurrentSalesYear() + 1); });
         if (choice == CustomerYearEnd::KeepTotals) return;
-        const int lastMonth = information.ARUseCalendarYear() ? 12 : information.MonthFiscalYearEnds();
-        const QDate start = QDate(information.CurrentSalesYear() - 1, lastMonth, 1).addMonths(1);
         // By the new year's invoices, since those of the old one may have been removed.
         CompanyDatabase().Execute(
             QStringLiteral("UPDATE \"AR Customers\" AS c SET (PurchasesLastYear, PurchasesThisYear) = "
-                           "(SELECT max(0, c.PurchasesThisYear - Sold), max(0, Sold) FROM (SELECT "
+                           "(SELECT c.PurchasesThisYear - Sold, Sold FROM (SELECT "
                            "coalesce(sum(Amount + Adjustment + \"Sales tax amount\" - RetainageAmount), 0) "
                            "AS Sold FROM \"AR Invoices\" AS i WHERE i.CustomerID = c.CustomerID AND "
                            "Processed = 1 AND InvoiceDate >= ?))"),
-            {start});
+            {FirstDayOfSalesYear(information.CurrentSalesYear())});
     });
 }

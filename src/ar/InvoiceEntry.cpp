@@ -19,6 +19,13 @@ void TurnSigns(clsARInvoice& invoice) {
     for (clsARPayment& payment : invoice.Payments()) payment.Amount = -payment.Amount();
 }
 
+QString ClearedReceipt(int number) {
+    return QStringLiteral(
+               "The bank has cleared receipt %1, so its amount and cash account must stay.\n\nIf that was "
+               "marked by mistake, tick 'Previous' in the bank reconciliation and unclear it first.")
+        .arg(number);
+}
+
 // What is typed of a payment.
 void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
     to.PmtType = from.PmtType;
@@ -41,7 +48,7 @@ bool InvoiceEntry::Refuse(const QString& reason) const {
     return false;
 }
 
-bool InvoiceEntry::Open(const QString& customer, const QString& invoice) {
+bool InvoiceEntry::Open(const QString& customer, const QString& invoice, bool proposed) {
     const QString owner = FormatKey(customer, 6), number = NormalizeInvoiceCode(invoice);
     if (owner.trimmed().isEmpty() || number.trimmed().isEmpty()) return false;
     Close();
@@ -50,6 +57,7 @@ bool InvoiceEntry::Open(const QString& customer, const QString& invoice) {
         return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
                           .arg(owner.trimmed(), number.trimmed(), reason));
     Load(owner, number);
+    isProposed = proposed && state == New;
     return true;
 }
 
@@ -193,21 +201,52 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
 }
 
 void InvoiceEntry::Write() {
-    if (!clsARCustomer().Read("=", Invoice.Customer())) { // nobody could receive money for it
+    clsARCustomer customer;
+    if (!customer.Read("=", Invoice.Customer())) { // nobody could receive money for it
         Refuse(QStringLiteral("Customer %1 was deleted in the meantime.  Nothing was saved.")
                    .arg(Invoice.Customer().trimmed()));
         throw Abandoned{};
     }
+    number = Invoice.Invoice();
+    if (const QString next = isProposed ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
+        !next.trimmed().isEmpty() && next != number) {
+        number = next;
+        Refuse(QStringLiteral(
+                   "The next invoice number has changed meanwhile.  The invoice was saved as number %1.")
+                   .arg(number.trimmed()));
+    }
     clsARInvoice copy;
     const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
     copy.AssignWhole(Invoice);
+    copy.Invoice = number;
     copy.Operation = exists ? clsARInvoice::Change : clsARInvoice::Add;
     copy.Paid = Invoice.Balance().IsZero();
     copy.SetEntered();
     TurnSigns(copy);
+    KeepCleared(copy);
     for (clsARLine& line : copy.Lines()) line.Total = line.Per().Times(line.Quantity());
     for (clsARPayment& payment : copy.Payments()) WriteReceipt(payment);
     copy.SaveWhole();
+}
+
+// A receipt that the bank has cleared keeps its amount and its account.
+void InvoiceEntry::KeepCleared(clsARInvoice& copy) const {
+    for (int each : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy}) {
+        clsARInvoice stored;
+        if (!stored.Read("=", copy.Customer(), copy.Invoice(), each)) continue;
+        for (const clsARPayment& payment : stored.Payments()) {
+            clsARReceipt receipt;
+            if (!receipt.Read("=", payment.Receipt()) || !receipt.Cleared() ||
+                receipt.Applied() != (each == clsARInvoice::ProcessedCopy))
+                continue;
+            const auto& payments = copy.Payments();
+            if (copy.CashAccount() != stored.CashAccount() ||
+                std::none_of(payments.begin(), payments.end(), [&](const clsARPayment& kept) {
+                    return kept.Receipt() == payment.Receipt() && kept.Amount() == payment.Amount();
+                }))
+                Abandon(ClearedReceipt(payment.Receipt()), Title);
+        }
+    }
 }
 
 void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
@@ -232,10 +271,10 @@ void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
 void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
     for (const auto& [known, used] : ARAccounts(information, Invoice)) *known = *used;
     bool isNumber = false;
-    Invoice.Invoice().trimmed().toLongLong(&isNumber);
+    number.trimmed().toLongLong(&isNumber);
     clsARCustomer customer;
     if (state != New || !isNumber || !customer.Read("=", Invoice.Customer())) return;
-    customer.NumberUsed(Invoice.Invoice());
+    customer.NumberUsed(number);
     customer.Save();
 }
 
@@ -266,9 +305,11 @@ void InvoiceEntry::DeletePending() {
     copy.Delete();
     for (int number : receipts) {
         clsARReceipt receipt;
-        if (!clsARPayment().ReadBy("ByReceipt", "=", number) && receipt.Read("=", number) &&
-            !receipt.Applied())
-            receipt.Delete();
+        if (clsARPayment().ReadBy("ByReceipt", "=", number) || !receipt.Read("=", number) ||
+            receipt.Applied())
+            continue;
+        if (receipt.Cleared()) Abandon(ClearedReceipt(number), Title);
+        receipt.Delete();
     }
 }
 

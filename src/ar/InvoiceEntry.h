@@ -28,8 +28,9 @@ public:
         Processed
     };
     // Locks the invoice and shows what is stored, or begins a new one. False when the number is blank or
-    // another user has the invoice.
-    bool Open(const QString& customer, const QString& invoice);
+    // another user has the invoice. In place of a proposed number a new invoice takes the one that is next
+    // when it is saved.
+    bool Open(const QString& customer, const QString& invoice, bool isProposed = false);
     States State() const { return state; }
     // Between invoice and credit memo, which a processed one stays.
     bool MayConvert() const { return state == New || state == PendingInvoice; }
@@ -57,6 +58,7 @@ private:
     bool CheckAccounts(const FieldBase*& wrong);
     bool Change(const std::function<void()>& work);
     void Write();
+    void KeepCleared(clsARInvoice& copy) const;
     void WriteReceipt(clsARPayment& payment);
     void RememberDefaults(clsControlInfo& information);
     void DeletePending();
@@ -64,6 +66,8 @@ private:
     States state = Closed;
     QList<Values> loaded; // what Stored gave when the entry was opened
     HeldLock lock;
+    bool isProposed = false;
+    QString number;     // under which it was saved
     clsARReceipt typed; // the payment taken, and its receipt; 0: a new one
     int taken = 0;
     bool isPaymentTaken = false;

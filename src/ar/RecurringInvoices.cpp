@@ -43,8 +43,8 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     invoice.InvoiceDate = date;
     invoice.DueDate = CalculateARDueDate(from.Customer(), date);
     invoice.Paid = false;
-    invoice.RetainageRateEntered = false;
-    invoice.RetainageAmount = Money(); // it follows when the invoice is saved
+    invoice.SalesTaxRateEntered = invoice.RetainageRateEntered = true; // when its amount is changed
+    invoice.RetainageAmount = Money();                                 // it follows when the invoice is saved
     invoice.SetEntered();
     clsARRecurringLine row;
     for (const clsARRecurringLine& line : Each(row, "ByInvoice", from.Customer(), from.Invoice()))

@@ -1,6 +1,6 @@
 #include "ar/clsARCustomer.h"
 
-#include "shared/clsControlInfo.h"
+#include "ar/ARLibrary.h"
 
 void clsARCustomer::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID"});
@@ -44,6 +44,22 @@ void clsARCustomer::NumberUsed(const QString& invoice) {
     invoice.trimmed().toLongLong(&isNumber);
     LastInvoiceNumber = isNumber ? invoice.trimmed() : QString();
     ControlInfo().ARLastInvoiceNumber = LastInvoiceNumber;
+}
+
+void clsARCustomer::CountSales() {
+    const int year = ControlInfo().CurrentSalesYear();
+    const auto sold = [&](const QDate& from, const QDate& before) {
+        return DataFile()
+            .QueryValue(QStringLiteral(
+                            "SELECT sum(Amount + Adjustment + \"Sales tax amount\" - RetainageAmount) FROM "
+                            "%1 WHERE CustomerID = ? AND Processed = 1 AND InvoiceDate >= ? AND "
+                            "InvoiceDate < ?")
+                            .arg(TableName("AR Invoices")),
+                        {Customer(), from, before})
+            .ToMoney();
+    };
+    PurchasesThisYear = sold(FirstDayOfSalesYear(year), {9999, 12, 31});
+    PurchasesLastYear = sold(FirstDayOfSalesYear(year - 1), FirstDayOfSalesYear(year));
 }
 
 QList<Bookmark> clsARCustomer::PayableInvoices() {

@@ -44,6 +44,9 @@ public:
     // number ends the sequences.
     void NumberUsed(const QString& invoice);
 
+    // Takes this and last year's sales from the invoices on file.
+    void CountSales();
+
     // The processed, unpaid invoices for which nothing else is pending, for clsARInvoice::GoTo.
     QList<Bookmark> PayableInvoices();
     bool UnpaidInvoices();    // pending ones too

@@ -1,5 +1,6 @@
 #include "ar/clsARInvoice.h"
 
+#include "ar/clsARReceipt.h"
 #include "shared/Session.h"
 
 void clsARInvoice::Describe(TableLayout& layout) const {
@@ -77,6 +78,13 @@ QList<Bookmark> clsARInvoice::TransactionList() {
                  .arg(TableName())))
         pending << row[0].ToInt();
     return pending;
+}
+
+bool clsARInvoice::IsCleared() {
+    return std::any_of(Payments().begin(), Payments().end(), [](const clsARPayment& payment) {
+        clsARReceipt receipt;
+        return receipt.Read("=", payment.Receipt()) && receipt.Cleared();
+    });
 }
 
 int clsARInvoice::FirstReceipt() {

@@ -78,6 +78,7 @@ public:
 
     // The pending copies in the order in which they are processed, for GoTo.
     QList<Bookmark> TransactionList();
+    bool IsCleared();   // the bank has cleared one of its receipts
     int FirstReceipt(); // the receipt that made the first payment; 0: none
 
     bool Save(Bookmark at = 0) override;

@@ -20,6 +20,7 @@ bool CopyJobs(const JobCopy& copy, const QString& title) {
                 job.Job = copy.Job;
                 job.Name = copy.Name;
                 job.BilledFromTM = Money();
+                job.RemovedInvoices = Money();
                 job.Save();
             }
             for (const clsJCCategory& each : Each(from, "PrimaryKey", old.Job())) {

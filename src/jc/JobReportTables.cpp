@@ -129,8 +129,8 @@ void FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
 void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     Transaction transaction(rows.DataFile());
     QHash<QString, Money> billed;
-    const Rows invoices = CompanyDatabase().Query(
-        QStringLiteral("SELECT Job, sum(Amount) FROM main.\"AR Invoices\" WHERE Processed = 1 GROUP BY Job"));
+    const Rows invoices = CompanyDatabase().Query(QStringLiteral(
+        "SELECT Job, sum(Amount + Adjustment) FROM main.\"AR Invoices\" WHERE Processed = 1 GROUP BY Job"));
     for (int i = 0; i < invoices.Count(); ++i) billed[invoices[i][0].ToText()] = invoices[i][1].ToMoney();
 
     clsJCJob all;
@@ -149,7 +149,7 @@ void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
         rows.ContractAmount = job.ContractAmount;
         rows.PercentComplete = 100 * complete;
         rows.Earned = job.ContractAmount().Times(complete);
-        rows.Billed = billed.value(job.Job());
+        rows.Billed = billed.value(job.Job()) + job.RemovedInvoices();
         rows.OverUnderBilled = rows.Billed() - rows.Earned();
         rows.ActualCost = actual;
         rows.ProjectedTotal = projected;

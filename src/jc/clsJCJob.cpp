@@ -3,7 +3,7 @@
 void clsJCJob::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Job"});
     layout.Index("ByName", {"Name"});
-    layout.Totals({"Amount billed from T&M"});
+    layout.Totals({"Amount billed from T&M", "Removed invoices"});
 }
 
 const QList<QByteArray>& clsJCJob::MarkupNames() {

@@ -17,6 +17,8 @@ public:
     Field<Money> ContractAmount{this, "Contract amount"};
     Field<Money> BilledFromTM{this, "Amount billed from T&M"}; // each processed invoice adds to it
 
+    Field<Money> RemovedInvoices{this, "Removed invoices"}; // billed by receivables invoices that are removed
+
     // Site
     Field<QString> Address1{this, "Address 1", 50};
     Field<QString> Address2{this, "Address 2", 50};

@@ -10,6 +10,7 @@
 #include "ar/clsARReceipt.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "cb/clsCBProcessed.h"
+#include "gl/InvoiceMonths.h"
 #include "gl/clsBankAcct.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLDivision.h"
@@ -49,6 +50,23 @@ static void AddJobCostTables(LayoutSet& set) {
     set.Add<clsJCPayment>();
 }
 
+// By the dates that tell in older files when an invoice was processed and when it was paid.
+static const char* const FirstInvoiceMonths = R"(
+    SELECT Source, Owner, Invoice, date(Posted, 'start of month', '+1 month', '-1 day') AS Month, sum(Invoiced),
+        sum(Settled) FROM (
+        SELECT 'AP' AS Source, Vendor AS Owner, Invoice, "Date Processed" AS Posted, Gross + Adjustment -
+            "Retainage amount" - "Workers Comp" - "General Liability" AS Invoiced, 0 AS Settled
+            FROM "%1"."AP Invoices" WHERE Type = 1
+        UNION ALL SELECT 'AP', p.Vendor, p.Invoice, max(p.Date, coalesce(i."Date Processed", '')), 0,
+            p.Amount + p.Discount FROM "%1"."AP Payments" AS p JOIN "%1"."AP Invoices" AS i
+            USING (Vendor, Invoice, Type) WHERE i.Type = 1
+        UNION ALL SELECT 'AR', CustomerID, InvoiceNumber, "Date Processed", Amount + Adjustment +
+            "Sales tax amount" - RetainageAmount, 0 FROM "%1"."AR Invoices" WHERE Processed = 1
+        UNION ALL SELECT 'AR', p.CustomerID, p.InvoiceNumber, max(r.DepositDate, coalesce(i."Date Processed", '')),
+            0, p.Amount FROM "%1"."AR Payments" AS p JOIN "%1"."AR Receipts" AS r USING (ReceiptID)
+            JOIN "%1"."AR Invoices" AS i USING (CustomerID, InvoiceNumber, Processed) WHERE i.Processed = 1)
+    WHERE Posted <> '' GROUP BY Source, Owner, Invoice, Month)";
+
 const LayoutSet& CompanyLayout() {
     static const LayoutSet tables = [] {
         LayoutSet set;
@@ -57,6 +75,7 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsGLAccount>();
         set.Add<clsGLPosting>();
         set.Add<clsGLDivision>();
+        set.Add<clsInvoiceMonth>(FirstInvoiceMonths);
         set.Add<clsGLDepartment>();
         set.Add<clsBankAcct>();
         set.Add<clsAPVendor>();

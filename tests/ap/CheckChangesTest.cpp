@@ -47,6 +47,16 @@ TEST_F(CheckChanges, AVoidTakesBackAllThatTheCheckDid) {
     WriteCheck();
     AddPayrollCost(1001);
     ASSERT_EQ(Posted(10100), -980_usd);
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Delete("ACE"));
+    User.Expect("Vendor ACE is no longer on file.");
+    EXPECT_FALSE(MayVoidCheck(1001));
+    vendor.AddNew();
+    vendor.Vendor = "ACE";
+    ASSERT_TRUE(vendor.Save());
+    clsAPVendor::ResetPurchases(vendor.Vendor());
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 980_usd);
     APCheckChanges changes = VoidOf({1001});
     ASSERT_TRUE(changes.Process());
     EXPECT_EQ(changes.Postings, 3);
@@ -58,7 +68,6 @@ TEST_F(CheckChanges, AVoidTakesBackAllThatTheCheckDid) {
     for (const clsAPLine& line : invoice.Lines()) EXPECT_EQ(line.PaymentAmount(), 0_usd);
     EXPECT_EQ(clsAPPayment().RecordCount() + clsAPJCPayment().RecordCount(), 0);
     EXPECT_EQ(clsJCPayment().RecordCount(), 1); // payroll's
-    clsAPVendor vendor;
     ASSERT_TRUE(vendor.Read("=", "ACE"));
     EXPECT_EQ(vendor.PurchasesThisYear(), 0_usd);
     const APCheckChanges::Check voided = Listed(1001);

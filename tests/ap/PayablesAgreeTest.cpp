@@ -5,8 +5,11 @@
 #include "ap/APLibrary.h"
 #include "ap/APPaymentEdit.h"
 #include "ap/APQuickCheck.h"
+#include "ap/APReportTables.h"
+#include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
 #include "jc/JobCost.h"
+#include "shared/report/clsReport.h"
 #include <random>
 
 namespace {
@@ -35,7 +38,7 @@ protected:
     ~PayablesAgree() override { SetUserInterface(&User); }
 
     int Any(int below) { return int(Random() % unsigned(below)); }
-    QDate AnyDay() { return {2010, 9, 10 + Any(10)}; }
+    QDate AnyDay() { return {2010, Month, 10 + Any(10)}; }
 
     void Enter(const QString& number) {
         APInvoiceEdit edit;
@@ -121,6 +124,11 @@ protected:
         changes.DiscountsAccount = 70100;
         EXPECT_TRUE(changes.Process());
     }
+    void Process() {
+        APInvoiceRun run;
+        run.Date = AnyDay();
+        run.Process();
+    }
     static Money Sum(const char* sql) {
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
     }
@@ -151,6 +159,25 @@ protected:
                   Actual() + Actual("100", "201"));
     }
 
+    // The journal of each month is what had been posted to the control account by its end.
+    static void CompareMonths() {
+        for (int month = 9; month <= 12; ++month) {
+            const QDate end(2010, month, QDate(2010, month, 1).daysInMonth());
+            clsReport report;
+            clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+            FillOpenAPInvoices(open, {}, end);
+            Money total;
+            for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
+            EXPECT_EQ(total, CompanyDatabase()
+                                 .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
+                                                            "Account = 20100 AND \"Posting date\" <= ?"),
+                                             {end})
+                                 .ToMoney())
+                << month;
+        }
+    }
+
+    int Month = 9;
     Consenting Everyone;
     std::mt19937 Random;
     int HandWritten = 5000;
@@ -162,6 +189,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     int invoices = 0;
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
+        Month = 9 + step / 75;
         switch (Any(8)) {
         case 0:
         case 1:
@@ -182,12 +210,18 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
             PayQuickly(Any(2));
             break;
         default:
-            APInvoiceRun().Process();
+            Process();
         }
         Compare();
     }
-    APInvoiceRun().Process();
+    Process();
+    CompareMonths();
     for (int check : clsAPCheck().List()) Void(check);
     Compare();
     EXPECT_EQ(Posted(10100) + Posted(70100), 0_usd);
+    ProcessRetainage(Retainage::Release, {}, {});
+    Process();
+    for (int i = 0; i < 5; ++i) PayAll();
+    EXPECT_GT(RemovePaidItems({2010, 12, 31}), 0);
+    CompareMonths();
 }

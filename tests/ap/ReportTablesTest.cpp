@@ -61,11 +61,11 @@ TEST_F(APReportTables, DetailHoldsLinesTheirPaymentsAndThoseOfTheInvoice) {
     EXPECT_EQ(Rows({QStringLiteral("i.Type = 0"), {}}, true), u"");
 }
 
-TEST_F(APReportTables, BalancesCountPaymentsUntilTheDate) {
+TEST_F(APReportTables, BalancesAddUpThePaymentsOfEachInvoice) {
     clsReport report;
     auto& balance = report.WorkTable<clsAPBalance>();
-    FillAPBalances(balance, {QStringLiteral("i.Type = 1"), {}}, {2010, 9, 30});
+    FillAPBalances(balance, {QStringLiteral("i.Type = 1"), {}});
     ASSERT_EQ(balance.RecordCount(), 2) << "one row for each invoice";
     ASSERT_TRUE(balance.Read("=", "ACE", "4711", 1));
-    EXPECT_EQ(balance.Paid(), 600_usd);
+    EXPECT_EQ(balance.Paid(), 900_usd);
 }

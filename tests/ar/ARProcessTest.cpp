@@ -1,5 +1,6 @@
 #include "ar/ARProcess.h"
 #include "ar/ARLibrary.h"
+#include "ar/CustomerYearEnd.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
 
@@ -261,4 +262,73 @@ TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     Entry.Invoice.Source = "TM";
     User.Expect(QStringLiteral("only change it in Time & Materials Billing"));
     EXPECT_FALSE(Entry.Save(Wrong));
+}
+
+TEST_F(ARProcessTest, WhatTheBankHasClearedKeepsAmountAndAccount) {
+    Enter();
+    ASSERT_TRUE(Entry.Save(Wrong));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", 1));
+    receipt.Cleared = true;
+    ASSERT_TRUE(receipt.Save());
+    const auto refuse = [&](const std::function<void()>& change) {
+        ASSERT_TRUE(Reopen());
+        change();
+        User.Expect("The bank has cleared receipt 1");
+        EXPECT_FALSE(Entry.Save(Wrong));
+    };
+    refuse([&] { Pay(100_usd); });
+    refuse([&] { Entry.Invoice.InvType = clsARInvoice::CreditMemos; });
+    refuse([&] { Entry.Invoice.CashAccount = Income; });
+    ASSERT_TRUE(Reopen());
+    User.Expect("Delete this transaction?", AnswerYes);
+    User.Expect("The bank has cleared receipt 1");
+    EXPECT_FALSE(Entry.Delete());
+    ASSERT_TRUE(Reopen());
+    Entry.Invoice.Summary = "Cabinets";
+    ASSERT_TRUE(Entry.Save(Wrong));
+    Run();
+    refuse([&] { Entry.Invoice.CashAccount = Income; });
+}
+
+TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
+    ControlInfo().ARAutonumber = 1;
+    ControlInfo().ARLastInvoiceNumber = "2028";
+    ControlInfo().Save();
+    AddCustomer("14");
+    InvoiceEntry other;
+    for (InvoiceEntry* entry : {&Entry, &other}) {
+        ASSERT_TRUE(entry->Open(entry == &Entry ? QStringLiteral("12") : QStringLiteral("14"),
+                                QStringLiteral("2029"), true));
+        entry->Invoice.Amount = 100_usd;
+        entry->Invoice.DueDate = QDate(2010, 4, 15);
+    }
+    EXPECT_TRUE(Entry.Save(Wrong));
+    User.Expect("The invoice was saved as number 2030.");
+    EXPECT_TRUE(other.Save(Wrong));
+    EXPECT_TRUE(clsARInvoice().Read("=", "14", "2030", clsARInvoice::PendingCopy));
+    EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("2030"));
+}
+
+TEST_F(ARProcessTest, SalesCountForTheYearOfTheInvoice) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    invoice.InvoiceDate = QDate(2009, 12, 28);
+    ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "1002");
+    ASSERT_TRUE(invoice.Save());
+    Run();
+    clsARCustomer customer;
+    const auto sales = [&] {
+        EXPECT_TRUE(customer.Read("=", "12"));
+        return QList{customer.PurchasesLastYear(), customer.PurchasesThisYear()};
+    };
+    EXPECT_EQ(sales(), (QList{1000_usd, 1000_usd}));
+    customer.CountSales(); // as for a customer who is added again
+    ASSERT_TRUE(customer.Save());
+    EXPECT_EQ(sales(), (QList{1000_usd, 1000_usd}));
+    customer.PurchasesThisYear = Money(-50);
+    ASSERT_TRUE(customer.Save());
+    EXPECT_TRUE(ProcessCustomerYearEnd(CustomerYearEnd::RollOver));
+    EXPECT_EQ(sales(), (QList{Money(-50), 0_usd}));
 }

@@ -2,6 +2,7 @@
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "jc/clsJCJob.h"
 
 namespace {
 
@@ -120,6 +121,10 @@ TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {
     User.Expect("Invoice 1002 waits to be processed.");
     EXPECT_TRUE(Voids.Process({1}));
     clsARInvoice().Delete("12", "1002", clsARInvoice::PendingCopy);
+    ASSERT_TRUE(clsARCustomer().Delete("12"));
+    User.Expect("Customer 12 is no longer on file, so receipt 1 will not be voided.");
+    EXPECT_TRUE(Voids.Process({1}));
+    AddCustomer("12");
     clsGLAccount().Delete(int(Cash), 0);
     User.Expect("Invoice 1001 does not have all account numbers entered.");
     EXPECT_TRUE(Voids.Process({1}));
@@ -160,7 +165,14 @@ TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
     const int gone = receipt(cutoff), goneToo = receipt(cutoff), partly = receipt(cutoff),
               linked = receipt(cutoff), beforeLate = receipt(cutoff), late = receipt(later),
               changed = receipt(cutoff);
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    ASSERT_TRUE(job.Save());
     pay("1", true, {gone, goneToo});
+    invoice.Job = job.Job;
+    invoice.Adjustment = 100_usd;
+    ASSERT_TRUE(invoice.Save());
     pay("2", true, {gone});
     pay("3", false, {partly});
     pay("4", true, {partly, linked}); // the first one stays
@@ -171,6 +183,8 @@ TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
     ASSERT_TRUE(invoice.Save());
 
     EXPECT_EQ(RemovePaidReceipts(cutoff), 2);
+    ASSERT_TRUE(job.Read("=", "201"));
+    EXPECT_EQ(job.RemovedInvoices(), 1100_usd) << "what was billed must not shrink";
     EXPECT_EQ(clsARReceipt().List(), (QList{partly, linked, beforeLate, late, changed}));
     EXPECT_EQ(invoice.RecordCount(), 6);
     EXPECT_EQ(clsARPayment().RecordCount(), 7);

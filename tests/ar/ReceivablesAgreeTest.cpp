@@ -1,7 +1,9 @@
+#include "ar/ARLibrary.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "shared/report/clsReport.h"
 #include <random>
 
 namespace {
@@ -64,12 +66,12 @@ protected:
             receipt.Amount = receipt.Amount() + invoice.Payment;
         }
         if (!invoices.isEmpty()) {
-            EXPECT_TRUE(ARReceiptBatch({2010, 3, 20}).Process(receipt, invoices));
+            EXPECT_TRUE(ARReceiptBatch({2010, Month, 20}).Process(receipt, invoices));
         }
     }
-    static void Process() {
+    void Process() {
         ARInvoiceBatch batch;
-        EXPECT_TRUE(ProcessPendingInvoices({2010, 3, 15}, batch));
+        EXPECT_TRUE(ProcessPendingInvoices({2010, Month, 15}, batch));
     }
     static Money Sum(const char* sql) {
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
@@ -101,6 +103,25 @@ protected:
                   0);
     }
 
+    // The journal of each month is what had been posted to the control account by its end.
+    static void CompareMonths() {
+        for (int month = 3; month <= 6; ++month) {
+            const QDate end(2010, month, QDate(2010, month, 1).daysInMonth());
+            clsReport report;
+            clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+            FillARReportDetail(report.WorkTable<clsARDetail>(), open, {}, end);
+            Money total;
+            for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
+            EXPECT_EQ(total, CompanyDatabase()
+                                 .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
+                                                            "Account = ? AND \"Posting date\" <= ?"),
+                                             {Receivable, end})
+                                 .ToMoney())
+                << month;
+        }
+    }
+
+    int Month = 3;
     Consenting Everyone;
     std::mt19937 Random;
 };
@@ -111,6 +132,7 @@ TEST_F(ReceivablesAgree, ToTheCentWhateverIsDone) {
     const auto voidReceipt = [](int number) { EXPECT_TRUE(ARReceiptVoids().Process({number})); };
     for (int step = 0; step < 400 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
+        Month = 3 + step / 100;
         const QString number = QString::number(1 + Any(6));
         switch (Any(8)) {
         case 0:
@@ -136,7 +158,15 @@ TEST_F(ReceivablesAgree, ToTheCentWhateverIsDone) {
         Compare();
     }
     Process();
+    CompareMonths();
     for (int receipt : clsARReceipt().List()) voidReceipt(receipt);
     Compare();
     EXPECT_EQ(Posted(Cash), 0_usd);
+    CompareMonths();
+    for (int i = 0; i < 20; ++i) Receive(); // all is paid off
+    EXPECT_GT(RemovePaidReceipts({2010, 6, 30}), 0);
+    CompareMonths();
+    Enter(QStringLiteral("1")); // its number is free again
+    Process();
+    CompareMonths();
 }

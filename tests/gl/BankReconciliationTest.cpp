@@ -2,6 +2,7 @@
 #include "Reports.h"
 #include "ap/APCheckChanges.h"
 #include "ap/clsAPCheck.h"
+#include "ap/clsAPVendor.h"
 #include "ar/ARReceipts.h"
 #include "ar/Receivables.h"
 #include "gl/GLArchive.h"
@@ -325,6 +326,10 @@ TEST_F(BankReconciliationTest, WhatTheBankHasClearedIsNotVoided) {
     User.Expect("The bank has cleared it");
     EXPECT_FALSE(MayVoidCheck(101));
     Check(102, 400_usd);
+    clsAPVendor vendor;
+    vendor.AddNew();
+    vendor.Vendor = "ACE";
+    ASSERT_TRUE(vendor.Save());
     EXPECT_TRUE(MayVoidCheck(102));
 
     clsARReceipt receipt;

@@ -101,22 +101,32 @@ private:
             RefuseMonth();
             return;
         }
-        SqlCondition open{QStringLiteral("i.Type = 1 AND i.\"Date Processed\" <= ? AND (i.Paid = 0 OR "
-                                         "(SELECT max(p.Date) FROM \"AP Payments\" AS p WHERE p.Vendor = "
-                                         "i.Vendor AND p.Invoice = i.Invoice AND p.Type = 1) > ?)"),
-                          {end, end}};
-        open &= RangeListToSQL(QStringLiteral("i.Vendor"), Vendors.List(), 6);
-        if (IsDetailed()) open &= RangeListToSQL(QStringLiteral("l.Job"), Jobs.List(), 6);
+        SqlCondition chosen = RangeListToSQL(QStringLiteral("Owner"), Vendors.List(), 6);
+        const SqlCondition jobs =
+            RangeListToSQL(QStringLiteral("Job"), IsDetailed() ? Jobs.List() : QString(), 6);
+        if (!jobs.Text.isEmpty())
+            chosen &=
+                {QStringLiteral("(Owner, Invoice) IN (SELECT Vendor, Invoice FROM main.\"AP Lines\" WHERE "
+                                "Type = 1 AND %1)")
+                     .arg(jobs.Text),
+                 jobs.Bound};
 
         const WaitPointer wait;
         clsReport report;
         InitReport(report, !IsDetailed()       ? QStringLiteral("aprjsum.rpt")
                            : Lines.IsChecked() ? QStringLiteral("aprjrnl2.rpt")
                                                : QStringLiteral("aprjrnl1.rpt"));
-        if (!Lines.IsChecked())
-            FillAPBalances(report.WorkTable<clsAPBalance>(), open, end);
-        else
-            FillAPDetail(report.WorkTable<clsAPDetail>(), open, LinePayments.IsChecked(), end);
+        auto& open = report.WorkTable<clsOpenInvoice>();
+        FillOpenAPInvoices(open, chosen, end);
+        if (Lines.IsChecked()) {
+            SqlCondition listed{
+                QStringLiteral("i.Type = 1 AND (i.Vendor, i.Invoice) IN (SELECT Owner, Invoice "
+                               "FROM \"%1\".\"Open Invoices\")")
+                    .arg(QString::fromUtf8(open.Schema())),
+                {}};
+            listed &= RangeListToSQL(QStringLiteral("l.Job"), Jobs.List(), 6);
+            FillAPDetail(report.WorkTable<clsAPDetail>(), listed, LinePayments.IsChecked(), end);
+        }
         report.Formulas("SummaryDetail", !IsDetailed()       ? "Summary"
                                          : Lines.IsChecked() ? "Detail with line and payment info."
                                                              : "Detail with line info.");

@@ -174,7 +174,12 @@ bool frmAPVendor::SaveEntry() {
                           .arg(other.Vendor().trimmed()),
                       *Name);
     if (!Vendor.Subcontractor()) Vendor.Subcontractor(false); // a new vendor has no type yet
-    return Vendor.Save();
+    // Added again, a vendor begins with what is still on file.
+    const bool counts =
+        !IsFound() && Vendor.PurchasesThisYear().IsZero() && Vendor.PurchasesLastYear().IsZero();
+    if (!Vendor.Save()) return false;
+    if (counts) clsAPVendor::ResetPurchases(Vendor.Vendor());
+    return true;
 }
 
 bool frmAPVendor::HasOpenBusiness() {

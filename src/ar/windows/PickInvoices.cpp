@@ -7,7 +7,17 @@ namespace {
 
 const QString Title = QStringLiteral("Invoices");
 
-QString Pick(const QStringList& headings, const QList<QStringList>& rows) {
+// The row tells what is shown of each of the customer's invoices.
+template <class Invoice, class Row>
+QString Pick(const QString& customer, const QStringList& headings, const Row& shown) {
+    QList<QStringList> rows;
+    {
+        const ReadLock together(CompanyDatabase());
+        Invoice row;
+        for (Invoice& invoice : Each(row, "PrimaryKey", customer))
+            // A pending copy and the processed one are the same.
+            if (rows.isEmpty() || rows.last().first() != invoice.Invoice().trimmed()) rows << shown(invoice);
+    }
     if (!rows.isEmpty()) return PickRow(Title, headings, rows).value(0);
     AppMsgBox(QStringLiteral("Invoice list is empty."), InformationIcon, Title);
     return {};
@@ -16,25 +26,20 @@ QString Pick(const QStringList& headings, const QList<QStringList>& rows) {
 } // namespace
 
 QString PickARInvoice(const QString& customer) {
-    QList<QStringList> rows;
-    clsARInvoice row;
-    for (clsARInvoice& invoice : Each(row, "PrimaryKey", customer)) {
-        const QString number = invoice.Invoice().trimmed();
-        if (rows.isEmpty() ||
-            rows.last().first() != number) // a pending copy and the processed one are the same
-            rows << QStringList{number, invoice.NetAmount().ToText(), invoice.InvoiceDate.Text(),
-                                invoice.Job().trimmed()};
-    }
-    return Pick(
+    return Pick<clsARInvoice>(
+        customer,
         {QStringLiteral("Invoice"), QStringLiteral("Amount"), QStringLiteral("Date"), QStringLiteral("Job")},
-        rows);
+        [](const clsARInvoice& invoice) {
+            return QStringList{invoice.Invoice().trimmed(), invoice.NetAmount().ToText(),
+                               invoice.InvoiceDate.Text(), invoice.Job().trimmed()};
+        });
 }
 
 QString PickARRecurringInvoice(const QString& customer) {
-    QList<QStringList> rows;
-    clsARRecurringInvoice row;
-    for (clsARRecurringInvoice& invoice : Each(row, "PrimaryKey", customer))
-        rows << QStringList{invoice.Invoice().trimmed(), invoice.NetAmount().ToText(),
-                            invoice.Job().trimmed()};
-    return Pick({QStringLiteral("Invoice"), QStringLiteral("Amount"), QStringLiteral("Job")}, rows);
+    return Pick<clsARRecurringInvoice>(
+        customer, {QStringLiteral("Invoice"), QStringLiteral("Amount"), QStringLiteral("Job")},
+        [](const clsARRecurringInvoice& invoice) {
+            return QStringList{invoice.Invoice().trimmed(), invoice.NetAmount().ToText(),
+                               invoice.Job().trimmed()};
+        });
 }

@@ -96,6 +96,9 @@ bool frmARCustomer::SaveEntry() {
                                            "You must now enter the number of days."),
                       Term.Chosen());
     Term.Store();
+    // Added again, a customer begins with what is still on file.
+    if (!IsFound() && Customer.PurchasesThisYear().IsZero() && Customer.PurchasesLastYear().IsZero())
+        Customer.CountSales();
     return Customer.Save();
 }
 

@@ -15,6 +15,7 @@ CodeList AllOf(frmARCustomerJobSelect::Kinds kind) {
     if (kind == frmARCustomerJobSelect::Customers) return clsARCustomer().List();
     if (kind == frmARCustomerJobSelect::Jobs) return clsJCJob().List();
     CodeList invoices;
+    const ReadLock together(CompanyDatabase());
     clsARInvoice row;
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", int(clsARInvoice::ProcessedCopy)))
         invoices.append({invoice.Invoice() + u'\t' + invoice.Customer(), invoice.NetAmount().ToText()});

@@ -41,7 +41,7 @@ void frmARInvoice::SetUpKey() {
             if (Customer.IsBlank())
                 Customer.Focus();
             else if (Number.IsBlank() && Owing.Read("=", Customer.Text()))
-                Number.SetText(Number.Rules().Formed(Owing.Autonumber()));
+                Number.SetText(Proposed = Number.Rules().Formed(Owing.Autonumber()));
         })
         .Check([this] {
             if (Customer.Widget()->hasFocus()) Number.Clear(); // by the mouse
@@ -67,9 +67,10 @@ bool frmARInvoice::CheckCustomer() {
 }
 
 bool frmARInvoice::OpenEntry() {
-    if (!Edit.Open(Customer.Text(), Number.Text())) return false;
+    if (!Edit.Open(Customer.Text(), Number.Text(), Number.Text() == Proposed)) return false;
     Owing.Read("=", Customer.Text());
     ShowEntry();
+    if (Edit.State() == InvoiceEntry::New) ProposeDueDate();
     return true;
 }
 

@@ -36,8 +36,9 @@ private:
     InvoiceEntry Edit;
     clsARLine Line; // names the columns' fields
     clsARInvoice& Invoice = Edit.Invoice;
-    QDate DueFrom; // the invoice date for which the due date stands
-    QString Item;  // picked from the billing catalog for the line
+    QDate DueFrom;    // the invoice date for which the due date stands
+    QString Proposed; // the invoice number
+    QString Item;     // picked from the billing catalog for the line
 
     Form& Header = Body().Column();
     Entry& Customer = Header.Code("fldCustomer", "Customer");

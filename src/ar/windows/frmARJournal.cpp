@@ -9,28 +9,36 @@
 
 namespace {
 
-// The processed invoices of these customers and jobs; the conditions narrow them further.
+// The invoices of these customers and jobs: as they stand, narrowed further by the conditions, or those that
+// were open at the end of a month.
 void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                   const QStringList& conditions, int destination,
                   const std::function<void(clsReport&)>& prepare, const QDate& until = {}) {
     const WaitPointer wait;
     clsReport report;
     InitReport(report, isSummary ? QStringLiteral("arsumm.rpt") : QStringLiteral("arjour.rpt"));
-    QString condition = QStringLiteral("Processed = 1");
-    Values bound;
-    for (const auto& [field, list, formula, kind] :
-         {std::tuple{"CustomerID", customers, "CustomerName", "Customers"},
-          std::tuple{"Job", jobs, "JobName", "Jobs"}}) {
+    for (const auto& [list, formula, kind] :
+         {std::tuple{customers, "CustomerName", "Customers"}, std::tuple{jobs, "JobName", "Jobs"}})
         report.Formulas(QLatin1String(formula),
                         list.isEmpty() ? QStringLiteral("All %1.").arg(QLatin1String(kind))
                                        : QStringLiteral("%1: %2").arg(QLatin1String(kind), list));
-        const SqlCondition chosen = RangeListToSQL(QLatin1String(field), list, 6);
-        if (chosen.Text.isEmpty()) continue;
-        condition += QStringLiteral(" AND ") + chosen.Text;
-        bound += chosen.Bound;
-    }
     prepare(report);
-    FillARReportDetail(report.WorkTable<clsARDetail>(), condition, bound, until);
+    SqlCondition chosen{QStringLiteral("Processed = 1"), {}};
+    chosen &= RangeListToSQL(QStringLiteral("Job"), jobs, 6);
+    auto& detail = report.WorkTable<clsARDetail>();
+    if (until.isValid()) {
+        if (jobs.isEmpty())
+            chosen = {};
+        else
+            chosen.Text = QStringLiteral("(Owner, Invoice) IN (SELECT CustomerID, InvoiceNumber FROM "
+                                         "main.\"AR Invoices\" WHERE %1)")
+                              .arg(chosen.Text);
+        chosen &= RangeListToSQL(QStringLiteral("Owner"), customers, 6);
+        FillARReportDetail(detail, report.WorkTable<clsOpenInvoice>(), chosen, until);
+    } else {
+        chosen &= RangeListToSQL(QStringLiteral("CustomerID"), customers, 6);
+        FillARReportDetail(detail, chosen.Text, chosen.Bound);
+    }
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
     report.Destination = destination;
     report.Action(true);
@@ -168,6 +176,7 @@ void frmARRecJournal::Print(int destination) {
                 "InvoiceDate",
                 QStringLiteral("Open invoices at the end of %1 %2").arg(Month.Text()).arg(last.year()));
             if (Summary.IsChecked()) return;
+            report.Formulas("AtMonthEnd", true);
             report.Formulas("LineDetail", Lines.IsChecked());
             report.Formulas("PaymentDetail", Payments.IsChecked());
         },

@@ -121,7 +121,9 @@ bool frmARReceipt::LoadInvoices() {
 
 bool frmARReceipt::LimitPayment() {
     const Money balance = Balance.Amount(), paid = Payment.Amount();
-    if (balance > Money() ? paid > balance : balance < Money() && paid.Abs() > balance.Abs())
+    if (balance < Money() && paid > Money())
+        Payment.SetAmount(-std::min(paid, -balance)); // for a credit memo
+    else if (balance > Money() ? paid > balance : balance < Money() && paid.Abs() > balance.Abs())
         Payment.SetAmount(balance);
     ShowTotal();
     return true;

@@ -139,7 +139,7 @@ bool frmARRecurringInvoice::CheckJob() {
     clsJCJob job;
     if (!ReadJob(Job, job)) return false;
     if (Invoice.SaleTaxRate() == 0 && job.SalesTaxRate() != 0) {
-        SalesTax.Rate.SetText(PercentageText(job.SalesTaxRate(), 2));
+        SalesTax.Rate.SetText(PercentageText(job.SalesTaxRate(), 4));
         SalesTax.SetByRate(true);
         SalesTax.Recalculate();
         SalesTax.Changed();

@@ -48,8 +48,9 @@ private:
     Entry& Amount = Charged.Amount("fldAmount", "Amount", &Invoice.Amount);
     Entry& Adjustment = Charged.Amount("fldAdjustment", "Adjustment", &Invoice.Adjustment);
     Entry& Gross = Charged.Total("txtGross", "Adjusted Gross");
-    RateAndAmount SalesTax{Charged, "Sales Tax", "fldSalesTax", &Invoice.SaleTaxRate,
-                           &Invoice.SalesTaxAmount};
+    RateAndAmount SalesTax{
+        Charged, "Sales Tax", "fldSalesTax", &Invoice.SaleTaxRate, &Invoice.SalesTaxAmount, nullptr, 99.9999,
+        4};
     Entry& Retainage = Charged.Total("txtRetainage", "Retainage");
     Entry& Net = Charged.Total("txtNet", "Net Amount");
 

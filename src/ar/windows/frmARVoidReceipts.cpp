@@ -36,6 +36,7 @@ frmARVoidReceipts::frmARVoidReceipts()
 }
 
 void frmARVoidReceipts::Load() {
+    const ReadLock together(CompanyDatabase());
     QHash<QString, QString> names;
     for (const CodeAndName& customer : clsARCustomer().List()) names[customer.Code] = customer.Name;
     QList<QTreeWidgetItem*> rows;

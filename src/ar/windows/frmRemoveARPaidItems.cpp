@@ -1,7 +1,7 @@
 #include "ar/windows/frmRemoveARPaidItems.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
@@ -20,6 +20,16 @@ void frmRemoveARPaidItems::Remove() {
     const QDate cutoff = Date.Date();
     if (cutoff > ControlInfo().SysDate().addDays(-180)) {
         Message(QStringLiteral("You can't remove invoices less than six months old."));
+        return Date.Focus();
+    }
+    // The year end takes the new year's invoices from the books out of the totals of the year before.
+    if (IsNewSalesYear(cutoff)) {
+        const int year = ControlInfo().CurrentSalesYear();
+        Message(
+            QStringLiteral("The customer year end of %1 has not been done yet.  Until then only items paid "
+                           "by %2 can be removed.")
+                .arg(year)
+                .arg(DateText(FirstDayOfSalesYear(year + 1).addDays(-1))));
         return Date.Focus();
     }
     if (Message(

@@ -161,6 +161,14 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
         from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) SELECT %3 FROM main.%2")
                          .arg(target, Quoted(table), columns));
     }
+    for (const auto& [number, firstRows] : begun) {
+        const std::unique_ptr<Record> record = makers[number](from);
+        const QString table = QString::fromUtf8(record->Table());
+        if (!from.HasTable(table))
+            from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) ")
+                             .arg(target, Quoted(table), record->ColumnList()) +
+                         QString::fromUtf8(firstRows).replace(QStringLiteral("%1"), target));
+    }
     // Numbers once given away stay taken, also those of deleted rows.
     if (from.HasTable(QStringLiteral("sqlite_sequence")) &&
         from.HasTable(QStringLiteral("sqlite_sequence"), attached)) {

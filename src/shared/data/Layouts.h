@@ -7,7 +7,10 @@
 // from it.
 class LayoutSet {
 public:
-    template <class RecordClass> void Add() {
+    // A table that an older file lacks begins with the rows of the query, if there is one; "%1" in it is the
+    // schema of the new tables.
+    template <class RecordClass> void Add(const char* firstRows = nullptr) {
+        if (firstRows) begun.append({qsizetype(makers.size()), firstRows});
         makers.append([](Database& database) -> std::unique_ptr<Record> {
             return std::make_unique<RecordClass>(database);
         });
@@ -26,6 +29,7 @@ private:
     QStringList Definitions() const;
 
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
+    QList<std::pair<qsizetype, const char*>> begun; // by their makers
 };
 
 // The tables of a file with those of their columns that the other file has too. Refuses a file with data for

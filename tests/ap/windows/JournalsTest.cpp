@@ -1,6 +1,7 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/Checks.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/window/ReportWindow.h"
 
 namespace {
@@ -116,6 +117,10 @@ TEST_F(APJournals, TheJournalRefusesEmptyChoices) {
 }
 
 TEST_F(APJournals, TheReconciliationShowsWhatWasOpenAtTheEndOfTheMonth) {
+    NoteInvoicePosting("AP", Stored("BOB", "17").Vendor(), Stored("BOB", "17").Invoice(), {2010, 10, 1},
+                       450_usd, {});
+    Change("ACE", "4712",
+           [](clsAPInvoice& invoice) { invoice.DateProcessed = QDate(2010, 10, 5); }); // corrected
     Window& window = Open("mnuAPRecJournal");
     TypeIn(window, "cboMonth", QStringLiteral("xyz"));
     User.Expect("Invalid specified month.");
@@ -126,17 +131,16 @@ TEST_F(APJournals, TheReconciliationShowsWhatWasOpenAtTheEndOfTheMonth) {
     EXPECT_EQ(Shown(window, "cboMonth"), u"September");
     EXPECT_TRUE(Shown(window, "lblPeriod").endsWith(u"September 30, 2010"));
     const QStringList total{QStringLiteral("All")};
-    const QString expected = QStringLiteral("All vendors 1,070.00 0.00 0.00 0.00 0.00 1,070.00");
+    const QString expected = QStringLiteral("All vendors 1,070.00 0.00 1,070.00");
     EXPECT_EQ(Lines(Preview(window), total), QStringList(expected)) << "paid only in October";
     Click(window, "rbnContent1");
     EXPECT_EQ(Lines(Preview(window), total), QStringList(expected));
     Click(window, "chkLines");
     EXPECT_EQ(Lines(Preview(window), {QStringLiteral("Invoice 4711,")}),
-              QStringList(QStringLiteral("Invoice 4711, payable 1,000.00 1,000.00 1,000.00 0.00 0.00")));
+              QStringList(QStringLiteral("Invoice 4711, payable 1,000.00 1,000.00 0.00 1,000.00")));
     TypeIn(window, "cboMonth", QStringLiteral("10"));
     Click(window, "rbnContent0");
-    EXPECT_EQ(Lines(Preview(window), total),
-              QStringList(QStringLiteral("All vendors 570.00 50.00 0.00 0.00 0.00 520.00")));
+    EXPECT_EQ(Lines(Preview(window), total), QStringList(QStringLiteral("All vendors 520.00 0.00 520.00")));
 }
 
 TEST_F(APJournals, RetainageAndInsuranceCountProcessedInvoicesOnly) {

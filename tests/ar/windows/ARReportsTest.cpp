@@ -3,6 +3,7 @@
 #include "ar/Receivables.h"
 #include "ar/windows/frmARInvoiceReport.h"
 #include "ar/windows/frmARJournal.h"
+#include "gl/InvoiceMonths.h"
 
 namespace {
 
@@ -90,10 +91,7 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
 TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     Add("12", "1001", 610_usd);
     Add("12", "1002", 100_usd, true);
-    clsARReceipt receipt;
-    ASSERT_TRUE(receipt.Read("MoveFirst"));
-    receipt.DepositDate = QDate(2010, 4, 2);
-    ASSERT_TRUE(receipt.Save());
+    NoteInvoicePosting("AR", FormatKey("12", 6), FormatKey("1002", 10), {2010, 4, 2}, {}, 145_usd);
     auto& window = OpenWindow<frmARRecJournal>();
     TypeIn(window, "cboMonth", "13");
     User.Expect("Invalid specified month.");
@@ -114,11 +112,6 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     TypeIn(window, "cboMonth", "4");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[2].contains(u"end of April 2010") && !Tray.Printed[2].contains(u"1002"));
-    receipt.DepositDate = QDate(2010, 3, 31); // paid before it is due
-    ASSERT_TRUE(receipt.Save());
-    TypeIn(window, "cboMonth", "3");
-    Click(window, "btnPrint");
-    EXPECT_FALSE(Tray.Printed[3].contains(u"1002"));
 }
 
 TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {

@@ -72,7 +72,7 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Press(Qt::Key_Return);
     EXPECT_EQ(GridRow(grid, 0), u"1001|03/10/2010|Kitchen remodel, second payment|$655.00|$655.00|$655.00");
     Press(Qt::Key_Down);
-    Type("-100");
+    Type("100"); // a credit memo gives its sign
     Press(Qt::Key_Return);
     EXPECT_EQ(Shown(window, "lblTotal"), u"$575.00");
     Picture(window, "arreceipt");
@@ -141,7 +141,13 @@ TEST_F(ReceiptWindowsTest, OnlyOldItemsAreRemoved) {
     TypeIn(window, "dcDate", "091709"); // 179 days
     User.Expect("You can't remove invoices less than six months old.");
     Click(window, "btnOK");
+    ControlInfo().CurrentSalesYear = 2008;
+    ControlInfo().Save();
     TypeIn(window, "dcDate", "091609");
+    User.Expect("Until then only items paid by 12/31/2008 can be removed.");
+    Click(window, "btnOK");
+    ControlInfo().CurrentSalesYear = 2010;
+    ControlInfo().Save();
     User.Expect("paid on or before 09/16/2009");
     User.Expect("There are no receipts dated before 09/16/2009");
     Click(window, "btnOK");
@@ -191,7 +197,7 @@ TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
     ASSERT_EQ(Tray.Printed.size(), 1);
     const QString items = Tray.Printed[0].simplified();
     EXPECT_TRUE(items.contains(u"Scissor lift") && items.contains(u"20.00") && !items.contains(u"1001"));
-    EXPECT_TRUE(items.contains(QRegularExpression(QStringLiteral("All new items \\$?1,000.00"))));
+    EXPECT_TRUE(items.contains(QRegularExpression(QStringLiteral("Total New invoices \\$?1,000.00"))));
 
     Window& customers = open("mnuARCustomerReport", "arcustomers");
     Click(customers, "btnPreview");

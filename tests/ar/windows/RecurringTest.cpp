@@ -76,6 +76,9 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     ASSERT_TRUE(invoice.Read("=", "12", "1003", clsARInvoice::PendingCopy));
     EXPECT_EQ(invoice.RetainageAmount(), 100_usd);
     EXPECT_EQ(invoice.NetAmount(), 900_usd);
+    invoice.Amount = 2000_usd;
+    invoice.FollowRates();
+    EXPECT_EQ(invoice.RetainageAmount(), 200_usd);
     EXPECT_EQ(invoice.Lines().size(), 1);
     EXPECT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::PendingCopy));
     EXPECT_EQ(invoice.RecordCount(), 4);

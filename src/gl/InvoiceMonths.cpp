@@ -1,0 +1,36 @@
+#include "gl/InvoiceMonths.h"
+
+void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
+                        Money invoiced, Money settled) {
+    if (invoiced.IsZero() && settled.IsZero()) return;
+    const QDate last(date.year(), date.month(), date.daysInMonth());
+    clsInvoiceMonth month;
+    if (!month.Read("=", source, owner, invoice, last)) {
+        month.AddNew();
+        month.Source = source;
+        month.Owner = owner;
+        month.Invoice = invoice;
+        month.Month = last;
+    }
+    month.Invoiced.Add(invoiced);
+    month.Settled.Add(settled);
+    month.Save();
+}
+
+void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,
+                      const SqlCondition& chosen, const QDate& until) {
+    SqlCondition kept{QStringLiteral("sum(Invoiced) <> sum(Settled)"), {}};
+    kept &= chosen;
+    if (!open.Init()) return;
+    open.DataFile().Execute(QStringLiteral(R"(WITH Today(Owner, Invoice, Invoiced, Settled) AS (%1),
+            Posted AS (SELECT * FROM main."Invoice Months" WHERE Source = ?1)
+            INSERT INTO "%2"."Open Invoices"(Owner, Invoice, Invoiced, Settled)
+            SELECT Owner, Invoice, sum(Invoiced), sum(Settled) FROM (
+                SELECT * FROM Today
+                UNION ALL SELECT Owner, Invoice, Settled, Settled FROM Posted
+                    WHERE (Owner, Invoice) NOT IN (SELECT Owner, Invoice FROM Today)
+                UNION ALL SELECT Owner, Invoice, -Invoiced, -Settled FROM Posted WHERE Month > ?2)
+            GROUP BY Owner, Invoice HAVING %3)")
+                                .arg(today, QString::fromUtf8(open.Schema()), kept.Text),
+                            Values{source, until} + kept.Bound);
+}

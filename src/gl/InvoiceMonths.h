@@ -1,0 +1,49 @@
+#pragma once
+
+#include "shared/data/Record.h"
+#include "shared/values/RangeList.h"
+
+// What the invoices of payables and receivables came to at the end of each month, whatever is done with them
+// later.
+
+// A row of "Invoice Months": by how much the postings of a month have changed what an invoice comes to on the
+// module's control account, and what is settled of that. It outlives the invoice.
+class clsInvoiceMonth : public Record {
+public:
+    explicit clsInvoiceMonth(Database& database = CompanyDatabase())
+        : Record(database, "Invoice Months", "clsInvoiceMonth") {}
+
+    Field<QString> Source{this, "Source", 2};    // "AP" or "AR"
+    Field<QString> Owner{this, "Owner", 6};      // vendor or customer
+    Field<QString> Invoice{this, "Invoice", 10}; // as the module stores it
+    Field<QDate> Month{this, "Month"};           // its last day
+    Field<Money> Invoiced{this, "Invoiced"};
+    Field<Money> Settled{this, "Settled"}; // paid, or taken as a discount
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Source", "Owner", "Invoice", "Month"});
+    }
+};
+// To be called with each posting to the control account, in its transaction and with its date.
+void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
+                        Money invoiced, Money settled);
+
+// A row of "Open Invoices", a work table for reports: an invoice that was open at the end of a month.
+class clsOpenInvoice : public Record {
+public:
+    explicit clsOpenInvoice(Database& database) : Record(database, "Open Invoices", "clsOpenInvoice") {}
+
+    Field<QString> Owner{this, "Owner", 6};
+    Field<QString> Invoice{this, "Invoice", 10};
+    Field<Money> Invoiced{this, "Invoiced"};
+    Field<Money> Settled{this, "Settled"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Owner", "Invoice"}); }
+};
+// Takes the module's invoices as they stand today, from a query of owner, invoice, invoiced and settled, less
+// what was posted after the date. Those that are gone were settled as far as they had been posted. The
+// condition chooses by Owner and Invoice.
+void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,
+                      const SqlCondition& chosen, const QDate& until);
