@@ -33,7 +33,7 @@ bool SupervisorOverride(int company) {
 bool MayReadLedgerOf(const CompanyEntry& company) {
     const auto mayRead = [&company] { return Session().OtherCompanies.contains(company.Company); };
     return mayRead() || frmOverride(QStringLiteral("Company %1").arg(company.Company),
-                                    QStringLiteral("Enter the password that you, \"%1\", have in %2.")
+                                    QStringLiteral("Enter the password of user \"%1\" in that company, %2")
                                         .arg(Session().User, company.Name),
                                     [&](const QString& password) {
                                         Security().GivePassword(password);
