@@ -142,15 +142,13 @@ template <class Work> bool Record::Attempt(QString (Record::*title)() const, con
             return work();
         } catch (const DatabaseError& problem) {
             error = problem.Code();
-            const bool reads = title == &Record::ReadTitle; // false would mean that there is no such row
             if (!problem.IsBusy() || database.InTransaction()) {
-                if (reads) throw;
+                if (title == &Record::ReadTitle) throw; // false would mean that there is no such row
                 return Fail(problem, (this->*title)());
             }
             if (AppMsgBox(problem.Text(), RetryCancel | InformationIcon, (this->*title)()) == AnswerRetry)
                 continue;
-            if (reads) throw Abandoned{};
-            return false;
+            throw Abandoned{}; // nothing else of this action is stored either
         }
     }
 }

@@ -56,10 +56,10 @@ using Bookmark = qint64; // 0: none
 // existing row of the same key too. A failed Read keeps the values, so that a caller can set the keys, try a
 // Read and, when there is no such row, go on filling a new one.
 //
-// A read gives false only when there is no such row. One that fails throws: DatabaseError, or Abandoned when
-// the user gave up on a locked file, so that nothing is saved in place of what could not be read. What a Save
-// or Delete meets is thrown inside a transaction; elsewhere they say it and give false, with the reason in
-// DatErr.
+// A read gives false only when there is no such row. One that fails throws DatabaseError, so that nothing is
+// saved in place of what could not be read. What a Save or Delete meets is thrown inside a transaction;
+// elsewhere they say it and give false, with the reason in DatErr. When the user gives up on a locked file all
+// of them throw Abandoned, which ends the action.
 class Record {
 public:
     Record(Database& database, const char* table, const char* className);

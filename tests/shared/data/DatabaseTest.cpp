@@ -259,7 +259,9 @@ TEST_F(DatabaseTest, WhileTheFileIsLockedTheUserMayTryAgain) {
             return process ? RunInTransaction(Data, QStringLiteral("Process"), run) : total.Save();
         };
         User.Expect(QStringLiteral("in use by another user"), AnswerCancel);
-        EXPECT_FALSE(save());
+        EXPECT_FALSE(SayErrors([&] {
+            if (!save()) throw Abandoned{};
+        }));
         User.Expect(QStringLiteral("in use by another user"), AnswerRetry, [&] { posting.Rollback(); });
         EXPECT_TRUE(save());
     }
