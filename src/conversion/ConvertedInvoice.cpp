@@ -1,0 +1,100 @@
+#include "conversion/ConvertedInvoice.h"
+
+#include "ap/clsAPInvoice.h"
+#include "shared/values/Spread.h"
+
+namespace {
+
+using Lines = QList<clsAPLine*>;
+
+Money TotalOf(const Lines& lines) {
+    Money total;
+    for (const clsAPLine* line : lines) total += line->Amount();
+    return total;
+}
+
+clsAPJCPayment* PaymentBy(clsAPLine& line, int check) {
+    for (clsAPJCPayment& payment : line.Payments())
+        if (payment.Check() == check) return &payment;
+    return nullptr;
+}
+
+// Shares what a check paid among lines by what it paid on each; by their amounts when that is not known.
+void ShareCheck(const Lines& lines, int check, Money cash, Money discount) {
+    Money known;
+    for (clsAPLine* line : lines)
+        if (const clsAPJCPayment* payment = PaymentBy(*line, check)) known += payment->Amount();
+    const bool byPayments = !known.IsZero();
+    const Money whole = byPayments ? known : TotalOf(lines);
+    Spread cashShares(cash, whole), discountShares(discount, whole);
+    for (clsAPLine* line : lines) {
+        clsAPJCPayment* payment = PaymentBy(*line, check);
+        if (!payment && (byPayments || (cash.IsZero() && discount.IsZero()))) continue;
+        const Money part = byPayments ? payment->Amount() : line->Amount();
+        if (!payment) {
+            payment = &line->Payments.Add();
+            payment->Check = check;
+        }
+        payment->Amount = whole ? cashShares.Next(part) : line == lines.first() ? cash : Money();
+        payment->Discount = whole ? discountShares.Next(part) : line == lines.first() ? discount : Money();
+        if (line->Amount())
+            payment->WCGLI = ShareOf(line->WCGLI(), payment->Amount(), line->Amount()).Rounded();
+    }
+}
+
+// The last check of an invoice that is paid off closes every line to the cent.
+void CloseLines(const Lines& lines, int check) {
+    for (clsAPLine* line : lines) {
+        clsAPJCPayment* last = PaymentBy(*line, check);
+        if (!last) {
+            last = &line->Payments.Add();
+            last->Check = check;
+        }
+        last->Amount = Money();
+        last->Discount = Money();
+        last->Discount = line->DiscountAmount() - line->DiscountTaken();
+        last->Amount = line->Amount() - line->WCGLI() - line->DiscountAmount() - line->AmountPaid();
+    }
+}
+
+} // namespace
+
+bool SettleConvertedInvoice(clsAPInvoice& invoice) {
+    Lines charged, costOnly;
+    for (clsAPLine& line : invoice.Lines()) (line.Account() ? charged : costOnly).append(&line);
+
+    const Money billed = TotalOf(charged), whole = invoice.Gross() + invoice.Adjustment();
+    const bool fits = billed == whole || billed == invoice.NetAmount();
+    if (billed == whole && invoice.RetainageAmount()) {
+        // Costs of a job only repeat what other lines charge, in whole or in part.
+        for (const Lines* lines : {&charged, &costOnly}) {
+            const Money total = TotalOf(*lines);
+            Spread shares(lines == &charged ? invoice.RetainageAmount()
+                                            : ShareOf(invoice.RetainageAmount(), total, whole).Rounded(),
+                          total);
+            for (clsAPLine* line : *lines) line->Amount = line->Amount() - shares.Next(line->Amount());
+        }
+    }
+    const Money taken = invoice.DiscountTaken();
+    if (invoice.AmountPaid() &&
+        invoice.AmountPaid() + taken == invoice.AdjustedNet() + invoice.DiscountAmount())
+        invoice.DiscountAmount = taken; // the rest of the discount was lost
+    invoice.AllocateLineAdjustments();
+
+    const bool isPaidOff = invoice.IsPaidOff();
+    const Money net = TotalOf(charged);
+    for (const clsAPPayment& payment : invoice.Payments()) {
+        const int check = payment.Check();
+        ShareCheck(charged, check, payment.Amount(), payment.Discount());
+        const Money costs = TotalOf(costOnly);
+        ShareCheck(costOnly, check, net ? ShareOf(payment.Amount(), costs, net).Rounded() : payment.Amount(),
+                   net ? ShareOf(payment.Discount(), costs, net).Rounded() : payment.Discount());
+    }
+    if (isPaidOff && fits && !invoice.Payments().empty()) {
+        CloseLines(charged, invoice.Payments().back().Check());
+        CloseLines(costOnly, invoice.Payments().back().Check());
+    }
+    for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
+    if (!invoice.Payments().empty()) invoice.Paid = isPaidOff;
+    return fits;
+}
