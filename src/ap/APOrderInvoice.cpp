@@ -3,7 +3,6 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
-#include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
 #include "shared/values/Spread.h"
 
@@ -149,8 +148,5 @@ void EndOrder(const QString& number) {
     totals.NetAmount = gross + tax + freight;
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
     SaveStamped(totals);
-    clsPONumberLog log;
-    if (!log.Read("=", order.Number())) return;
-    log.NetAmount = totals.NetAmount();
-    log.Save();
+    WriteNumberLog(order);
 }

@@ -106,23 +106,6 @@ int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate
         });
 }
 
-void WriteNumberLog(clsPOPending& order) {
-    clsPONumberLog log;
-    if (!log.Read("=", order.Number())) log.AddNew();
-    log.Number = order.Number();
-    order.PassTo(log);
-    log.Status = order.Status();
-    log.IsPrinted = order.IsPrinted();
-    log.IsProcessed = order.IsProcessed();
-    log.NetAmount = order.PORevision().NetAmount();
-    log.OriginalNet = order.OriginalNet();
-    log.DateEntered = order.DateEntered();
-    log.WhoEntered = order.WhoEntered();
-    log.DateIssued = order.DateIssued();
-    log.WhoIssued = order.WhoIssued();
-    log.Save();
-}
-
 void RestoreTotals(clsPOPending& order) {
     Money gross, tax, freight, net, invoiced, original, variance;
     for (const clsPOPendingLine& line : order.Lines()) {

@@ -21,7 +21,6 @@ int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate
 // orders without lines.
 bool RebuildNumberLog();
 
-// The row of the order, which is added when it is missing. Part of a transaction, as the next one.
-void WriteNumberLog(clsPOPending& order);
 // The current totals of the order: made anew from its lines when they are missing or do not add up to them.
+// Part of a transaction.
 void RestoreTotals(clsPOPending& order);

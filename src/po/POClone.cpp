@@ -3,12 +3,9 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
-#include "po/OrderUpkeep.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
-#include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
-#include "shared/Session.h"
 #include "shared/report/clsReport.h"
 
 // The work table of the verification report.
@@ -64,8 +61,6 @@ QString POClone::NewNumber(const QString& job) const {
 }
 
 QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
-    const QDate today = QDate::currentDate();
-    const QString user = Session().User;
     clsPOPending copy;
     copy.Assign(original);
     if (!Vendor.isEmpty()) copy.Vendor = Vendor;
@@ -80,37 +75,18 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
         copy.ShippingAddress3 = "";
         if (!copy.GLAccount()) copy.GLAccount = original.GLAccount();
     }
-    copy.Region = NoRegion;
-    copy.Status = POStatuses::Pending;
-    copy.Revision = 0;
-    copy.IsComplete = false;
-    copy.IsPrinted = false;
-    copy.IsProcessed = "0";
-    copy.DateIssued = QDate();
-    copy.WhoIssued = "";
-    copy.DateEntered = today;
-    copy.WhoEntered = user;
-    copy.LastUpdated = today;
-    copy.UserName = user;
+    copy.Begin();
     CopyLines(original, copy);
 
     const clsPORevisions& before = original.PORevision();
     clsPORevisions& totals = copy.PORevision();
     totals.Assign(before); // in place of what a deleted order of that number has left
-    totals.PoNumber = copy.Number();
-    copy.PassTo(totals);
-    totals.Postatus = copy.Status();
     if (TaxRate && KeyInRangeList(TaxableClasses, copy.Class(), 1)) totals.TaxRate = *TaxRate;
     totals.NetInvoiced = Money();
     totals.PreviousNet = Money();
-    totals.LastUpdated = today;
-    totals.UserName = user;
     copy.UpdateAmounts();
     copy.OriginalNet = totals.NetAmount();
-    copy.Save();
-    copy.Lines.Save();
-    totals.Save();
-    WriteNumberLog(copy);
+    copy.SaveWhole();
 
     audit.AddNew();
     audit.ClonedNumber = copy.Number();

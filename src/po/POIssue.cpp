@@ -6,7 +6,6 @@
 #include "jc/clsJCJob.h"
 #include "po/OrderChoice.h"
 #include "po/POMessages.h"
-#include "po/clsPONumberLog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
 #include "shared/Session.h"
@@ -247,22 +246,15 @@ void POIssue::Issue(clsPOPending& order) {
     order.Status = order.IsComplete() ? POStatuses::Complete : POStatuses::Issued;
     order.IsProcessed = "1";
     order.IsPrinted = false;
-    if (clsPORevisions totals; totals.Read("=", order.Number(), order.Revision())) {
+    if (clsPORevisions& totals = order.PORevision(); totals.BookMark()) {
         totals.Postatus = order.Status();
         totals.LastUpdated = today;
         totals.UserName = user;
         totals.Save();
     }
-    if (clsPONumberLog log; log.Read("=", order.Number())) {
-        log.Status = order.Status();
-        log.IsProcessed = "1";
-        log.IsPrinted = false;
-        log.DateIssued = today;
-        log.WhoIssued = user;
-        log.Save();
-    }
     if (!order.PORevision().NetInvoiced().IsZero()) order.UpdateInvoicedStatus();
     order.Save();
+    WriteNumberLog(order);
 }
 
 POIssue::Result POIssue::Process() {
@@ -360,14 +352,11 @@ void POIssue::Print(const Forms& forms) {
         if (!report.Action(true)) continue;
         RunInTransaction(CompanyDatabase(), POTitle, [&printed = numbers] {
             clsPOPending order;
-            clsPONumberLog log;
             for (const QString& number : printed) {
                 if (!order.Read("=", number) || order.IsProcessed() != u"1") continue;
                 order.IsPrinted = true;
                 order.Save();
-                if (!log.Read("=", number)) continue;
-                log.IsPrinted = true;
-                log.Save();
+                WriteNumberLog(order);
             }
         });
     }

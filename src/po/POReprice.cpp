@@ -2,7 +2,7 @@
 
 #include "ap/clsAPVendor.h"
 #include "po/Catalog.h"
-#include "po/OrderUpkeep.h"
+#include "po/OrderChoice.h"
 #include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
@@ -74,10 +74,9 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
         order.TakeVendor(vendor);
     }
     order.Region = NoRegion;
-    Stamp(order);
     clsPORevisions& totals = order.PORevision();
     if (!totals.BookMark()) { // there is nothing to reprice
-        order.Save();
+        SaveStamped(order);
         return;
     }
 
@@ -95,17 +94,11 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     for (const clsPOPendingLine& line : order.Lines())
         linesBefore << line.ExtendedCost() + line.SalesTax() + line.Freight();
 
-    totals.Vendor = order.Vendor();
     totals.TaxRate = run.TaxRate.value_or(totals.TaxRate());
     totals.FreightRate = run.FreightRate.value_or(totals.FreightRate());
     totals.DiscountRate = run.DiscountRate.value_or(totals.DiscountRate());
-    totals.LastUpdated = order.LastUpdated();
-    totals.UserName = order.UserName();
     order.UpdateAmounts();
-    order.Save();
-    order.Lines.Save();
-    totals.Save();
-    WriteNumberLog(order);
+    order.SaveWhole();
 
     audit.CurrentVendor = order.Vendor();
     audit.CurrentTax = totals.TaxAmount();

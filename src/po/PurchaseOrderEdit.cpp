@@ -102,9 +102,7 @@ bool PurchaseOrderEdit::Begin(const QString& number) {
     if (number.isEmpty() || !Load(number)) return false;
     Order.Number = number;
     Order.POType = POTypes::Standard;
-    Order.Status = POStatuses::Pending;
-    Order.IsProcessed = "0";
-    Order.Region = NoRegion;
+    Order.Begin();
     Order.AllowanceEstimate = "C";
     isOpen = isNew = Order.Save(); // its lines need it
     return isOpen;
@@ -230,7 +228,9 @@ bool PurchaseOrderEdit::Save() {
         WriteOrder(order);
         Session.Save(POTitle);
         WriteRevision(order, previous);
-        WriteLog(order);
+        clsPOPending stored;
+        stored.Read("=", order.Number());
+        WriteNumberLog(stored);
         WriteRemarks(order);
     });
     if (saved || overBudget) Close();
@@ -286,7 +286,6 @@ void PurchaseOrderEdit::WriteOrder(clsPOPending& order) {
     const QDate today = QDate::currentDate();
     // One that was invoiced before the issue of its last revision still waits for that.
     if (order.IsProcessed() == u"1") order.Revision = short(order.Revision() + 1);
-    order.Region = NoRegion;
     order.VarianceReason = "";
     order.VarianceResolution = "";
     if (order.Status() == POStatuses::Pending) {
@@ -332,20 +331,6 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
     row.LastUpdated = order.LastUpdated();
     row.UserName = order.UserName();
     row.Save();
-}
-
-void PurchaseOrderEdit::WriteLog(const clsPOPending& order) {
-    clsPONumberLog log;
-    if (isNew || !log.Read("=", order.Number())) log.AddNew();
-    log.Number = order.Number();
-    order.PassTo(log);
-    log.Status = order.Status();
-    log.DateEntered = order.LastUpdated();
-    log.WhoEntered = order.UserName();
-    if (order.Status() == POStatuses::Pending) log.OriginalNet = Totals.NetAmount();
-    log.NetAmount = Totals.NetAmount();
-    log.IsProcessed = order.IsProcessed();
-    log.Save();
 }
 
 void PurchaseOrderEdit::WriteRemarks(const clsPOPending& order) {

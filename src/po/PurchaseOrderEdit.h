@@ -61,7 +61,6 @@ private:
     void ReleaseLines(const clsPOPending& order);
     void UpdateLines(const clsPOPending& order);
     void WriteRevision(const clsPOPending& order, int previous);
-    void WriteLog(const clsPOPending& order);
     void WriteRemarks(const clsPOPending& order);
 
     bool isOpen = false, isNew = false;

@@ -138,8 +138,47 @@ void clsPOPending::UpdateInvoicedStatus() {
     if (IsComplete() || wasComplete) UpdateCommitments();
     totals.Postatus = Status;
     SaveStamped(totals);
+    WriteNumberLog(*this);
+}
+
+void clsPOPending::Begin() {
+    Region = NoRegion;
+    Status = POStatuses::Pending;
+    Revision = 0;
+    IsComplete = false;
+    IsPrinted = false;
+    IsProcessed = "0";
+    DateIssued = QDate();
+    WhoIssued = "";
+    DateEntered = QDate::currentDate();
+    WhoEntered = Session().User;
+}
+
+void clsPOPending::SaveWhole() {
+    clsPORevisions& totals = PORevision();
+    Lines();
+    totals.PoNumber = Number();
+    PassTo(totals);
+    totals.Postatus = Status();
+    SaveStamped(*this);
+    Lines.Save();
+    SaveStamped(totals);
+    WriteNumberLog(*this);
+}
+
+void WriteNumberLog(clsPOPending& order) {
     clsPONumberLog log;
-    if (!log.Read("=", Number())) return;
-    log.Status = Status;
+    if (!log.Read("=", order.Number())) log.AddNew();
+    log.Number = order.Number();
+    order.PassTo(log);
+    log.Status = order.Status();
+    log.IsPrinted = order.IsPrinted();
+    log.IsProcessed = order.IsProcessed();
+    log.NetAmount = order.PORevision().NetAmount();
+    log.OriginalNet = order.OriginalNet();
+    log.DateEntered = order.DateEntered();
+    log.WhoEntered = order.WhoEntered();
+    log.DateIssued = order.DateIssued();
+    log.WhoIssued = order.WhoIssued();
     log.Save();
 }

@@ -113,6 +113,12 @@ public:
 
     bool IsIssued() const { return Status() >= POStatuses::Issued; }
 
+    // Gives a new order its first state: pending, entered today by this user.
+    void Begin();
+    // Stores the order as it is in memory with its lines, its totals and its row in the number log, marked as
+    // changed by the user today. Errors are thrown: it is part of a transaction.
+    void SaveWhole();
+
 protected:
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Number"});
@@ -124,3 +130,7 @@ private:
     void UpdateCommitments();
     std::unique_ptr<clsPORevisions> revision;
 };
+
+// Whoever changes a stored order brings its row in the number log up to date with this, inside the same
+// transaction.
+void WriteNumberLog(clsPOPending& order);
