@@ -2,7 +2,6 @@
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
-#include "po/Catalog.h"
 #include "po/clsPORemaining.h"
 #include "shared/values/Spread.h"
 
@@ -12,7 +11,19 @@ constexpr int QuantityDecimals = 5; // as orders show them
 
 struct Drawn {
     double Quantity = 0;
-    Money Amount;
+    Money Amount, Tax, Freight;
+
+    void Add(const clsAPLine& line, int sign = 1) {
+        const Money billed = line.Billed();
+        // Some credit memos have their tax and freight without the sign of the amount.
+        const auto share = [&](double amount) {
+            return Money((billed < Money() ? -sign : sign) * std::abs(amount));
+        };
+        Quantity += sign * line.LineQuantity();
+        Amount += sign < 0 ? -billed : billed;
+        Tax += share(line.POSalesTax());
+        Freight += share(line.POFreight());
+    }
 };
 
 // What the invoices that wait for their process will change, by the order's lines.
@@ -20,11 +31,7 @@ QMap<int, Drawn> Waiting(const QString& order) {
     QMap<int, Drawn> lines;
     const auto add = [&](clsAPInvoice& invoice, int sign) {
         if (invoice.PO() != order) return;
-        for (const clsAPLine& line : invoice.Lines()) {
-            Drawn& drawn = lines[line.LineNo()];
-            drawn.Quantity += sign * line.LineQuantity();
-            drawn.Amount += sign < 0 ? -line.Billed() : line.Billed();
-        }
+        for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
     };
     clsAPInvoice row;
     for (clsAPInvoice& pending : Each(row, "ByType", clsAPInvoice::Pending)) {
@@ -34,6 +41,18 @@ QMap<int, Drawn> Waiting(const QString& order) {
             add(processed, -1);
         if (pending.Operation() != u"2") add(pending, 1);
     }
+    return lines;
+}
+
+// What the processed invoices on file have billed
+QMap<int, Drawn> Processed(const QString& order) {
+    QMap<int, Drawn> lines;
+    clsAPInvoice invoice;
+    for (const Values& key : CompanyDatabase().Query(
+             QStringLiteral("SELECT Vendor, Invoice FROM \"AP Invoices\" WHERE Type = ? AND PO = ?"),
+             {int(clsAPInvoice::Processed), order}))
+        if (invoice.Read("=", key[0].ToText(), key[1].ToText(), clsAPInvoice::Processed))
+            for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line);
     return lines;
 }
 
@@ -124,19 +143,24 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
 void EndOrder(const QString& number) {
     clsPOPending order;
     if (!order.Read("=", number)) return;
-    const QMap<int, Drawn> waiting = Waiting(order.Number());
+    Release(order);
+    const QMap<int, Drawn> waiting = Waiting(order.Number()), processed = Processed(order.Number());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
-        const Drawn drawn = waiting.value(line.LineNo());
+        const Drawn drawn = waiting.value(line.LineNo()), billed = processed.value(line.LineNo());
         const Money former = line.NetAmount(), net = line.NetInvoiced() + drawn.Amount;
         line.QuantityOrdered = FNR(line.QuantityInvoiced() + drawn.Quantity, QuantityDecimals);
-        line.SalesTax = ShareOf(line.SalesTax(), net, former).Rounded();
-        line.Freight = ShareOf(line.Freight(), net, former).Rounded();
+        if (billed.Amount == line.NetInvoiced()) {
+            line.SalesTax = billed.Tax + drawn.Tax;
+            line.Freight = billed.Freight + drawn.Freight;
+        } else { // some of its invoices have been removed
+            line.SalesTax = ShareOf(line.SalesTax(), net, former).Rounded();
+            line.Freight = ShareOf(line.Freight(), net, former).Rounded();
+        }
         line.ExtendedCost = net - line.SalesTax() - line.Freight();
         line.NetAmount = net;
-        Commit(order.Job(), line, order.IsComplete() ? line.NetInvoiced() : net);
-        line.AdjustedNet = net - line.OriginalNet();
-        line.Save();
+        line.OriginalNet = net; // a change that waited for its issue is settled too
+        line.AdjustedNet = Money();
         gross += line.ExtendedCost();
         tax += line.SalesTax();
         freight += line.Freight();
@@ -147,6 +171,6 @@ void EndOrder(const QString& number) {
     totals.FreightAmount = freight;
     totals.NetAmount = gross + tax + freight;
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
-    SaveStamped(totals);
-    WriteNumberLog(order);
+    order.SaveWhole();
+    Commit(order);
 }

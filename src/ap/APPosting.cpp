@@ -156,7 +156,6 @@ void APPosting::UpdateOrder(clsAPInvoice& invoice, Direction direction) {
     clsPOPending order;
     if (invoice.PO().isEmpty() || !order.Read("=", invoice.PO())) return;
     order.UpdateInvoicedTotals(direction == Reversing, invoice.Lines());
-    order.Save();
 }
 
 void APPosting::BecomeProcessed(clsAPInvoice& invoice) {

@@ -20,6 +20,11 @@ double RateOf(Money amount, Money whole) {
 
 } // namespace
 
+const QString clsAPInvoice::OrdersDrawnOn =
+    QStringLiteral("SELECT PO FROM \"AP Invoices\" JOIN \"AP Lines\" AS drawn USING (Vendor, Invoice, Type) "
+                   "JOIN \"PO Pending Line\" AS ordered ON ordered.Number = PO "
+                   "AND ordered.\"Line No\" = drawn.\"Line No\"");
+
 void clsAPInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Vendor", "Invoice", "Type"});
     layout.Index("ByType", {"Type", "Vendor", "Invoice"});
@@ -232,7 +237,9 @@ bool clsAPInvoice::UnpaidInvoicesExist(const QString& vendors, const QString& in
 }
 
 bool clsAPInvoice::DrawsOnOrder(const QString& purchaseOrder) {
-    return CountRows(QStringLiteral("PO = ?"), {FormatKey(purchaseOrder, 10)}) > 0;
+    return CompanyDatabase()
+        .QueryValue(QStringLiteral("SELECT ? IN (%1)").arg(OrdersDrawnOn), {FormatKey(purchaseOrder, 10)})
+        .ToBool();
 }
 
 int clsAPInvoice::LastOrderLine(const QString& purchaseOrder) {

@@ -92,6 +92,9 @@ public:
     QList<APInvoiceKey> UnpaidInvoices(const QString& vendors = {}, const QString& invoices = {},
                                        bool includeHolds = false);
     bool UnpaidInvoicesExist(const QString& vendors = {}, const QString& invoices = {}); // on hold or not
+    // Selects the numbers of orders of which an invoice bills a line; one that was meant for a former order
+    // of that number bills none. A condition may follow.
+    static const QString OrdersDrawnOn;
     bool DrawsOnOrder(const QString& purchaseOrder); // whether any invoice does
     int LastOrderLine(const QString& purchaseOrder); // the highest on which one draws
 

@@ -25,3 +25,15 @@ bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
             SaveStamped(price);
     });
 }
+
+bool DeleteDivision(const QString& division) {
+    return RunInTransaction(CompanyDatabase(), POTitle, [&] {
+        const auto clear = [&](auto row) {
+            for (auto& stored : Each(row, "PrimaryKey", division)) stored.Delete();
+        };
+        clear(clsPOVendorPrices());
+        clear(clsPOPricingRegions());
+        clear(clsPOMasterCatalog());
+        clear(clsPOCatalogDivisions());
+    });
+}

@@ -20,5 +20,8 @@ bool SaveStamped(auto& row, Bookmark at = 0) {
 // is there already stays as it is. The price takes the item's code, and both take today's date and the user.
 bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price);
 
+// With its items, their prices and the vendors that have prices in it. False when it failed.
+bool DeleteDivision(const QString& division);
+
 // Lets a vendor have prices in a division.
 void AddPricingRegion(const QString& division, const QString& vendor);

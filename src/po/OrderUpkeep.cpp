@@ -28,7 +28,7 @@ int Process(const QString& task, const OrderChoice& choice, const SqlCondition& 
 }
 
 void Remove(clsPOPending& order) {
-    for (clsPOPendingLine& line : order.Lines()) ReleaseCommitment(order.Job(), line, Release::WithVariance);
+    Release(order);
     clsPORevisions totals;
     for (clsPORevisions& revision : Each(totals, "PrimaryKey", order.Number())) revision.Delete();
     order.Delete(); // with its lines
@@ -40,19 +40,17 @@ bool CancelRest(clsPOPending& order) {
     const QString number = order.Number();
     EndOrder(number);
     order.Read("=", number);
+    Release(order);
     Money invoiced;
     for (const clsPOPendingLine& line : order.Lines()) invoiced += line.NetInvoiced();
     clsPORevisions& totals = order.PORevision();
     totals.PreviousNet = net;
     totals.NetInvoiced = invoiced;
     totals.DiscountAmount = totals.GrossAmount().Times(totals.DiscountRate() / 100);
-    order.IsProcessed = "1"; // a change that waited for its issue is settled too
-    order.Status = POStatuses::Invoiced;
-    order.UpdateInvoicedStatus();
-    order.LastUpdated = totals.LastUpdated();
-    order.UserName = totals.UserName();
-    order.Save();
-    WriteNumberLog(order);
+    order.IsProcessed = "1";
+    order.UpdateStatus(!order.HasOpenLines());
+    order.SaveWhole();
+    Commit(order);
     return true;
 }
 
@@ -80,27 +78,22 @@ int CancelOpenQuantities(const OrderChoice& choice) {
 
 int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to) {
     const bool issued = removal == Removal::Issued;
-    // Nothing goes on which an invoice draws that still waits for its process, nor a pending order that any
-    // invoice names.
-    const SqlCondition condition =
-        issued
-            ? SqlCondition{QStringLiteral(
-                               "Status >= '2' AND coalesce(\"Date Issued\", \"Date Entered\") BETWEEN ? "
-                               "AND ? AND Number NOT IN (SELECT PO FROM \"AP Invoices\" WHERE Type = ?)"),
-                           {from, to, int(clsAPInvoice::Pending)}}
-            : SqlCondition{QStringLiteral("Status < '2' AND \"Date Entered\" BETWEEN ? AND ? AND Number NOT "
-                                          "IN (SELECT PO FROM \"AP Invoices\")"),
+    // Nothing goes on which an invoice draws that still waits for its process, nor a pending order on which
+    // any invoice does.
+    SqlCondition condition{issued ? QStringLiteral("Status >= '2' AND coalesce(\"Date Issued\", \"Date "
+                                                   "Entered\") BETWEEN ? AND ? AND Number NOT IN (%1 WHERE "
+                                                   "\"AP Invoices\".Type = ?)")
+                                  : QStringLiteral("Status < '2' AND \"Date Entered\" BETWEEN ? AND ? AND "
+                                                   "Number NOT IN (%1)"),
                            {from, to}};
+    condition.Text = condition.Text.arg(clsAPInvoice::OrdersDrawnOn);
+    if (issued) condition.Bound << int(clsAPInvoice::Pending);
     return Process(
         QStringLiteral("Removing Purchase Orders"), choice, condition, [issued](clsPOPending& order) {
             const auto& lines = order.Lines();
             const bool mayGo =
-                issued ? order.Status() == POStatuses::Complete ||
-                             std::all_of(lines.begin(), lines.end(),
-                                         [](const auto& line) { return FNR(line.OpenQuantity(), 4) == 0; })
-                       : std::all_of(lines.begin(), lines.end(), [](const auto& line) {
-                             return FNR(line.QuantityInvoiced(), 4) == 0 && line.NetInvoiced().IsZero();
-                         });
+                issued ? order.Status() == POStatuses::Complete || !order.HasOpenLines()
+                       : std::none_of(lines.begin(), lines.end(), [](const auto& l) { return l.IsBilled(); });
             if (mayGo) Remove(order);
             return mayGo;
         });
@@ -153,6 +146,8 @@ bool RebuildNumberLog() {
             }
         }
         if (clsPOPendingLine().RecordCount() == 0) return; // they are lost: better keep the orders
+        clsPORemaining remaining;
+        for (clsPORemaining& row : Each(remaining)) row.Delete();
         Progress progress(QStringLiteral("Updating Number Log file"), order.RecordCount());
         for (clsPOPending& row : Each(order)) {
             progress.Advance();
@@ -167,6 +162,7 @@ bool RebuildNumberLog() {
                 SaveStamped(row);
             }
             WriteNumberLog(row);
+            Commit(row);
         }
     });
 }

@@ -17,8 +17,8 @@ int CancelOpenQuantities(const OrderChoice& choice);
 enum class Removal { Issued, Pending };
 int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to);
 
-// Brings the number log and the totals of all orders in line with the orders and their lines, and deletes
-// orders without lines.
+// Brings the number log, the totals of all orders and what they have committed in line with the orders and
+// their lines, and deletes orders without lines.
 bool RebuildNumberLog();
 
 // The current totals of the order: made anew from its lines when they are missing or do not add up to them.

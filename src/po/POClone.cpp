@@ -5,7 +5,7 @@
 #include "jc/clsJCJob.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
-#include "po/clsPOPending.h"
+#include "po/PurchaseOrderEdit.h"
 #include "shared/report/clsReport.h"
 
 // The work table of the verification report.
@@ -76,6 +76,13 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
         if (!copy.GLAccount()) copy.GLAccount = original.GLAccount();
     }
     copy.Begin();
+    if (copy.Job() != original.Job()) {
+        QStringList categories{copy.Category()};
+        for (const clsPOPendingLine& line : original.Lines()) categories << line.Category();
+        for (const QString& category : std::as_const(categories))
+            if (const QString problem = LacksCategory(copy.Job(), category); !problem.isEmpty())
+                Refuse(problem);
+    }
     CopyLines(original, copy);
 
     const clsPORevisions& before = original.PORevision();

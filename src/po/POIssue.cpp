@@ -98,30 +98,11 @@ protected:
 
 namespace {
 
-// What is left of a category's budget after its costs and open commitments.
-Money RemainingBudget(const QString& job, const QString& number) {
-    Money left;
-    clsJCCategory category;
-    if (category.Read("=", job, number)) left = category.Budget() - category.Actual();
-    clsPORemaining committed;
-    if (committed.Read("=", job, number)) left -= committed.ActualIssued() - committed.ActualInvoiced();
-    return left;
-}
-
-// What invoices have drawn on a category of which nothing was issued yet.
-Money InvoicedBefore(const QString& job, const QString& category) {
-    return CompanyDatabase()
-        .QueryValue(
-            QStringLiteral("SELECT sum(line.\"Net Invoiced\" - line.\"Original Net\") FROM \"PO Pending\" "
-                           "JOIN \"PO Pending Line\" line USING (Number) WHERE Job = ? AND "
-                           "line.Category = ?"),
-            {job, category})
-        .ToMoney();
-}
-
 bool IsOverBudget(clsPOPending& order, clsPOBudget& budget) {
-    return std::any_of(order.Lines().begin(), order.Lines().end(), [&](const clsPOPendingLine& line) {
-        return budget.Read("=", order.Job(), line.Category()) && budget.OverBudget() == u"1";
+    const QMap<QString, Money> added = AddedByIssue(order);
+    return std::any_of(added.keyValueBegin(), added.keyValueEnd(), [&](const auto& item) {
+        return item.second > Money() && budget.Read("=", order.Job(), item.first) &&
+               budget.OverBudget() == u"1";
     });
 }
 
@@ -148,24 +129,21 @@ void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, 
     issued.DiscountRate = totals.DiscountRate();
     issued.DiscountAmount = totals.DiscountAmount();
     Money adjusted;
-    for (const clsPOPendingLine& line : order.Lines()) {
-        adjusted += line.AdjustedNet();
-        const std::pair category(order.Job(), line.Category());
+    for (const clsPOPendingLine& line : order.Lines()) adjusted += line.AdjustedNet();
+    for (const auto& [number, amount] : AddedByIssue(order).asKeyValueRange()) {
+        const std::pair category(order.Job(), number);
         if (!left.contains(category)) {
-            budgets.Read("=", order.Job(), line.Category());
+            budgets.Read("=", order.Job(), number);
             left.insert(category, budgets.OriginalBudget());
         }
-        if (!row.Read("=", order.Number(), order.Job(), line.Category())) {
-            row.AddNew();
-            row.Number = order.Number();
-            row.Job = order.Job();
-            row.Category = line.Category();
-            if (clsJCCategory named; named.Read("=", order.Job(), line.Category())) row.Name = named.Name();
-            row.Budget = left[category];
-        }
-        left[category] -= line.AdjustedNet();
-        row.Actual = row.Actual() + line.AdjustedNet();
-        row.Remaining = left[category];
+        row.AddNew();
+        row.Number = order.Number();
+        row.Job = order.Job();
+        row.Category = number;
+        if (clsJCCategory named; named.Read("=", order.Job(), number)) row.Name = named.Name();
+        row.Budget = left[category];
+        row.Actual = amount;
+        row.Remaining = left[category] -= amount;
         row.Save();
     }
     issued.AdjustedNet = adjusted;
@@ -182,30 +160,35 @@ QStringList POIssue::Chosen(const char* isProcessed) const {
 // True when a category is over budget.
 bool POIssue::CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines) {
     bool isOver = false;
+    const RemainingBudgets budgets;
     clsPOPending order;
     for (const QString& number : numbers) {
         order.Read("=", number);
         const clsPORevisions& totals = order.PORevision();
-        for (const clsPOPendingLine& line : order.Lines()) {
-            if (!budget.Read("=", order.Job(), line.Category())) {
+        QMap<QString, Money> variances;
+        for (const clsPOPendingLine& line : order.Lines())
+            variances[line.Category()] += line.VarianceAmount();
+        for (const auto& [category, added] : AddedByIssue(order).asKeyValueRange()) {
+            if (!budget.Read("=", order.Job(), category)) {
                 budget.AddNew();
                 budget.Job = order.Job();
-                budget.Category = line.Category();
+                budget.Category = category;
                 budget.OverBudget = "0";
-                budget.OriginalBudget = RemainingBudget(order.Job(), line.Category());
+                budget.OriginalBudget = budgets.Available(order.Job(), category);
             }
-            budget.VarianceAmount = budget.VarianceAmount() + line.VarianceAmount();
-            budget.Actual = budget.Actual() + line.AdjustedNet() - line.VarianceAmount();
+            budget.VarianceAmount = budget.VarianceAmount() + variances[category];
+            budget.Actual = budget.Actual() + added - variances[category];
             budget.BudgetRemaining = budget.OriginalBudget() - budget.Actual();
-            if (budget.BudgetRemaining() < Money()) {
+            // One that is not on file has no budget to exceed.
+            if (budget.BudgetRemaining() < Money() && added > Money() &&
+                clsJCCategory().Read("=", order.Job(), category)) {
                 budget.OverBudget = "1";
                 isOver = true;
             }
             budget.Save();
-            if (lines.Read("=", order.Job(), line.Category(), order.Number())) continue;
             lines.AddNew();
             lines.Job = order.Job();
-            lines.Category = line.Category();
+            lines.Category = category;
             lines.Number = order.Number();
             lines.Revision = order.Revision();
             lines.POType = order.POType();
@@ -221,40 +204,19 @@ bool POIssue::CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsP
     return isOver;
 }
 
-void POIssue::Issue(clsPOPending& order) {
-    const QDate today = ControlInfo().SysDate();
-    const QString user = Session().User;
+void POIssue::Issue(clsPOPending& order) const {
+    Release(order);
     for (clsPOPendingLine& line : order.Lines()) {
-        clsPORemaining remaining;
-        if (!remaining.Read("=", order.Job(), line.Category())) {
-            remaining.AddNew();
-            remaining.Job = order.Job();
-            remaining.Category = line.Category();
-            remaining.ActualInvoiced = InvoicedBefore(order.Job(), line.Category());
-        }
-        remaining.ActualIssued.Add(line.AdjustedNet());
-        // That of a line which was issued before is in there.
-        if (line.OriginalNet().IsZero() && line.NetInvoiced().IsZero())
-            remaining.ActualVariance.Add(line.VarianceAmount());
-        remaining.Save();
         line.OriginalNet = line.NetAmount();
         line.AdjustedNet = Money();
-        line.Save();
     }
-    order.DateIssued = today;
-    order.WhoIssued = user;
-    order.Status = order.IsComplete() ? POStatuses::Complete : POStatuses::Issued;
+    order.DateIssued = Date; // also when the control information could not take it
+    order.WhoIssued = Session().User;
     order.IsProcessed = "1";
     order.IsPrinted = false;
-    if (clsPORevisions& totals = order.PORevision(); totals.BookMark()) {
-        totals.Postatus = order.Status();
-        totals.LastUpdated = today;
-        totals.UserName = user;
-        totals.Save();
-    }
-    if (!order.PORevision().NetInvoiced().IsZero()) order.UpdateInvoicedStatus();
-    order.Save();
-    WriteNumberLog(order);
+    order.UpdateStatus(order.IsEnded());
+    order.SaveWhole();
+    Commit(order);
 }
 
 POIssue::Result POIssue::Process() {

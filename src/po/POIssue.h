@@ -32,6 +32,6 @@ private:
 
     QStringList Chosen(const char* isProcessed) const;
     static bool CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines);
-    static void Issue(clsPOPending& order);
+    void Issue(clsPOPending& order) const;
     static void Print(const Forms& forms);
 };

@@ -1,5 +1,8 @@
 #include "po/POReportTables.h"
 
+#include "po/OrderChoice.h"
+#include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
 #include "shared/values/RangeList.h"
 
 // What follows WHERE, with nothing chosen too.
@@ -25,13 +28,12 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
             "UNION SELECT Job, Category FROM \"JC Categories\" WHERE Job IN (SELECT Job FROM Ordered) "
             "UNION SELECT Job, Category FROM \"JC Categories\" WHERE %2) "
             "SELECT k.Job, k.Category, coalesce(c.Budget, 0), coalesce(c.Actual, 0), "
-            "coalesce(r.\"Actual Issued\" - r.\"Actual Invoiced\", 0), coalesce(c.Name, ''), "
-            "coalesce(j.Name, '') FROM Listed AS k "
+            "coalesce(c.Name, ''), coalesce(j.Name, '') FROM Listed AS k "
             "LEFT JOIN \"JC Categories\" AS c ON c.Job = k.Job AND c.Category = k.Category "
-            "LEFT JOIN \"JC Jobs\" AS j ON j.Job = k.Job "
-            "LEFT JOIN \"PO Remaining\" AS r ON r.Job = k.Job AND r.Category = k.Category")
+            "LEFT JOIN \"JC Jobs\" AS j ON j.Job = k.Job")
             .arg(ordered.Text, others.Text),
         ordered.Bound + others.Bound);
+    const RemainingBudgets budgets;
     Transaction transaction(rows.DataFile());
     for (const Values& row : found) {
         rows.AddNew();
@@ -39,10 +41,10 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
         rows.Category = row[1].ToText();
         rows.Budget = row[2].ToMoney();
         rows.ActualCost = row[3].ToMoney();
-        rows.POAmount = row[4].ToMoney();
+        rows.POAmount = budgets.Committed(rows.Job(), rows.Category());
         rows.BudgetAvailable = rows.Budget() - rows.ActualCost() - rows.POAmount();
-        rows.CategoryName = row[5].ToText();
-        rows.JobName = row[6].ToText();
+        rows.CategoryName = row[4].ToText();
+        rows.JobName = row[5].ToText();
         rows.Save();
     }
     transaction.Commit();
@@ -68,12 +70,21 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
             "SELECT o.*, coalesce(c.Budget, 0), coalesce(c.Name, ''), coalesce(j.Name, '') "
             "FROM Ordered AS o LEFT JOIN \"JC Categories\" AS c ON c.Job = o.Job AND c.Category = o.Category "
             "LEFT JOIN \"JC Jobs\" AS j ON j.Job = o.Job "
-            "UNION ALL SELECT c.Job, c.Category, '', ?, 0, 0, 0, NULL, '', c.Budget - c.Actual, c.Name, "
+            "UNION ALL SELECT c.Job, c.Category, '', ?, 0, 0, 0, NULL, CASE WHEN (c.Job, c.Category) IN "
+            "(SELECT Job, line.Category FROM \"PO Pending\" JOIN \"PO Pending Line\" AS line USING (Number)) "
+            "THEN 'none of the chosen orders' ELSE 'no PO activity' END, c.Budget, c.Name, "
             "coalesce(j.Name, '') FROM \"JC Categories\" AS c LEFT JOIN \"JC Jobs\" AS j ON j.Job = c.Job "
             "WHERE ? AND c.Job IN (SELECT Job FROM Ordered) "
             "AND (c.Job, c.Category) NOT IN (SELECT Job, Category FROM Ordered)")
             .arg(chosen.Text),
         chosen.Bound + Values{clsPOJobStatus::NoOrder, choice.WithoutOrders});
+    const RemainingBudgets budgets;
+    QMap<std::pair<QString, QString>, Money> pending; // of all orders, whichever are listed
+    clsPOPending order;
+    for (const QString& number : OrderChoice().Find({QStringLiteral("\"Is Processed\" = '0'"), {}}))
+        if (order.Read("=", number))
+            for (const auto& [category, added] : AddedByIssue(order).asKeyValueRange())
+                pending[{order.Job(), category}] += added;
     Transaction transaction(rows.DataFile());
     for (const Values& row : found) {
         rows.AddNew();
@@ -87,6 +98,8 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
         rows.IssuedDate = row[7].ToDate();
         rows.POName = row[8].ToText();
         rows.Budget = row[9].ToMoney();
+        rows.LeftToBuy =
+            budgets.Available(rows.Job(), rows.Category()) - pending.value({rows.Job(), rows.Category()});
         rows.CategoryName = row[10].ToText();
         rows.JobName = row[11].ToText();
         rows.Save();
@@ -127,6 +140,23 @@ void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice
         rows.ConversionFactor = row[8].ToDouble();
         rows.VendorItemCode = row[9].ToText();
         rows.PreviousCost = row[10].ToMoney();
+        rows.Save();
+    }
+    transaction.Commit();
+}
+
+void FillPricedItems(clsPOPricedItem& rows, const QString& vendors) {
+    const SqlCondition chosen = Where({RangeListToSQL(QStringLiteral("Vendor"), vendors, 6)});
+    const Rows found = CompanyDatabase().Query(
+        QStringLiteral("SELECT Division, \"Item Code\" FROM \"PO Master Catalog\" WHERE \"Item Code\" IN "
+                       "(SELECT \"Item Code\" FROM \"PO Vendor Prices\" WHERE %1)")
+            .arg(chosen.Text),
+        chosen.Bound);
+    Transaction transaction(rows.DataFile());
+    for (const Values& row : found) {
+        rows.AddNew();
+        rows.Division = row[0].ToText();
+        rows.ItemCode = row[1].ToText();
         rows.Save();
     }
     transaction.Commit();

@@ -38,12 +38,13 @@ public:
     Field<QString> Category{this, "Category", 6, Key<6>};
     Field<QString> Class{this, "Class", 1};
     Field<QString> Number{this, "PO Number", 10, Key<10>};
-    Field<Money> Budget{this, "Budget"}; // without an order what its costs have left of it
+    Field<Money> Budget{this, "Budget"};
+    Field<Money> LeftToBuy{this, "Left To Buy"}; // what costs, open and pending orders leave of it
     Field<Money> NetInvoiced{this, "Net Invoiced"};
     Field<Money> NetPending{this, "Net Pending"};
     Field<Money> NetIssued{this, "Net Issued"};
     Field<QDate> IssuedDate{this, "Issued Date"};
-    Field<QString> POName{this, "PO Name", 50};
+    Field<QString> POName{this, "PO Name", 50}; // without an order that there is none
     Field<QString> CategoryName{this, "Category Name", 50};
     Field<QString> JobName{this, "Job Name", 50};
 
@@ -86,6 +87,19 @@ struct MaterialCatalogChoice {
 };
 // A vendor's price counts for the item in every division; that of its own division goes before others.
 void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice& choice);
+
+// A row of "PO Priced Items": an item for which one of the chosen vendors has a price.
+class clsPOPricedItem : public Record {
+public:
+    explicit clsPOPricedItem(Database& database) : Record(database, "PO Priced Items", "clsPOPricedItem") {}
+
+    Field<QString> Division{this, "Division", 6, Key<6>};
+    Field<QString> ItemCode{this, "Item Code", 16, Key<16>};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Division", "Item Code"}); }
+};
+void FillPricedItems(clsPOPricedItem& rows, const QString& vendors);
 
 // The templates on which the orders request quotations, each once.
 QStringList QuotationForms(const QString& numbers, const QString& vendors);

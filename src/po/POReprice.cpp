@@ -98,6 +98,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     totals.FreightRate = run.FreightRate.value_or(totals.FreightRate());
     totals.DiscountRate = run.DiscountRate.value_or(totals.DiscountRate());
     order.UpdateAmounts();
+    if (order.Status() == POStatuses::Pending) order.OriginalNet = totals.NetAmount();
     order.SaveWhole();
 
     audit.CurrentVendor = order.Vendor();

@@ -115,10 +115,17 @@ private:
             price.Vendor = vendor;
             price.Region = NoRegion;
             price.ItemCode = item;
-            price.OrderingUnit = fields[Unit].toUpper();
         }
-        price.OrderingUnitCost = price.PricingUnitCost = cost;
-        price.PricingUnit = fields[Unit].toUpper();
+        const QString unit = fields[Unit].toUpper();
+        if (price.PricingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.PricingUnitCost()) {
+            price.SetPricingCost(cost);
+        } else if (price.OrderingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.OrderingUnitCost()) {
+            price.SetOrderingCost(cost);
+        } else {
+            price.OrderingUnit = price.PricingUnit = unit;
+            price.OrderingUnitCost = price.PricingUnitCost = cost;
+            price.ConversionFactor = 1;
+        }
         SaveStamped(price);
     }
     void SaveCategory() {

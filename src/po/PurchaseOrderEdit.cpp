@@ -55,6 +55,11 @@ bool IsPartlyInvoiced(const clsPOPendingLine& line) {
 
 } // namespace
 
+QString LacksCategory(const QString& job, const QString& category) {
+    if (category.isEmpty() || clsJCCategory().Read("=", job, category)) return {};
+    return QStringLiteral("Job %1 has no category %2.").arg(job.trimmed(), category.trimmed());
+}
+
 PurchaseOrderEdit::PurchaseOrderEdit() : Order(Session.Data()), Line(Session.Data()) {}
 
 void PurchaseOrderEdit::Close() {
@@ -63,7 +68,7 @@ void PurchaseOrderEdit::Close() {
     Line.AddNew();
     Totals.AddNew();
     opened.clear();
-    addedRemarks.clear();
+    Remarks.Clear();
     isOpen = isNew = false;
 }
 
@@ -133,22 +138,15 @@ PurchaseOrderEdit::FromCatalog(const QString& division, const QString& code, dou
     clsPOMasterCatalog item;
     if (!item.Read("=", division, code)) return {};
     clsPOVendorPrices price;
-    const Money cost = price.Read("=", division, Order.Vendor(), Order.Region(), code)
-                           ? price.OrderingUnitCost()
-                           : item.UnitPrice();
+    const bool isPriced = price.Read("=", division, Order.Vendor(), Order.Region(), code);
+    const Money cost = isPriced ? price.OrderingUnitCost() : item.UnitPrice();
     // A subcontract is ordered in percent of its price.
     if (Order.Class() == u"S")
         return CatalogItem{item.Name(), QStringLiteral("PCT"), 100, cost.Times(0.01), cost};
-    const QString unit = item.PricingUnit().trimmed().isEmpty() ? QStringLiteral("EACH") : item.PricingUnit();
+    QString unit = isPriced ? price.OrderingUnit() : QString();
+    if (unit.trimmed().isEmpty()) unit = item.PricingUnit();
+    if (unit.trimmed().isEmpty()) unit = QStringLiteral("EACH");
     return CatalogItem{item.Name(), unit, quantity, cost, cost.Times(quantity)};
-}
-
-bool PurchaseOrderEdit::HasRemark(int type, const QString& code) const {
-    return addedRemarks.contains({type, FormatKey(code, 6)}) || clsPORemarks().Read("=", type, code);
-}
-
-void PurchaseOrderEdit::AddRemark(int type, const QString& code, const QString& text) {
-    addedRemarks.insert({type, FormatKey(code, 6)}, text);
 }
 
 PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
@@ -181,9 +179,9 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     // Categories were checked when they were typed, for the job that the order had then.
     if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
     const auto isUnknown = [this](const QString& category) {
-        if (category.isEmpty() || clsJCCategory().Read("=", Order.Job(), category)) return false;
-        Say(QStringLiteral("Job %1 has no category %2.").arg(Order.Job().trimmed(), category.trimmed()));
-        return true;
+        const QString problem = LacksCategory(Order.Job(), category);
+        if (!problem.isEmpty()) Say(problem);
+        return !problem.isEmpty();
     };
     if (isUnknown(Order.Category())) return Category;
     for (const clsPOPendingLine& item : Each(line))
@@ -200,10 +198,9 @@ bool PurchaseOrderEdit::Save() {
     if (lines != gross || gross.IsZero()) UpdateTotals();
     Totals.NetAmount = Totals.GrossAmount() + Totals.TaxAmount() + Totals.FreightAmount();
 
-    bool overBudget = false;
     const bool saved = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         const EditLevel attempt(Session); // undone in any case: another attempt begins with what was entered
-        overBudget = false;
+        RefusedOverBudget = false;
         clsPOPending order(Session.Data());
         order.GoTo(Order.BookMark());
         if (isNew && PONumberingNow() != PONumbering::Typed) {
@@ -213,17 +210,21 @@ bool PurchaseOrderEdit::Save() {
                         "Number %1 was taken meanwhile.  The purchase order was saved as number %2.")
                         .arg(Order.Number().trimmed(), order.Number().trimmed()));
             order.Save(order.BookMark());
+            RenumberLines(order.Number());
         } else {
             RefuseIfChanged(order.Number(), opened);
         }
-        ReleaseLines(order);
+        clsPOPending before;
+        if (!isNew) before.Read("=", order.Number());
+        MoveLines(order, before);
         UpdateLines(order);
-        if (IsOverBudget(order)) {
-            overBudget = true;
-            Refuse(QStringLiteral(
-                "This PO includes categories that are over budget.\nPO cannot not be save at this "
-                "time. Process will abort."));
+        if (const QStringList exceeded = OverBudget(order, before); !exceeded.isEmpty()) {
+            RefusedOverBudget = true;
+            Refuse(QStringLiteral("This PO includes categories that are over budget: %1.\nTick \"Overrun "
+                                  "Budget\" to save it all the same.")
+                       .arg(exceeded.join(QStringLiteral(", "))));
         }
+        Release(before);
         const int previous = isNew ? -1 : order.Revision();
         WriteOrder(order);
         Session.Save(POTitle);
@@ -231,25 +232,39 @@ bool PurchaseOrderEdit::Save() {
         clsPOPending stored;
         stored.Read("=", order.Number());
         WriteNumberLog(stored);
-        WriteRemarks(order);
+        Commit(stored);
+        RemarkCodes remarks = Remarks;
+        for (const auto& [code, text] : {std::pair(&order.Remark1, &order.RemarkName1),
+                                         {&order.Remark2, &order.RemarkName2},
+                                         {&order.Remark3, &order.RemarkName3},
+                                         {&order.Remark4, &order.RemarkName4}})
+            if (!FormatKey((*code)(), 6).isEmpty())
+                remarks.Add(clsPORemarks::PermanentRemark, (*code)(), (*text)());
+        remarks.Save();
     });
-    if (saved || overBudget) Close();
+    if (saved) Close();
     return saved;
 }
 
-// Lines that were deleted or moved to another job or category no longer bind the budget of the old one, nor
-// do those of a complete order.
-void PurchaseOrderEdit::ReleaseLines(const clsPOPending& order) {
-    clsPOPending before;
-    if (isNew || !before.Read("=", order.Number())) return;
-    clsPOPendingLine stored, line(Session.Data());
-    for (clsPOPendingLine& old : Each(stored, "PrimaryKey", order.Number())) {
-        const bool remains = line.GoTo(old.BookMark());
-        const bool stays = remains && line.Category() == old.Category() && order.Job() == before.Job();
-        if (stays && !order.IsComplete()) continue;
-        ReleaseCommitment(before.Job(), old, stays ? Release::Rest : Release::WithVariance);
-        if (!remains) continue;
-        line.OriginalNet = old.OriginalNet();
+// A former order of the number that the system has given may have been billed.
+void PurchaseOrderEdit::RenumberLines(const QString& number) {
+    const int billed = clsAPInvoice().LastOrderLine(number);
+    clsPOPendingLine line(Session.Data());
+    if (!line.MoveFirst() || line.LineNo() > billed || !line.MoveLast()) return;
+    const int shift = std::max(billed, line.LineNo());
+    for (clsPOPendingLine& item : Each(line)) {
+        item.LineNo = item.LineNo() + shift;
+        item.Save(item.BookMark());
+    }
+}
+
+// A line that moves to another job or category commits nothing there before its issue.
+void PurchaseOrderEdit::MoveLines(const clsPOPending& order, clsPOPending& before) {
+    clsPOPendingLine line(Session.Data());
+    for (const clsPOPendingLine& old : before.Lines()) {
+        if (!line.GoTo(old.BookMark()) || (line.Category() == old.Category() && order.Job() == before.Job()))
+            continue;
+        line.OriginalNet = old.NetInvoiced();
         line.Save();
     }
 }
@@ -269,17 +284,20 @@ void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
 
 // Only what the order adds counts: one that adds nothing to a category can be changed after others have used
 // up its budget.
-bool PurchaseOrderEdit::IsOverBudget(const clsPOPending& order) {
-    if (order.POType() == POTypes::Variance || order.OverrunBudget() || order.IsComplete()) return false;
+QStringList PurchaseOrderEdit::OverBudget(const clsPOPending& order, clsPOPending& before) {
+    if (order.POType() == POTypes::Variance || order.OverrunBudget() || order.IsComplete()) return {};
     QMap<QString, Money> added;
     clsPOPendingLine row(Session.Data());
-    for (const clsPOPendingLine& line : Each(row)) added[line.Category()] += line.AdjustedNet();
+    for (const clsPOPendingLine& line : Each(row)) added[line.Category()] += line.OpenNet();
+    if (order.Job() == before.Job() && !before.IsComplete())
+        for (const clsPOPendingLine& line : before.Lines()) added[line.Category()] -= line.Committed();
+    QStringList exceeded;
     clsJCCategory category;
     for (const auto& [number, amount] : added.asKeyValueRange())
         if (amount > Money() && category.Read("=", order.Job(), number) &&
             category.Budget() - category.Actual() < amount)
-            return true;
-    return false;
+            exceeded << QStringLiteral("%1 %2").arg(number.trimmed(), category.Name()).trimmed();
+    return exceeded;
 }
 
 void PurchaseOrderEdit::WriteOrder(clsPOPending& order) {
@@ -333,25 +351,6 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
     row.Save();
 }
 
-void PurchaseOrderEdit::WriteRemarks(const clsPOPending& order) {
-    QMap<std::pair<int, QString>, QString> remarks = addedRemarks;
-    for (const auto& [code, text] : {std::pair(&order.Remark1, &order.RemarkName1),
-                                     {&order.Remark2, &order.RemarkName2},
-                                     {&order.Remark3, &order.RemarkName3},
-                                     {&order.Remark4, &order.RemarkName4}})
-        if (const QString key = FormatKey((*code)(), 6); !key.isEmpty())
-            remarks.insert({clsPORemarks::PermanentRemark, key}, (*text)());
-    clsPORemarks row;
-    for (const auto& [key, text] : remarks.asKeyValueRange()) {
-        if (row.Read("=", key.first, key.second)) continue;
-        row.AddNew();
-        row.RemType = short(key.first);
-        row.Code = key.second;
-        row.Name = text;
-        row.Save();
-    }
-}
-
 bool PurchaseOrderEdit::Delete() {
     const bool deleted =
         isOpen &&
@@ -374,8 +373,7 @@ bool PurchaseOrderEdit::Delete() {
                                 "against it."),
                             InformationIcon);
              }
-             for (clsPOPendingLine& line : order.Lines())
-                 ReleaseCommitment(order.Job(), line, Release::WithVariance);
+             Release(order);
              clsPONumberLog().Delete(order.Number());
              order.Delete(); // with its lines
          }));

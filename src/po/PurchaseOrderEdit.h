@@ -1,8 +1,8 @@
 #pragma once
 
+#include "po/VarianceCodes.h"
 #include "po/clsPOPending.h"
 #include "shared/data/EditSession.h"
-#include <QMap>
 #include <optional>
 
 // One purchase order as its window edits it: the books change with Save only. The window binds its fields to
@@ -38,18 +38,16 @@ public:
     std::optional<CatalogItem> FromCatalog(const QString& division, const QString& item,
                                            double quantity) const;
 
-    // Variance codes and remarks, with those added here; they are stored with the order.
-    bool HasRemark(int type, const QString& code) const;
-    void AddRemark(int type, const QString& code, const QString& text);
+    RemarkCodes Remarks; // those added here are stored with the order
 
     // Fills in what may be left out and names, after a message, the first thing that keeps the order from
     // being saved.
     enum Part { Nothing, Vendor, Job, Category, Account, Class, FormName, QuotationForm, Details };
     Part Missing();
 
-    // Closes the order when it was saved, and also when its categories are over budget. Refused for another
-    // reason it stays open.
+    // Closes the order when it was saved; refused it stays open.
     bool Save();
+    bool RefusedOverBudget = false; // the last time: OverrunBudget allows it
     // Closes the order in any case; false when it may not go.
     bool Delete();
 
@@ -57,14 +55,16 @@ private:
     bool Begin(const QString& number);
     bool Load(const QString& number);
     void WriteOrder(clsPOPending& order);
-    bool IsOverBudget(const clsPOPending& order);
-    void ReleaseLines(const clsPOPending& order);
+    QStringList OverBudget(const clsPOPending& order, clsPOPending& before);
+    void RenumberLines(const QString& number);
+    void MoveLines(const clsPOPending& order, clsPOPending& before);
     void UpdateLines(const clsPOPending& order);
     void WriteRevision(const clsPOPending& order, int previous);
-    void WriteRemarks(const clsPOPending& order);
 
     bool isOpen = false, isNew = false;
     int lastBilledLine = 0;
     QList<Values> opened; // the order as the company held it then
-    QMap<std::pair<int, QString>, QString> addedRemarks;
 };
+
+// Says so when the job has no such category; nothing when it has, or when there is none to look for.
+QString LacksCategory(const QString& job, const QString& category);

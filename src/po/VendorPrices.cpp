@@ -51,8 +51,19 @@ Bookmark VendorPriceEdit::Store(Bookmark row) {
         Price.Region = NoRegion;
         Price.ConversionFactor = isStored ? stored.ConversionFactor() : 1;
     }
-    if (Price.PricingUnitCost())
-        Price.ConversionFactor = Price.OrderingUnitCost().ToDouble() / Price.PricingUnitCost().ToDouble();
+    const Money ordering = Price.OrderingUnitCost(), pricing = Price.PricingUnitCost();
+    const bool sameUnits = isStored && stored.ConversionFactor() != 0 && stored.PricingUnitCost() &&
+                           stored.OrderingUnit() == Price.OrderingUnit() &&
+                           stored.PricingUnit() == Price.PricingUnit();
+    if (sameUnits && pricing == stored.PricingUnitCost()) {
+        Price.ConversionFactor = stored.ConversionFactor();
+        if (ordering != stored.OrderingUnitCost()) Price.SetOrderingCost(ordering);
+    } else if (sameUnits && pricing && ordering == stored.OrderingUnitCost()) {
+        Price.ConversionFactor = stored.ConversionFactor();
+        Price.SetPricingCost(pricing);
+    } else if (pricing) { // both prices were typed
+        Price.ConversionFactor = ordering.ToDouble() / pricing.ToDouble();
+    }
     if (isStored)
         Price.PreviousCost = stored.OrderingUnitCost() == Price.OrderingUnitCost()
                                  ? stored.PreviousCost()
@@ -89,7 +100,7 @@ void UnitCosts::Typed(Part part) {
     } else if (Factor == 0) {
         if (Ordering) Factor = ratio();
     } else if (part == OrderingCost) {
-        Factor = ratio();
+        Pricing = Ordering.Times(1 / Factor);
     } else {
         Ordering = Pricing.Times(Factor);
     }
@@ -114,10 +125,7 @@ int ChangeVendorPrices(const QString& vendor, const QString& divisions, double p
             if (!KeyInRangeList(divisions, division[0].ToText(), 6)) continue;
             for (clsPOVendorPrices& price : Each(row, "PrimaryKey", division[0].ToText(), vendor, NoRegion)) {
                 const Money before = price.OrderingUnitCost();
-                price.OrderingUnitCost = before.Times(1 + percentage / 100);
-                if (price.PricingUnitCost())
-                    price.ConversionFactor =
-                        FNR(price.OrderingUnitCost().ToDouble() / price.PricingUnitCost().ToDouble(), 5);
+                price.SetOrderingCost(before.Times(1 + percentage / 100));
                 changing(price, before);
                 SaveStamped(price);
                 ++changed;

@@ -32,7 +32,7 @@ private:
 };
 
 // The cost of one ordering unit is that of its pricing units together. What the user has typed gives the one
-// that follows from it.
+// that follows from it; how many units there are changes only when that itself is typed.
 struct UnitCosts {
     Money Pricing;
     double Factor = 0;

@@ -72,7 +72,23 @@ public:
     Field<QDate> LastUpdated{this, "Last Updated"};
     Field<QString> UserName{this, "User Name", 50};
 
+    // A new price for one of the units; that for the other one follows, and the conversion stays.
+    void SetOrderingCost(Money cost) {
+        const double factor = PricingUnits();
+        OrderingUnitCost = cost;
+        if (PricingUnitCost()) PricingUnitCost = cost.Times(1 / factor);
+    }
+    void SetPricingCost(Money cost) {
+        OrderingUnitCost = cost.Times(PricingUnits());
+        PricingUnitCost = cost;
+    }
+
 protected:
+    double PricingUnits() const { // in one ordering unit
+        if (ConversionFactor() != 0) return ConversionFactor();
+        const bool isKnown = OrderingUnitCost() && PricingUnitCost();
+        return isKnown ? OrderingUnitCost().ToDouble() / PricingUnitCost().ToDouble() : 1;
+    }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Division", "Vendor", "Region", "Item Code"});
     }

@@ -8,6 +8,7 @@
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 
 namespace {
 
@@ -15,7 +16,11 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line) 
     clsPOVendorPrices price;
     if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
-    price.OrderingUnitCost = line.OrderingUnit() == u"PCT" ? line.UnitCost().Times(100) : line.UnitCost();
+    const bool isShare = line.OrderingUnit() == u"PCT";
+    if (!isShare && !price.OrderingUnit().trimmed().isEmpty() &&
+        price.OrderingUnit().compare(line.OrderingUnit(), Qt::CaseInsensitive) != 0)
+        return;
+    price.SetOrderingCost(isShare ? line.UnitCost().Times(100) : line.UnitCost());
     SaveStamped(price);
 }
 
@@ -83,62 +88,59 @@ void clsPOPending::TakeJob(const clsJCJob& job) {
 }
 
 void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced) {
+    const auto billing = [&](const clsPOPendingLine& line) {
+        return std::find_if(invoiced.begin(), invoiced.end(),
+                            [&](const clsAPLine& drawn) { return drawn.LineNo() == line.LineNo(); });
+    };
+    if (std::none_of(Lines().begin(), Lines().end(),
+                     [&](const auto& line) { return billing(line) != invoiced.end(); }))
+        return;
+    Release(*this);
+    const bool isEnded = IsEnded();
     clsPORevisions& totals = PORevision();
-    const int sign = reversing ? -1 : 1;
+    Spread tax(totals.TaxAmount(), totals.GrossAmount()),
+        freight(totals.FreightAmount(), totals.GrossAmount());
     for (clsPOPendingLine& line : Lines()) {
-        const auto found = std::find_if(invoiced.begin(), invoiced.end(), [&](const clsAPLine& drawn) {
-            return drawn.LineNo() == line.LineNo();
-        });
+        const Money orderedTax = tax.Next(line.ExtendedCost()),
+                    orderedFreight = freight.Next(line.ExtendedCost());
+        const auto found = billing(line);
         if (found == invoiced.end()) continue;
         const Money change = reversing ? -found->Billed() : found->Billed();
-        // An invoice that is taken back leaves the price that a later one may have set.
-        const bool newCost = !reversing && line.UnitCost() != found->LineUnitCost();
-        line.QuantityInvoiced = line.QuantityInvoiced() + sign * found->LineQuantity();
+        line.QuantityInvoiced = line.QuantityInvoiced() + (reversing ? -1 : 1) * found->LineQuantity();
         line.NetInvoiced = line.NetInvoiced() + change;
-        line.IsInvoiced = "1";
-        if (newCost) {
+        totals.NetInvoiced = totals.NetInvoiced() + change;
+        line.IsInvoiced = line.IsBilled() ? "1" : "0";
+        if (!line.IsBilled()) {
+            line.TakeOrderedCost();
+            line.SalesTax = orderedTax;
+            line.Freight = orderedFreight;
+        } else if (!reversing && line.UnitCost() != found->LineUnitCost()) {
+            // An invoice that is taken back leaves the price that a later one may have set.
             line.UnitCost = found->LineUnitCost();
             const Money cost = line.UnitCost().Times(line.QuantityOrdered());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
             line.Freight = cost.Times(totals.FreightRate() / 100);
+            if (ControlInfo().POUpdateVendorPriceFromAP()) UpdateVendorPrice(*this, line);
         }
-        line.Save();
-        if (newCost && ControlInfo().POUpdateVendorPriceFromAP()) UpdateVendorPrice(*this, line);
-        clsPORemaining remaining;
-        if (remaining.Read("=", Job(), line.Category())) {
-            remaining.ActualInvoiced.Add(change);
-            remaining.Save();
-        }
-        totals.NetInvoiced = totals.NetInvoiced() + change;
     }
-    UpdateInvoicedStatus();
+    UpdateStatus(isEnded);
+    SaveWhole();
+    Commit(*this);
 }
 
-// A complete order binds no more than was invoiced, line by line: one may have cost more and another less than
-// ordered. An order that expects invoices again binds all that was issued.
-void clsPOPending::UpdateCommitments() {
-    const bool isIssued = IsProcessed() == u"1";
-    for (clsPOPendingLine& line : Lines()) {
-        if (IsComplete())
-            ReleaseCommitment(Job(), line);
-        else if (isIssued)
-            Commit(Job(), line, line.NetAmount());
-        if (!isIssued) line.AdjustedNet = line.NetAmount() - line.OriginalNet(); // what its issue will add
-        line.Save();
-    }
+bool clsPOPending::HasOpenLines() {
+    return std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsOpen(); });
 }
 
-void clsPOPending::UpdateInvoicedStatus() {
-    clsPORevisions& totals = PORevision();
-    const bool wasComplete = IsComplete();
-    if (totals.NetInvoiced() <= totals.NetAmount()) {
-        IsComplete = totals.NetInvoiced() == totals.NetAmount();
-        Status = IsComplete() ? POStatuses::Complete : POStatuses::Invoiced;
-    }
-    if (IsComplete() || wasComplete) UpdateCommitments();
-    totals.Postatus = Status;
-    SaveStamped(totals);
-    WriteNumberLog(*this);
+void clsPOPending::UpdateStatus(bool isEnded) {
+    const bool isBilled =
+        std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsBilled(); });
+    IsComplete = isEnded || (isBilled && !HasOpenLines());
+    Status = IsComplete()             ? POStatuses::Complete
+             : isBilled               ? POStatuses::Invoiced
+             : IsProcessed() == u"1"  ? POStatuses::Issued
+             : DateIssued().isValid() ? POStatuses::RevisedPending
+                                      : POStatuses::Pending;
 }
 
 void clsPOPending::Begin() {
@@ -150,6 +152,7 @@ void clsPOPending::Begin() {
     IsProcessed = "0";
     DateIssued = QDate();
     WhoIssued = "";
+    DeliveryDate = QDate();
     DateEntered = QDate::currentDate();
     WhoEntered = Session().User;
 }

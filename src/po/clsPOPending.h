@@ -88,12 +88,14 @@ public:
     OwnedRows<clsPOPendingLine> Lines{this};
     clsPORevisions& PORevision(); // the current one; a new row when it is missing
 
-    // Brings the order up to date with a payables invoice that draws on it, or that is taken back. Stores all
-    // but the order itself.
+    // Brings the stored order up to date with a payables invoice that draws on it, or that is taken back. One
+    // that bills none of its lines, as it was meant for a former order of that number, changes nothing.
     void UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced);
-    // Invoiced, or complete once the whole net amount is. Also to be called after the issue of an order that
-    // is partly invoiced; the caller saves the order.
-    void UpdateInvoicedStatus();
+    // Complete is an order that the user has ended, or of which all is billed; one of which nothing is has
+    // the status from before.
+    void UpdateStatus(bool isEnded);
+    bool HasOpenLines();
+    bool IsEnded() { return IsComplete() && HasOpenLines(); } // by the user
 
     // After a change of lines or rates: the amounts of both follow, in memory.
     void UpdateAmounts();
@@ -127,7 +129,6 @@ protected:
     void Loaded() override;
 
 private:
-    void UpdateCommitments();
     std::unique_ptr<clsPORevisions> revision;
 };
 

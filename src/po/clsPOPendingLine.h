@@ -26,8 +26,7 @@ public:
     Field<Money> ExtendedCost{this, "Extended Cost"}; // ordered quantity x unit cost
     Field<Money> SalesTax{this, "Sales Tax"};
     Field<Money> Freight{this, "Freight"};
-    Field<Money> OriginalNet{this,
-                             "Original Net"}; // net amount at the last issue, the part that is committed
+    Field<Money> OriginalNet{this, "Original Net"};    // net amount at the last issue
     Field<Money> AdjustedNet{this, "Adjusted Net"};    // change of the net amount since then
     Field<Money> NetAmount{this, "Net Amount"};        // extended cost, tax and freight
     Field<QString> IsInvoiced{this, "Is Invoiced", 1}; // "1" once an invoice has drawn on it, else "0"
@@ -45,6 +44,12 @@ public:
             return ExtendedCost().Times(quantity / ordered);
         return unitCost.Rounded().Times(quantity);
     }
+    // The price at which it was ordered, in place of that of an invoice
+    void TakeOrderedCost() {
+        const double ordered = QuantityOrdered();
+        if (ordered == 0 || CostOf(ordered, UnitCost()) == ExtendedCost()) return;
+        UnitCost = ExtendedCost().Times(1 / ordered);
+    }
     // Takes its part of the order's tax and freight, so that the lines add up to the order.
     void TakeShares(Spread& tax, Spread& freight) {
         SalesTax = tax.Next(ExtendedCost());
@@ -54,6 +59,21 @@ public:
     }
     // What is still to be invoiced
     double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }
+    // Whether something is. The quantity decides, whatever was paid for it; without one the amount does.
+    bool IsOpen() const {
+        if (!HasQuantity()) return bool(Rest(NetAmount()));
+        return FNR(QuantityOrdered() < 0 ? -OpenQuantity() : OpenQuantity(), 4) > 0;
+    }
+    bool IsBilled() const { return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced(); }
+    // What that will cost, at the ordered price
+    Money OpenNet() const {
+        if (!IsOpen()) return {};
+        return HasQuantity() ? NetAmount().Times(OpenQuantity() / QuantityOrdered()) : Rest(NetAmount());
+    }
+    // The part of it that the last issue has committed
+    Money Committed() const {
+        return AdjustedNet().IsZero() ? OpenNet() : IsOpen() ? Rest(OriginalNet()) : Money();
+    }
     Money Gross() const { return CostOf(OpenQuantity(), UnitCost()); }
     Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }
     Money FreightAmount(const clsPORevisions& revision) const {
@@ -61,6 +81,12 @@ public:
     }
 
 protected:
+    bool HasQuantity() const { return FNR(QuantityOrdered(), 4) != 0; }
+    // What the invoices have left of an amount; never less than nothing, for goods that go back never more
+    Money Rest(Money amount) const {
+        const Money rest = amount - NetInvoiced();
+        return amount && (rest < Money()) == (amount < Money()) ? rest : Money();
+    }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Number", "Line No"});
         layout.Index("ByActivity", {"Activity", "Number", "Line No"});

@@ -1,20 +1,60 @@
 #include "po/clsPORemaining.h"
 
-void Commit(const QString& job, clsPOPendingLine& line, Money amount) {
+#include "jc/clsJCCategory.h"
+#include "po/clsPOPending.h"
+
+static void Add(clsPOPending& order, int sign) {
+    const auto signedAmount = [sign](Money amount) { return sign < 0 ? -amount : amount; };
+    const bool wasIssued = order.DateIssued().isValid();
     clsPORemaining remaining;
-    if (remaining.Read("=", job, line.Category())) {
-        remaining.ActualIssued.Add(amount - line.OriginalNet());
+    for (const clsPOPendingLine& line : order.Lines()) {
+        const Money open = order.IsComplete() ? Money() : line.Committed(),
+                    variance = wasIssued ? line.VarianceAmount() : Money();
+        if (line.Category().isEmpty() || !(open || line.NetInvoiced() || variance)) continue;
+        if (!remaining.Read("=", order.Job(), line.Category())) {
+            remaining.AddNew();
+            remaining.Job = order.Job();
+            remaining.Category = line.Category();
+        }
+        remaining.ActualIssued.Add(signedAmount(line.NetInvoiced() + open));
+        remaining.ActualInvoiced.Add(signedAmount(line.NetInvoiced()));
+        remaining.ActualVariance.Add(signedAmount(variance));
         remaining.Save();
     }
-    line.OriginalNet = amount;
 }
 
-void ReleaseCommitment(const QString& job, clsPOPendingLine& line, Release extent) {
-    if (line.OriginalNet().IsZero() && line.NetInvoiced().IsZero()) return; // never issued
-    clsPORemaining remaining;
-    if (extent == Release::WithVariance && remaining.Read("=", job, line.Category())) {
-        remaining.ActualVariance.Add(-line.VarianceAmount());
-        remaining.Save();
-    }
-    Commit(job, line, line.NetInvoiced());
+void Release(clsPOPending& order) {
+    Add(order, -1);
+}
+
+void Commit(clsPOPending& order) {
+    Add(order, 1);
+}
+
+QMap<QString, Money> AddedByIssue(clsPOPending& order) {
+    QMap<QString, Money> added;
+    for (const clsPOPendingLine& line : order.Lines())
+        added[line.Category()] += order.IsComplete() ? Money() : line.OpenNet() - line.Committed();
+    return added;
+}
+
+RemainingBudgets::RemainingBudgets() {
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+             "SELECT line.Job, line.Category, sum(line.\"Retainage amount\") FROM \"AP Invoices\" "
+             "JOIN \"AP Lines\" AS line USING (Vendor, Invoice, Type) WHERE Type = 1 AND PO <> '' "
+             "AND line.\"Line No\" <> 0 AND line.\"Retainage released\" = 0 GROUP BY line.Job, "
+             "line.Category")))
+        retained.insert({row[0].ToText(), row[1].ToText()}, row[2].ToMoney());
+}
+
+Money RemainingBudgets::Committed(const QString& job, const QString& category) const {
+    clsPORemaining orders;
+    orders.Read("=", job, category);
+    return orders.ActualIssued() - orders.ActualInvoiced() + retained.value({job, category});
+}
+
+Money RemainingBudgets::Available(const QString& job, const QString& category) const {
+    clsJCCategory planned;
+    planned.Read("=", job, category);
+    return planned.Budget() - planned.Actual() - Committed(job, category);
 }

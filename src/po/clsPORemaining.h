@@ -1,9 +1,12 @@
 #pragma once
 
-#include "po/clsPOPendingLine.h"
+#include "shared/data/Record.h"
+#include <QMap>
+
+class clsPOPending;
 
 // A row of "PO Remaining": what purchase orders have committed of a job category's budget. What is still open
-// of it is ActualIssued less ActualInvoiced. Only the issue of an order adds rows.
+// of it is ActualIssued less ActualInvoiced. Each total is the sum over the orders on file.
 class clsPORemaining : public Record {
 public:
     explicit clsPORemaining(Database& database = CompanyDatabase())
@@ -22,11 +25,22 @@ protected:
     }
 };
 
-// The line binds that much of its category's budget from now on. The job is that under which it was issued; the
-// caller saves the line.
-void Commit(const QString& job, clsPOPendingLine& line, Money amount);
+// What an order takes of the budgets of its job: to be released before the stored order is changed or
+// removed, and committed once it is stored again.
+void Release(clsPOPending& order);
+void Commit(clsPOPending& order);
 
-// Frees what a line has committed and no invoice has drawn: the rest of one that expects no more invoices,
-// and the variance too of one that goes or moves.
-enum class Release { Rest, WithVariance };
-void ReleaseCommitment(const QString& job, clsPOPendingLine& line, Release extent = Release::Rest);
+// By category: what the issue of an order would add to that
+QMap<QString, Money> AddedByIssue(clsPOPending& order);
+
+// What orders have committed of the budgets, and what is left of those: open orders, and what the invoices of
+// ordered work still hold back.
+class RemainingBudgets {
+public:
+    RemainingBudgets(); // as the invoices stand now
+    Money Committed(const QString& job, const QString& category) const;
+    Money Available(const QString& job, const QString& category) const;
+
+private:
+    QMap<std::pair<QString, QString>, Money> retained;
+};

@@ -37,7 +37,7 @@ protected:
     }
     // An invoice on the order's first line, waiting or processed
     static void Bill(const char* number, const char* invoice, double quantity, Money amount,
-                     bool processed = true) {
+                     bool processed = true, Money price = 10_usd) {
         clsAPInvoice bill;
         bill.AddNew();
         bill.Vendor = "ACE";
@@ -51,7 +51,7 @@ protected:
         line.Line = 1;
         line.LineNo = 1;
         line.LineQuantity = quantity;
-        line.LineUnitCost = 10_usd;
+        line.LineUnitCost = price;
         line.Amount = amount;
         line.Account = 50100;
         bill.SaveWhole();
@@ -94,6 +94,86 @@ protected:
 
 } // namespace
 
+TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
+    const auto takeBack = [](const char* number) {
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Delete"), [&] {
+            clsAPInvoice invoice;
+            ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
+            APPosting posting;
+            EXPECT_TRUE(posting.Reverse(invoice));
+            posting.Finish();
+        }));
+    };
+    Enter("7", {10, 10});
+    Issue();
+    for (const Money billed : {120_usd, 200_usd}) {
+        Bill("7", "A1", 10, billed, true, billed.Times(0.1));
+        EXPECT_EQ(
+            State("7"),
+            QStringLiteral("3 200.00 %1 %2 | 10 10").arg((billed + 100_usd).ToText({}), billed.ToText({})));
+        takeBack("A1");
+        EXPECT_EQ(State("7"), "2 200.00 200.00 0.00 | 10 10");
+        EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Billed(), 200_usd) << "at the ordered price again";
+    }
+    PurchaseOrderEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("7")));
+    EXPECT_TRUE(edit.Delete());
+
+    Enter("8", {10}, 8.25);
+    Issue();
+    Bill("8", "A2", 3, 32.48_usd);
+    Bill("8", "A3", 3, 32.48_usd);
+    Bill("8", "A4", 4, 30_usd);
+    EXPECT_EQ(State("8"), "4 108.25 94.96 94.96 | 10");
+    takeBack("A4");
+    EXPECT_EQ(State("8"), "3 108.25 108.26 64.96 | 10");
+}
+
+TEST_F(OrderUpkeepTest, AnInvoiceOfAFormerOrderLeavesTheNewOneOfItsNumberAlone) {
+    Enter("7");
+    Issue();
+    Bill("7", "A1", 10, 100_usd);
+    EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, QDate(2001, 1, 1), QDate::currentDate()), 1);
+    Enter("7");
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A1", clsAPInvoice::Processed));
+    invoice.MakePending("1");
+    invoice.Description = "Corrected";
+    invoice.SaveWhole();
+    ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Change"), [&] {
+        clsAPInvoice processed;
+        ASSERT_TRUE(processed.Read("=", "ACE", "A1", clsAPInvoice::Processed));
+        APPosting posting;
+        EXPECT_TRUE(posting.Modify(processed, invoice));
+        posting.Finish();
+    }));
+    EXPECT_EQ(State("7"), "0 100.00 0.00 0.00 | 10");
+    Issue();
+    PurchaseOrderEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("7")));
+    EXPECT_TRUE(edit.Delete());
+}
+
+TEST_F(OrderUpkeepTest, RetainageOfOrderedWorkStaysCommittedUntilItIsSettled) {
+    clsAPInvoice invoice;
+    invoice.AddNew();
+    invoice.Vendor = "ACE";
+    invoice.Invoice = "A1";
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.PO = "7";
+    clsAPLine& line = invoice.Lines.Add();
+    line.Job = "200";
+    line.Category = "100";
+    line.LineNo = 1;
+    line.RetainageAmount = 400_usd;
+    invoice.SaveWhole();
+    const QString job = FormatKey(QStringLiteral("200"), 6), category = FormatKey(QStringLiteral("100"), 6);
+    EXPECT_EQ(RemainingBudgets().Committed(job, category), 400_usd);
+    line.RetainageReleased = true;
+    invoice.SaveWhole();
+    EXPECT_EQ(RemainingBudgets().Committed(job, category), Money());
+}
+
 TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {
     Enter("7");
     Enter("8");
@@ -109,7 +189,7 @@ TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {
     Bill("8", "A2", 3, 30_usd, false);
     EXPECT_EQ(APOrderInvoice(QStringLiteral("8")).Billed(), 70_usd) << "is not offered twice";
     EXPECT_EQ(CancelOpenQuantities({}), 1);
-    EXPECT_EQ(State("8"), "3 30.00 70.00 40.00 | 3");
+    EXPECT_EQ(State("8"), "2 30.00 70.00 40.00 | 3");
     clsAPInvoice waiting;
     ASSERT_TRUE(waiting.Read("=", "ACE", "A2", clsAPInvoice::Pending));
     ASSERT_TRUE(waiting.Delete());
@@ -186,6 +266,13 @@ TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {
     job.Account = 52000;
     job.Address1 = "4 Hill Street";
     ASSERT_TRUE(job.Save());
+    User.Expect("Job 123 has no category 100.");
+    POClone lacking;
+    lacking.Originals.Numbers = "7";
+    lacking.Number = "8";
+    lacking.Job = "123";
+    EXPECT_TRUE(lacking.Run().isEmpty());
+    AddCategory("100", "Framing", "123");
     clsPOJobSequencing last;
     last.AddNew();
     last.Job = "123";
@@ -239,7 +326,7 @@ TEST_F(OrderUpkeepTest, OnlyFinishedOrAbandonedOrdersAreRemoved) {
     EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, from, QDate(2010, 9, 19)), 0);
     EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, from, today), 2);
     EXPECT_EQ(State("1") + State("2"), "gonegone");
-    EXPECT_EQ(State("3"), "3 100.00 390.00 230.00 | 10") << "what was too much for 2 is free again";
+    EXPECT_EQ(State("3"), "3 100.00 200.00 40.00 | 10") << "only the orders on file count";
     EXPECT_EQ(RemovePurchaseOrders({}, Removal::Pending, from, today), 1);
     EXPECT_EQ(State("6"), "gone");
     EXPECT_EQ(State("5").first(1), "0");

@@ -169,7 +169,10 @@ protected:
             for (const clsPOPendingLine& line : order.Lines()) {
                 net += line.NetAmount();
                 invoiced += line.NetInvoiced();
-                open[{order.Job(), line.Category()}] += line.OriginalNet() - line.NetInvoiced();
+                if (!order.IsComplete()) open[{order.Job(), line.Category()}] += line.Committed();
+                if (line.NetAmount() > Money()) {
+                    EXPECT_TRUE(line.OpenNet() >= Money() && line.Committed() >= Money()) << line.LineNo();
+                }
                 EXPECT_EQ(
                     line.NetInvoiced(),
                     CompanyDatabase()
@@ -182,9 +185,6 @@ protected:
                     << line.LineNo();
                 if (order.Status() == POStatuses::Issued) {
                     EXPECT_EQ(line.OriginalNet(), line.NetAmount());
-                }
-                if (order.IsComplete()) {
-                    EXPECT_EQ(line.OriginalNet(), line.NetInvoiced()) << "nothing stays committed";
                 }
             }
             const clsPORevisions& totals = order.PORevision();

@@ -23,7 +23,8 @@ protected:
         Run.Date = QDate(2010, 9, 20);
     }
     // 10 x 25.00 and 3 x the cost with 8 % tax and 2 % freight
-    static void Enter(const char* number, Money cost = 100_usd, bool overrun = false) {
+    static void Enter(const char* number, Money cost = 100_usd, bool overrun = false,
+                      const QString& scope = {}) {
         PurchaseOrderEdit edit;
         Begin(edit, number, {{10, 25_usd}, {3, cost}}, 8, 2);
         edit.Order.OverrunBudget = overrun;
@@ -32,6 +33,7 @@ protected:
         edit.Order.OrderState = "OR";
         edit.Order.ShippingAddress1 = "4 Hill Street";
         edit.Order.RemarkName1 = "Call before delivery";
+        edit.Order.MemoField = scope;
         ASSERT_TRUE(edit.Save());
     }
     static void Revise(const char* number, double quantity) {
@@ -80,16 +82,15 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
         EXPECT_TRUE(Tray.Printed[1].contains(QLatin1String(text))) << text << qPrintable(Tray.Printed[1]);
 
     Revise("7", 12);
-    clsPORevisions totals;
-    ASSERT_TRUE(totals.Read("=", "7", 1));
-    totals.NetInvoiced = 660_usd;
-    totals.Save();
     clsPOPending revised;
     ASSERT_TRUE(revised.Read("=", "7"));
+    Release(revised);
     for (clsPOPendingLine& line : revised.Lines()) {
+        line.QuantityInvoiced = line.QuantityOrdered();
         line.NetInvoiced = line.NetAmount();
-        line.Save();
     }
+    revised.SaveWhole();
+    Commit(revised);
     Run.PrintForms = false;
     ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "4 not printed 660.00") << "invoices have reached the new amount";
@@ -126,6 +127,30 @@ TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
     EXPECT_EQ(State("7"), "2 not printed 7,150.00");
     ASSERT_EQ(Tray.Printed.size(), 1);
     EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("425.00"))) << "the audit report has its budget";
+}
+
+TEST_F(POIssueTest, OnlyWhatAddsToAnExceededBudgetIsHeldBack) {
+    Enter("7", 1000_usd);
+    Run.PrintForms = false;
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    category.Budget = 100_usd;
+    category.Save();
+    Revise("7", 9);
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
+    EXPECT_EQ(State("7"), "2 not printed 3,547.50");
+}
+
+TEST_F(POIssueTest, ALongScopeIsPrintedOverSeveralPages) {
+    QStringList clauses;
+    for (int number = 1; number <= 90; ++number) clauses << QStringLiteral("Clause %1 of 90").arg(number);
+    Enter("7", 100_usd, false, clauses.join(u'\n'));
+    User.Expect(LoadForm, AnswerYes);
+    User.Expect(PlainPaper);
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
+    EXPECT_TRUE(Tray.Printed[0].contains(clauses.last()));
+    EXPECT_EQ(Tray.Printed[0].count(QStringLiteral("PURCHASE ORDER")), 3);
 }
 
 TEST_F(POIssueTest, AClosedMonthTakesNoIssue) {

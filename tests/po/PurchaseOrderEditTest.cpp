@@ -136,12 +136,10 @@ TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
 TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
     Enter();
     AddItem(Edit, {1, 100_usd, "each", "150"});
-    User.Expect(QStringLiteral("categories that are over budget"));
+    User.Expect(QStringLiteral("categories that are over budget: 150 Roof"));
     EXPECT_FALSE(Edit.Save());
-    EXPECT_FALSE(Edit.IsOpen());
+    EXPECT_TRUE(Edit.RefusedOverBudget && Edit.IsOpen());
     EXPECT_EQ(State(), "none");
-    Enter();
-    AddItem(Edit, {1, 100_usd, "each", "150"});
     for (int i = 0; i < 3; ++i) AddItem(Edit, {1, 0.55_usd}); // 8 % of each is 0.04, of all 0.13
     Edit.Order.OverrunBudget = true;
     ASSERT_TRUE(Edit.Save());
@@ -207,7 +205,8 @@ TEST_F(PurchaseOrderEditTest, AnOrderGoesWithItsLinesAndCommitmentsUnlessItWasIn
     invoice.Vendor = "ACE";
     invoice.Invoice = "1";
     invoice.PO = "7";
-    ASSERT_TRUE(invoice.Save());
+    invoice.Lines.Add().LineNo = 1;
+    invoice.SaveWhole();
     remove("existence of AP transaction");
     EXPECT_EQ(Committed(), 605_usd);
     invoice.Delete();

@@ -83,26 +83,16 @@ protected:
     static void MarkIssued(const char* number) {
         clsPOPending order;
         ASSERT_TRUE(order.Read("=", number));
+        Release(order);
         order.Status = POStatuses::Issued;
         order.IsProcessed = "1";
-        order.Save();
-        clsPONumberLog log;
-        ASSERT_TRUE(log.Read("=", number));
-        log.Status = POStatuses::Issued;
-        log.Save();
+        order.DateIssued = QDate(2010, 9, 20);
         for (clsPOPendingLine& line : order.Lines()) {
-            clsPORemaining remaining;
-            if (!remaining.Read("=", order.Job(), line.Category())) {
-                remaining.AddNew();
-                remaining.Job = order.Job();
-                remaining.Category = line.Category();
-            }
-            remaining.ActualIssued.Add(line.AdjustedNet());
-            remaining.Save();
             line.OriginalNet = line.NetAmount();
             line.AdjustedNet = Money();
-            line.Save();
         }
+        order.SaveWhole();
+        Commit(order);
     }
     static void Process(clsAPInvoice& invoice) {
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Process"), [&] {

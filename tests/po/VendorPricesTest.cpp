@@ -73,7 +73,7 @@ TEST_F(VendorPricesTest, AUnitCostFollowsFromWhatWasTyped) {
         {{2_usd, 0, 0_usd}, UnitCosts::PricingCost, {2_usd, 0, 0_usd}},
         {{3_usd, 0, 10_usd}, UnitCosts::PricingCost, {3_usd, 3.33333, 10_usd}},
         {{2_usd, 12, 0_usd}, UnitCosts::Conversion, {2_usd, 12, 24_usd}},
-        {{2_usd, 12, 30_usd}, UnitCosts::OrderingCost, {2_usd, 15, 30_usd}},
+        {{2_usd, 12, 30_usd}, UnitCosts::OrderingCost, {2.5_usd, 12, 30_usd}},
         {{2.5_usd, 12, 24_usd}, UnitCosts::PricingCost, {2.5_usd, 12, 30_usd}},
     };
     for (const auto& row : cases) {
@@ -89,7 +89,7 @@ TEST_F(VendorPricesTest, PricesChangeByAPercentage) {
     AddPrice("20", "DOOR", 100_usd);
     const auto quiet = [](const clsPOVendorPrices&, Money) {};
     EXPECT_EQ(ChangeVendorPrices(QStringLiteral("ACE"), QStringLiteral("10-15"), -10, quiet), 2);
-    EXPECT_EQ(Price("10", "STUD"), u"3.00 2.99667 8.99 before 0.00");
+    EXPECT_EQ(Price("10", "STUD"), u"2.70 0 8.99 before 0.00");
     EXPECT_EQ(Price("10", "NAIL"), u"0.00 0 0.09 before 0.00");
     EXPECT_EQ(Price("20", "DOOR"), u"0.00 0 100.00 before 0.00");
 }
@@ -124,7 +124,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     EXPECT_EQ(item.RecordCount(), 1);
     EXPECT_EQ(item.Name(), u"Stud 2\"\" x 4");
     EXPECT_EQ(item.OrderUnit() + item.PricingUnit() + item.Class(), u"EACHEachM");
-    EXPECT_EQ(Price("10", "STUD"), u"-12.50 0 -12.50 before 0.00");
+    EXPECT_EQ(Price("10", "STUD"), u"-12.50 1 -12.50 before 0.00");
     clsPOCatalogDivisions division;
     EXPECT_TRUE(division.Read("=", "10"));
     clsJCJob job;
@@ -139,7 +139,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);
     Import(Line("ACE", "STUD", "11"));
-    EXPECT_EQ(Price("10", "STUD"), u"-12.50 0 -12.50 before 0.00");
+    EXPECT_EQ(Price("10", "STUD"), u"-12.50 1 -12.50 before 0.00");
     ASSERT_TRUE(item.Read("=", "10", "STUD"));
     EXPECT_EQ(item.UnitPrice(), 11_usd);
     List.UpdatePrices = true;
@@ -147,8 +147,34 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     List.Items = QStringLiteral("A-T");
     User.Expect(done);
     Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1"));
-    EXPECT_EQ(Price("10", "STUD"), u"11.00 0 11.00 before -12.50");
+    EXPECT_EQ(Price("10", "STUD"), u"11.00 1 11.00 before -12.50");
     EXPECT_EQ(item.RecordCount(), 1);
+}
+
+TEST_F(VendorPricesTest, ABoxAndItsPiecesKeepTheirConversion) {
+    AddPrice("10", "BOLT", 24_usd, 2_usd);
+    clsPOVendorPrices price;
+    ASSERT_TRUE(price.Read("=", "10", "ACE", NoRegion, "BOLT"));
+    price.OrderingUnit = "BOX";
+    price.PricingUnit = "EACH";
+    price.ConversionFactor = 12;
+    ASSERT_TRUE(price.Save());
+    const auto import = [&](const char* cost, const char* unit) {
+        List.UpdatePrices = true;
+        User.Expect("successfully imported.");
+        Import(Line("ACE", "BOLT", cost).replace("Each", unit));
+        return Price("10", "BOLT");
+    };
+    EXPECT_EQ(import("2.10", "Each"), u"2.10 12 25.20 before 24.00");
+    EXPECT_EQ(import("30", "Box"), u"2.50 12 30.00 before 25.20");
+    ChangeVendorPrices(QStringLiteral("ACE"), {}, -10, [](const clsPOVendorPrices&, Money) {});
+    EXPECT_EQ(Price("10", "BOLT"), u"2.25 12 27.00 before 25.20");
+    VendorPriceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("    10"), QStringLiteral("ACE")) && edit.First());
+    edit.Price.OrderingUnitCost = 36_usd;
+    ASSERT_TRUE(edit.Store(edit.Price.BookMark()) && edit.Save());
+    EXPECT_EQ(Price("10", "BOLT"), u"3.00 12 36.00 before 27.00");
+    EXPECT_EQ(import("100", "Case"), u"100.00 1 100.00 before 36.00");
 }
 
 TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
@@ -159,7 +185,7 @@ TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
     AddVendor("BLANK");
     User.Expect("successfully imported.");
     EXPECT_EQ(Import(lines), PriceImport::Imported);
-    EXPECT_EQ(Price("10", "NAIL", "BLANK"), u"2.00 0 2.00 before 0.00");
+    EXPECT_EQ(Price("10", "NAIL", "BLANK"), u"2.00 1 2.00 before 0.00");
 }
 
 TEST(EstimateFields, TextsMayHoldCommas) {

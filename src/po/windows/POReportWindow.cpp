@@ -24,11 +24,14 @@ void POReportWindow::SelectChosen(clsReport& report) const {
             Select(report, choice.Field.constData(), choice.Button->List(), WidthOf(choice.Kind));
 }
 
-QString POReportWindow::ChosenText() const {
+QString POReportWindow::ChosenText(const QString& ofCategories) const {
     QStringList texts;
     for (const Choice& choice : choices)
         if (choice.Button->isEnabled() && !choice.Button->List().isEmpty())
-            texts << CaptionOf(choice.Kind) + u' ' + choice.Button->List();
+            texts << (choice.Kind == Codes::Categories && !ofCategories.isEmpty()
+                          ? ofCategories
+                          : CaptionOf(choice.Kind) + QStringLiteral(" %1"))
+                         .arg(choice.Button->List());
     return texts.join(QStringLiteral("; "));
 }
 
@@ -36,7 +39,7 @@ POReportWindow::Span::Span(Form& form, const QByteArray& name, const char* title
     : Frame(form.Frame(QString::fromLatin1(title))),
       Begin(Frame.Date((name + "Begin").constData(), QStringLiteral("Begin"))),
       End(Frame.Date((name + "End").constData(), QStringLiteral("End"))) {
-    const QString first = DateText(QDate(2001, 1, 1)), last = DateText(EndOfProcessingYear());
+    const QString first = DateText(QDate(2001, 1, 1)), last = DateText(LastProposedDate());
     Begin.IfBlank([first] { return first; }).SetText(first);
     End.IfBlank([last] { return last; }).SetText(last);
 }
@@ -56,6 +59,6 @@ bool POReportWindow::Accepts(const Span& span, const QString& problem, int icon)
     return false;
 }
 
-QDate EndOfProcessingYear() {
-    return QDate(ControlInfo().SysDate().year(), 12, 31);
+QDate LastProposedDate() {
+    return QDate(std::max(ControlInfo().SysDate(), QDate::currentDate()).year(), 12, 31);
 }

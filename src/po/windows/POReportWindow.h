@@ -11,9 +11,11 @@ protected:
     RangeButton& Choose(Form& form, const char* name, const char* all, Codes kind,
                         const QByteArray& field = {}, bool allOfCompany = false);
     void SelectChosen(clsReport& report) const;
-    QString ChosenText() const; // "Vendors 1, 5-9; Jobs 2003" for the head of a report
+    // "Vendors 1, 5-9; Jobs 2003" for the head of a report. Where chosen categories bring others along, a
+    // text with %1 says it.
+    QString ChosenText(const QString& ofCategories = {}) const;
 
-    // Two dates in a frame: at first all to the end of the processing date's year.
+    // Two dates in a frame: at first all there can be.
     struct Span {
         Span(Form& form, const QByteArray& name, const char* title);
         QString Select(const char* field) const;
@@ -32,4 +34,6 @@ private:
     QList<Choice> choices;
 };
 
-QDate EndOfProcessingYear();
+// The end of the year of the processing date, or of today: orders are entered on the day that the calendar
+// tells.
+QDate LastProposedDate();

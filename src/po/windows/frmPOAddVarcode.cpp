@@ -1,6 +1,7 @@
 #include "po/windows/frmPOAddVarcode.h"
 
 #include "po/POMessages.h"
+#include "po/clsPORemarks.h"
 
 frmPOAddVarcode::frmPOAddVarcode(const QString& caption, const QString& code) : Window(caption) {
     Code.SetText(code.trimmed());
@@ -10,4 +11,14 @@ frmPOAddVarcode::frmPOAddVarcode(const QString& caption, const QString& code) : 
         Description.Focus();
     }));
     ExitButton("btnCancel", QStringLiteral("&Cancel"));
+}
+
+bool CheckVarianceCode(GridColumn& column, int type, RemarkCodes& codes) {
+    if (column.IsBlank() || codes.Has(type, column.Text())) return true;
+    frmPOAddVarcode add(type == clsPORemarks::VarianceReason ? QStringLiteral("Add Reason Code")
+                                                             : QStringLiteral("Add Resolution Code"),
+                        column.Text());
+    if (!add.Run()) return false;
+    codes.Add(type, column.Text(), add.Text());
+    return true;
 }

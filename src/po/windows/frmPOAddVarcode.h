@@ -1,5 +1,7 @@
 #pragma once
 
+#include "po/VarianceCodes.h"
+#include "shared/window/EntryGrid.h"
 #include "shared/window/Window.h"
 
 // Asks for the description of a reason or resolution code that is not on file. Run() gives true when there is
@@ -13,3 +15,7 @@ private:
     Entry& Code = Body().Display("txtCode", QStringLiteral("Code"));
     Entry& Description = Body().Text("fldDescription", QStringLiteral("Description")).Size(50);
 };
+
+// A variance code typed into a grid: one that is not on file is added when the user describes it. False: he
+// did not.
+bool CheckVarianceCode(GridColumn& column, int type, RemarkCodes& codes);

@@ -6,6 +6,9 @@
 
 namespace {
 
+// What is listed when categories are chosen
+const QString OfOrderedJobs = QStringLiteral("All categories of jobs that have orders for %1");
+
 class frmPOBudgetRemaining : public POReportWindow {
 public:
     frmPOBudgetRemaining() : POReportWindow(QStringLiteral("Budget Remaining")) {}
@@ -21,7 +24,9 @@ private:
                                   : withoutBudget.IsChecked() ? ">= 0"
                                                               : "> 0";
         if (shown) Select(report, QStringLiteral("{PO Budget Remaining.Budget} ") + QLatin1String(shown));
-        report.Formulas("Chosen", ChosenText());
+        report.Formulas("Chosen", ChosenText(otherJobs.IsChecked()
+                                                 ? OfOrderedJobs + QStringLiteral(", and these of other jobs")
+                                                 : OfOrderedJobs));
         Run(report, destination);
     }
 
@@ -57,7 +62,7 @@ private:
                                                                 .Classes = classes.List(),
                                                                 .WithoutOrders = withoutOrders.IsChecked()}))
             return Say(QStringLiteral("No qualifying information to print."));
-        report.Formulas("Chosen", ChosenText());
+        report.Formulas("Chosen", ChosenText(withoutOrders.IsChecked() ? OfOrderedJobs : QString()));
         Run(report, destination);
     }
 

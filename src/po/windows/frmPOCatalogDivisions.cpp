@@ -16,6 +16,7 @@ public:
     frmPOCatalogDivisions() : EntryWindow(QStringLiteral("Purchase Order: Catalog Divisions")) {
         SavedText = QStringLiteral("Last division saved.");
         CancelledText = QStringLiteral("Last division cancelled.");
+        DeletedText = QStringLiteral("Last division deleted.");
         SaveQuestion = QStringLiteral("Save this Division?");
         DeleteQuestion = QStringLiteral("Delete entire Division?");
         Division.Key()
@@ -108,14 +109,9 @@ private:
             division.Save();
         });
     }
-    // It goes on being shown, and can be saved again.
     bool DeleteEntry() override {
-        if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
-            clsPOCatalogDivisions().Delete(Division.Text())) {
-            SetFound(false);
-            ShowStatus(QStringLiteral("Division %1 deleted.").arg(Division.Text().trimmed()));
-        }
-        return false;
+        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
+               DeleteDivision(Division.Text());
     }
     void ClearEntry() override {
         EntryWindow::ClearEntry();

@@ -66,9 +66,9 @@ private:
     Span created{Body(), "fldCreation", "Creation Date Range"};
 };
 
-// Orders that were never issued have only the date of their entry.
+// Orders that were not issued have only the date of their entry.
 QString InRanges(const QString& table, const QString& created, const QString& issued) {
-    return QStringLiteral("((%2 and {%1.Status} = '0') or (%2 and %3))").arg(table, created, issued);
+    return QStringLiteral("%2 and (IsNull({%1.Date Issued}) or %3)").arg(table, created, issued);
 }
 
 class frmPOJournal : public OrdersWindow {

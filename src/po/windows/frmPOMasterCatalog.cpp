@@ -1,4 +1,5 @@
 #include "jc/JCLibrary.h"
+#include "po/Catalog.h"
 #include "po/POMessages.h"
 #include "po/windows/CatalogItems.h"
 #include "po/windows/frmPONewDivision.h"
@@ -53,10 +54,9 @@ private:
         if (IsChanged()) SetFound(true);
     }
     bool SaveEntry() override { return Edit.Save(POTitle); }
-    // What has been changed in its items stays, as they do.
     bool DeleteEntry() override {
-        return Items.CommitRow() && AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
-               Edit.Save(POTitle, [this] { clsPOCatalogDivisions().Delete(Division.Text()); });
+        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
+               DeleteDivision(Division.Text());
     }
     void ClearEntry() override {
         EntryWindow::ClearEntry();

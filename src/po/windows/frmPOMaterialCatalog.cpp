@@ -39,6 +39,11 @@ private:
                                  .UserTags = userTags.List(),
                                  .Vendors = vendors.List(),
                                  .WithoutPrice = withoutPrice.IsChecked()});
+        if (standard.IsChecked()) {
+            FillPricedItems(report.WorkTable<clsPOPricedItem>(), vendors.List());
+            if (!vendors.List().isEmpty())
+                Select(report, QStringLiteral("not IsNull({PO Priced Items.Item Code})"));
+        }
         SelectChosen(report);
         if (!withoutPrice.IsChecked()) Select(report, QStringLiteral("{PO Master Catalog.Unit Price} <> 0"));
         report.Formulas("Chosen", ChosenText());
@@ -86,7 +91,7 @@ class frmPOQuotationRequests : public POReportWindow {
 public:
     frmPOQuotationRequests() : POReportWindow(QStringLiteral("Quotation Requests")) {
         printed.SetDate(ControlInfo().SysDate());
-        returned.SetDate(EndOfProcessingYear());
+        returned.SetDate(LastProposedDate());
     }
 
 private:
@@ -123,7 +128,7 @@ private:
     Form& dates = Body().Frame(QStringLiteral("Dates"));
     Entry& printed = dates.Date("fldPrinted", QStringLiteral("Printing Date")).IfBlank(ProcessingDate);
     Entry& returned = dates.Date("fldReturn", QStringLiteral("Return by")).IfBlank([] {
-        return DateText(EndOfProcessingYear());
+        return DateText(LastProposedDate());
     });
     RangeButton& numbers = Choose(Body(), "btnPOs", "All PO&s", Codes::PurchaseOrders, "{PO Pending.Number}");
     RangeButton& vendors =

@@ -85,12 +85,6 @@ void frmPOPendings::SetUpHeader() {
         .Check([this] { return CheckVendor(); });
     BindLetter(Type, Order.POType, {POTypeName(POTypes::ChangeOrder), POTypeName(POTypes::Standard)},
                POTypes::ChangeOrder + POTypes::Standard);
-    // An order that went out is ticked once no more invoices are expected.
-    Overrun.Bind(
-        [this] { return (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).Text(); },
-        [this](const QString& text) {
-            (Order.IsProcessed() == u"1" ? Order.IsComplete : Order.OverrunBudget).SetText(text);
-        });
 }
 
 void frmPOPendings::ProposeNumber() {
@@ -116,7 +110,6 @@ bool frmPOPendings::OpenEntry() {
     SetFound(!Edit.IsNew());
     vendorBefore = Order.Vendor();
     jobAccepted = !Edit.IsNew();
-    discountSeen = jobAccepted;
     ShowFields();
     ShowState();
     Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
@@ -129,9 +122,9 @@ void frmPOPendings::ShowState() {
     Status.SetText(!IsOpen()      ? QString()
                    : Edit.IsNew() ? QStringLiteral("New PO")
                                   : POStatusName(Order.Status()));
-    Overrun.SetLabel(isProcessed ? QStringLiteral("PO Complete") : QStringLiteral("Overrun Budget"));
+    Complete.Show(isProcessed);
     Issued.Show(!Issued.IsBlank());
-    Delivered.Show(isProcessed);
+    Delivered.Show(isProcessed || !Delivered.IsBlank());
     setWindowTitle(!IsOpen()      ? POTitle
                    : isProcessed  ? QStringLiteral("Issued Purchase Order")
                    : Edit.IsNew() ? QStringLiteral("Pending Purchase Order")
@@ -153,12 +146,11 @@ void frmPOPendings::ClearEntry() {
     Edit.Close();
     vendorBefore.clear();
     proposedNumber.clear();
-    jobAccepted = discountSeen = false;
+    jobAccepted = false;
     Body().Tabs()->setCurrentIndex(0);
     Revision.Clear();
     Status.Clear();
-    Overrun.SetLabel(QStringLiteral("Overrun Budget"));
-    for (Entry* date : {&Issued, &Delivered}) date->Show(false);
+    for (Entry* ofIssued : {&Complete, &Issued, &Delivered}) ofIssued->Show(false);
     setWindowTitle(POTitle);
     ProposeNumber();
 }
@@ -180,9 +172,15 @@ bool frmPOPendings::CheckVendor() {
         Vendor.SetText(vendorBefore);
         return true;
     }
+    // His discount, unless the clerk has typed another one than the former vendor's
+    clsAPVendor former;
+    const double usual = former.Read("=", vendorBefore) ? former.DiscountRate() : 0;
+    if (FNR(Totals.DiscountRate() - usual, 2) == 0) {
+        Totals.DiscountRate = vendor.DiscountRate();
+        Edit.UpdateTotals();
+    }
     vendorBefore = Vendor.Text();
     Order.TakeVendor(vendor);
-    discountSeen = false;
     ShowFields();
     ShowState();
     return true;
@@ -313,11 +311,10 @@ void frmPOPendings::SetUpLines() {
     });
     Unit.IfBlank([] { return QStringLiteral("EA"); });
     Reason.List(Codes::Reasons).Check([this] {
-        return CheckRemark(Reason, clsPORemarks::VarianceReason, QStringLiteral("Add Reason Code"));
+        return CheckVarianceCode(Reason, clsPORemarks::VarianceReason, Edit.Remarks);
     });
     Resolution.List(Codes::Resolutions).Check([this] {
-        return CheckRemark(Resolution, clsPORemarks::VarianceResolution,
-                           QStringLiteral("Add Resolution Code"));
+        return CheckVarianceCode(Resolution, clsPORemarks::VarianceResolution, Edit.Remarks);
     });
     // An order that the user has declared standard or a change order has no variances to explain.
     for (GridColumn* code : {&Reason, &Resolution}) code->Skip([this] { return Type.IsTouched(); });
@@ -380,14 +377,6 @@ bool frmPOPendings::FillFromCatalog() {
     return true;
 }
 
-bool frmPOPendings::CheckRemark(GridColumn& column, int type, const QString& caption) {
-    if (column.IsBlank() || Edit.HasRemark(type, column.Text())) return true;
-    frmPOAddVarcode add(caption, column.Text());
-    if (!add.Run()) return false;
-    Edit.AddRemark(type, column.Text(), add.Text());
-    return true;
-}
-
 // What comes on top
 
 void frmPOPendings::SetUpTotals() {
@@ -411,14 +400,6 @@ void frmPOPendings::SetUpTotals() {
             return true;
         });
     }
-    DiscountRate.Entering([this] {
-        clsAPVendor vendor;
-        if (discountSeen || Totals.DiscountRate() != 0 || !vendor.Read("=", Order.Vendor())) return;
-        discountSeen = true;
-        Totals.DiscountRate = vendor.DiscountRate();
-        Edit.UpdateTotals();
-        ShowTotals();
-    });
 
     Form& remarks = Charges.Frame(QStringLiteral("Remarks"));
     int number = 0;
@@ -478,7 +459,8 @@ bool frmPOPendings::SaveEntry() {
     const bool saved = Edit.Save();
     SavedText = saved ? QStringLiteral("Last purchase order saved.")
                       : QStringLiteral("Last purchase order was not saved.");
-    return saved || !Edit.IsOpen(); // refused over budget, it is given up
+    if (!saved && Edit.RefusedOverBudget) Overrun.Focus();
+    return saved;
 }
 
 bool frmPOPendings::DeleteEntry() {

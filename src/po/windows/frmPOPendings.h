@@ -32,7 +32,6 @@ private:
     bool CheckDivision();
     bool CheckItem();
     bool FillFromCatalog();
-    bool CheckRemark(GridColumn& column, int type, const QString& caption);
     void Extend(double formerQuantity);
     void GoTo(PurchaseOrderEdit::Part part);
     CodeContext OfJob() const;
@@ -43,9 +42,8 @@ private:
     clsPORevisions& Totals = Edit.Totals;
     const bool numbersByJob;
     QString proposedNumber;
-    QString vendorBefore;      // the last one accepted
-    bool jobAccepted = false;  // its address was filled in
-    bool discountSeen = false; // the vendor's rate was proposed
+    QString vendorBefore;     // the last one accepted
+    bool jobAccepted = false; // its address was filled in
 
     Form& Header = Body().Column();
     Entry& Number = Header.Code("fldNumber", QStringLiteral("Number"), nullptr, 10);
@@ -54,7 +52,11 @@ private:
     Entry& Vendor = Header.Code("fldVendor", QStringLiteral("Vendor"), &Order.Vendor);
     Entry& Type = Header.Choice("cboType", QStringLiteral("Type"),
                                 {QStringLiteral("Change Order"), QStringLiteral("Standard")});
-    Entry& Overrun = Header.Beside().CheckBox("chkOverrun", QStringLiteral("Overrun Budget"));
+    Entry& Overrun =
+        Header.Beside().CheckBox("chkOverrun", QStringLiteral("Overrun Budget"), &Order.OverrunBudget);
+    // No more invoices are expected for an order that went out.
+    Entry& Complete =
+        Header.Beside().CheckBox("chkComplete", QStringLiteral("PO Complete"), &Order.IsComplete);
     Entry& OrderNet = Header.Beside().Total("txtPONet", QStringLiteral("PO Net"), &Totals.NetAmount);
 
     Form& General = Body().Page(QStringLiteral("General"));
@@ -71,7 +73,7 @@ private:
     Entry& Terms = Delivery.Text("fldTerms", QStringLiteral("Terms"), &Order.Terms);
     Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
     Entry& Delivered =
-        Delivery.Beside().Display("txtDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
+        Delivery.Beside().Date("fldDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
     Entry* FormName = nullptr;
     Entry* QuotationForm = nullptr;
 

@@ -829,6 +829,7 @@ void EntryGrid::EnterCell() {
     if (text.isEmpty()) return;
     SetCellText(column, text);
     unchecked = true;
+    updateEditorGeometries(); // the button gives way to the text
 }
 
 void EntryGrid::Step(int direction) {

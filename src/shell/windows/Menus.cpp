@@ -119,6 +119,7 @@ const QList<Menu>& ModuleMenus() {
         {"mnuPO",
          "Purchase &Order",
          {{"mnuPOPending", "&Purchase Orders", "POM"},
+          {"mnuPOVariance", "&Variances", "POM"},
           {"mnuPOCloning", "&Copy Existing POs (Cloning)", "POM"},
           {"mnuPOFromEstimating", "Create POs From &Estimating", "POM"},
           {"mnuPOFromXML", "Create POs From &XML Doc.", "POM"},

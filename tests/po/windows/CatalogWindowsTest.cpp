@@ -106,7 +106,7 @@ TEST_F(CatalogWindowsTest, ADivisionsItemsAreEditedTogether) {
     User.Expect("Delete entire Division?", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(clsPOCatalogDivisions().Read("=", "10"));
-    EXPECT_EQ(item.RecordCount(), 2);
+    EXPECT_EQ(item.RecordCount() + clsPOVendorPrices().RecordCount(), 0);
 }
 
 TEST_F(CatalogWindowsTest, ADivisionHasItsVendors) {
@@ -127,13 +127,13 @@ TEST_F(CatalogWindowsTest, ADivisionHasItsVendors) {
     Click(window, "btnAssign");
     Picture(window, QStringLiteral("frmPOCatalogDivisions"));
     EXPECT_EQ(clsPOPricingRegions().RecordCount(), 1);
+    Click(window, "btnSave");
+    EXPECT_EQ(clsPOPricingRegions().RecordCount(), 3);
+    Fill(window, "fldDivision", "10");
     User.Expect("Delete entire Division?", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(clsPOCatalogDivisions().Read("=", "10"));
-    Click(window, "btnSave");
-    EXPECT_TRUE(clsPOCatalogDivisions().Read("=", "10"));
-    EXPECT_EQ(clsPOPricingRegions().RecordCount(), 3);
-    EXPECT_TRUE(clsPOPricingRegions().Read("=", "10", "12", NoRegion));
+    EXPECT_EQ(clsPOPricingRegions().RecordCount(), 0);
 }
 
 TEST_F(CatalogWindowsTest, AVendorsPriceListIsEditedAsAWhole) {

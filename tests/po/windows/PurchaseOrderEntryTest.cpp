@@ -15,6 +15,7 @@
 #include "po/windows/frmPOPick.h"
 #include "po/windows/frmPOPickItems.h"
 #include "po/windows/frmPOProcess.h"
+#include "shell/windows/frmOverride.h"
 
 namespace {
 
@@ -118,7 +119,7 @@ protected:
         Click(process, "btnProcess");
         Click(process, "btnCancel");
     }
-    void Bill(const char* number, double quantity, Money amount) {
+    void Bill(const char* number, double quantity, Money amount, int ordered = 1) {
         clsAPInvoice invoice;
         invoice.AddNew();
         invoice.Vendor = "ACE";
@@ -134,7 +135,7 @@ protected:
         line.Category = "10";
         line.Class = "M";
         line.Amount = amount;
-        line.LineNo = 1;
+        line.LineNo = ordered;
         line.LineQuantity = quantity;
         line.LineUnitCost = 25_usd;
         invoice.SaveWhole();
@@ -190,9 +191,10 @@ TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd)
 
     Issue();
     EXPECT_EQ(State(), "1 2 660.00 605.00 660.00");
-    Bill("A1", 6, 330_usd);
+    Bill("A1", 6, 165_usd);
+    Bill("A2", 3, 330_usd, 2);
     EXPECT_EQ(State(), "1 3 660.00 605.00 660.00");
-    Bill("A2", 6, 330_usd);
+    Bill("A3", 6, 165_usd);
     EXPECT_EQ(State(), "1 4 660.00 605.00 660.00");
 }
 
@@ -264,15 +266,13 @@ TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
     EnterHeader();
     Turn(1);
     Keys({"1", "BEAM", "", "", "40", ""});
-    User.Expect("over budget"); // 4,320.00 of 4,000.00
+    User.Expect("over budget: 10 Framing Materials"); // 4,320.00 of 4,000.00
     Click(*Window, "btnSave");
-    EXPECT_EQ(Text("fldNumber") + Text("fldVendor"), QString());
     EXPECT_FALSE(clsPOPending().Read("=", "7"));
-
-    EnterHeader();
-    Turn(1);
-    Keys({"1", "BEAM", "", "", "30", ""});
+    EXPECT_EQ(Window->focusWidget()->objectName(), u"chkOverrun");
+    Press(Qt::Key_Space);
     Click(*Window, "btnSave");
+    EXPECT_TRUE(clsPOPending().Read("=", "7"));
     Keys({"7"});
     User.Expect("A new vendor code has been entered", AnswerNo);
     Keys({"BOB"});
@@ -352,4 +352,41 @@ TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
     EXPECT_EQ(Text("fldNumber"), u"        55");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtStatus"), u"New PO");
+}
+
+TEST_F(PurchaseOrderEntryTest, LinesWithTheSameReasonsShareThemInTheVarianceWindow) {
+    User.Expect("There is no Variance PO in database.");
+    CommandOf(QStringLiteral("mnuPOVariance"))();
+    EnterHeader();
+    Turn(1);
+    for (const char* amount : {"5", "7"})
+        Keys({"1", "STUD", "", "", "1", "", "", "", "", "", amount, "", ""});
+    Click(*Window, "btnSave");
+    CommandOf(QStringLiteral("mnuPOVariance"))();
+    Settle();
+    QWidget& variances = *OpenWindows().last();
+    auto& lines = Find<EntryGrid>(variances, "gridVariances");
+    EXPECT_EQ(GridRow(lines, 0), u"         7|ACE||||$12.00");
+    WhenOpens<frmPOAddVarcode>([](frmPOAddVarcode& add) {
+        Type("Hail damage");
+        Click(add, "btnAdd");
+    });
+    Keys({"HAIL"});
+    Picture(variances, "variances");
+    WhenOpens<frmOverride>([](frmOverride& manager) { Click(manager, "btnCancel"); });
+    Click(variances, "btnSave");
+    EXPECT_EQ(GridRow(lines, 0), u"         7|ACE||||$12.00") << "without his consent all stays";
+
+    QList<VarianceGroup> groups = VarianceGroups();
+    ASSERT_EQ(groups.size(), 1);
+    groups[0].Reason = "HAIL";
+    RemarkCodes codes;
+    codes.Add(clsPORemarks::VarianceReason, QStringLiteral("HAIL"), QStringLiteral("Hail damage"));
+    ASSERT_TRUE(SaveVarianceCodes(groups, codes));
+    for (const int number : {1, 2}) {
+        clsPOPendingLine line;
+        ASSERT_TRUE(line.Read("=", "7", number));
+        EXPECT_EQ(line.Reason().trimmed(), "HAIL");
+    }
+    EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
 }
