@@ -1,7 +1,6 @@
 #include "ap/APInvoiceEdit.h"
 
 #include "ap/APLibrary.h"
-#include "ap/APOrderInvoice.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
@@ -129,12 +128,14 @@ void APInvoiceEdit::Close() {
     state = New;
     Place = Nowhere;
     loaded.clear();
+    ordered.clear();
     lock.Release();
 }
 
 void APInvoiceEdit::DrawOn(APOrderInvoice& drawn) {
     drawn.Fill(Invoice, Vendor);
     completesOrder = drawn.IsLast;
+    ordered = drawn.Billable();
     CreditMemo = drawn.Total() < Money(); // goods that go back
     if (CreditMemo) Negate(Invoice);
     highestLine = short(Invoice.NextLineNumber() - 1);
@@ -458,6 +459,14 @@ bool APInvoiceEdit::Save() {
     if (!open || !Validate()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
+        if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice);
+            !changes.isEmpty() &&
+            !Confirm(
+                QStringLiteral("Someone else has changed or billed purchase order %1 since you began:\n%2\n"
+                               "Save this invoice all the same?")
+                    .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
+                QuestionIcon | SecondButtonDefault, Title))
+            throw Abandoned{};
         clsAPInvoice pending;
         Copy(Invoice, pending);
         pending.Paid = pending.IsPaidOff();

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "ap/APOrderInvoice.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "shared/clsMultiUser.h"
-
-class APOrderInvoice;
 
 // What stands in a row of the grid of lines, as typed so far.
 struct APLineEntry {
@@ -118,4 +117,5 @@ private:
     clsAPLine emptyLine;
     short highestLine = 0;
     bool completesOrder = false;
+    APOrderInvoice::Lines ordered; // when the new invoice was drawn on them
 };

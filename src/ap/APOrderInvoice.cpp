@@ -140,6 +140,33 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
     invoice.SpreadRetainage();
 }
 
+APOrderInvoice::Lines APOrderInvoice::Billable() const {
+    Lines lines;
+    for (const Item& item : Items)
+        lines.insert(item.Ordered->LineNo(), {item.Ordered->Name(), item.Open, item.Ordered->UnitCost()});
+    return lines;
+}
+
+QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice) {
+    if (then.isEmpty()) return {};
+    const Lines now = APOrderInvoice(invoice.PO()).Billable();
+    QStringList changes;
+    for (const clsAPLine& billed : invoice.Lines()) {
+        const auto drawn = then.find(billed.LineNo()), present = now.find(billed.LineNo());
+        if (drawn == then.end()) continue;
+        const QString name = QStringLiteral("Line %1, %2: ").arg(billed.LineNo()).arg(drawn->Name);
+        if (present == now.end())
+            changes << name + QStringLiteral("it is no longer ordered.");
+        else if (FNR(std::abs(drawn->Open) - std::abs(present->Open), 4) > 0)
+            changes << name +
+                           QStringLiteral("%1 are open, no longer %2.").arg(present->Open).arg(drawn->Open);
+        else if (present->UnitCost != drawn->UnitCost)
+            changes << name + QStringLiteral("it costs %1, no longer %2.")
+                                  .arg(present->UnitCost.ToText(), drawn->UnitCost.ToText());
+    }
+    return changes;
+}
+
 void EndOrder(const QString& number) {
     clsPOPending order;
     if (!order.Read("=", number)) return;

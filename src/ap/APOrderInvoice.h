@@ -32,6 +32,18 @@ public:
     // Makes the new invoice, begun with its vendor and date, bill this. The amounts are signed as they are
     // stored: below zero for goods that go back.
     void Fill(clsAPInvoice& invoice, const clsAPVendor& vendor);
+
+    // What an invoice was drawn on, by the numbers of the order's lines
+    struct Line {
+        QString Name;
+        double Open;
+        Money UnitCost;
+    };
+    using Lines = QMap<int, Line>;
+    Lines Billable() const;
+    // Why an invoice that was drawn then may not bill its lines now, as others have: one text for each of
+    // them.
+    static QStringList Changes(const Lines& then, clsAPInvoice& invoice);
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for

@@ -1,7 +1,7 @@
 #include "po/OrderUpkeep.h"
 
 #include "Reports.h"
-#include "ap/APOrderInvoice.h"
+#include "ap/APInvoiceEdit.h"
 #include "po/POClone.h"
 #include "po/POIssue.h"
 #include "po/PONumbers.h"
@@ -127,6 +127,28 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     EXPECT_EQ(State("8"), "4 108.25 94.96 94.96 | 10");
     takeBack("A4");
     EXPECT_EQ(State("8"), "3 108.25 108.26 64.96 | 10");
+}
+
+TEST_F(OrderUpkeepTest, WhoeverBillsWhatAnotherHasBilledMeanwhileIsAsked) {
+    Enter("7", {10, 5});
+    Issue();
+    const auto draw = [](APInvoiceEdit& edit, const char* number, int line) {
+        ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QString::fromLatin1(number)));
+        APOrderInvoice drawn(QStringLiteral("7"));
+        APOrderInvoice::SetQuantity(drawn.Items[1 - line], 0);
+        edit.DrawOn(drawn);
+    };
+    APInvoiceEdit first, second, other;
+    draw(first, "B1", 0);
+    draw(second, "B2", 0);
+    draw(other, "B3", 1);
+    EXPECT_TRUE(first.Save());
+    EXPECT_TRUE(other.Save()) << "it bills another line";
+    User.Expect("Line 1, Stud 2x4x8: 0 are open, no longer 10.", AnswerNo);
+    EXPECT_FALSE(second.Save());
+    EXPECT_TRUE(second.IsOpen());
+    User.Expect("Line 1, Stud 2x4x8", AnswerYes);
+    EXPECT_TRUE(second.Save());
 }
 
 TEST_F(OrderUpkeepTest, AnInvoiceOfAFormerOrderLeavesTheNewOneOfItsNumberAlone) {
