@@ -221,6 +221,26 @@ TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {
     EXPECT_EQ(CancelOpenQuantities({}), 0);
 }
 
+TEST_F(OrderUpkeepTest, ACancelledOrderEndsAtTheAmountsOfItsInvoices) {
+    Enter("7", {20}, 6.5);
+    Issue();
+    APInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A1")));
+    APOrderInvoice drawn(QStringLiteral("7"));
+    APOrderInvoice::SetQuantity(drawn.Items[0], 9.16);
+    drawn.SalesTax = drawn.ProposedSalesTax();
+    edit.DrawOn(drawn);
+    ASSERT_TRUE(edit.Save());
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A1", clsAPInvoice::Pending));
+    Process(invoice);
+    ASSERT_EQ(CancelOpenQuantities({}), 1);
+    EXPECT_EQ(State("7"), "4 97.55 97.55 97.55 | 9.16");
+    clsPORevisions totals;
+    ASSERT_TRUE(totals.Read("=", "7", 0));
+    EXPECT_EQ(totals.GrossAmount(), 91.6_usd);
+}
+
 TEST_F(OrderUpkeepTest, ARevisionThatWaitsForItsIssueIsSettledByCancelling) {
     Enter("7");
     Issue();

@@ -12,7 +12,7 @@ class frmPOVariance : public Window {
 public:
     frmPOVariance() : Window(QStringLiteral("Purchase Order: Variance")) {
         for (GridColumn* shown : {&Number, &Vendor, &Description, &Amount}) shown->Skip().ReadOnly();
-        Lines.setMinimumWidth(Lines.Widget()->sizeHint().width());
+        Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 110);
         Lines.MayAdd = Lines.MayDelete = false;
         Reason.List(Codes::Reasons).Check([this] { return CheckCode(Reason, clsPORemarks::VarianceReason); });
         Resolution.List(Codes::Resolutions).Check([this] {
