@@ -1,6 +1,6 @@
 #include "po/clsPOPending.h"
 
-#include "ap/clsAPLine.h"
+#include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCJob.h"
 #include "po/Catalog.h"
@@ -87,13 +87,15 @@ void clsPOPending::TakeJob(const clsJCJob& job) {
     ShippingZip = job.Zip();
 }
 
-void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced) {
-    const auto billing = [&](const clsPOPendingLine& line) {
-        return std::find_if(invoiced.begin(), invoiced.end(),
-                            [&](const clsAPLine& drawn) { return drawn.LineNo() == line.LineNo(); });
+void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* posted) {
+    const auto billing = [this](clsAPInvoice* invoice, const clsPOPendingLine& line) -> const clsAPLine* {
+        if (!invoice || invoice->PO() != Number()) return nullptr;
+        for (const clsAPLine& drawn : invoice->Lines())
+            if (drawn.LineNo() == line.LineNo()) return &drawn;
+        return nullptr;
     };
     if (std::none_of(Lines().begin(), Lines().end(),
-                     [&](const auto& line) { return billing(line) != invoiced.end(); }))
+                     [&](const auto& line) { return billing(taken, line) || billing(posted, line); }))
         return;
     Release(*this);
     const bool isEnded = IsEnded();
@@ -103,20 +105,25 @@ void clsPOPending::UpdateInvoicedTotals(bool reversing, const std::list<clsAPLin
     for (clsPOPendingLine& line : Lines()) {
         const Money orderedTax = tax.Next(line.ExtendedCost()),
                     orderedFreight = freight.Next(line.ExtendedCost());
-        const auto found = billing(line);
-        if (found == invoiced.end()) continue;
-        const Money change = reversing ? -found->Billed() : found->Billed();
-        line.QuantityInvoiced = line.QuantityInvoiced() + (reversing ? -1 : 1) * found->LineQuantity();
-        line.NetInvoiced = line.NetInvoiced() + change;
-        totals.NetInvoiced = totals.NetInvoiced() + change;
+        const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
+        if (!former && !drawn) continue;
+        const auto add = [&](double quantity, Money amount) {
+            line.QuantityInvoiced = line.QuantityInvoiced() + quantity;
+            line.NetInvoiced = line.NetInvoiced() + amount;
+            totals.NetInvoiced = totals.NetInvoiced() + amount;
+        };
+        if (former) add(-former->LineQuantity(), -former->Billed());
+        if (drawn) add(drawn->LineQuantity(), drawn->Billed());
         line.IsInvoiced = line.IsBilled() ? "1" : "0";
+        // An invoice brings its price once; a later one may have set another since.
+        const bool isNewPrice = drawn && drawn->LineUnitCost() != line.UnitCost() &&
+                                !(former && former->LineUnitCost() == drawn->LineUnitCost());
         if (!line.IsBilled()) {
             line.TakeOrderedCost();
             line.SalesTax = orderedTax;
             line.Freight = orderedFreight;
-        } else if (!reversing && line.UnitCost() != found->LineUnitCost()) {
-            // An invoice that is taken back leaves the price that a later one may have set.
-            line.UnitCost = found->LineUnitCost();
+        } else if (isNewPrice) {
+            line.UnitCost = drawn->LineUnitCost();
             const Money cost = line.UnitCost().Times(line.QuantityOrdered());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
             line.Freight = cost.Times(totals.FreightRate() / 100);

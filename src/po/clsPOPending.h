@@ -3,7 +3,7 @@
 #include "po/clsPOPendingLine.h"
 #include "shared/data/OwnedRows.h"
 
-class clsAPLine;
+class clsAPInvoice;
 class clsAPVendor;
 class clsJCJob;
 
@@ -88,9 +88,10 @@ public:
     OwnedRows<clsPOPendingLine> Lines{this};
     clsPORevisions& PORevision(); // the current one; a new row when it is missing
 
-    // Brings the stored order up to date with a payables invoice that draws on it, or that is taken back. One
-    // that bills none of its lines, as it was meant for a former order of that number, changes nothing.
-    void UpdateInvoicedTotals(bool reversing, const std::list<clsAPLine>& invoiced);
+    // Brings the stored order up to date when a payables invoice is posted, taken back, or changed: then both
+    // are given, as it was and as it is. One that bills none of its lines, as it was meant for a former order
+    // of that number, changes nothing.
+    void UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* posted);
     // Complete is an order that the user has ended, or of which all is billed; one of which nothing is has
     // the status from before.
     void UpdateStatus(bool isEnded);
