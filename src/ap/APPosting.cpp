@@ -75,18 +75,17 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         processed, pending,
         pending && pending->InvType() == clsAPInvoice::Processed ? pending->Description() : Vendor.Name(),
         Title, true);
+    UpdateOrders(processed, pending);
     if (processed) {
         PostTotals(*processed, Reversing, !pending);
         PostLines(*processed, Reversing);
         PostChecks(*processed, Reversing);
-        UpdateOrder(*processed, Reversing);
         processed->Delete();
     }
     if (pending) {
         PostTotals(*pending, Posting);
         PostLines(*pending, Posting);
         PostChecks(*pending, Posting);
-        UpdateOrder(*pending, Posting);
         if (pending->InvType() == clsAPInvoice::Pending) BecomeProcessed(*pending);
     }
     return true;
@@ -152,10 +151,13 @@ void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {
     }
 }
 
-void APPosting::UpdateOrder(clsAPInvoice& invoice, Direction direction) {
+void APPosting::UpdateOrders(clsAPInvoice* processed, clsAPInvoice* pending) {
+    QSet<QString> numbers;
+    for (const clsAPInvoice* invoice : {processed, pending})
+        if (invoice && !invoice->PO().isEmpty()) numbers.insert(invoice->PO());
     clsPOPending order;
-    if (invoice.PO().isEmpty() || !order.Read("=", invoice.PO())) return;
-    order.UpdateInvoicedTotals(direction == Reversing, invoice.Lines());
+    for (const QString& number : std::as_const(numbers))
+        if (order.Read("=", number)) order.UpdateInvoicedTotals(processed, pending);
 }
 
 void APPosting::BecomeProcessed(clsAPInvoice& invoice) {

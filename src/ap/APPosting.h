@@ -42,7 +42,7 @@ private:
     void PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion = false);
     void PostLines(clsAPInvoice& invoice, Direction direction);
     void PostChecks(clsAPInvoice& invoice, Direction direction);
-    void UpdateOrder(clsAPInvoice& invoice, Direction direction); // the purchase order that it draws on
+    static void UpdateOrders(clsAPInvoice* processed, clsAPInvoice* pending); // on which they draw
     void BecomeProcessed(clsAPInvoice& invoice);
 
     clsAPVendor Vendor;

@@ -57,6 +57,20 @@ protected:
         bill.SaveWhole();
         if (processed) Process(bill);
     }
+    // Changes nothing but the description
+    static void Correct(const char* number) {
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Change"), [&] {
+            clsAPInvoice processed, pending;
+            ASSERT_TRUE(processed.Read("=", "ACE", number, clsAPInvoice::Processed));
+            ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Processed));
+            pending.MakePending("1");
+            pending.Description = "Corrected";
+            pending.SaveWhole();
+            APPosting posting;
+            EXPECT_TRUE(posting.Modify(processed, pending));
+            posting.Finish();
+        }));
+    }
     // Status, net, committed and its invoiced part, ordered quantities. All totals must equal their rows.
     static QString State(const char* number) {
         clsPOPending order;
@@ -122,7 +136,11 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     Enter("8", {10}, 8.25);
     Issue();
     Bill("8", "A2", 3, 32.48_usd);
-    Bill("8", "A3", 3, 32.48_usd);
+    Bill("8", "A3", 3, 32.48_usd, true, 12_usd);
+    Correct("A2");
+    clsPOPendingLine line;
+    ASSERT_TRUE(line.Read("=", "8", 1));
+    EXPECT_EQ(line.UnitCost(), 12_usd) << "the latest price stays";
     Bill("8", "A4", 4, 30_usd);
     EXPECT_EQ(State("8"), "4 108.25 94.96 94.96 | 10");
     takeBack("A4");
@@ -157,18 +175,7 @@ TEST_F(OrderUpkeepTest, AnInvoiceOfAFormerOrderLeavesTheNewOneOfItsNumberAlone) 
     Bill("7", "A1", 10, 100_usd);
     EXPECT_EQ(RemovePurchaseOrders({}, Removal::Issued, QDate(2001, 1, 1), QDate::currentDate()), 1);
     Enter("7");
-    clsAPInvoice invoice;
-    ASSERT_TRUE(invoice.Read("=", "ACE", "A1", clsAPInvoice::Processed));
-    invoice.MakePending("1");
-    invoice.Description = "Corrected";
-    invoice.SaveWhole();
-    ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Change"), [&] {
-        clsAPInvoice processed;
-        ASSERT_TRUE(processed.Read("=", "ACE", "A1", clsAPInvoice::Processed));
-        APPosting posting;
-        EXPECT_TRUE(posting.Modify(processed, invoice));
-        posting.Finish();
-    }));
+    Correct("A1");
     EXPECT_EQ(State("7"), "0 100.00 0.00 0.00 | 10");
     Issue();
     PurchaseOrderEdit edit;
