@@ -313,16 +313,13 @@ private:
         return lines;
     }
 
-    // Prints lines one below the other, on a new page when they and what follows them need it. A text longer
-    // than a page goes on over the next ones.
+    // Prints lines one below the other, on a new page when they and what follows them need it. More than a
+    // page has room for begin where they are.
     void Put(QList<ReportLine> lines, float following = 0) {
         float height = following;
         for (const ReportLine& line : std::as_const(lines)) height += line.Top + line.Size;
-        if (lines.size() > 1 && height - following > Bottom() - top) {
-            for (const ReportLine& line : std::as_const(lines)) Put({line});
-            return;
-        }
-        if (y > top && (pageIsDue || y + height > Bottom())) NewPage();
+        const bool needsPage = y + height > Bottom() && top + height <= Bottom();
+        if (y > top && (pageIsDue || needsPage)) NewPage();
         pageIsDue = false;
         for (ReportLine& line : lines) { // more than a page has room for go on on the next one
             if (y > top && y + line.Top + line.Size > Bottom()) NewPage();
