@@ -51,10 +51,6 @@ bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {
 
 bool ContractEdit::Save() {
     Contract.Processed = 0;
-    Contract.PriorCompleted = Contract.PreviousCompletedStored;
-    Contract.PriorPreviousApp = Contract.PreviousPrevApplications;
-    Contract.PriorWIPRetainage = Contract.PreviousWIPRetainage;
-    Contract.PriorMatRetainage = Contract.PreviousMatRetainage;
     Contract.SetEntered();
     if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle)) return false;
     if (QString reason; ControlInfo().LockMe(reason)) {

@@ -83,12 +83,15 @@ void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QSt
     invoice.EnteredAt = contract.EnteredAt;
 }
 
+[[noreturn]] void RefuseTaken(const QString& number) {
+    Abandon(QStringLiteral("Invoice %1 exists. Delete that invoice and process again.").arg(number), CBTitle,
+            ExclamationIcon);
+}
+
 void BillPayment(const ContractHeader& contract, const QString& number) {
     clsARInvoice invoice;
     for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
-        if (invoice.Read("=", contract.Customer(), number, copy))
-            Abandon(QStringLiteral("Invoice %1 exists. Delete that invoice and process again.").arg(number),
-                    CBTitle, ExclamationIcon);
+        if (invoice.Read("=", contract.Customer(), number, copy)) RefuseTaken(number);
     invoice.AddNew();
     FillHeader(invoice, contract, number);
     invoice.Summary = contract.Description;
@@ -121,7 +124,14 @@ void BillRetainage(const ContractHeader& contract) {
     const bool isOnFile = OpenRetainageInvoice(invoice, KeyOf(contract));
     if (!isOnFile) invoice.AddNew();
     const Money before = invoice.Amount();
-    FillHeader(invoice, contract, CBInvoiceNumber(contract.Contract()));
+    const QString number = CBInvoiceNumber(contract.Contract());
+    // A contract that is billed for the first time must not go on with that of a former one of its code.
+    if (before && !contract.PriorWIPRetainage() && !contract.PriorMatRetainage() &&
+        !clsCBProcessed().Read("=", contract.Customer(), contract.Contract()))
+        RefuseTaken(number);
+    const int paidInto = invoice.Payments().empty() ? 0 : invoice.CashAccount();
+    FillHeader(invoice, contract, number);
+    if (paidInto) invoice.CashAccount = paidInto; // the bank may have cleared it there
     invoice.Summary = QStringLiteral("Retainage Withheld - for Project %1 / Job %2")
                           .arg(contract.ProjectNo(), contract.Job().trimmed());
     invoice.Amount = contract.ActualRetainage();
@@ -183,7 +193,8 @@ void ClearRequest(const clsCBInformation& contract) {
 void TakeBackRetainage(const clsCBProcessed& processed) {
     const ContractKey key = KeyOf(processed);
     const QString invoiceNumber = CBInvoiceNumber(key.Contract),
-                  text = RetainageLine(processed.ApplicationNo());
+                  text = RetainageLine(processed.ApplicationNo()),
+                  voided = QStringLiteral("Voided ") + text;
     clsARInvoice posted, invoice;
     const size_t postedLines = posted.Read("=", key.Customer, invoiceNumber, clsARInvoice::ProcessedCopy)
                                    ? posted.Lines().size()
@@ -194,11 +205,12 @@ void TakeBackRetainage(const clsCBProcessed& processed) {
     for (auto line = lines.end(); line != lines.begin();) {
         --line;
         --number;
+        if (line->Description() == voided) return; // receivables have deleted what came after it
         if (line->Description() != text) continue;
         const Money amount = line->Per();
         invoice.Amount = invoice.Amount() - amount;
         if (number < postedLines)
-            AddLine(invoice, QStringLiteral("Voided ") + text, -amount);
+            AddLine(invoice, voided, -amount);
         else
             lines.erase(line);
         if (postedLines == 0 && lines.empty())

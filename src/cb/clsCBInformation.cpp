@@ -34,10 +34,6 @@ void ContractHeader::InitTotals() {
     PreviousPrevApplications = PriorPreviousApp();
     PreviousWIPRetainage = PriorWIPRetainage();
     PreviousMatRetainage = PriorMatRetainage();
-    ResetPreviousAmounts();
-}
-
-void ContractHeader::ResetPreviousAmounts() {
     ActualPrevApplications = PreviousCompletedStored - PreviousWIPRetainage - PreviousMatRetainage;
     PreviousPayment = ActualPrevApplications - PreviousPrevApplications;
     ActualPayment = ActualCompletedStored - ActualPrevApplications - ActualRetainage();

@@ -44,8 +44,7 @@ public:
         ActualPrevApplications, ActualWIPRetainage, ActualMatRetainage, ActualPayment;
     Money BalanceToFinish;
 
-    void InitTotals();           // from the header and its lines
-    void ResetPreviousAmounts(); // after one of the previous amounts that users may correct was changed
+    void InitTotals(); // from the header and its lines
     Money ActualRetainage() const { return ActualWIPRetainage + ActualMatRetainage; }
 
 protected:

@@ -184,6 +184,21 @@ TEST_F(PaymentRequestTest, KeepsPaidInvoicesThatTheContractNeeds) {
     EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 2);
 }
 
+TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
+    Request(2000_usd);
+    Process();
+    Post();
+    clsARInvoice payment;
+    ASSERT_TRUE(payment.Delete("12", Payment1, clsARInvoice::ProcessedCopy)); // paid long ago
+    ASSERT_TRUE(clsCBInformation().Delete("12", "12"));
+    Request(500_usd);
+    PaymentRequestRun run;
+    run.Contracts = {Key};
+    User.Expect("Invoice CB00001200 exists. Delete that invoice and process again.");
+    EXPECT_FALSE(run.Process());
+    EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
+}
+
 // What was only entered goes; what earlier applications have billed stays.
 TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
     Request(2000_usd, 400_usd);

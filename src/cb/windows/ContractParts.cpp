@@ -84,10 +84,10 @@ void PaymentSummary::Clear() {
 }
 
 void PaymentSummary::TakePrior(ContractHeader& contract) const {
-    contract.PreviousCompletedStored = rows[3].Prior->Amount();
-    contract.PreviousPrevApplications = rows[4].Prior->Amount();
-    contract.PreviousWIPRetainage = rows[5].Prior->Amount();
-    contract.PreviousMatRetainage = rows[6].Prior->Amount();
+    contract.PriorCompleted = rows[3].Prior->Amount();
+    contract.PriorPreviousApp = rows[4].Prior->Amount();
+    contract.PriorWIPRetainage = rows[5].Prior->Amount();
+    contract.PriorMatRetainage = rows[6].Prior->Amount();
 }
 
 ContractWindow::ContractWindow(const QString& caption, const QString& actionName, const QString& action)

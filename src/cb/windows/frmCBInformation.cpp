@@ -75,7 +75,7 @@ void frmCBInformation::SetUpHeader() {
         });
     Summary.Corrected = [this] {
         Summary.TakePrior(Contract);
-        Contract.ResetPreviousAmounts();
+        Contract.InitTotals();
         ShowSummary();
     };
 }
@@ -215,15 +215,7 @@ void frmCBInformation::SetUpLines() {
         return true;
     };
     Lines.RowsChanged = [this] {
-        Summary.TakePrior(Contract); // may have been corrected and are not stored yet
-        const Money prior[] = {Contract.PreviousCompletedStored, Contract.PreviousPrevApplications,
-                               Contract.PreviousWIPRetainage, Contract.PreviousMatRetainage};
         Contract.InitTotals();
-        Contract.PreviousCompletedStored = prior[0];
-        Contract.PreviousPrevApplications = prior[1];
-        Contract.PreviousWIPRetainage = prior[2];
-        Contract.PreviousMatRetainage = prior[3];
-        Contract.ResetPreviousAmounts();
         ShowSummary();
     };
 }
