@@ -192,11 +192,11 @@ void APCheckChanges::VoidAll() {
     ControlInfo().Update([&](clsControlInfo& fresh) {
         fresh.SysDate = PostingDate;
         // One number for the run and one for each check
-        for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.IncrementBatchNumber(QStringLiteral("AP"));
+        for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.BeginBatch("AP", PostingDate);
         Settle(fresh);
     });
     RequireForChecks();
-    GLBatch ledger("AP", PostingDate, APBatchReference());
+    GLBatch ledger("AP", PostingDate, ControlInfo().BatchReference("AP"));
     const QString description = QStringLiteral("AP Void Checks");
     ledger.Post(CashAccount, 'D', cash, description);
     ledger.Post(DiscountsAccount, 'D', discounts, description);

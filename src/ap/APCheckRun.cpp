@@ -143,7 +143,7 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
         discount = all;
     }
 
-    WriteJobPayments(invoice, check.Check());
+    WriteJobPayments(invoice, check.Check(), run.Date);
     if (lastPart) { // a sum of zero too: a void finds its lines by it
         clsAPPayment& payment = invoice.Payments.Add();
         payment.AddNew();
@@ -239,7 +239,7 @@ bool APCheckRun::Process() {
         if (pays)
             information.Update([&](clsControlInfo& fresh) {
                 fresh.SysDate = Date;
-                fresh.IncrementBatchNumber(QStringLiteral("AP"));
+                fresh.BeginBatch("AP", Date);
                 Settle(fresh);
             });
         Progress progress(QStringLiteral("Processing Checks"), int(Choices.size()));
@@ -266,7 +266,7 @@ bool APCheckRun::Process() {
         information.Update([&](clsControlInfo& fresh) { fresh.NextCheckNumber = nextCheck; });
         Batch = information.APBatchNumber();
         RequireForChecks();
-        GLBatch postings("AP", Date, APBatchReference());
+        GLBatch postings("AP", Date, ControlInfo().BatchReference("AP"));
         const QString description = QStringLiteral("Process AP Checks");
         postings.Post(CashAccount, 'C', Cash, description);
         postings.Post(PayablesAccount, 'D', Cash + Discounts, description);

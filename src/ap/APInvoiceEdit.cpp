@@ -344,11 +344,15 @@ bool APInvoiceEdit::IsOverBudget(const APLineEntry& line, qint64 number) {
 
 // Another user's process, check run or void may have been at this invoice; what is saved now would undo it.
 void APInvoiceEdit::RequireUnchanged() const {
-    if (clsAPVendor().Read("=", Invoice.Vendor()) &&
-        StoredInvoice(Invoice.Vendor(), Invoice.Invoice()) == loaded)
-        return;
-    Say(QStringLiteral("This invoice was processed, paid or changed since you opened it.  Nothing was "
-                       "saved.\nPlease cancel this entry and open the invoice again."));
+    const bool hasVendor = clsAPVendor().Read("=", Invoice.Vendor());
+    if (hasVendor && StoredInvoice(Invoice.Vendor(), Invoice.Invoice()) == loaded) return;
+    Say(!hasVendor
+            ? QStringLiteral(
+                  "Vendor %1 was deleted meanwhile.  Nothing was saved.\nPlease add the vendor again, or "
+                  "cancel this entry.")
+                  .arg(Invoice.Vendor().trimmed())
+            : QStringLiteral("This invoice was processed, paid or changed since you opened it.  Nothing was "
+                             "saved.\nPlease cancel this entry and open the invoice again."));
     throw Abandoned{};
 }
 

@@ -163,7 +163,7 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
         Added = Deleted = Modified = CreditMemos = {};
         ControlInfo().Update([&](clsControlInfo& fresh) {
             fresh.SysDate = Date;
-            fresh.IncrementBatchNumber(QStringLiteral("AP"));
+            fresh.BeginBatch("AP", Date);
             Settle(fresh);
         });
         Batch = ControlInfo().APBatchNumber();

@@ -43,12 +43,6 @@ bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
            isWithin(discountExpires, settings.QuickCheckDiscountLimit);
 }
 
-QString APBatchReference() {
-    const clsControlInfo& information = ControlInfo();
-    return information.SysDate().toString(QStringLiteral("yyyyMMdd ")) +
-           QStringLiteral("%1").arg(information.APBatchNumber(), 2, 10, QLatin1Char('0'));
-}
-
 bool CheckNumberInUse(int number, bool reuseVoided) {
     return clsAPCheck().CheckExists(number, reuseVoided) ||
            (!ControlInfo().SeparatePRCheckNumbers() &&

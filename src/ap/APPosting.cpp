@@ -61,7 +61,7 @@ QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
 
 } // namespace
 
-APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), APBatchReference()) {}
+APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), ControlInfo().BatchReference("AP")) {}
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     const clsAPInvoice& either = processed ? *processed : *pending;
@@ -74,7 +74,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     JCPostingTotal += ChangeJobCosts(
         processed, pending,
         pending && pending->InvType() == clsAPInvoice::Processed ? pending->Description() : Vendor.Name(),
-        Title, true);
+        ControlInfo().SysDate(), Title, true);
     UpdateOrders(processed, pending);
     if (processed) {
         PostTotals(*processed, Reversing, !pending);

@@ -384,31 +384,27 @@ void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInv
     if (entered.IsNew) {
         clsAPVendor payee;
         payee.Read("=", vendor);
-        ChangeJobCosts(nullptr, &invoice, payee.Name(), Title, false);
+        ChangeJobCosts(nullptr, &invoice, payee.Name(), date, Title, false);
     }
     if (entered.Payment) PayOn(invoice, entered);
     invoice.SaveWhole();
-    WriteJobPayments(invoice, number);
+    WriteJobPayments(invoice, number, date);
     if (entered.IsNew) PostNew(invoice, date, postings, run);
 }
 
 // The control information keeps its processing date; what is written now bears the check's.
-void APQuickCheck::Start(APInvoiceRun& run) const {
+void APQuickCheck::Start(APInvoiceRun& run, QString& runReference) const {
     clsControlInfo& information = ControlInfo();
     const bool isFirst = run.Batch == 0;
     const int next = FreeCheckNumber(number + 1, false);
     information.Update([&](clsControlInfo& fresh) {
         if (isFirst || fresh.NextCheckNumber() <= number) fresh.NextCheckNumber = next;
-        if (!isFirst) return;
-        const QDate today = fresh.SysDate();
-        fresh.SysDate = date;
-        fresh.IncrementBatchNumber(QStringLiteral("AP"));
-        fresh.SysDate = today;
+        if (isFirst) runReference = fresh.BeginBatch("AP", date);
     });
-    information.SysDate = date;
     if (isFirst) {
         run = APInvoiceRun();
         run.Batch = information.APBatchNumber();
+        run.Date = date;
     }
     static_cast<APAccounts&>(run) = {};
     run.Settle(information);
@@ -443,8 +439,8 @@ bool APQuickCheck::Process() {
     const QDateTime runStart = batch.Batch ? startedAt : QDateTime::currentDateTime();
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         run = batch;
-        Start(run);
-        runReference = batch.Batch ? reference : APBatchReference();
+        runReference = reference;
+        Start(run, runReference);
         GLBatch postings("AP", date, runReference);
         postings.EnteredAt = runStart;
         clsAPVendor payee;

@@ -97,7 +97,7 @@ private:
     void DueChanged(APQuickInvoice& invoice, bool wasFull) const;
     Money DiscountOf(const APQuickInvoice& invoice) const;
     bool CheckLines(const APQuickInvoice& invoice) const;
-    void Start(APInvoiceRun& run) const;
+    void Start(APInvoiceRun& run, QString& runReference) const;
     void Write(const APQuickInvoice& entered, GLBatch& postings, APInvoiceRun& run) const;
     void PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) const;
 

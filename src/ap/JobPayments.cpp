@@ -6,7 +6,6 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
 #include "shared/Messages.h"
-#include "shared/clsControlInfo.h"
 
 std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
     std::map<APJobCostKey, APJobCost> costs;
@@ -19,7 +18,8 @@ std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
     return costs;
 }
 
-bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice) {
+bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice,
+                 const QDate& posted) {
     if (detail.Read("=", key.Job, key.Category, key.Class, invoice.Vendor(), invoice.Invoice())) return true;
     detail.AddNew();
     detail.Job = key.Job;
@@ -28,7 +28,7 @@ bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoic
     detail.Vendor = invoice.Vendor();
     detail.Invoice = invoice.Invoice();
     detail.InvoiceDate = invoice.InvoiceDate();
-    detail.ProcessingDate = ControlInfo().SysDate();
+    detail.ProcessingDate = posted;
     detail.ReadOnly = true;
     return false;
 }
@@ -54,11 +54,16 @@ bool AddPayment(const clsJCDetail& detail, int check, Money amount, bool toPrint
 
 } // namespace
 
-Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QString& title,
-                     bool toPrint) {
+Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
+                     const QString& title, bool toPrint) {
     const clsAPInvoice& invoice = now ? *now : *former;
     std::map<APJobCostKey, APJobCost> before, after;
     if (former) before = JobCostsOf(*former);
+    const auto wasCharged = [&before](const APJobCostKey& key) {
+        return std::any_of(before.begin(), before.end(), [&key](const auto& cost) {
+            return cost.first.Job == key.Job && cost.first.Category == key.Category;
+        });
+    };
     if (now) after = JobCostsOf(*now);
     std::map<APJobCostKey, APJobCost> changes = after;
     for (const auto& [key, cost] : before) {
@@ -67,38 +72,44 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
     }
     Money total;
     for (const auto& [key, change] : changes) {
-        if (before.contains(key) && !IsOnFile(key)) continue; // its costs went with it
+        if (wasCharged(key) && !IsOnFile(key)) continue; // its costs went with it
         clsJCDetail detail;
-        if (ReadJobCost(detail, key, invoice) && detail.Billed() && change.Amount)
+        if (ReadJobCost(detail, key, invoice, date) && detail.Billed() && change.Amount)
             AppMsgBox(
                 QStringLiteral("Invoice %1 for Vendor %2 changed a cost that was already billed:\nJob %3, "
                                "category %4, class %5 was billed at %6.")
                     .arg(invoice.Invoice().trimmed(), invoice.Vendor(), key.Job.trimmed(),
                          key.Category.trimmed(), key.Class, detail.Amount().ToText()),
                 InformationIcon, title);
+        const Money stored = detail.Amount();
+        // What was typed by hand until the invoice came gives way to it; the journal's part stays.
+        if (!before.contains(key) && !detail.ReadOnly()) detail.Amount = detail.FromJournal;
         if (after.contains(key)) {
+            detail.ReadOnly = true;
             detail.InvoiceDate = invoice.InvoiceDate();
-            detail.ProcessingDate = ControlInfo().SysDate();
+            detail.ProcessingDate = date;
             detail.Name = name;
         }
         detail.Amount = detail.Amount() + change.Amount;
+        if (!after.contains(key) && detail.Amount() == detail.FromJournal()) detail.ReadOnly = false;
         if (toPrint) detail.ToPrint = true;
         detail.Save();
         for (const auto& [check, paid] : change.Paid) AddPayment(detail, check, paid, false);
         // An earlier invoice of the same number, removed since, may have left its part.
-        if (!after.contains(key) && !detail.Amount() && !detail.TotalPayments()) detail.Delete();
-        total += change.Amount;
+        if (!after.contains(key) && !detail.Amount() && !detail.FromJournal() && !detail.TotalPayments())
+            detail.Delete();
+        total += detail.Amount() - stored;
     }
     return total;
 }
 
-int WriteJobPayments(clsAPInvoice& invoice, int check) {
+int WriteJobPayments(clsAPInvoice& invoice, int check, const QDate& date) {
     int written = 0;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
         const auto paid = cost.Paid.find(check);
         if (paid == cost.Paid.end() || !IsOnFile(key)) continue;
         clsJCDetail detail;
-        if (!ReadJobCost(detail, key, invoice)) {
+        if (!ReadJobCost(detail, key, invoice, date)) {
             clsAPVendor vendor;
             if (vendor.Read("=", invoice.Vendor())) detail.Name = vendor.Name();
             detail.Amount = cost.Amount;

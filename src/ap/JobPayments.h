@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shared/values/Money.h"
-#include <QString>
+#include <QDate>
 #include <map>
 #include <tuple>
 
@@ -23,15 +23,17 @@ std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice);
 
 // Reads the stored cost; false when there is none, and the record is then a new one for it, without an
 // amount.
-bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice);
+bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice,
+                 const QDate& posted);
 
 // Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for
-// nothing. Costs that an earlier invoice of that number has left stay. What was posted to a category that is
+// nothing. Costs of the journal, and those that an earlier invoice of that number has left,
+// stay; one typed by hand gives way to a new invoice. What was posted to a category that is
 // no longer on file went with it. Says when a cost was billed already; gives by how much the costs have
 // changed.
-Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QString& title,
-                     bool toPrint);
+Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
+                     const QString& title, bool toPrint);
 
 // Writes to job cost what a check pays on the invoice's lines, as their payments in memory tell, where the
 // category is still on file. A cost that is missing there is made anew. Gives the number of payments.
-int WriteJobPayments(clsAPInvoice& invoice, int check);
+int WriteJobPayments(clsAPInvoice& invoice, int check, const QDate& date);

@@ -2,12 +2,6 @@
 
 #include "ar/clsARCustomer.h"
 
-QString ARBatchReference() {
-    return QStringLiteral("%1 %2")
-        .arg(ControlInfo().SysDate().toString(QStringLiteral("yyyyMMdd")))
-        .arg(ControlInfo().ARBatchNumber(), 2, 10, QLatin1Char('0'));
-}
-
 QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate) {
     clsARCustomer owing;
     return invoiceDate.isValid() && owing.Read("=", customer) ? owing.DueDate(invoiceDate) : QDate();

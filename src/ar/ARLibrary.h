@@ -6,9 +6,6 @@
 
 // What the receivables windows and processes, and the billing modules, share.
 
-// "20100315 07": the processing date and the receivables batch number.
-QString ARBatchReference();
-
 // The company's accounts for invoices and those of an invoice or a recurring one: it begins with them, and
 // leaves them for the next one.
 template <class Invoice> auto ARAccounts(clsControlInfo& company, Invoice& invoice) {

@@ -77,7 +77,7 @@ void MarkReceipts(clsARInvoice& invoice, bool applied) {
 class Run {
 public:
     explicit Run(ARInvoiceBatch& totals)
-        : totals(totals), postings("AR", ControlInfo().SysDate(), ARBatchReference()) {
+        : totals(totals), postings("AR", ControlInfo().SysDate(), ControlInfo().BatchReference("AR")) {
         totals = {};
         totals.Number = ControlInfo().ARBatchNumber();
     }
@@ -199,7 +199,7 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     return RunWithControlInfo(problem, Title, [&] {
         ControlInfo().Update([&](clsControlInfo& information) {
             information.SysDate = postingDate;
-            information.IncrementBatchNumber(QStringLiteral("AR"));
+            information.BeginBatch("AR", postingDate);
         });
         // Reports tell by the batch number what this run has posted.
         CompanyDatabase().Execute(

@@ -94,14 +94,12 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
 // Receipts
 
 void ARReceiptBatch::Begin() {
-    ControlInfo().Update(
-        [](clsControlInfo& information) { information.IncrementBatchNumber(QStringLiteral("AR")); });
+    ControlInfo().Update([&](clsControlInfo& fresh) { reference = fresh.BeginBatch("AR", fresh.SysDate()); });
     number = ControlInfo().ARBatchNumber();
     // Cash belongs to the month of its deposit, whatever month the processing date has come to.
     const QDate today = ControlInfo().SysDate();
     const bool isSameMonth = today.year() == depositDate.year() && today.month() == depositDate.month();
     postingDate = isSameMonth ? today : depositDate;
-    reference = ARBatchReference();
     enteredAt = QDateTime::currentDateTime();
 }
 
@@ -183,7 +181,7 @@ void ARReceiptBatch::End() {
 // Voids
 
 static bool MayVoid(clsARReceipt& receipt) {
-    if (receipt.Cleared()) {
+    if (receipt.IsCleared()) {
         AppMsgBox(
             QStringLiteral("The bank has cleared receipt %1, so it will not be voided.\n\nIf the bank has "
                            "taken it back, reconcile that statement first: tick 'Previous' there and "
@@ -250,9 +248,8 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         QList<int> voided = receipts;
         voided.removeIf([&](int number) { return !receipt.Read("=", number) || !MayVoid(receipt); });
         if (voided.isEmpty()) return;
-        ControlInfo().Update(
-            [](clsControlInfo& information) { information.IncrementBatchNumber(QStringLiteral("AR")); });
-        GLBatch ledger("AR", ControlInfo().SysDate(), ARBatchReference());
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.BeginBatch("AR", fresh.SysDate()); });
+        GLBatch ledger("AR", ControlInfo().SysDate(), ControlInfo().BatchReference("AR"));
         for (int number : std::as_const(voided)) {
             receipt.Read("=", number);
             Void(receipt, ledger);

@@ -236,7 +236,7 @@ void InvoiceEntry::KeepCleared(clsARInvoice& copy) const {
         if (!stored.Read("=", copy.Customer(), copy.Invoice(), each)) continue;
         for (const clsARPayment& payment : stored.Payments()) {
             clsARReceipt receipt;
-            if (!receipt.Read("=", payment.Receipt()) || !receipt.Cleared() ||
+            if (!receipt.Read("=", payment.Receipt()) || !receipt.IsCleared() ||
                 receipt.Applied() != (each == clsARInvoice::ProcessedCopy))
                 continue;
             const auto& payments = copy.Payments();
@@ -308,7 +308,7 @@ void InvoiceEntry::DeletePending() {
         if (clsARPayment().ReadBy("ByReceipt", "=", number) || !receipt.Read("=", number) ||
             receipt.Applied())
             continue;
-        if (receipt.Cleared()) Abandon(ClearedReceipt(number), Title);
+        if (receipt.IsCleared()) Abandon(ClearedReceipt(number), Title);
         receipt.Delete();
     }
 }

@@ -83,7 +83,7 @@ QList<Bookmark> clsARInvoice::TransactionList() {
 bool clsARInvoice::IsCleared() {
     return std::any_of(Payments().begin(), Payments().end(), [](const clsARPayment& payment) {
         clsARReceipt receipt;
-        return receipt.Read("=", payment.Receipt()) && receipt.Cleared();
+        return receipt.Read("=", payment.Receipt()) && receipt.IsCleared();
     });
 }
 

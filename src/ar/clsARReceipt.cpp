@@ -41,12 +41,43 @@ QList<int> clsARReceipt::Uncleared() {
 }
 
 QList<int> clsARReceipt::PaidInto(int cashAccount, bool withCleared) {
-    return Numbers(QStringLiteral("(? OR Cleared = 0) AND NOT EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON "
-                                  "i.CustomerID = p.CustomerID AND i.InvoiceNumber = p.InvoiceNumber AND "
-                                  "i.Processed = p.Processed WHERE p.ReceiptID = %3.ReceiptID AND "
-                                  "p.Processed = 1 AND i.CashAccount <> ?)")
-                       .arg(TableName("AR Payments"), TableName("AR Invoices"), TableName()),
+    const QString paid =
+        QStringLiteral("EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON i.CustomerID = p.CustomerID "
+                       "AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
+                       "p.ReceiptID = %3.ReceiptID AND p.Processed = 1 AND i.CashAccount ")
+            .arg(TableName("AR Payments"), TableName("AR Invoices"), TableName());
+    return Numbers(QStringLiteral("(?1 OR Cleared = 0) AND (%1 = ?2) OR NOT %1 <> ?2))").arg(paid),
                    {withCleared, cashAccount});
+}
+
+std::map<int, Money> clsARReceipt::CashAccounts() {
+    std::map<int, Money> accounts;
+    for (const Values& row : DataFile().Query(
+             QStringLiteral(
+                 "SELECT i.CashAccount, sum(p.Amount) FROM %1 p CROSS JOIN %2 i ON i.CustomerID = "
+                 "p.CustomerID AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
+                 "p.ReceiptID = ? AND p.Processed = 1 GROUP BY i.CashAccount")
+                 .arg(TableName("AR Payments"), TableName("AR Invoices")),
+             {Receipt()}))
+        accounts[int(row[0].ToInt())] = row[1].ToMoney();
+    return accounts;
+}
+
+bool clsARReceipt::IsCleared(int cashAccount) const {
+    return Cleared() || ClearedAccounts().split(u' ').contains(QString::number(cashAccount));
+}
+
+void clsARReceipt::SetCleared(int cashAccount, bool cleared) {
+    QStringList done;
+    bool all = cleared;
+    for (const auto& [account, amount] : CashAccounts()) {
+        if (account == cashAccount ? cleared : IsCleared(account))
+            done << QString::number(account);
+        else
+            all = false;
+    }
+    Cleared = all;
+    ClearedAccounts = all ? QString() : done.join(u' ');
 }
 
 QList<Bookmark> clsARReceipt::Invoices() {

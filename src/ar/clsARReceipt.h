@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/data/Record.h"
+#include <map>
 
 // A row of "AR Receipts": money received from a customer. Its payments say which invoices it pays.
 //
@@ -25,6 +26,8 @@ public:
     Field<bool> FirstRecord{this, "FirstRecord"}; // made the first payment on one of its invoices
     Field<short> BatchNumber{this, "BatchNumber"};
     Field<bool> Cleared{this, "Cleared"}; // in the bank reconciliation
+    // While only some of its cash accounts have cleared their part: these, with blanks between
+    Field<QString> ClearedAccounts{this, "ClearedAccounts"};
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
@@ -33,9 +36,14 @@ public:
 
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
-    // Those of a bank account: not the ones that pay an invoice which another cash account has received. The
-    // cleared ones only when asked.
+    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones only when asked.
     QList<int> PaidInto(int cashAccount, bool withCleared);
+    // What its processed invoices have brought into each cash account. Each is cleared by its own bank
+    // statement.
+    std::map<int, Money> CashAccounts();
+    bool IsCleared(int cashAccount) const;
+    void SetCleared(int cashAccount, bool cleared);
+    bool IsCleared() const { return Cleared() || !ClearedAccounts().isEmpty(); } // or a part of it
     // The processed invoices that it pays, for clsARInvoice::GoTo.
     QList<Bookmark> Invoices();
 

@@ -73,6 +73,10 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
     int last = sheet.FirstAccount.Row;
     while (!cell(last, sheet.FirstAccount.Column).isEmpty()) ++last;
+    // Budgets end at a column headed "Total".
+    const auto isTotal = [&](int column) {
+        return cell(sheet.FirstAccount.Row - 1, column).trimmed().startsWith(u"total", Qt::CaseInsensitive);
+    };
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
@@ -80,22 +84,28 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
         Progress progress(QStringLiteral("Working..."), last - sheet.FirstAccount.Row);
         clsGLAccount account;
         bool found = false;
+        QStringList unknown; // headings and totals have no budgets of their own
+        static const QRegularExpression digit(QStringLiteral("\\d"));
         for (int row = sheet.FirstAccount.Row; row < last; ++row) {
             if (ReadAccount(account, cell(row, sheet.FirstAccount.Column))) {
-                int column = sheet.FirstBudget.Column;
-                for (int month = MonthsBack(sheet.FirstMonth); month >= -clsGLAccount::MonthsKept; --month) {
+                const int first = MonthsBack(sheet.FirstMonth);
+                for (int i = 0;
+                     !isTotal(sheet.FirstBudget.Column + i) && first - i >= -clsGLAccount::MonthsKept; ++i) {
+                    const int column = sheet.FirstBudget.Column + i;
                     const QString budget = cell(row, column);
-                    if (budget.isEmpty()) break;
+                    if (budget.trimmed().isEmpty()) continue; // that month stays
                     if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
                         !IsWithinAmounts(budget))
                         refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
                                               "Please correct it first.  No budgets were changed.")
                                    .arg(CellCode{row, column}.Text(), budget));
-                    account.Budget(month) = AtoC(budget);
-                    ++column;
+                    account.Budget(first - i) = AtoC(budget);
                 }
                 account.Save();
                 found = true;
+            } else if (const QString name = cell(row, sheet.FirstAccount.Column).trimmed();
+                       name.contains(digit) && !account.Read("=", name.toInt())) {
+                unknown << name;
             }
             progress.Advance();
         }
@@ -103,5 +113,10 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
             refuse(QStringLiteral(
                        "There is no posting account in cell %1 or below it.  No budgets were changed.")
                        .arg(sheet.FirstAccount.Text()));
+        if (!unknown.isEmpty())
+            AppMsgBox(QStringLiteral("The budgets have been replaced, but these accounts are not on "
+                                     "file:\n%1")
+                          .arg(unknown.join(QStringLiteral(", "))),
+                      InformationIcon, title);
     });
 }

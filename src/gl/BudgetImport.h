@@ -18,5 +18,6 @@ struct BudgetSheet {
 QList<int> PopulatedSheets(const Workbook& book);
 // Why budgets cannot begin with that month; empty when they can.
 QString BudgetMonthProblem(const QDate& month);
-// Replaces the budgets of the accounts in the sheet, as far as their rows are filled; all of it or nothing.
+// Replaces the budgets of the accounts in the sheet; all of it or nothing. A blank cell leaves its month as
+// it is. Names the accounts that are not on file.
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title);

@@ -5,7 +5,6 @@
 #include "gl/GLChart.h"
 #include "gl/GLPeriodClose.h"
 #include "gl/GLProcess.h"
-#include "gl/clsBankAcct.h"
 #include "gl/clsGLPosting.h"
 #include "shared/Demonstrate.h"
 #include "shared/Messages.h"
@@ -463,23 +462,6 @@ void SetBudgets() {
     }
 }
 
-void AddBankAccount(const char* name, const char* number, int cash, bool payroll) {
-    clsBankAcct bank;
-    bank.AddNew();
-    bank.Name = name;
-    bank.Number = number;
-    bank.StartingCheck = payroll ? 5001 : 1001;
-    bank.EndingCheck = payroll ? 9999 : 4999;
-    bank.CashAccount = cash;
-    bank.ServiceChargeAccount = BankCharges;
-    bank.InterestAccount = InterestIncome;
-    bank.AP = !payroll;
-    bank.PR = payroll;
-    bank.StatementStartDate = OpenMonth;
-    bank.OpeningBalance = Balance(cash);
-    bank.Save();
-}
-
 } // namespace
 
 void DemonstrateGL() {
@@ -494,8 +476,6 @@ void DemonstrateGL() {
     for (QDate month = FirstMonth; month < OpenMonth; month = month.addMonths(1)) LiveThroughMonth(month);
     MultiUser().UnlockMe(closeLock);
     SetBudgets();
-    AddBankAccount("Operating Account", "0471-228-5", OperatingCash, false);
-    AddBankAccount("Payroll Account", "0471-229-3", PayrollCash, true);
 
     PostTaxDeposits(OpenMonth);
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Service calls paid on the spot"),

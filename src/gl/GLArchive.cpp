@@ -54,6 +54,14 @@ QString GLArchiveFileName(const QDate& month, bool withFolder) {
     return withFolder ? ArchiveFolder() + u'/' + name : name;
 }
 
+QDate MonthOfArchive(const QString& name) {
+    const QDate january = ParseDateEntry(QStringLiteral("1/1/") + name.mid(3, 2));
+    for (int month = 0; january.isValid() && month < 12; ++month)
+        if (name.compare(GLArchiveFileName(january.addMonths(month), false), Qt::CaseInsensitive) == 0)
+            return january.addMonths(month);
+    return {};
+}
+
 bool CheckArchivePath() {
     ControlInfo().Read();
     const QString path = ControlInfo().ArchiveDataPath(), title = QStringLiteral("General Ledger Archives");

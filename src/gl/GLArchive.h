@@ -8,6 +8,9 @@
 // In the archive folder, or the bare name.
 QString GLArchiveFileName(const QDate& month, bool withFolder);
 
+// The month whose archive a file name stands for; invalid for other files and companies.
+QDate MonthOfArchive(const QString& name);
+
 // Whether the archive folder can be used and holds the archive template, which is placed there when missing.
 // Says why not. For the commands that need archives, before their window opens.
 bool CheckArchivePath();

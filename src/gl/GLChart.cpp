@@ -49,9 +49,10 @@ bool HasWaitingPostings(const clsGLAccount& account) {
                 .IsNull();
 }
 
-// Its amounts are kept on the normal side, so that another one would turn them round. Totals are made anew.
+// Its amounts are kept on the normal side, so that another one would turn them round, and statements of past
+// months would not balance without them.
 bool IsInUse(const clsGLAccount& account) {
-    if (account.AccountType() == u"T") return false;
+    if (account.AccountType() != u"P") return false;
     for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
         if (account.Balance(month)()) return true;
     return HasWaitingPostings(account);
@@ -89,8 +90,7 @@ bool SaveGLAccount(clsGLAccount& account) {
             };
             if (stored.NormalBalance() != account.NormalBalance() && IsInUse(stored))
                 refuse("normal balance");
-            if (stored.AccountType() != account.AccountType() && !IsGLAccountDeletable(stored))
-                refuse("type");
+            if (stored.AccountType() != account.AccountType() && IsInUse(stored)) refuse("type");
         }
         account.ContraAccount = account.IsContra();
         if (!account.Save()) throw Abandoned{};

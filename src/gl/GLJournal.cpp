@@ -3,7 +3,6 @@
 #include "gl/GLBatch.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
-#include "jc/clsJCDetail.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -46,6 +45,7 @@ bool GeneralJournal::Load(int key) {
         return false;
     }
     lock = std::move(wanted);
+    if (!IsLoaded()) before.Assign(Posting);
     if (!Posting.Read("=", key)) {
         Cancel();
         return false;
@@ -86,11 +86,12 @@ bool GeneralJournal::Delete() {
         }))
         return false;
     Count(storedSide, storedAmount, -1);
-    BeginNext();
+    Cancel();
     return true;
 }
 
 void GeneralJournal::Cancel() {
+    if (IsLoaded()) Posting.Assign(before);
     BeginNext();
 }
 
@@ -156,25 +157,5 @@ JournalField GeneralJournal::CheckJobFields() {
     if (Posting.Class().isEmpty()) return missing("select a class", JournalField::Class);
     if (!vendor) return missing("select a vendor", JournalField::Vendor);
     if (!invoice) return missing("enter an Invoice number", JournalField::Invoice);
-    if (ReplacesJobCost() &&
-        !Ask(QStringLiteral("Writing this information to Job Cost will replace existing information.\n\nDo "
-                            "you want to replace information in Job Cost?"),
-             SecondButtonDefault))
-        return JournalField::Invoice;
     return JournalField::None;
-}
-
-// Costs are kept by these five keys: a stored one, or that of another entry that waits, would be lost.
-bool GeneralJournal::ReplacesJobCost() {
-    const Values keys{Posting.Job(), Posting.Category(), Posting.Class(), Posting.Vendor(),
-                      Posting.Invoice()};
-    clsJCDetail detail;
-    return detail.Read("=", keys[0], keys[1], keys[2], keys[3], keys[4]) ||
-           !CompanyDatabase()
-                .QueryValue(
-                    QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Source = 'GJ' AND Job = ? AND "
-                                   "Category = ? AND Class = ? AND Vendor = ? AND Invoice = ? AND Key "
-                                   "<> ?"),
-                    keys + Values{Posting.Key()})
-                .IsNull();
 }

@@ -27,6 +27,7 @@ public:
     bool Save(JournalField& wrong);
     bool Delete(); // the loaded posting
     void Cancel(); // gives up the entry and its lock
+    // After these two the next entry begins as if the posting had never been called up.
 
     Money DebitTotal() const { return debit; }
     Money CreditTotal() const { return credit; }
@@ -35,10 +36,10 @@ public:
 private:
     JournalField Check();
     JournalField CheckJobFields();
-    bool ReplacesJobCost();
     void Count(const QString& normalBalance, Money amount, int sign);
     void BeginNext();
 
+    clsGLPosting before; // the entry at hand when a posting was called up
     Money debit, credit;
     QString storedSide; // normal balance and amount of the loaded posting as they were counted or stored
     Money storedAmount;

@@ -92,9 +92,10 @@ void WriteJobCosts(const Selection& selection) {
         detail.InvoiceDate = posting.PostingDate;
         detail.ProcessingDate = posting.PostingDate;
         detail.Name = posting.Description;
-        detail.Amount = posting.Amount;
-        detail.ToPrint = true;
-        detail.Save(); // without all five keys there is no cost to write
+        // A debit is a cost, whatever the account's normal balance.
+        detail.Amount = posting.NormalBalance() == u"C" ? -posting.Amount() : posting.Amount();
+        detail.FromJournal = detail.Amount;
+        detail.Post(); // without all five keys there is no cost to write
     }
 }
 
@@ -153,6 +154,35 @@ bool ProcessGLPostings(int ap, int ar, int pr, int gj) {
     });
     ControlInfo().Read();
     return done;
+}
+
+bool MayProcessJournal(int count) {
+    if (count <= 0) return true;
+    const Selection selection =
+        SelectPostings(QStringLiteral("GJ"), count, ControlInfo().EarliestGLPostingDate());
+    const QString selected =
+        QStringLiteral(
+            "FROM \"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND a.Sequence "
+            "= p.Sequence WHERE %1")
+            .arg(selection.Condition);
+    const Money difference =
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT sum(iif(a.\"Normal Balance\" = 'C', -p.Amount, p.Amount)) ") +
+                            selected,
+                        selection.Bound)
+            .ToMoney();
+    if (difference.IsZero()) return true;
+    const Rows latest =
+        CompanyDatabase().Query(QStringLiteral("SELECT \"Entered by\", Description ") + selected +
+                                    QStringLiteral(" ORDER BY \"Entered at\" DESC, p.Key DESC LIMIT 1"),
+                                selection.Bound);
+    return AppMsgBox(
+               QStringLiteral("The General Journal postings to be processed are out of balance: their %1 are "
+                              "%2 more than the other side.\nThe latest, \"%3\", was entered by %4, who may "
+                              "not have finished the entry.\n\nProcess them all the same?")
+                   .arg(difference > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
+                        difference.Abs().ToText(), latest[0][1].ToText(), latest[0][0].ToText()),
+               YesNo | QuestionIcon | SecondButtonDefault, ProcessTitle) == AnswerYes;
 }
 
 bool SummarizePostings(const QString& source, const QString& reference) {

@@ -21,6 +21,10 @@ bool IsGLOpenMonthValid(); // as Control Information has it
 // A module that has written a batch calls EndGLBatch (GLBatch.h), which takes all that wait of its source.
 bool ProcessGLPostings(int ap, int ar, int pr, int gj);
 
+// Before that many journal postings are processed: when they don't balance, somebody may still be entering
+// the other side. Says by how much and who it is, and asks.
+bool MayProcessJournal(int count);
+
 // Merges a batch's postings of equal account and description. The batch carries the processing date.
 bool SummarizePostings(const QString& source, const QString& reference);
 

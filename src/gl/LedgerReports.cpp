@@ -15,6 +15,7 @@ namespace {
 // Gathers the archived postings in the report's work table, month by month; months without an archive are
 // passed over. False when there are none, or one month could not be read: its postings must not be missing.
 bool GatherPostings(clsReport& report, ArchivedMonths months, const QString& accounts, const QString& title) {
+    if (!CheckArchivePath()) return false;
     if (months.Oldest != months.Newest &&
         AppMsgBox(QStringLiteral("It will take some time to consolidate the information required for your "
                                  "report.  Do you want to wait?"),

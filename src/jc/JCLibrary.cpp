@@ -8,6 +8,7 @@
 #include "shared/values/RangeList.h"
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 
@@ -93,7 +94,14 @@ bool OpenJobArchive(const QString& file) {
     };
     for (const QString& reserved : {QStringLiteral("TWArch.mdb"), QStringLiteral("twblank.mdb")})
         if (file.contains(reserved, Qt::CaseInsensitive)) return refuse(reserved);
-    const QString path = FindFile(file);
+    const QString path = FindFile(file), name = QFileInfo(path).fileName();
+    // "Sep10-1.mdb" is a month's archive of the General Ledger, which has the same tables, unless it holds
+    // jobs.
+    static const QRegularExpression month(
+        QStringLiteral("^(jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\\d\\d-\\d+\\.mdb$"),
+        QRegularExpression::CaseInsensitiveOption);
+    const bool isOfMonth = month.match(name).hasMatch();
+    if (isOfMonth && !QFileInfo::exists(path)) return refuse(name);
     Database& archive = JobArchiveDatabase();
     try {
         if (!QFileInfo::exists(path) &&
@@ -101,9 +109,10 @@ bool OpenJobArchive(const QString& file) {
             throw DatabaseError(0, QStringLiteral("The file cannot be written."));
         archive.Open(path);
         // A company's books, this one's too, must never be taken for an archive.
-        if (archive.HasTable(QStringLiteral("Control Information"))) {
+        if (archive.HasTable(QStringLiteral("Control Information")) ||
+            (isOfMonth && archive.QueryValue(QStringLiteral("SELECT 1 FROM \"JC Jobs\" LIMIT 1")).IsNull())) {
             archive.Close();
-            return refuse(QFileInfo(path).fileName());
+            return refuse(name);
         }
         CheckArchiveVersion(archive);
         return true;

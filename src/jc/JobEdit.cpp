@@ -199,13 +199,11 @@ Bookmark DetailEdit::Store(Bookmark row) {
     clsJCDetail other(Detail.DataFile());
     if (other.Read("=", Detail.Job(), Detail.Category(), Detail.Class(), Detail.Vendor(), Detail.Invoice()) &&
         other.BookMark() != row) {
-        if (other.ReadOnly() || row) {
-            Say(other.ReadOnly()
-                    ? PostedLine.arg(QStringLiteral("edit it here."))
-                    : QStringLiteral("This class, vendor and invoice number are already in the list."),
-                Caption());
-            return 0;
-        }
+        Say(other.ReadOnly()
+                ? PostedLine.arg(QStringLiteral("edit it here."))
+                : QStringLiteral("This class, vendor and invoice number are already in the list."),
+            Caption());
+        return 0;
     }
     if (!Detail.Save(row)) return 0;
     changed = true;
@@ -274,11 +272,9 @@ Bookmark PaymentEdit::Store(Bookmark row) {
     other.SetDetail(detail);
     other.Check = Payment.Check();
     if (other.Read() && other.BookMark() != row) {
-        if (!MayChangeCheck(other.BookMark())) return 0;
-        if (row) {
+        if (MayChangeCheck(other.BookMark()))
             Say(QStringLiteral("That check number is already in the list."), PaymentTitle);
-            return 0;
-        }
+        return 0;
     }
     if (!Payment.Save(row)) return 0;
     changed = true;

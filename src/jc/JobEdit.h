@@ -76,9 +76,8 @@ public:
     // What Accounts Payable or Payroll posted keeps its class, vendor, name and invoice, and stays.
     bool MayChangeKey(Bookmark row);
     bool MayDelete(Bookmark row);
-    // A new detail takes the place of one with the same class, vendor and invoice that was entered here.
-    Bookmark Store(Bookmark row);
-    bool Remove(Bookmark row); // its payments too
+    Bookmark Store(Bookmark row); // refused when another has the same class, vendor and invoice
+    bool Remove(Bookmark row);    // its payments too
     Money TotalPayments(Bookmark row);
     void Save();
 
@@ -102,7 +101,7 @@ public:
     bool FirstPayment();
     bool MayChangeCheck(Bookmark row); // not of one that Accounts Payable posted
     bool MayDelete(Bookmark row);
-    Bookmark Store(Bookmark row); // a new payment takes the place of one by the same check
+    Bookmark Store(Bookmark row); // refused when another is by the same check
     bool Remove(Bookmark row);
     bool Save(); // false when more is paid than invoiced
 

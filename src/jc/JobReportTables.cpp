@@ -11,7 +11,9 @@
 namespace {
 
 QString Block(const QString& category, int size) {
-    return FormatJobNumber(QString::number(category.trimmed().toInt() / size * size));
+    bool isNumber = false;
+    const int number = category.trimmed().toInt(&isNumber);
+    return isNumber ? FormatJobNumber(QString::number(number / size * size)) : QString();
 }
 
 // What a category is over its budget; once it is finished also what it stayed below, as a negative amount.

@@ -15,7 +15,8 @@ public:
     Field<QString> Job{this, "Job", 6, Key<6>};
     Field<quint8> RecType{this, "RecType"};
     Field<QString> Name{this, "Name", 50};
-    Field<QString> Thousands{this, "1000s", 6}; // category 1250: 1000 and 1200; 0 for one that is no number
+    Field<QString> Thousands{this, "1000s",
+                             6}; // category 1250: 1000 and 1200; blank for one that is no number
     Field<QString> Hundreds{this, "100s", 6};
     Field<QString> Category{this, "Category", 6, Key<6>};
     Field<Money> Budget{this, "Budget"};

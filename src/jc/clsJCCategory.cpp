@@ -18,10 +18,13 @@ bool clsJCCategory::ReadKeys(const char* operation, const Values& keys) {
 bool clsJCCategory::Save(Bookmark at) {
     if (IsBlank(Job()) || IsBlank(Category())) return false;
     if (IsBlank(Name())) Name = "unknown category";
-    if (Account() == 0) {
+    if (Account() == 0 || IsBlank(Project())) {
         clsJCJob job(DataFile());
         job.Schema(Schema());
-        if (job.Read("=", Job()) && job.Account() != 0) Account = job.Account();
+        if (job.Read("=", Job())) {
+            if (Account() == 0 && job.Account() != 0) Account = job.Account();
+            if (IsBlank(Project()) && !IsBlank(job.Project())) Project = job.Project();
+        }
     }
     return Record::Save(at);
 }

@@ -5,7 +5,7 @@
 // A row of "JC Categories": a cost category of a job, with its budget and its actual cost.
 //
 // Actual is the sum of the category's cost details; clsJCDetail keeps it so. A save gives the category a name
-// and its job's account when it has none, and creates the job when that is missing.
+// and its job's account and project when it has none, and creates the job when that is missing.
 class clsJCCategory : public Record {
 public:
     explicit clsJCCategory(Database& database = CompanyDatabase())

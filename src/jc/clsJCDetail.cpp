@@ -36,15 +36,16 @@ bool clsJCDetail::Save(Bookmark at) {
 }
 
 bool clsJCDetail::Post(int paidByCheck) {
-    const Money amount = Amount();
+    const Money amount = Amount(), fromJournal = FromJournal();
     const double hours = Hours();
     if (amount.IsZero()) return true;
     if (Read()) {
         Amount = Amount() + amount;
+        FromJournal = FromJournal() + fromJournal;
         Hours = Hours() + hours;
     }
     ToPrint = true;
-    if (Amount().IsZero()) return Delete();
+    if (Amount().IsZero() && FromJournal().IsZero()) return Delete();
     if (!Save()) return false;
     if (!paidByCheck) return true;
     clsJCPayment payment(DataFile());

@@ -25,6 +25,9 @@ public:
     Field<double> Hours{this, "Hours", Limits{-99999999.99, 999999999.99, 2}};
     Field<bool> ReadOnly{this, "Read Only"}; // written by Accounts Payable or Payroll
     Field<bool> ToPrint{this, "Print"};      // still to appear on the job cost posting report
+    // The part of the amount that journal postings have made. Payables set only the rest, which may also have
+    // been typed by hand until the invoice came.
+    Field<Money> FromJournal{this, "Journal amount"};
 
     // Read takes the keys left out from the record. The row reached must belong to the job and category
     // given; with blank class, vendor and invoice ">=" reaches the category's first detail.

@@ -224,7 +224,7 @@ POIssue::Result POIssue::Process() {
     if (QString reason; ControlInfo().LockMe(reason)) {
         ControlInfo().Update([this](clsControlInfo& fresh) {
             fresh.SysDate = Date;
-            fresh.IncrementBatchNumber(QStringLiteral("PO"));
+            fresh.BeginBatch("PO", Date);
         });
         ControlInfo().UnlockMe();
     } else {

@@ -1,6 +1,7 @@
 #include "pr/clsPRDistribution.h"
 
 #include "gl/GLReports.h"
+#include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "pr/PayrollAccounts.h"
 #include "pr/clsPRDeduction.h"
@@ -193,6 +194,8 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
     detail.Job = cost.Job;
     detail.Category = ownCategory ? run.PayrollOverheadPostingCategory() : cost.Category;
     detail.Class = ownCategory ? run.PayrollOverheadPostingClass() : cost.Class;
+    // A category that was deleted since takes nothing back.
+    if (direction == Void && !clsJCCategory().Read("=", detail.Job(), detail.Category())) return;
     if (detail.Class().trimmed().isEmpty()) detail.Class = "L";
     detail.Vendor = inDetail ? employee->Employee() : QStringLiteral("PAYROL");
     detail.Invoice = QString::number(inDetail ? card->Check() : run.Process());

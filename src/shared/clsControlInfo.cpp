@@ -28,20 +28,32 @@ bool clsControlInfo::Update(const std::function<void(clsControlInfo&)>& change) 
     });
 }
 
-void clsControlInfo::IncrementBatchNumber(const QString& module) {
-    struct Batch {
-        const char* Module;
-        Field<short>* Number;
-        Field<QDate>* Date;
-    };
-    for (const Batch& batch :
-         {Batch{"AP", &APBatchNumber, &APBatchDate}, Batch{"AR", &ARBatchNumber, &ARBatchDate},
-          Batch{"PO", &POBatchNumber, &POBatchDate}, Batch{"CB", &CBBatchNumber, &CBBatchDate},
-          Batch{"TM", &TMBatchNumber, &TMBatchDate}}) {
-        if (module != QLatin1String(batch.Module)) continue;
-        *batch.Number = (*batch.Date)() == SysDate() ? short((*batch.Number)() + 1) : short(1);
-        *batch.Date = SysDate();
-    }
+struct clsControlInfo::Batch {
+    Field<short>& Number;
+    Field<QDate>& Date;
+};
+
+clsControlInfo::Batch clsControlInfo::BatchOf(const QByteArray& module) {
+    if (module == "AP") return {APBatchNumber, APBatchDate};
+    if (module == "AR") return {ARBatchNumber, ARBatchDate};
+    if (module == "PO") return {POBatchNumber, POBatchDate};
+    if (module == "CB") return {CBBatchNumber, CBBatchDate};
+    Q_ASSERT(module == "TM");
+    return {TMBatchNumber, TMBatchDate};
+}
+
+QString clsControlInfo::BeginBatch(const char* module, const QDate& date) {
+    const Batch batch = BatchOf(module);
+    batch.Number = batch.Date() == date ? short(batch.Number() + 1) : short(1);
+    batch.Date = date;
+    return BatchReference(module);
+}
+
+QString clsControlInfo::BatchReference(const char* module) {
+    const Batch batch = BatchOf(module);
+    return QStringLiteral("%1 %2")
+        .arg(batch.Date().toString(QStringLiteral("yyyyMMdd")))
+        .arg(batch.Number(), 2, 10, QLatin1Char('0'));
 }
 
 QDate clsControlInfo::EarliestGLPostingDate() const {

@@ -153,8 +153,10 @@ public:
     // Reads the row anew, lets the change set fields and saves them, all in one transaction.
     bool Update(const std::function<void(clsControlInfo&)>& change);
 
-    // Counts up the batch number of "AP", "AR", "PO", "CB" or "TM" in memory: 1 on a new processing date.
-    void IncrementBatchNumber(const QString& module);
+    // Begins a batch of "AP", "AR", "PO", "CB" or "TM" in memory, number 1 on a new date, and gives the
+    // reference of all its postings: "20100915 07".
+    QString BeginBatch(const char* module, const QDate& date);
+    QString BatchReference(const char* module);   // of the latest batch
     QDate EarliestGLPostingDate() const;          // first day of the open month
     int IsInGLOpenMonth(const QDate& date) const; // 0 before, 1 in, 2 after it
 
@@ -164,6 +166,10 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
+
+private:
+    struct Batch;
+    Batch BatchOf(const QByteArray& module);
 };
 
 // The instance that the whole program shares, on the shared company database.

@@ -123,15 +123,6 @@ void NoteBackup(const QString& path) {
     file.commit();
 }
 
-// The month whose archive a file name stands for; invalid for other files and companies.
-QDate MonthOfArchive(const QString& name) {
-    const QDate january = ParseDateEntry(QStringLiteral("1/1/") + name.mid(3, 2));
-    for (int month = 0; january.isValid() && month < 12; ++month)
-        if (name.compare(GLArchiveFileName(january.addMonths(month), false), Qt::CaseInsensitive) == 0)
-            return january.addMonths(month);
-    return {};
-}
-
 void CopyDatabase(const QString& from, const QString& to, Percentage& progress, double start, double end) {
     bool isSound = false;
     try {

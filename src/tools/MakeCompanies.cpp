@@ -1,7 +1,7 @@
 #include "ap/DemonstrateAP.h"
 #include "ar/DemonstrateAR.h"
+#include "bank/DemonstrateBank.h"
 #include "cb/DemonstrateCB.h"
-#include "gl/DemonstrateBank.h"
 #include "gl/DemonstrateGL.h"
 #include "jc/DemonstrateJC.h"
 #include "jc/JCLibrary.h"

@@ -355,6 +355,37 @@ TEST_F(InvoicePosting, ANumberUsedAgainAddsToTheOldCostAndTakesBackOnlyItsOwn) {
     EXPECT_EQ(Actual("150"), 200_usd);
 }
 
+TEST_F(InvoicePosting, JournalAndInvoiceKeepTheirOwnPartOfACost) {
+    const auto enter = [](const char* category, Money amount, bool isJournal) {
+        clsJCDetail detail;
+        detail.AddNew();
+        detail.Job = "200";
+        detail.Category = category;
+        detail.Class = "S";
+        detail.Vendor = "ACE";
+        detail.Invoice = "123";
+        detail.Amount = amount;
+        if (isJournal) detail.FromJournal = amount;
+        ASSERT_TRUE(detail.Post());
+    };
+    enter("100", 500_usd, false); // by hand, until the invoice comes
+    enter("100", 25_usd, true);
+    clsAPInvoice invoice, pending;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Actual("100"), 625_usd);
+    enter("100", 5_usd, true);
+    for (clsAPInvoice* copy : {&invoice, &pending})
+        ASSERT_TRUE(copy->Read("=", "ACE", "123", clsAPInvoice::Processed));
+    pending.MakePending("1");
+    pending.SaveWhole();
+    Run([&](APPosting& batch) { return batch.Modify(invoice, pending); });
+    EXPECT_EQ(Actual("100"), 630_usd);
+    ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    Run([&](APPosting& batch) { return batch.Reverse(invoice); });
+    EXPECT_EQ(Actual("100"), 30_usd);
+}
+
 TEST_F(InvoicePosting, CostsOfADeletedCategoryStayAway) {
     clsAPInvoice invoice, pending;
     Enter(invoice);

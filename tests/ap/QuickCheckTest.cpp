@@ -131,6 +131,7 @@ TEST_F(QuickCheckTest, AnExpiredDiscountIsTakenOrGivenUpForGood) {
 
 TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
     JobCostBooks::Post("100", "M", "ACE", "77", 1000_usd); // left by a removed invoice of that number
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"JC Detail\" SET \"Read Only\" = 1"));
     ASSERT_TRUE(Check.Open("ACE"));
     APQuickInvoice invoice;
     invoice.IsNew = true;

@@ -288,9 +288,9 @@ TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {
 }
 
 TEST_F(PayablesRecords, BatchesAndQuickChecksFollowTheirDates) {
-    ControlInfo().SysDate = QDate(2002, 3, 2);
-    ControlInfo().APBatchNumber = 7;
-    EXPECT_EQ(APBatchReference(), u"20020302 07");
+    ControlInfo().APBatchDate = QDate(2002, 3, 2);
+    ControlInfo().APBatchNumber = 6;
+    EXPECT_EQ(ControlInfo().BeginBatch("AP", QDate(2002, 3, 2)), u"20020302 07");
     PayablesSettings() = {};
     EXPECT_TRUE(InvoiceInDateWindow(QDate(2010, 1, 1), {}));
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 3, 31);

@@ -16,7 +16,7 @@ protected:
                            .QueryValue(
                                QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? "
                                               "AND Reference = ?"),
-                               {account, ARBatchReference()})
+                               {account, ControlInfo().BatchReference("AR")})
                            .ToMoney();
         EXPECT_EQ(amounts[0] + amounts[1] + amounts[2], amounts[3] + amounts[4]);
         return amounts;

@@ -35,12 +35,15 @@ protected:
     bool EnterCost(int account, Money amount) {
         Journal.Posting.Account = account;
         Journal.Posting.Amount = amount;
+        EnterCostKeys();
+        return Journal.Save(Wrong);
+    }
+    void EnterCostKeys() {
         Journal.Posting.Job = "77";
         Journal.Posting.Category = "100";
         Journal.Posting.Class = "Material";
         Journal.Posting.Vendor = "ACME";
         Journal.Posting.Invoice = "5";
-        return Journal.Save(Wrong);
     }
 
     GeneralJournal Journal;
@@ -203,9 +206,10 @@ TEST_F(GLProcessTest, AFailedJournalSaveKeepsEntryAndTotals) {
 
 TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
     MakeBooks();
-    User.Expect(QStringLiteral("will replace existing information"), AnswerNo); // the other one still waits
-    EXPECT_FALSE(EnterCost(40100, 3_usd));
-    EXPECT_EQ(Wrong, JournalField::Invoice);
+    EXPECT_TRUE(EnterCost(40100, 3_usd)); // beside the other one
+    EnterCostKeys();
+    Journal.Posting.Account = 40100;
+    Journal.Posting.Amount = 3_usd;
     Journal.Posting.Vendor = "";
     User.Expect(QStringLiteral("please select a vendor"));
     EXPECT_FALSE(Journal.Save(Wrong));
@@ -217,6 +221,77 @@ TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
     User.Expect(QStringLiteral("09/01/2010.\nUse that date?"), AnswerNo);
     EXPECT_FALSE(Journal.Save(Wrong));
     EXPECT_EQ(Wrong, JournalField::Date);
+}
+
+TEST_F(GLProcessTest, JournalCostsAddUpAndACreditLowersThem) {
+    MakeBooks();
+    AddAccount(40200, "C", 0_usd); // a contra account
+    ASSERT_TRUE(EnterCost(40200, 10_usd));
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 3));
+    const auto cost = [] {
+        clsJCDetail detail;
+        return detail.MoveFirst() ? detail.Amount() : Money();
+    };
+    EXPECT_EQ(cost(), 15.5_usd);
+    ASSERT_TRUE(EnterCost(40100, 4_usd));
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 1));
+    EXPECT_EQ(cost(), 19.5_usd);
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "77", "100"));
+    EXPECT_EQ(category.Actual(), 19.5_usd);
+}
+
+TEST_F(GLProcessTest, AHalfEnteredJournalEntryIsNamedBeforeItIsProcessed) {
+    MakeBooks();
+    EXPECT_TRUE(MayProcessJournal(2));
+    Session().User = QStringLiteral("BOB");
+    Enter(10100, 250_usd);
+    User.Expect(QStringLiteral("$250.00 more"), AnswerNo);
+    EXPECT_FALSE(MayProcessJournal(3));
+    EXPECT_TRUE(MayProcessJournal(2)); // the entry came later
+    Session().User = QStringLiteral("ANN");
+}
+
+TEST_F(GLProcessTest, ACalledUpPostingLeavesNoTraceInTheNextEntry) {
+    AddAccount(10100, "D", 0_usd);
+    Journal.Posting.Description = "Rent";
+    Enter(10100, 1_usd);
+    Journal.Posting.PostingDate = QDate(2010, 10, 5);
+    Journal.Posting.Description = "October";
+    Journal.Posting.Account = 10100;
+    Journal.Posting.Amount = 2_usd;
+    ASSERT_TRUE(Journal.Save(Wrong));
+    for (const bool deletes : {false, true}) {
+        ASSERT_TRUE(Journal.Load(1));
+        if (deletes)
+            EXPECT_TRUE(Journal.Delete());
+        else
+            Journal.Cancel();
+        EXPECT_EQ(Journal.Posting.PostingDate(), QDate(2010, 10, 5));
+        EXPECT_EQ(Journal.Posting.Description(), u"October");
+        EXPECT_FALSE(Journal.IsLoaded());
+    }
+}
+
+TEST_F(GLProcessTest, AnAccountWithPastBalancesStaysAPostingAccount) {
+    clsGLAccount account;
+    account.AddNew();
+    account.Account = 10100;
+    account.AccountType = "P";
+    account.Balance(5) = 3_usd;
+    ASSERT_TRUE(SaveGLAccount(account));
+    account.AccountType = "H";
+    User.Expect(QStringLiteral("Its type cannot be changed."));
+    EXPECT_FALSE(SaveGLAccount(account));
+    Post("AP", 10100, 1_usd);
+    account.AddNew(); // the subheading before it has its number
+    account.Account = 10100;
+    account.Sequence = 1;
+    account.AccountType = "S";
+    ASSERT_TRUE(SaveGLAccount(account));
+    account.AccountType = "H";
+    account.NormalBalance = "C";
+    EXPECT_TRUE(SaveGLAccount(account));
 }
 
 TEST_F(GLProcessTest, AnAccountEnteredTwiceKeepsItsBalance) {

@@ -101,6 +101,9 @@ TEST_F(JobEditTest, WhatPayablesPostedKeepsItsKeysAndStays) {
     User.Expect(QStringLiteral("You cannot edit it here."));
     EXPECT_FALSE(AddDetail(details, "M", "ACE", "1", 1_usd)); // would take its place
     const Bookmark own = AddDetail(details, "M", "ACE", "2", 5_usd);
+    User.Expect(QStringLiteral("are already in the list."));
+    EXPECT_FALSE(AddDetail(details, "M", "ACE", "2", 9_usd));
+    ASSERT_TRUE(details.Detail.GoTo(own));
     details.Detail.Invoice = "1";
     User.Expect(QStringLiteral("You cannot edit it here."));
     EXPECT_FALSE(details.Store(own));
@@ -117,14 +120,15 @@ TEST_F(JobEditTest, WhatPayablesPostedKeepsItsKeysAndStays) {
     EXPECT_FALSE(Pay(payments, 70, 1_usd));
 }
 
-TEST_F(JobEditTest, PaymentsAreReplacedAndNeverExceedTheInvoice) {
+TEST_F(JobEditTest, APaymentIsEnteredOnceAndNeverExceedsTheInvoice) {
     DetailEdit details(Edit, QStringLiteral("100"));
     ASSERT_TRUE(details.FirstDetail());
     const Bookmark invoice = details.Detail.BookMark();
     {
         PaymentEdit payments(details, invoice);
-        const Bookmark first = Pay(payments, 300, 100_usd);
-        EXPECT_EQ(Pay(payments, 300, 350_usd), first);
+        Pay(payments, 300, 350_usd);
+        User.Expect(QStringLiteral("That check number is already in the list."));
+        EXPECT_FALSE(Pay(payments, 300, 50_usd));
         Pay(payments, 100, 60_usd);
         User.Expect(QStringLiteral("Your payments ($410.00) exceed the invoice amount ($400.00)."));
         EXPECT_FALSE(payments.Save());

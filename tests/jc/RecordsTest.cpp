@@ -1,7 +1,11 @@
 #include "jc/JobCost.h"
 
 #include "ap/clsAPVendor.h"
+#include "ar/clsARInvoice.h"
+#include "gl/clsGLPosting.h"
 #include "jc/JCLibrary.h"
+#include "jc/JobUse.h"
+#include "po/clsPOPending.h"
 #include <QTemporaryDir>
 
 namespace {
@@ -242,4 +246,38 @@ TEST_F(JobCostRecords, AnArchiveIsMadeOrOpenedButNeverFromACompanysBooks) {
         EXPECT_FALSE(OpenJobArchive(reserved));
     }
     EXPECT_TRUE(Database(company).HasTable(QStringLiteral("AP Vendors")));
+}
+
+TEST_F(JobCostRecords, TheUseOfAJobIsNamed) {
+    EXPECT_EQ(JobUse(QStringLiteral("200")), u"");
+    const auto run = [](const char* sql) { CompanyDatabase().Execute(QString::fromLatin1(sql)); };
+    clsGLPosting posting;
+    posting.AddNew();
+    posting.Job = "200";
+    posting.Category = "100";
+    posting.Description = "Permit";
+    ASSERT_TRUE(posting.Save());
+    clsARInvoice invoice;
+    invoice.AddNew();
+    invoice.Customer = "12";
+    invoice.Invoice = "7";
+    invoice.Processed = 1;
+    invoice.Job = "200";
+    ASSERT_TRUE(invoice.Save());
+    clsPOPending order;
+    order.AddNew();
+    order.Number = "31";
+    order.Job = "200";
+    order.Status = POStatuses::Issued;
+    ASSERT_TRUE(order.Save());
+    EXPECT_EQ(
+        JobUse(QStringLiteral("200")),
+        u"\n\nJob 200 is still in use.\nUnpaid invoices: 12 7\nOpen orders: 31\nWaiting entries: journal "
+        u"posting \"Permit\"");
+    EXPECT_EQ(JobUse(QStringLiteral("200"), QStringLiteral("100")),
+              u"\n\nCategory 100 is still in use.\nWaiting entries: journal posting \"Permit\"");
+    run("UPDATE \"PO Pending\" SET Status = '4'");
+    run("UPDATE \"AR Invoices\" SET Paid = 1");
+    run("DELETE FROM \"GL Postings\"");
+    EXPECT_EQ(JobUse(QStringLiteral("200")), u"");
 }

@@ -23,10 +23,9 @@ TEST_F(ControlInfoTest, BatchesAreCountedByDayAndDatesComparedWithTheOpenMonth) 
     clsControlInfo& information = ControlInfo();
     ASSERT_TRUE(information.Read());
     for (const auto& [day, number] : std::initializer_list<std::pair<int, int>>{{15, 1}, {15, 2}, {16, 1}}) {
-        information.SysDate = QDate(2010, 9, day);
-        information.IncrementBatchNumber(QStringLiteral("AP"));
+        information.BeginBatch("AP", QDate(2010, 9, day));
         EXPECT_EQ(information.APBatchNumber(), number);
-        EXPECT_EQ(information.APBatchDate(), information.SysDate());
+        EXPECT_EQ(information.APBatchDate(), QDate(2010, 9, day));
     }
     EXPECT_EQ(information.ARBatchNumber(), 0);
     EXPECT_EQ(information.IsInGLOpenMonth(QDate(2010, 8, 31)), 0);

@@ -406,6 +406,12 @@ void frmAPInvoice::ApplyPayments() {
 // Saving
 
 bool frmAPInvoice::SaveEntry() {
+    if (!LinesAreOnFile(
+            Lines, Job, Category,
+            CompanyDatabase().Query(
+                QStringLiteral("SELECT Job, Category FROM \"AP Lines\" WHERE Vendor = ? AND Invoice = ?"),
+                {Invoice.Vendor(), Invoice.Invoice()})))
+        return false;
     if (Edit.Save()) return true;
     Hold.Refresh();
     btnPayments->setEnabled(!Invoice.Hold());

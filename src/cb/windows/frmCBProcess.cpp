@@ -64,7 +64,7 @@ private:
         if (QString reason; ControlInfo().LockMe(reason)) {
             ControlInfo().Update([&date](clsControlInfo& information) {
                 information.SysDate = date;
-                information.IncrementBatchNumber(QStringLiteral("CB"));
+                information.BeginBatch("CB", date);
             });
             ControlInfo().UnlockMe();
         }

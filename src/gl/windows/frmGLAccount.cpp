@@ -58,7 +58,7 @@ frmGLAccount::frmGLAccount() : EntryWindow(QStringLiteral("General Ledger Accoun
             Account.BlankLines = quint8(TextToBoolean(text) ? NewPageLines : 0);
             BlankLines.Refresh();
         });
-    PrintColumn.Letters(QStringLiteral("123"));
+    PrintColumn.Letters(QStringLiteral("123")).IfBlank([] { return QStringLiteral("1"); });
     SubtotalFrom.Size(5)
         .As(PaddedAccount)
         .Hint([this] {

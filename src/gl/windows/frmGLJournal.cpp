@@ -42,10 +42,7 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     Account.Hint("Click the down arrow to see list of accounts.").Changed([this] { ShowAccount(); });
     Amount.Keys(KeyFilter::SignedAmount)
         .Hint("You may append C or D to the amount to indicate Credit or Debit.")
-        .As([this](const QString& typed) {
-            return typed.trimmed().isEmpty() ? QString()
-                                             : SignedAmount(typed, Known.NormalBalance()).ToText();
-        })
+        .As([this](const QString& typed) { return SignedText(typed); })
         .Check([this] {
             ShowBalances();
             return true;
@@ -84,8 +81,28 @@ void frmGLJournal::EnableEntry(bool isOpen) {
     Category.Enable(isOpen && !Job.IsBlank());
 }
 
+// What was typed with C or D stays on that side when another account is chosen.
+QString frmGLJournal::SignedText(const QString& typed) {
+    if (typed.trimmed().isEmpty()) return {};
+    const QString side = typed.trimmed().right(1).toUpper();
+    const Money amount = SignedAmount(typed, Known.NormalBalance());
+    if (side == u"C" || side == u"D")
+        typedDebit = side == u"D" ? AtoC(typed) : -AtoC(typed);
+    else if (typedDebit && amount != OnNormalSide(*typedDebit))
+        typedDebit.reset();
+    return amount.ToText();
+}
+
+Money frmGLJournal::OnNormalSide(Money debit) const {
+    return Known.NormalBalance() == u"C" ? -debit : debit;
+}
+
 void frmGLJournal::ShowAccount() {
     if (!Known.IsGLPostingAccount(Account.Text())) Known.AddNew();
+    if (typedDebit && Known.Account()) {
+        Posting.Amount = OnNormalSide(*typedDebit);
+        Amount.Refresh();
+    }
     Contra.SetText(Known.IsContra() ? QStringLiteral("(Contra account)") : QString());
     ShowBalances();
 }
@@ -152,6 +169,10 @@ Entry& frmGLJournal::Field(JournalField field) {
 }
 
 bool frmGLJournal::SaveEntry() {
+    if (!AreOnFile(Job.Text(), Category.Text())) { // deleted meanwhile
+        (clsJCJob().Read("=", Job.Text()) ? Category : Job).Focus();
+        return false;
+    }
     JournalField wrong = JournalField::None;
     if (Journal.Save(wrong)) return true;
     Date.Refresh(); // the check may have moved it into the open month
@@ -169,6 +190,7 @@ void frmGLJournal::CancelEntry() {
 
 // The next line of a journal entry begins with the date, description and reference of the one before.
 void frmGLJournal::ClearEntry() {
+    typedDebit.reset();
     EntryWindow::ClearEntry();
     for (Entry* kept : {&Date, &Description, &Reference}) kept->Refresh();
     Class.SetText(QStringLiteral("Other"));
@@ -180,6 +202,7 @@ void frmGLJournal::Change() {
     if (IsChanged() && Message(CancelQuestion, YesNo | QuestionIcon) != AnswerYes) return;
     const int key = PickJournalPosting();
     if (key == 0 || !Journal.Load(key)) return;
+    typedDebit.reset();
     ShowFields();
     ShowAccount();
     EnableEntry(true);

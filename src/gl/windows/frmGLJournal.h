@@ -3,6 +3,7 @@
 #include "gl/GLJournal.h"
 #include "gl/clsGLAccount.h"
 #include "shared/window/EntryWindow.h"
+#include <optional>
 
 // Journal entries, one posting after another, with the proof of this session.
 class frmGLJournal : public EntryWindow {
@@ -18,6 +19,8 @@ private:
     bool MayClose() override;
 
     void SetUpJobFields();
+    QString SignedText(const QString& typed);
+    Money OnNormalSide(Money debit) const;
     void ShowAccount();
     void ShowBalances();
     void ShowProof();
@@ -28,7 +31,8 @@ private:
 
     GeneralJournal Journal;
     clsGLPosting& Posting = Journal.Posting;
-    clsGLAccount Known; // the account typed; 0: none
+    clsGLAccount Known;              // the account typed; 0: none
+    std::optional<Money> typedDebit; // the amount, typed with its side; a credit is negative
 
     Entry& Date = Body().Date("fldDate", "Date", &Posting.PostingDate);
     Entry& Account = Body().Account("fldAccount", "Account", &Posting.Account);

@@ -1,8 +1,8 @@
 #include "gl/windows/frmGLProcess.h"
 
 #include "gl/GLArchive.h"
-#include "gl/clsGLAccount.h"
 #include "gl/GLReports.h"
+#include "gl/clsGLAccount.h"
 #include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -88,6 +88,7 @@ void frmGLProcess::Process() {
                 .arg(ProgramTitle),
             YesNo | QuestionIcon, QStringLiteral("Process General Ledger Postings")) != AnswerYes)
         return Close();
+    if (!MayProcessJournal(sources[3].Processed())) return;
 
     const WaitPointer wait;
     PrintPostings(

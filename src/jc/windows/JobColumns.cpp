@@ -78,3 +78,17 @@ void SetUpJobColumns(const JobColumns& columns) {
     if (columns.Description)
         columns.Description->Shows([columns] { return NameOf(Codes::Accounts, columns.Account.Text()); });
 }
+
+bool LinesAreOnFile(EntryGrid& lines, const GridColumn& job, const GridColumn& category, const Rows& stored) {
+    for (int row = 0; row < lines.RowCount(); ++row) {
+        const QString ofJob = FormatJobNumber(lines.TextOf(row, job)),
+                      number = FormatJobNumber(lines.TextOf(row, category));
+        const bool isStored = std::any_of(stored.begin(), stored.end(), [&](const Values& line) {
+            return line[0].ToText() == ofJob && line[1].ToText() == number;
+        });
+        if (isStored || AreOnFile(ofJob, number)) continue;
+        lines.GoTo(clsJCJob().Read("=", ofJob) ? category : job, row);
+        return false;
+    }
+    return true;
+}

@@ -33,3 +33,8 @@ struct JobColumns {
     QString Title = ProgramTitle; // of that message
 };
 void SetUpJobColumns(const JobColumns& columns);
+
+// Before the lines are saved: asks about jobs and categories that were deleted while the entry was open,
+// whether to add them again. False, and the cursor is there, when another one is to be chosen. Lines that
+// were stored as they are now don't count; the query gives their jobs and categories.
+bool LinesAreOnFile(EntryGrid& lines, const GridColumn& job, const GridColumn& category, const Rows& stored);

@@ -71,3 +71,12 @@ frmAddCat::frmAddCat(const QString& job, const QString& category)
         return added.Save();
     });
 }
+
+bool AreOnFile(const QString& job, const QString& category) {
+    if (job.trimmed().isEmpty()) return true;
+    const auto hasJob = [&] { return clsJCJob().Read("=", job); };
+    const auto hasCategory = [&] { return clsJCCategory().Read("=", job, category); };
+    return (hasJob() || (frmAddJob(job).Run() && hasJob())) &&
+           (category.trimmed().isEmpty() || hasCategory() ||
+            (frmAddCat(job, category).Run() && hasCategory()));
+}

@@ -31,3 +31,7 @@ class frmAddCat : public QuickAdd { // to a job
 public:
     frmAddCat(const QString& job, const QString& category);
 };
+
+// Before an entry is saved: whether its job and category are still on file, or are added again now. False
+// when the user wants to choose others. A blank job needs nothing.
+bool AreOnFile(const QString& job, const QString& category);

@@ -5,6 +5,8 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
+#include <QDir>
+#include <QFileInfo>
 #include <QPushButton>
 
 namespace {
@@ -76,9 +78,17 @@ QString ChooseArchive(JobsGo way) {
     frmJCArchiveIntro introduction;
     introduction.Run();
     if (introduction.Choice == frmJCArchiveIntro::None) return {};
-    return introduction.Choice == frmJCArchiveIntro::Existing
-               ? ChooseFile(open, filter, folder)
-               : ChooseFileToWrite(QStringLiteral("Create Job Cost Archive File"), filter, folder);
+    if (introduction.Choice == frmJCArchiveIntro::Existing) return ChooseFile(open, filter, folder);
+    const QString caption = QStringLiteral("Create Job Cost Archive File");
+    const QString file = ChooseFileToWrite(caption, filter, folder);
+    if (file.isEmpty() || !QFileInfo::exists(FindFile(file)) ||
+        AppMsgBox(QStringLiteral(
+                      "%1 exists already.  The jobs that you choose will be added to it, and those that it "
+                      "holds stay.\nUse that file?")
+                      .arg(QDir::toNativeSeparators(file)),
+                  YesNo | QuestionIcon, caption) == AnswerYes)
+        return file;
+    return {};
 }
 
 void OpenArchive(JobsGo way) {

@@ -1,6 +1,7 @@
 #include "jc/windows/frmJCJob.h"
 
 #include "jc/JCLibrary.h"
+#include "jc/JobUse.h"
 #include "jc/windows/frmJCDetail.h"
 #include "jc/windows/frmJobInfo.h"
 #include "shared/clsControlInfo.h"
@@ -119,7 +120,8 @@ bool frmJCJob::MayCancel() {
 
 bool frmJCJob::DeleteEntry() {
     const QString question =
-        QStringLiteral("Delete Job %1, \"%2\" and its categories?").arg(Job.Job().trimmed(), Job.Name());
+        QStringLiteral("Delete Job %1, \"%2\" and its categories?").arg(Job.Job().trimmed(), Job.Name()) +
+        JobUse(Job.Job());
     if (AppMsgBox(question, YesNo | QuestionIcon, QStringLiteral("Delete Job")) != AnswerYes ||
         !SupervisorOverride() || !Edit.Delete())
         return false;
@@ -157,12 +159,13 @@ EntryGrid::RowCheck frmJCJob::CheckCategory() {
 
 bool frmJCJob::MayDeleteCategories(const QList<int>& rows) {
     const QString first = Categories.TextOf(rows.first(), Category).trimmed();
-    const QString question =
+    QString question =
         rows.size() > 1
             ? QStringLiteral("Delete selected categories between %1 and %2 and their detail and payments?")
                   .arg(first, Categories.TextOf(rows.last(), Category).trimmed())
             : QStringLiteral("Delete category %1, \"%2\" and its detail and payments?")
                   .arg(first, Categories.TextOf(rows.first(), CategoryName));
+    for (int row : rows) question += JobUse(Job.Job(), Categories.TextOf(row, Category));
     return AppMsgBox(question, YesNo | QuestionIcon, QStringLiteral("Delete Category")) == AnswerYes &&
            SupervisorOverride();
 }

@@ -81,6 +81,9 @@ private:
         if (!hours.IsChecked()) report.Formulas("ShowHours", false);
         if (!unbilled.IsChecked()) report.Formulas("BilledList", "Only Billed items.");
         if (!billed.IsChecked()) report.Formulas("BilledList", "Only Unbilled items.");
+        if (!allClasses || !Chosen.VendorParse.isEmpty() || !billed.IsChecked() || !unbilled.IsChecked() ||
+            (IsWide() && !dates.IsAll()))
+            report.Formulas("IsPart", true);
         if (newPage.IsChecked()) report.Formulas("NewPage", true);
         if (variance.Index() == 1) report.Formulas("VarianceAsPercentage", false);
         if (IsWide())

@@ -1,5 +1,6 @@
 #include "pr/windows/frmPRTimeCard.h"
 
+#include "jc/windows/JobColumns.h"
 #include "pr/PRLibrary.h"
 #include "pr/clsPRCraft.h"
 #include "pr/windows/frmPRCraft.h"
@@ -51,7 +52,12 @@ bool frmPRTimeCard::OpenEntry() {
 }
 
 bool frmPRTimeCard::SaveEntry() {
-    return Card.SaveTyped(windowTitle());
+    return LinesAreOnFile(
+               Lines, Job, Category,
+               CompanyDatabase().Query(QStringLiteral("SELECT Job, Category FROM \"PR Time Card Detail\" "
+                                                      "WHERE Employee = ? AND Process = ?"),
+                                       {Card.Employee(), clsPRTimeCardHeader::Waiting})) &&
+           Card.SaveTyped(windowTitle());
 }
 
 bool frmPRTimeCard::DeleteEntry() {

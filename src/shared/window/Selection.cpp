@@ -285,6 +285,7 @@ bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices) {
 static QString ChooseFile(const QString& caption, const QString& filter, const QString& start, bool writes) {
     QFileDialog dialog(QApplication::activeWindow(), caption, {}, filter);
     dialog.setAcceptMode(writes ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setFileMode(writes ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
     static const QRegularExpression ending(QStringLiteral("\\*\\.(\\w+)"));
     dialog.setDefaultSuffix(ending.match(filter).captured(1));

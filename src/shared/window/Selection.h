@@ -94,7 +94,8 @@ struct RangeChoice {
 bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices);
 
 // A file to open or to write, "" when the user cancels. The filter reads "XML (*.xml);;All files (*.*)"; its
-// first ending is added to a name typed without one. The start is a folder, or the file proposed.
+// first ending is added to a name typed without one. The start is a folder, or the file proposed. What
+// becomes of a file that exists is asked by the caller.
 QString ChooseFile(const QString& caption, const QString& filter, const QString& start = {});
 QString ChooseFileToWrite(const QString& caption, const QString& filter, const QString& start = {});
 

@@ -72,10 +72,11 @@ TEST_F(BudgetsFromExcelTest, ARowReplacesTheBudgetsOfItsMonths) {
     TypeIn(window, "fldYear", QStringLiteral("2010"));
     Click(window, "btnNext");
     Picture(window, QStringLiteral("frmGLBudgetsFromExcel-ready"));
+    User.Expect(QStringLiteral("but these accounts are not on file:\n99999"));
     Click(window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Budgets(40100, {3, 2, 1, 0, -1, -2, -3}),
-              u"$7.00 $100.00 $200.00 -$300.00 -$400.00 $7.00 $7.00");
+              u"$7.00 $100.00 $200.00 -$300.00 -$400.00 $7.00 $600.00");
     EXPECT_EQ(Budgets(40200, {2, 0}), u"$7.00 $7.00");
 }
 

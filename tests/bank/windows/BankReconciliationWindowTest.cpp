@@ -1,10 +1,10 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/clsAPCheck.h"
+#include "bank/windows/frmBankPosting.h"
+#include "bank/windows/frmBankPrep.h"
+#include "bank/windows/frmBankReconciliation.h"
 #include "gl/GLBooks.h"
-#include "gl/windows/frmBankPosting.h"
-#include "gl/windows/frmBankPrep.h"
-#include "gl/windows/frmBankReconciliation.h"
 
 namespace {
 

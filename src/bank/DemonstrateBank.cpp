@@ -1,9 +1,29 @@
-#include "gl/DemonstrateBank.h"
+#include "bank/DemonstrateBank.h"
 
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
+#include "gl/clsGLAccount.h"
 #include "shared/Demonstrate.h"
 
 namespace {
+
+void AddAccount(const char* name, const char* number, int cash, bool payroll) {
+    clsGLAccount ledger;
+    Require(ledger.IsGLPostingAccount(cash));
+    clsBankAcct account;
+    account.AddNew();
+    account.Name = name;
+    account.Number = number;
+    account.StartingCheck = payroll ? 5001 : 1001;
+    account.EndingCheck = payroll ? 9999 : 4999;
+    account.CashAccount = cash;
+    account.ServiceChargeAccount = 51500;
+    account.InterestAccount = 30900;
+    account.AP = !payroll;
+    account.PR = payroll;
+    account.StatementStartDate = QDate(2010, 9, 1);
+    account.OpeningBalance = ledger.Balance(1);
+    Require(account.Save());
+}
 
 // Everything of the month went through the bank but what was written or deposited on its last day.
 void Mark(BankReconciliation& statement) {
@@ -19,6 +39,8 @@ void Mark(BankReconciliation& statement) {
 } // namespace
 
 void DemonstrateBank() {
+    AddAccount("Operating Account", "0471-228-5", 10100, false);
+    AddAccount("Payroll Account", "0471-229-3", 10200, true);
     clsBankAcct account;
     Require(account.Read("=", "Operating Account"));
     account.StatementStartDate = QDate(2010, 8, 1);

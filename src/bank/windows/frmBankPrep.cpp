@@ -1,8 +1,8 @@
-#include "gl/windows/frmBankPrep.h"
+#include "bank/windows/frmBankPrep.h"
 
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
+#include "bank/windows/frmBankReconciliation.h"
 #include "gl/clsGLAccount.h"
-#include "gl/windows/frmBankReconciliation.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
 #include "shared/window/Window.h"
 
 // A journal entry between the cash account of a bank account and another one, found on its statement.

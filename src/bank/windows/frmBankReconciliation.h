@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
 #include "shared/window/Window.h"
 
 class BankItemList;

@@ -1,4 +1,4 @@
-#include "gl/windows/frmBankPosting.h"
+#include "bank/windows/frmBankPosting.h"
 
 #include "gl/clsGLAccount.h"
 #include "shared/clsControlInfo.h"

@@ -1,7 +1,7 @@
-#include "gl/windows/frmBankReconciliation.h"
+#include "bank/windows/frmBankReconciliation.h"
 
-#include "gl/windows/frmBankPosting.h"
-#include "gl/windows/frmBankPrep.h"
+#include "bank/windows/frmBankPosting.h"
+#include "bank/windows/frmBankPrep.h"
 #include "shared/window/MainWindow.h"
 #include <QAbstractTableModel>
 #include <QHeaderView>
@@ -27,7 +27,7 @@ public:
         rows.clear();
         for (int i = 0; i < int(statement.List(list).size()); ++i) {
             const BankItem& item = statement.List(list)[size_t(i)];
-            if (!withPrevious && !item.IsEntry() && item.Stored != BankMark::None) continue;
+            if (!withPrevious && !item.IsEntry() && (item.IsOlder || item.Stored != BankMark::None)) continue;
             if (view == Cleared && item.Mark != BankMark::Cleared) continue;
             if (view == NotCleared && item.Mark != BankMark::None) continue;
             rows.append(i);
@@ -178,7 +178,9 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
                                                     QStringLiteral("General Journal"))} {
     View.SetIndex(All);
     View.Changed([this] { ShowLists(); });
-    Previous.Changed([this] { ShowPrevious(); });
+    Previous.Hint("Show items cleared before too, and all older journal postings").Changed([this] {
+        ShowPrevious();
+    });
     btnClear = Button("btnClear", QStringLiteral("&Clear All"), [this] { MarkRows(true); });
     btnUnclear = Button("btnUnclear", QStringLiteral("&Unclear All"), [this] { MarkRows(false); });
     btnAdd = Button("btnAdd", QStringLiteral("&Add"), [this] { AddPosting(); });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gl/clsBankAcct.h"
+#include "bank/clsBankAcct.h"
 #include <map>
 #include <tuple>
 #include <vector>
@@ -26,6 +26,7 @@ struct BankItem {
     QString Source; // "AP" or "PR"; a posting's reference
     QString Name;
     QDate Month;           // whose archive holds the posting; invalid: it waits in the company
+    bool IsOlder = false;  // than the six months of the usual list
     int OtherAccount = 0;  // of an entry
     bool IsCharge = false; // of the statement
     bool InLedger = true;  // its module has posted it
@@ -47,9 +48,9 @@ public:
     // Takes in figures of the statement that were corrected meanwhile. Gather then; the marks stay.
     void Correct(const clsBankAcct& account);
 
-    // Reads the items, those that earlier reconciliations have cleared only when asked; marks and entries
-    // made here stay. The first time adds the statement's service charge and interest. False when an archive
-    // could not be read: the items are as before.
+    // Reads the items, those that earlier reconciliations have cleared and journal postings of more than six
+    // months ago only when asked; marks and entries made here stay. The first time adds the statement's
+    // service charge and interest. False when an archive could not be read: the items are as before.
     bool Gather(bool withCleared);
     const Items& List(int list) const { return items[size_t(list)]; }
     void SetMark(int list, int item, BankMark mark) { items[size_t(list)][size_t(item)].Mark = mark; }

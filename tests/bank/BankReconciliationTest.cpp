@@ -1,4 +1,4 @@
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
 #include "Reports.h"
 #include "ap/APCheckChanges.h"
 #include "ap/clsAPCheck.h"
@@ -128,8 +128,10 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     BankReconciliation statement(Bank);
     ASSERT_TRUE(statement.Gather(false));
     EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  ");
-    ASSERT_EQ(statement.List(Deposits).size(), 1u);
+    ASSERT_EQ(statement.List(Deposits).size(), 2u);
     EXPECT_EQ(statement.List(Deposits)[0].Key, here);
+    EXPECT_EQ(statement.List(Deposits)[1].Key, elsewhere);
+    EXPECT_EQ(statement.List(Deposits)[1].Amount, 10_usd); // its part
     EXPECT_EQ(Shown(statement, Journal), u"1  |1  |20100915 011  |Reconcile-1 Bank acct 77-1 service "
                                          "charge*|Reconcile-2 Bank acct 77-1 interest*");
     // Marks belong to their item: two archives have a posting 1
@@ -139,7 +141,8 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_EQ(statement.List(Journal)[1].Mark, BankMark::Excluded);
     ASSERT_TRUE(statement.Gather(true));
     EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  |AP103 *");
-    EXPECT_EQ(Shown(statement, Journal).left(20), u"1  |1 ?|1 ?|20100915");
+    EXPECT_EQ(Shown(statement, Journal).left(24), u"1  |1  |1 ?|1 ?|20100915"); // July too
+    EXPECT_TRUE(statement.List(Journal)[0].IsOlder && !statement.List(Journal)[1].IsOlder);
     EXPECT_EQ(statement.Totals().Debits, 3.20_usd);
 
     Bank.AP = false;
@@ -200,6 +203,38 @@ TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledFo
     EXPECT_TRUE(march.List(Deposits).empty());
     ASSERT_EQ(march.List(Journal).size(), 1u); // the entry that the bank had not shown
     EXPECT_EQ(march.List(Journal)[0].Amount, -40_usd);
+}
+
+TEST_F(BankReconciliationTest, AReceiptIntoTwoAccountsIsClearedInEach) {
+    const int number = Receipt(30_usd);
+    clsARInvoice invoice;
+    for (int cash : {int(Cash), 10200}) {
+        Begin(invoice, cash == Cash ? "1" : "2", clsARInvoice::ProcessedCopy);
+        invoice.CashAccount = cash;
+        ASSERT_TRUE(invoice.Save());
+        PayWith(number, invoice, cash == Cash ? 10_usd : 20_usd);
+    }
+    const auto cleared = [&] {
+        clsARReceipt receipt;
+        EXPECT_TRUE(receipt.Read("=", number));
+        return QStringLiteral("%1%2%3")
+            .arg(receipt.Cleared())
+            .arg(receipt.IsCleared(Cash))
+            .arg(receipt.IsCleared(10200));
+    };
+    for (const auto& [cash, after] : {std::pair{int(Cash), "010"}, {10200, "111"}}) {
+        ASSERT_TRUE(Bank.Read("=", "Main"));
+        Bank.CashAccount = cash;
+        Bank.StatementEndDate = QDate(2010, 2, 28);
+        Bank.ServiceCharge = Bank.Interest = Money();
+        ASSERT_TRUE(Bank.Save());
+        BankReconciliation statement(Bank);
+        ASSERT_TRUE(statement.Gather(false));
+        ASSERT_EQ(statement.List(Deposits).size(), 1u);
+        Clear(statement, Deposits);
+        ASSERT_TRUE(statement.Save());
+        EXPECT_EQ(cleared(), QLatin1String(after));
+    }
 }
 
 TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {

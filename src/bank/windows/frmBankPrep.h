@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gl/clsBankAcct.h"
+#include "bank/clsBankAcct.h"
 #include "shared/window/Window.h"
 
 class QListWidget;

@@ -1,4 +1,4 @@
-#include "gl/BankReconciliation.h"
+#include "bank/BankReconciliation.h"
 
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
@@ -25,6 +25,7 @@ constexpr int MostArchives = 10; // that can be attached at once
 // The checks and receipts of the other modules as items, and their marks back.
 class BankSources {
 public:
+    explicit BankSources(int cashAccount) : cashAccount(cashAccount) {}
     std::optional<BankItem> Read(int list, const QString& source, int key) {
         return list == BankReconciliation::Deposits ? Receipt(key)
                : source == u"PR"                    ? PayrollCheck(key)
@@ -33,7 +34,7 @@ public:
     void Store(int list, const BankItem& item) {
         const bool cleared = item.Mark == BankMark::Cleared;
         if (list == BankReconciliation::Deposits) {
-            receipt.Cleared = cleared;
+            receipt.SetCleared(cashAccount, cleared);
             Stored(receipt.Save());
         } else if (item.Source == u"PR") {
             for (clsPRTimeCardHeader& each : Each(card, "ByCheck", item.Key)) {
@@ -86,7 +87,12 @@ private:
     }
     std::optional<BankItem> Receipt(int number) {
         if (!receipt.Read("=", number)) return {};
-        BankItem item = Made(number, receipt.DepositDate(), receipt.Amount(), receipt.Cleared(), "");
+        // Its invoices may have brought money into other accounts too.
+        const std::map<int, Money> parts = receipt.CashAccounts();
+        const auto part = parts.find(cashAccount);
+        BankItem item = Made(number, receipt.DepositDate(),
+                             parts.size() < 2 || part == parts.end() ? receipt.Amount() : part->second,
+                             receipt.IsCleared(cashAccount), "");
         item.InLedger = receipt.Applied();
         if (!receipt.Voided())
             item.Name = NameOf(customers, receipt.Customer(), [this] {
@@ -100,6 +106,7 @@ private:
         return name != known.constEnd() ? *name : *known.insert(code, find());
     }
 
+    const int cashAccount;
     clsAPCheck check;
     clsPRTimeCardHeader card;
     clsARReceipt receipt;
@@ -187,13 +194,15 @@ BankReconciliation::Identity BankReconciliation::IdentityOf(int list, const Bank
 bool BankReconciliation::Gather(bool withCleared) {
     ControlInfo().Read();
     Items found[ListCount];
-    BankSources sources;
+    BankSources sources(Account.CashAccount());
     const auto read = [&](int list, const char* source, const QList<int>& numbers, const QString& task) {
         Progress progress(task, int(numbers.size()));
+        const ReadLock together(CompanyDatabase());
         int last = 0;
         for (int number : numbers) {
             if (std::exchange(last, number) != number)
-                if (std::optional<BankItem> item = sources.Read(list, QString::fromLatin1(source), number))
+                if (std::optional<BankItem> item = sources.Read(list, QString::fromLatin1(source), number);
+                    item && (withCleared || list != Deposits || item->Stored == BankMark::None))
                     found[list].push_back(std::move(*item));
             progress.Advance();
         }
@@ -231,15 +240,22 @@ bool BankReconciliation::Gather(bool withCleared) {
 bool BankReconciliation::GatherJournal(Items& found, bool withCleared) {
     Items waiting;
     ReadPostings(waiting, {}, withCleared);
+    if (!CheckArchivePath()) return false;
     const QDate sixMonthsBefore = Account.StatementEndDate().addMonths(-6),
-                open = ControlInfo().EarliestGLPostingDate();
-    for (QDate month(sixMonthsBefore.year(), sixMonthsBefore.month(), 1); month <= open;
-         month = month.addMonths(1)) {
+                open = ControlInfo().EarliestGLPostingDate(),
+                usual(sixMonthsBefore.year(), sixMonthsBefore.month(), 1);
+    QDate first = usual;
+    if (withCleared)
+        for (const QString& name : QFileInfo(GLArchiveFileName(open, true)).dir().entryList(QDir::Files))
+            if (const QDate month = MonthOfArchive(name); month.isValid()) first = std::min(first, month);
+    for (QDate month = first; month <= open; month = month.addMonths(1)) {
         if (!QFileInfo::exists(FindFile(GLArchiveFileName(month, true)))) continue;
         const OpenMonthArchive archive(month);
         if (!archive.IsOpen()) return false;
         try {
+            const size_t before = found.size();
             ReadPostings(found, month, withCleared);
+            for (size_t i = before; i < found.size(); ++i) found[i].IsOlder = month < usual;
         } catch (const DatabaseError&) { // whose text names the company's own file
             AppMsgBox(
                 QStringLiteral("The journal postings of %1 cannot be read from\n%2.\n\nThat file is damaged "
@@ -416,7 +432,7 @@ void BankReconciliation::RequireSameStatement() const {
 }
 
 void BankReconciliation::StoreChecksAndReceipts() const {
-    BankSources sources;
+    BankSources sources(Account.CashAccount());
     for (int list : {Checks, Deposits}) {
         const Items& all = List(list);
         Progress progress(list == Checks ? QStringLiteral("Saving cleared checks")
