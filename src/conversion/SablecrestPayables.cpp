@@ -1,0 +1,298 @@
+#include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+#include "conversion/Conversion.h"
+#include "conversion/ConvertedInvoice.h"
+#include "conversion/Sablecrest.h"
+#include "shared/clsControlInfo.h"
+#include <map>
+#include <tuple>
+
+namespace {
+
+const QString Task = QStringLiteral("Accounts Payable");
+
+// An invoice with a credit memo of the same number, as the files have them
+struct InvoiceKey {
+    QString Vendor, Invoice;
+    bool operator<(const InvoiceKey& other) const {
+        return std::tie(Vendor, Invoice) < std::tie(other.Vendor, other.Invoice);
+    }
+};
+struct Line {
+    int Account = 0;
+    QString Job, Category, Class;
+    Money Amount;
+    std::map<int, Money> Paid; // by check
+};
+struct Payment {
+    QDate Date;
+    Money Cash, Discount;
+};
+struct Invoice {
+    SourceRecord Header; // the last one
+    Money Gross, Adjustment, Retainage, Discount, WorkersComp;
+    std::map<int, Line> Lines;
+    std::map<int, Payment> Payments; // by check
+};
+struct Payables {
+    SourceRecord Control;
+    QList<SourceRecord> Vendors;
+    std::map<InvoiceKey, Invoice> Invoices;
+    QStringList LeftOut;
+};
+
+constexpr int FirstMemoLine = 64; // lines of credit memos are numbered from here
+
+InvoiceKey KeyOf(const SourceRecord& record) {
+    return {NormalizeVendorCode(record.Text(1, 6)), NormalizeInvoiceCode(record.Text(8, 17))};
+}
+
+QString NameOf(const InvoiceKey& key) {
+    return QStringLiteral("Vendor %1, invoice %2").arg(key.Vendor.trimmed(), key.Invoice.trimmed());
+}
+
+void AddHeader(Invoice& invoice, const SourceRecord& record) {
+    const bool isMemo = record.Is(47, 'C'), isRetained = !record.Is(335, 'N');
+    const auto add = [&](Money& total, int from) {
+        const Money amount = record.Amount(from, from + 11);
+        total += isMemo ? -amount : amount;
+    };
+    invoice.Header = record;
+    add(invoice.Gross, 86);
+    for (int adjustment : {112, 125, 185}) add(invoice.Adjustment, adjustment);
+    if (isRetained)
+        add(invoice.Retainage, 152);
+    else
+        invoice.Retainage = {};
+    add(invoice.Discount, 99);
+    add(invoice.WorkersComp, 232);
+    // Settled without any discount: it was lost.
+    const Money net = invoice.Gross + invoice.Adjustment - invoice.Retainage;
+    if (!record.Amount(309, 320) && net.Abs() == record.Amount(296, 307)) invoice.Discount = {};
+}
+
+Payables PayablesIn(const SablecrestFiles& files) {
+    Payables found;
+    const auto read = [&](const char* name, int length, const char* item) {
+        return files.Records(QLatin1String(name), length, Task, QLatin1String(item));
+    };
+    found.Control = files.FirstLine(QStringLiteral("APDAT01"));
+    found.Vendors = read("APDAT10", 424, "Vendors");
+    for (const SourceRecord& record : read("APDATH30", 358, "Invoices"))
+        AddHeader(found.Invoices[KeyOf(record)], record);
+
+    const auto invoiceOf = [&](const SourceRecord& record, const QString& what) -> Invoice* {
+        const auto invoice = found.Invoices.find(KeyOf(record));
+        if (invoice != found.Invoices.end()) return &invoice->second;
+        found.LeftOut << QStringLiteral("%1: %2, without the invoice").arg(NameOf(KeyOf(record)), what);
+        return nullptr;
+    };
+    for (const SourceRecord& record : read("APDATH40", 94, "Checks and Payments")) {
+        const int check = record.Whole(23, 28);
+        Invoice* invoice = check ? invoiceOf(record, QStringLiteral("check %1").arg(check)) : nullptr;
+        if (!invoice) continue;
+        Payment& payment = invoice->Payments[check];
+        const bool isMemo = record.Is(19, 'C');
+        const Money cash = record.Amount(30, 41),
+                    discount = invoice->Discount ? record.Amount(56, 67) : Money();
+        payment.Date = record.MonthFirst(43);
+        payment.Cash += isMemo ? -cash : cash;
+        payment.Discount += isMemo ? -discount : discount;
+    }
+    for (const SourceRecord& record : read("APDATL30", 95, "Invoice lines")) {
+        const bool isMemo = record.Is(67, 'C');
+        const Money amount = record.Amount(42, 53);
+        Invoice* invoice = invoiceOf(record, QStringLiteral("line of %1").arg(amount.ToText()));
+        if (!invoice) continue;
+        Line& line = invoice->Lines[record.Whole(19, 20) + (isMemo ? FirstMemoLine : 0)];
+        line.Account = record.Whole(22, 26);
+        line.Job = record.Text(28, 33);
+        line.Category = record.Text(35, 40);
+        line.Class = ClassOfDigit(record.Text(55));
+        line.Amount += isMemo ? -amount : amount;
+    }
+    for (const SourceRecord& record : read("APDATL40", 81, "Line Payments")) {
+        const bool isMemo = record.Is(19, 'C');
+        const int check = record.Whole(23, 28), number = record.Whole(30, 31) + (isMemo ? FirstMemoLine : 0);
+        const auto invoice = found.Invoices.find(KeyOf(record));
+        if (!check || invoice == found.Invoices.end()) continue; // told already
+        const auto line = invoice->second.Lines.find(number);
+        if (line == invoice->second.Lines.end()) continue; // the check is shared by the lines there are
+        const Money amount = record.Amount(68, 79);
+        line->second.Paid[check] += isMemo ? -amount : amount;
+    }
+    return found;
+}
+
+// A company that has vendors already keeps its settings; only empty ones are filled.
+void StoreSettings(const SourceRecord& line) {
+    const bool keepsOwn = clsAPVendor().RecordCount() > 0;
+    ControlInfo().Update([&](clsControlInfo& information) {
+        const auto take = [&](auto& field, int from, int to) {
+            const int value = line.Whole(from, to);
+            if (value && (!keepsOwn || !field())) field = std::remove_cvref_t<decltype(field())>(value);
+        };
+        take(information.APBatchNumber, 4, 8);
+        take(information.CurrentPurchasingYear, 10, 13);
+        take(information.APCashAccount, 15, 19);
+        take(information.APDiscountsEarnedAccount, 21, 25);
+        take(information.APAccount, 27, 31);
+        take(information.RetainageReceivableAccount, 42, 46);
+        take(information.APWCAccount, 48, 52);
+        information.NextCheckNumber = std::max(information.NextCheckNumber(), line.Whole(35, 40) + 1);
+    });
+}
+
+void WriteVendor(const SourceRecord& record) {
+    clsAPVendor vendor;
+    vendor.AddNew();
+    vendor.Vendor = record.Text(1, 6);
+    if (vendor.IsOnFile()) return;
+    vendor.Name = record.Text(8, 37);
+    vendor.Address1 = record.Text(39, 68);
+    vendor.Address2 = record.Text(70, 99);
+    vendor.City = record.Text(101, 115);
+    vendor.State = record.Text(117, 118);
+    vendor.Phone1 = record.Text(120, 131);
+    vendor.Zip = record.Text(133, 142);
+    vendor.LastActivity = ParseDateEntry(record.Text(157, 166));
+    vendor.PurchasesLastYear = record.Amount(181, 192);
+    vendor.PurchasesThisYear = record.Amount(194, 205);
+    vendor.Subcontractor(record.Is(207, 'Y'));
+    vendor.WorkersCompCertificateExpires = record.MonthFirst(209);
+    vendor.WCWithheldThisYear = record.Amount(220, 231);
+    vendor.WCWithholdingRate = record.Number(259, 264);
+    if (vendor.WCWithholdingRate() != 0) vendor.WCLaborPercentage = 100;
+    vendor.Gets1099 = record.Is(266, 'Y');
+    vendor.WCInsuranceClass = record.Text(307, 312);
+    vendor.DiscountExpires = quint8(std::clamp(record.Whole(314, 315), 0, 31));
+    vendor.DiscountRate = record.Number(317, 322);
+    vendor.DaysForDiscount = quint8(std::clamp(record.Whole(324, 325), 0, 99));
+    vendor.RetainageRate = record.Number(327, 332);
+    vendor.GeneralLiabInsuranceExpires = record.MonthFirst(356);
+    vendor.Contact = record.Text(367, 396);
+    vendor.Fax = record.Text(411, 422);
+    vendor.Save();
+}
+
+double RateOf(Money amount, Money whole) {
+    return whole ? FNR(100 * amount.ToDouble() / whole.ToDouble(), 2) : 0;
+}
+
+void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor) {
+    const SourceRecord& header = source.Header;
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.Description = header.Text(22, 41);
+    invoice.InvoiceDate = header.MonthFirst(53);
+    if (invoice.InvoiceDate().isValid())
+        invoice.DiscountExpires = invoice.InvoiceDate().addDays(vendor.DaysForDiscount());
+    invoice.PayDate = header.MonthFirst(64);
+    invoice.Gross = source.Gross;
+    invoice.Adjustment = source.Adjustment;
+    invoice.RetainageAmount = source.Retainage;
+    invoice.RetainageRate = header.Is(335, 'N') ? 0 : header.Number(145, 150);
+    invoice.DiscountAmount = source.Discount;
+    invoice.WorkersComp = source.WorkersComp;
+    invoice.EnteredBy = header.Text(205, 212);
+    invoice.DateProcessed = header.YearFirst(259);
+    if (!invoice.DateProcessed().isValid()) invoice.DateProcessed = invoice.InvoiceDate();
+    invoice.PO = header.Text(270, 279);
+    invoice.Paid = invoice.AdjustedNet().Abs() == header.Amount(296, 307) - header.Amount(309, 320);
+    for (const auto& [check, payment] : source.Payments) {
+        clsAPPayment& added = invoice.Payments.Add();
+        added.Check = check;
+        added.CheckDate = payment.Date;
+        added.Amount = payment.Cash;
+        added.Discount = payment.Discount;
+    }
+    for (const auto& [number, line] : source.Lines) {
+        clsAPLine& added = invoice.Lines.Add();
+        added.Line = short(number);
+        added.Account = line.Account;
+        added.Job = line.Job;
+        added.Category = line.Category;
+        added.Class = line.Class;
+        added.Amount = line.Amount;
+        for (const auto& [check, amount] : line.Paid) {
+            if (!source.Payments.contains(check)) continue;
+            clsAPJCPayment& part = added.Payments.Add();
+            part.Check = check;
+            part.Amount = amount;
+        }
+    }
+}
+
+// The checks of the run. A number that another check has, here or on file, cannot be paid with again.
+class Checks {
+public:
+    // Gives the number that stands in the way, else 0.
+    int Taken(const InvoiceKey& key, const Invoice& invoice) {
+        for (const auto& [number, payment] : invoice.Payments) {
+            const auto known = vendors.find(number);
+            if (known == vendors.end() ? clsAPCheck().Read("=", number) : known->second != key.Vendor)
+                return number;
+        }
+        return 0;
+    }
+    void Write(const InvoiceKey& key, const Invoice& invoice) {
+        for (const auto& [number, payment] : invoice.Payments) {
+            clsAPCheck check;
+            if (vendors.emplace(number, key.Vendor).second) {
+                check.AddNew();
+                check.Check = number;
+                check.Vendor = key.Vendor;
+                check.CheckDate = payment.Date;
+                check.Printed = true;
+            } else {
+                check.Read("=", number);
+            }
+            check.Amount = check.Amount() + payment.Cash;
+            check.Save();
+        }
+    }
+
+private:
+    std::map<int, QString> vendors;
+};
+
+} // namespace
+
+bool ConvertSablecrestPayables(const SablecrestFiles& files) {
+    if (!files.HasAll({QStringLiteral("APDAT01"), QStringLiteral("APDAT10"), QStringLiteral("APDATH30"),
+                       QStringLiteral("APDATH40"), QStringLiteral("APDATL30"), QStringLiteral("APDATL40")}))
+        return true;
+    const Payables payables = PayablesIn(files);
+    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+        leftOut = payables.LeftOut;
+        StoreSettings(payables.Control);
+        ForEach(Task, QStringLiteral("Vendors"), payables.Vendors, WriteVendor);
+        Checks checks;
+        clsAPVendor vendor;
+        ForEach(Task, QStringLiteral("Invoices"), payables.Invoices, [&](const auto& item) {
+            const auto& [key, source] = item;
+            clsAPInvoice invoice;
+            invoice.AddNew();
+            invoice.Vendor = key.Vendor;
+            invoice.Invoice = key.Invoice;
+            invoice.InvType = clsAPInvoice::Processed;
+            if (invoice.IsOnFile()) return;
+            if (vendor.Vendor() != key.Vendor && !vendor.Read("=", key.Vendor)) {
+                leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
+                return;
+            }
+            if (const int taken = checks.Taken(key, source)) {
+                leftOut << NameOf(key) + QStringLiteral(": check %1 is another one on file").arg(taken);
+                return;
+            }
+            Fill(invoice, source, vendor);
+            if (!SettleConvertedInvoice(invoice))
+                leftOut << NameOf(key) +
+                               QStringLiteral(": taken over, but its lines do not add up to its amount");
+            invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
+            invoice.SaveWhole();
+            checks.Write(key, source);
+        });
+    });
+}

@@ -1,0 +1,82 @@
+#include "SablecrestBooks.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCJob.h"
+#include "jc/clsJCPayment.h"
+
+namespace {
+
+class SablecrestJobsTest : public SablecrestBooks<CompanyTest> {
+protected:
+    static Columns Cost(int length, const char* vendor, const char* category = "    20") {
+        return Columns(length).Put(1, "    12").Put(8, category).Put(15, "3").Put(17, vendor);
+    }
+    void WriteBooks() {
+        Write("JCDAT10", {Columns(1125).Put(1, "1").Put(8, "Hill")});
+        Write("JCDAT40",
+              {Columns(951).Put(1, "    12").Put(8, "1").Put(15, "House").Put(780, "11500").Put(939, "J"),
+               Columns(951).Put(1, "    13").Put(939, "X")});
+        Write("JCDATH50", {Columns(684)
+                               .Put(1, "    12")
+                               .Put(8, "    20")
+                               .Put(15, "Roof")
+                               .Put(113, "      100.00")
+                               .Put(126, "      250.50")
+                               .Put(178, "       49.50")});
+        Write("JCDAT60",
+              {Cost(146, "SMITH").Put(26, "0612199801AB").Put(39, "Shingles").Put(60, "06/12/1998")});
+        Write("JCDAT70", {Cost(112, "7").Put(24, "  1234").Put(37, "   40.00").Put(81, "Jones")});
+        Write("JCDAT80",
+              {Cost(123, "SMITH").Put(26, "0612199801AB").Put(60, "       60.00"),
+               Cost(123, "SMITH").Put(26, "0612199801AB").Put(60, "       40.00"),
+               Cost(123, "").Put(60, "        5.00"), Cost(123, "ACE", "").Put(60, "        6.00")});
+        Write("JCDAT81", {Cost(110, "7").Put(24, "  1234").Put(52, "      800.00")});
+        Write("JCDAT82",
+              {Cost(121, "SMITH").Put(26, "0612199801AB").Put(45, "   501").Put(63, "      100.00"),
+               Cost(121, "OAK").Put(26, "9").Put(45, "     0").Put(63, "        1.00")});
+    }
+};
+
+} // namespace
+
+TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnce) {
+    WriteBooks();
+    for (int run = 0; run < 2; ++run) {
+        User.Expect(QStringLiteral("Cost without job or category: vendor ACE"));
+        EXPECT_TRUE(ConvertSablecrestJobs(Files()));
+        clsJCJob job;
+        EXPECT_EQ(job.RecordCount(), 1);
+        ASSERT_TRUE(job.Read("=", "12"));
+        EXPECT_EQ(job.Project(), QStringLiteral("     1"));
+        clsJCCategory category;
+        ASSERT_TRUE(category.Read("=", "12", "20"));
+        EXPECT_EQ(category.Budget(), 400_usd);
+        EXPECT_EQ(category.Actual(), 905_usd);
+        EXPECT_EQ(category.Account(), 11500);
+        clsJCDetail detail;
+        ASSERT_TRUE(detail.Read("=", "12", "20", "S", "SMITH", "06129801AB"));
+        EXPECT_EQ(detail.Amount(), 100_usd);
+        EXPECT_EQ(detail.Name(), QStringLiteral("Shingles"));
+        EXPECT_EQ(detail.TotalPayments(), 100_usd);
+        ASSERT_TRUE(detail.Read("=", "12", "20", "S", "7", "1234"));
+        EXPECT_EQ(detail.Hours(), 40);
+        EXPECT_EQ(detail.TotalPayments(), 800_usd);
+        EXPECT_TRUE(detail.Read("=", "12", "20", "S", "NONE", "NONE"));
+        EXPECT_TRUE(detail.Read("=", "12", "20", "S", "OAK", "9"));
+        EXPECT_EQ(clsJCPayment().RecordCount(), 2);
+    }
+}
+
+TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
+    WriteBooks();
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "12";
+    job.Name = "Ours";
+    job.Save();
+    User.Expect(QStringLiteral("vendor ACE"));
+    EXPECT_TRUE(ConvertSablecrestJobs(Files()));
+    ASSERT_TRUE(job.Read("=", "12"));
+    EXPECT_EQ(job.Name(), QStringLiteral("Ours"));
+    EXPECT_EQ(clsJCDetail().RecordCount(), 0);
+}

@@ -1,0 +1,154 @@
+#include "SablecrestBooks.h"
+#include "ap/APCheckChanges.h"
+#include "ap/APCheckRun.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
+
+namespace {
+
+class SablecrestPayablesTest : public SablecrestBooks<CompanyTest> {
+protected:
+    SablecrestPayablesTest() {
+        for (const auto& [account, side] :
+             {std::pair{10100, "D"}, {20100, "C"}, {20500, "C"}, {70100, "C"}, {50100, "D"}})
+            AddAccount(account, side, {});
+        Write("APDAT01", {Columns(80)
+                              .Put(10, "2010")
+                              .Put(15, "10100")
+                              .Put(21, "70100")
+                              .Put(27, "20100")
+                              .Put(35, "  1234")
+                              .Put(48, "20500")});
+        Write("APDAT10", {Columns(424).Put(1, "ACE").Put(8, "Ace Lumber").Put(207, "Y").Put(259, "  5.00")});
+        for (const char* file : {"APDATH30", "APDATH40", "APDATL30", "APDATL40"}) Write(file, {});
+    }
+    static Columns Of(int length, const char* vendor, const char* invoice) {
+        return Columns(length).Put(1, vendor).Put(8, invoice);
+    }
+    static Columns Header(const char* invoice, const char* gross, const char* vendor = "ACE") {
+        return Of(358, vendor, invoice).Put(53, "09/01/2010").Put(64, "09/30/2010").Right(86, 97, gross);
+    }
+    static Columns Check(const char* invoice, const char* number, const char* cash,
+                         const char* discount = "") {
+        return Of(94, "ACE", invoice)
+            .Right(23, 28, number)
+            .Right(30, 41, cash)
+            .Put(43, "09/10/2010")
+            .Right(56, 67, discount);
+    }
+    static Columns Line(const char* invoice, const char* number, const char* amount,
+                        const char* account = "50100") {
+        return Of(95, "ACE", invoice)
+            .Right(19, 20, number)
+            .Put(22, account)
+            .Right(42, 53, amount)
+            .Put(55, "2");
+    }
+    static Columns LinePayment(const char* invoice, const char* check, const char* line, const char* amount) {
+        return Of(81, "ACE", invoice).Right(23, 28, check).Right(30, 31, line).Right(68, 79, amount);
+    }
+    static clsAPInvoice& Stored(const char* number) {
+        static clsAPInvoice invoice;
+        EXPECT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed)) << number;
+        return invoice;
+    }
+    static Money Posted(int account) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+                        {account})
+            .ToMoney();
+    }
+    // Takes the invoice out of the books again: the process refuses one that does not add up.
+    static void Remove(const char* number) {
+        clsAPInvoice& invoice = Stored(number);
+        invoice.MakePending("2");
+        invoice.SaveWhole();
+        ASSERT_TRUE(APInvoiceRun().Process());
+        EXPECT_FALSE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed)) << number;
+    }
+};
+
+} // namespace
+
+// 1,000.00 less 100.00 retained, 18.00 discount and 10.00 withheld, paid in full by a check; another one in
+// part.
+TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
+    Write("APDATH30",
+          {Header("1", "1000.00").Right(99, 110, "18.00").Right(152, 163, "100.00").Right(232, 243, "10.00"),
+           Header("2", "300.00"), Header("3", "50.00", "GONE")});
+    Write("APDATH40",
+          {Check("1", "501", "872.00", "18.00"), Check("2", "501", "100.00"), Check("2", "0", "5.00")});
+    Write("APDATL30", {Line("1", "1", "333.33").Put(28, "12").Put(35, "20"), Line("1", "2", "666.67"),
+                       Line("2", "1", "200.00"), Line("2", "2", "100.00")});
+    Write("APDATL40", {LinePayment("1", "501", "1", "333.33"), LinePayment("1", "501", "2", "666.67"),
+                       LinePayment("2", "501", "2", "100.00")});
+    for (int run = 0; run < 2; ++run) {
+        User.Expect(QStringLiteral("Vendor GONE, invoice 3: the vendor is not on file"));
+        EXPECT_TRUE(ConvertSablecrestPayables(Files()));
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), 1235);
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", "ACE"));
+        EXPECT_TRUE(vendor.Subcontractor());
+        EXPECT_EQ(vendor.WCLaborPercentage(), 100);
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", 501));
+        EXPECT_EQ(check.Amount(), 972_usd);
+        EXPECT_EQ(check.RecordCount(), 1);
+        clsAPInvoice& invoice = Stored("1");
+        EXPECT_TRUE(invoice.Paid());
+        Money amounts, paid, discounts;
+        for (clsAPLine& line : invoice.Lines()) {
+            amounts += line.Amount();
+            paid += line.AmountPaid();
+            discounts += line.DiscountTaken();
+            EXPECT_EQ(line.PaymentAmount(), line.AmountPaid());
+            EXPECT_EQ(line.Amount() - line.WCGLI() - line.AmountPaid() - line.DiscountTaken(), 0_usd);
+        }
+        EXPECT_EQ(amounts, 900_usd);
+        EXPECT_EQ(paid, 872_usd);
+        EXPECT_EQ(discounts, 18_usd);
+        EXPECT_FALSE(Stored("2").Paid());
+        EXPECT_EQ(Stored("2").UnpaidLineAmount(), 200_usd);
+    }
+
+    APCheckRun pay;
+    pay.Choices = {{QStringLiteral("ACE"), QStringLiteral("2"), APCheckRun::Pay}};
+    pay.Date = QDate(2010, 9, 15);
+    pay.FirstCheck = 1235;
+    ASSERT_TRUE(pay.Process());
+    EXPECT_EQ(pay.Cash, 200_usd);
+    APCheckChanges changes;
+    changes.Voids = {{501, QStringLiteral("ACE"), QDate(2010, 9, 10), 972_usd}};
+    changes.PostingDate = QDate(2010, 9, 20);
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(Posted(10100), 772_usd);
+    EXPECT_EQ(Stored("1").UnpaidBalance(), 872_usd);
+    Remove("1");
+    EXPECT_EQ(Posted(50100), -900_usd);
+}
+
+TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
+    Write("APDATH30", {Header("1", "500.00"), Header("1", "200.00").Put(47, "C"), Header("2", "100.00"),
+                       Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00")});
+    Write("APDATL30",
+          {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
+           Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("9", "1", "1.00")});
+    Write("APDATH40", {Check("4", "77", "60.00")});
+    clsAPCheck other;
+    other.AddNew();
+    other.Check = 77;
+    other.Vendor = "BOB";
+    other.Save();
+    User.Expect(
+        QStringLiteral("Vendor ACE, invoice 9: line of $1.00, without the invoice\n"
+                       "Vendor ACE, invoice 2: taken over, but its lines do not add up to its amount\n"
+                       "Vendor ACE, invoice 4: check 77 is another one on file"));
+    EXPECT_TRUE(ConvertSablecrestPayables(Files()));
+    EXPECT_EQ(Stored("1").Gross(), 300_usd);
+    EXPECT_EQ(Stored("1").Lines().back().Line(), 65);
+    EXPECT_EQ(Stored("1").Lines().back().Amount(), -200_usd);
+    EXPECT_TRUE(Stored("3").Paid()); // by a check that is long gone
+    Remove("1");
+}
