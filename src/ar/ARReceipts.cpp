@@ -329,3 +329,18 @@ int RemovePaidReceipts(const QDate& cutoff) {
     });
     return done ? removed : -1;
 }
+
+bool RemovePaidInvoice(clsARInvoice& invoice) {
+    const Rows receipts = CompanyDatabase().Query(
+        "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND NOT "
+        "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND EXISTS "
+        "(SELECT 1 FROM \"AR Receipts\" WHERE Cleared = 1)) FROM \"AR Payments\" p JOIN \"AR Receipts\" r USING "
+        "(ReceiptID) WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1",
+        {invoice.Customer(), invoice.Invoice()});
+    for (const Values& row : receipts)
+        if (row[1].ToBool()) return false;
+    clsARReceipt receipt;
+    for (const Values& row : receipts)
+        if (receipt.Read("=", int(row[0].ToInt()))) receipt.Delete();
+    return invoice.Delete();
+}

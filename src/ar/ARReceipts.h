@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 
 // Money received from customers, and receipts taken back.
@@ -66,4 +67,7 @@ struct KeepPaidInvoices {
 // receipts is later, or not cleared by the bank though others are. Gives the number of removed ones, -1 when
 // nothing was done.
 int RemovePaidReceipts(const QDate& cutoff);
+// Removes one paid invoice with the receipts that pay it, inside the caller's transaction. False: they pay
+// other invoices too, or the bank has not cleared them though it clears others.
+bool RemovePaidInvoice(clsARInvoice& invoice);
 bool ReceiptsExistUntil(const QDate& cutoff);

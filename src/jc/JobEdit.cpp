@@ -85,8 +85,30 @@ void JobEdit::Close() {
     lock.reset();
 }
 
+static QList<FollowCostKeys::Follower>& Followers() {
+    static QList<FollowCostKeys::Follower> followers;
+    return followers;
+}
+FollowCostKeys::FollowCostKeys(Follower follower) {
+    Followers() << follower;
+}
+
 bool JobEdit::Save() {
-    if (!IsOpen() || !Job.Save() || !Session.Save(QStringLiteral("Save Job"))) return false;
+    if (!IsOpen() || !Job.Save()) return false;
+    std::vector<std::pair<std::unique_ptr<clsJCDetail>, std::unique_ptr<clsJCDetail>>> renamed;
+    clsJCDetail row(Session.Data()), stored;
+    for (const clsJCDetail& cost : Each(row)) {
+        if (!stored.GoTo(cost.BookMark()) || stored.StoredKey() == cost.StoredKey()) continue;
+        auto before = std::make_unique<clsJCDetail>(), now = std::make_unique<clsJCDetail>();
+        before->Assign(stored);
+        now->Assign(cost);
+        renamed.emplace_back(std::move(before), std::move(now));
+    }
+    const auto tell = [&] {
+        for (const auto& [before, now] : renamed)
+            for (const FollowCostKeys::Follower follower : Followers()) follower(*before, *now);
+    };
+    if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;
     Close();
     return true;
 }

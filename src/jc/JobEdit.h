@@ -60,6 +60,13 @@ private:
     QSet<QString> foundMeanwhile; // categories that postings have created since the job was opened
 };
 
+// A module that keeps keys of costs is told of those that were changed by hand, in the transaction that saves
+// the job.
+struct FollowCostKeys {
+    using Follower = void (*)(const clsJCDetail& before, const clsJCDetail& now);
+    explicit FollowCostKeys(Follower follower);
+};
+
 // Why the dates of a category cannot stand so; empty when they can.
 QString CategoryDatesProblem(const QDate& start, const QDate& finish);
 

@@ -37,6 +37,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
+#include "tm/clsTMInvoice.h"
 
 // The tables of all modules.
 
@@ -96,6 +97,10 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsCBDetail>();
         set.Add<clsCBProcessed>();
         set.Add<clsCBProcessedLine>();
+        set.Add<clsTMInvoice>();
+        set.Add<clsTMDetail>();
+        set.Add<clsTMMarkup>();
+        set.Add<clsTMCatalog>();
         set.Add<clsPRHistory>();
         set.Add<clsPRTimeCardHeader>();
         set.Add<clsPRTimeCardDetail>();

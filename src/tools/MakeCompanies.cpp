@@ -12,6 +12,7 @@
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
+#include "tm/DemonstrateTM.h"
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
@@ -22,7 +23,7 @@ namespace {
 // works as a user would, through the module's records and processes.
 const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL,  DemonstrateJC, DemonstrateAP,
                                                           DemonstrateAR,  DemonstrateCB, DemonstratePO,
-                                                          DemonstratePR,  DemonstrateBank};
+                                                          DemonstratePR,  DemonstrateTM, DemonstrateBank};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {

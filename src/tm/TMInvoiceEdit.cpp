@@ -1,0 +1,354 @@
+#include "tm/TMInvoiceEdit.h"
+
+#include "ar/ARLibrary.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "jc/clsJCJob.h"
+#include "shared/Messages.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+const QDate FirstDay(1990, 1, 1);
+
+[[noreturn]] void Refuse(const QString& text) {
+    Abandon(text, TMTitle, ExclamationIcon);
+}
+
+template <class RecordClass> void AddStored(QList<Values>& rows, const clsTMInvoice& invoice) {
+    const RecordClass record;
+    const Rows found = CompanyDatabase().Query(
+        QStringLiteral("SELECT %1 FROM \"%2\" WHERE Customer = ? AND Invoice = ? ORDER BY rowid")
+            .arg(record.ColumnList(), QLatin1String(record.Table())),
+        {invoice.Customer(), invoice.Invoice()});
+    rows.append(QList<Values>(found.begin(), found.end()));
+}
+QList<Values> Stored(const clsTMInvoice& invoice) {
+    QList<Values> rows;
+    AddStored<clsTMInvoice>(rows, invoice);
+    AddStored<clsTMDetail>(rows, invoice);
+    AddStored<clsTMMarkup>(rows, invoice);
+    return rows;
+}
+
+} // namespace
+
+QString JoinDetailKey(const clsJCDetail& cost) {
+    return QStringList{cost.Job(), cost.Category(), cost.Class(), cost.Vendor(), cost.Invoice()}.join(u'/');
+}
+
+bool ReadByDetailKey(clsJCDetail& cost, const QString& key) {
+    const QStringList parts = key.split(u'/');
+    return parts.size() == 5 && cost.Read("=", parts[0], parts[1], parts[2], parts[3], parts[4]);
+}
+
+TMInvoiceEdit::States StateInReceivables(const clsTMInvoice& invoice) {
+    clsARInvoice billed;
+    if (billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::ProcessedCopy))
+        return TMInvoiceEdit::Posted;
+    return billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::PendingCopy)
+               ? TMInvoiceEdit::Waiting
+               : TMInvoiceEdit::Deleted;
+}
+
+QString TMForm(const QString& typed) {
+    const QString name = typed.trimmed();
+    if (name.isEmpty()) return QStringLiteral("Tminvstd.rpt");
+    const QString form = name.left(1).toUpper() + name.mid(1).toLower();
+    return form.contains(QStringLiteral(".rpt")) ? form : form + QStringLiteral(".rpt");
+}
+
+TMInvoiceEdit::TMInvoiceEdit() : Invoice(Session.Data()), Line(Session.Data()) {}
+
+void TMInvoiceEdit::Close() {
+    Session.Clear();
+    Invoice.AddNew();
+    Line.AddNew();
+    Rates = {};
+    opened.clear();
+    billed.clear();
+    isOpen = isNew = false;
+    state = Unprocessed;
+}
+
+bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
+    Close();
+    clsTMInvoice stored;
+    isNew = !stored.Read("=", customer, typed);
+    const int next = isNew ? clsTMInvoice::NextInvoiceNo() : 0;
+    if (isNew && next == 0) return false;
+    const QString number = isNew ? FormatKey(QString::number(next), 8) : stored.Invoice();
+    const QString condition = QStringLiteral("Customer = ? AND Invoice = ?");
+    const Values key{FormatKey(customer, 6), number};
+    const bool loaded = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        Session.Load({RowsOf<clsTMInvoice>(condition, key), RowsOf<clsTMDetail>(condition, key),
+                      RowsOf<clsTMMarkup>(condition, key)},
+                     TMTitle);
+        opened = isNew ? QList<Values>() : Stored(stored);
+    });
+    if (!loaded) return false;
+    if (isNew) {
+        const QDate today = ControlInfo().SysDate();
+        Invoice.AddNew();
+        Invoice.Customer = customer;
+        Invoice.Invoice = number;
+        Invoice.Processed = "0";
+        Invoice.FormName = TMForm(ControlInfo().TMFormName());
+        Invoice.IncomeAccount = ControlInfo().ARIncomeAccount;
+        Invoice.ARAccount = ControlInfo().ARAccount;
+        Invoice.CashAccount = ControlInfo().ARCashAccount;
+        Invoice.RetAccount = ControlInfo().RetainageReceivableAccount;
+        Invoice.TaxAccount = ControlInfo().SalesTaxAccount;
+        Invoice.BeginDate = FirstDay;
+        Invoice.EndDate = Invoice.InvoiceDate = today;
+        Invoice.DueDate = CalculateARDueDate(customer, today);
+        return isOpen = Invoice.Save(); // its lines need it
+    }
+    if (!Invoice.Read("=", customer, number)) return false;
+    if (clsTMMarkup markup(Session.Data()); markup.Read("=", customer, number)) Rates = markup.Rows();
+    if (Invoice.Processed() == u"1") {
+        state = StateInReceivables(Invoice);
+        clsTMDetail row(Session.Data());
+        for (const clsTMDetail& line : Each(row))
+            if (!line.OriginalKey().isEmpty()) billed.insert(line.OriginalKey());
+    }
+    return isOpen = true;
+}
+
+bool TMInvoiceEdit::TakeJob(const QString& job) {
+    clsTMInvoice row;
+    for (const clsTMInvoice& other : Each(row, "PrimaryKey", Invoice.Customer())) {
+        if (other.Job() != FormatKey(job, 6) || other.Processed() == u"1") continue;
+        AppMsgBox(QStringLiteral("A TM invoice for customer %1 and job %2 has been entered but not processed. You "
+                                 "must process that invoice in TM before entering a new one.")
+                      .arg(Invoice.Customer().trimmed(), job.trimmed()),
+                  ExclamationIcon, TMTitle);
+        return false;
+    }
+    Invoice.Job = job;
+    DefaultMarkups();
+    RemoveLines([](const clsTMDetail& line) { return !line.OriginalKey().isEmpty(); });
+    for (int i = 0; i < Invoice.Billed.Count(); ++i) Invoice.Billed[i] = "1";
+    AddCosts();
+    return true;
+}
+
+// Those of the last invoice for this customer and job, else the job's own.
+void TMInvoiceEdit::DefaultMarkups() {
+    Rates = {};
+    clsTMInvoice row;
+    QString last;
+    for (const clsTMInvoice& other : Each(row, "PrimaryKey", Invoice.Customer()))
+        if (other.Job() == Invoice.Job()) last = other.Invoice();
+    if (clsTMMarkup markup; !last.isEmpty() && markup.Read("=", Invoice.Customer(), last)) {
+        const Markups former = markup.Rows();
+        for (size_t i = 0; i < Rates.size(); ++i) {
+            Rates[i].Description = former[i].Description;
+            Rates[i].Percentage = former[i].Percentage;
+        }
+    } else if (clsJCJob job; last.isEmpty() && job.Read("=", Invoice.Job())) {
+        for (int i = 0; i < Markups::Overhead; ++i) Rates[size_t(i)].Percentage = job.Markup[i]();
+    }
+}
+
+bool TMInvoiceEdit::IsWithin(const QDate& date) const {
+    return !date.isValid() || (date >= Invoice.BeginDate() && date <= Invoice.EndDate());
+}
+
+bool TMInvoiceEdit::IsBilledElsewhere(const QString& key) const {
+    return CompanyDatabase()
+        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
+                    "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = '0' AND NOT (i.Customer = ? "
+                    "AND i.Invoice = ?))",
+                    {key, Invoice.Customer(), Invoice.Invoice()})
+        .ToBool();
+}
+
+// Every cost that can be billed and is not on the invoice yet; the user may have given its line another
+// class.
+void TMInvoiceEdit::AddCosts() {
+    QSet<QString> present;
+    clsTMDetail row(Session.Data());
+    for (const clsTMDetail& line : Each(row)) present.insert(line.OriginalKey());
+    clsJCDetail detail;
+    for (const clsJCDetail& cost : Each(detail, "PrimaryKey", Invoice.Job())) {
+        const QString key = JoinDetailKey(cost);
+        if (!Invoice.Bills(cost.Class()) || !IsWithin(cost.InvoiceDate()) || present.contains(key) ||
+            (cost.Billed() && !billed.contains(key)) || IsBilledElsewhere(key))
+            continue;
+        clsTMDetail line(Session.Data());
+        line.AddNew();
+        line.Customer = Invoice.Customer;
+        line.Invoice = Invoice.Invoice;
+        line.Source = "JC";
+        line.Vendor = cost.Vendor;
+        line.LineInvoice = cost.Invoice;
+        line.Description = cost.Name;
+        line.Amount = cost.Amount;
+        line.Category = cost.Category;
+        line.ItemNo = Invoice.Job;
+        line.Class = cost.Class;
+        line.Quantity = cost.Class() == u"L" ? cost.Hours() : 1;
+        if (line.Quantity() != 0) line.UnitCost = cost.Amount().Times(1 / line.Quantity());
+        line.Pricing = "U";
+        line.OriginalKey = key;
+        line.Save();
+    }
+}
+
+void TMInvoiceEdit::RemoveLines(const std::function<bool(const clsTMDetail&)>& which) {
+    clsTMDetail row(Session.Data());
+    for (clsTMDetail& line : Each(row))
+        if (which(line)) line.Delete();
+}
+
+void TMInvoiceEdit::TakeClass(int index, bool isBilled) {
+    Invoice.Billed[index] = isBilled ? "1" : "0";
+    const QString letter = CostClassLetters.mid(index, 1);
+    if (isBilled)
+        AddCosts();
+    else
+        RemoveLines([&](const clsTMDetail& line) { return line.Class() == letter; });
+}
+
+void TMInvoiceEdit::TakeDates() {
+    clsJCDetail cost;
+    RemoveLines([&](const clsTMDetail& line) {
+        return !line.OriginalKey().isEmpty() && ReadByDetailKey(cost, line.OriginalKey()) &&
+               !IsWithin(cost.InvoiceDate());
+    });
+    AddCosts();
+}
+
+void TMInvoiceEdit::CalculateMarkups() {
+    for (Markup& row : Rates) row.Basis = Money();
+    clsTMDetail row(Session.Data());
+    for (const clsTMDetail& line : Each(row)) {
+        const auto index = line.Class().isEmpty() ? 0 : CostClassLetters.indexOf(line.Class());
+        if (index >= 0) Rates[size_t(index)].Basis += line.Amount();
+    }
+    Rates.Calculate();
+}
+
+bool TMInvoiceEdit::HasLines() {
+    return clsTMDetail(Session.Data()).MoveFirst();
+}
+
+void TMInvoiceEdit::RefuseIfChanged() const {
+    if (isNew) return;
+    clsTMInvoice stored;
+    if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
+        Refuse(QStringLiteral("Someone else has changed invoice %1 meanwhile.  Cancel, and enter your changes "
+                              "again.")
+                   .arg(Invoice.Invoice().trimmed()));
+    if (state != Unprocessed && StateInReceivables(stored) == Posted)
+        Refuse(QStringLiteral("Invoice %1 has been posted in receivables meanwhile.  It can't be changed.")
+                   .arg(Invoice.Invoice().trimmed()));
+}
+
+// What processing has done to the costs and the job.
+void TMInvoiceEdit::TakeBackBilling() {
+    clsJCDetail cost;
+    for (const QString& key : std::as_const(billed)) {
+        if (!ReadByDetailKey(cost, key)) continue;
+        cost.Billed = false;
+        cost.Save();
+    }
+    clsTMMarkup markup(Session.Data());
+    if (!markup.Read("=", Invoice.Customer(), Invoice.Invoice())) return;
+    if (clsJCJob job; job.Read("=", Invoice.Job())) {
+        job.BilledFromTM.Add(-markup.PreviousBilled());
+        job.Save();
+    }
+    markup.PreviousBilled = Money();
+    markup.Save();
+}
+
+bool TMInvoiceEdit::Save() {
+    CalculateMarkups();
+    QString number;
+    const bool saved = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        const EditLevel attempt(Session); // undone in any case: another attempt begins with what was entered
+        RefuseIfChanged();
+        clsTMInvoice invoice(Session.Data());
+        invoice.Read("=", Invoice.Customer(), Invoice.Invoice());
+        invoice.Assign(Invoice);
+        invoice.Save();
+        clsTMDetail row(Session.Data());
+        for (clsTMDetail& line : Each(row)) {
+            if (!line.OriginalKey().isEmpty() && IsBilledElsewhere(line.OriginalKey()))
+                Refuse(QStringLiteral("%1 of %2 stands on another invoice by now.  Delete that line.")
+                           .arg(line.Amount().ToText(), line.Description()));
+            if (line.Quantity() == 0) continue;
+            line.UnitCost = line.Amount().Times(1 / line.Quantity());
+            line.Save();
+        }
+        clsARInvoice waiting;
+        if (state != Unprocessed) TakeBackBilling();
+        if (waiting.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::PendingCopy))
+            waiting.Delete();
+        clsTMMarkup markup(Session.Data());
+        if (!markup.Read("=", invoice.Customer(), invoice.Invoice())) markup.AddNew();
+        markup.Customer = invoice.Customer;
+        markup.Invoice = invoice.Invoice;
+        markup.SetRows(Rates);
+        markup.Save();
+        invoice.Processed = "0";
+        invoice.CreatedBy = ::Session().User;
+        invoice.CreatedOn = QDateTime::currentDateTime();
+        if (isNew) {
+            const int next = clsTMInvoice::NextInvoiceNo();
+            if (next == 0) throw Abandoned();
+            invoice.Invoice = QString::number(next); // its lines and markups follow
+        }
+        invoice.Save(invoice.BookMark());
+        number = invoice.Invoice().trimmed();
+        Session.Save(TMTitle);
+        ControlInfo().Update([&](clsControlInfo& defaults) {
+            defaults.TMLastInvoice = std::max(defaults.TMLastInvoice(), number.toInt());
+            defaults.ARIncomeAccount = invoice.IncomeAccount;
+            defaults.ARAccount = invoice.ARAccount;
+            defaults.ARCashAccount = invoice.CashAccount;
+            defaults.RetainageReceivableAccount = invoice.RetAccount;
+            defaults.SalesTaxAccount = invoice.TaxAccount;
+        });
+    });
+    if (!saved) return false;
+    if (number != Invoice.Invoice().trimmed())
+        AppMsgBox(QStringLiteral("Number %1 was taken meanwhile.  The invoice was saved as number %2.")
+                      .arg(Invoice.Invoice().trimmed(), number),
+                  InformationIcon, TMTitle);
+    Close();
+    return true;
+}
+
+bool TMInvoiceEdit::Delete() {
+    const bool deleted = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        if (Invoice.Processed() == u"1")
+            Refuse(QStringLiteral("This invoice is processed and cannot be deleted."));
+        RefuseIfChanged();
+        clsTMInvoice().Delete(Invoice.Customer(), Invoice.Invoice()); // with its lines and markups
+    });
+    if (deleted) Close();
+    return deleted;
+}
+
+bool TMInvoiceEdit::ResetCostFlags() {
+    const bool reset = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        const EditLevel attempt(Session);
+        RefuseIfChanged();
+        clsTMInvoice invoice(Session.Data());
+        invoice.Read("=", Invoice.Customer(), Invoice.Invoice());
+        TakeBackBilling();
+        invoice.Processed = "0";
+        invoice.Save();
+        Session.Save(TMTitle);
+    });
+    if (reset) {
+        AppMsgBox(QStringLiteral("Cost Details have been successfully reseted in Job Cost."), InformationIcon,
+                  TMTitle);
+        Close();
+    }
+    return reset;
+}

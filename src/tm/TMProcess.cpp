@@ -1,0 +1,186 @@
+#include "tm/TMProcess.h"
+
+#include "ar/ARReceipts.h"
+#include "ar/clsARCustomer.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARLine.h"
+#include "gl/clsGLAccount.h"
+#include "jc/JobEdit.h"
+#include "shared/Messages.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "tm/TMInvoiceEdit.h"
+
+namespace {
+
+struct BilledLine {
+    QString Description;
+    Money Amount;
+};
+
+// The rows of the markups as lines that add up to the invoice without its tax.
+QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Money amount) {
+    QList<BilledLine> lines;
+    Money sum;
+    for (int i = 0; i < int(rows.size()); ++i) {
+        const Markup& row = rows[size_t(i)];
+        const bool isClass = i < Markups::Overhead;
+        const Money billed = (isClass ? row.Billed - (row.IsSalesTax() ? row.Amount : Money())
+                                      : row.IsSalesTax() ? Money() : row.Amount)
+                                 .Rounded();
+        if (!billed && !(isClass && invoice.Billed[i]() == u"1")) continue;
+        lines.append({Markups::Caption(i), billed});
+        sum += billed;
+    }
+    if (!lines.isEmpty()) lines.last().Amount += amount - sum; // the cents of rounding
+    return lines;
+}
+
+// What keeps receivables from posting it, since it can't be changed there; or a cost that has gone.
+QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsizetype lines) {
+    if (!clsARCustomer().Read("=", invoice.Customer())) return QStringLiteral("its customer is not on file");
+    if (StateInReceivables(invoice) == TMInvoiceEdit::Posted)
+        return QStringLiteral("receivables have posted an invoice %1 already").arg(invoice.ReceivablesNumber());
+    for (const auto& [name, account] : {std::pair{"income", invoice.IncomeAccount()},
+                                        {"receivables", invoice.ARAccount()},
+                                        {"cash", invoice.CashAccount()}})
+        if (!clsGLAccount().IsGLPostingAccount(account))
+            return QStringLiteral("its %1 account %2 takes no postings").arg(QLatin1String(name)).arg(account);
+    if (costs.size() < lines) return QStringLiteral("a cost that it bills is no longer on file");
+    return {};
+}
+
+void Bill(const clsTMInvoice& from, const Markups& rows) {
+    Money tax;
+    for (const Markup& row : rows)
+        if (row.IsSalesTax()) tax += row.Amount;
+    clsARInvoice invoice, before;
+    if (before.Read("=", from.Customer(), from.ReceivablesNumber(), clsARInvoice::PendingCopy)) before.Delete();
+    invoice.AddNew();
+    invoice.Customer = from.Customer;
+    invoice.Invoice = from.ReceivablesNumber();
+    invoice.Processed = clsARInvoice::PendingCopy;
+    invoice.Job = from.Job;
+    invoice.InvoiceDate = from.InvoiceDate;
+    invoice.DueDate = from.DueDate;
+    invoice.IncomeAccount = from.IncomeAccount;
+    invoice.ReceivablesAccount = from.ARAccount;
+    invoice.CashAccount = from.CashAccount;
+    invoice.RetainageAccount = from.RetAccount;
+    invoice.SalesTaxAccount = from.TaxAccount;
+    invoice.Summary = from.Description;
+    invoice.Amount = rows.Total() - tax;
+    invoice.SalesTaxAmount = tax;
+    invoice.FollowRates();
+    invoice.Source = "TM";
+    invoice.EnteredBy = from.CreatedBy;
+    invoice.EnteredAt = from.CreatedOn;
+    invoice.Save();
+    for (const BilledLine& described : LinesOf(from, rows, invoice.Amount())) {
+        clsARLine line;
+        line.AddNew();
+        line.SetInvoice(invoice);
+        line.Description = described.Description;
+        line.Quantity = 1;
+        line.Unit = "Item";
+        line.Per = described.Amount;
+        line.Save();
+    }
+}
+
+// While it is on file, a paid invoice tells that it was billed.
+const KeepPaidInvoices kept("(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
+                            "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))");
+
+const FollowCostKeys costs([](const clsJCDetail& before, const clsJCDetail& now) {
+    clsTMDetail row;
+    for (clsTMDetail& line : Each(row, "ByCost", JoinDetailKey(before))) {
+        line.OriginalKey = JoinDetailKey(now);
+        line.Save();
+    }
+});
+
+} // namespace
+
+bool HasUnprocessedTMInvoice() {
+    return CompanyDatabase()
+        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Invoice\" WHERE \"Is Processed\" = '0')")
+        .ToBool();
+}
+
+bool TMRun::Process() {
+    return RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        Processed.clear();
+        clsTMInvoice row;
+        clsTMMarkup markup;
+        clsTMDetail detail;
+        clsJCDetail cost;
+        QStringList problems;
+        for (clsTMInvoice& invoice : Each(row)) {
+            if (invoice.Processed() != u"0") continue;
+            QList<Bookmark> costs;
+            qsizetype lines = 0;
+            for (const clsTMDetail& line : Each(detail, "ByInvoice", invoice.Customer(), invoice.Invoice())) {
+                if (line.OriginalKey().isEmpty()) continue;
+                ++lines;
+                if (ReadByDetailKey(cost, line.OriginalKey())) costs << cost.BookMark();
+            }
+            const QString problem = markup.Read("=", invoice.Customer(), invoice.Invoice())
+                                        ? Problem(invoice, costs, lines)
+                                        : QStringLiteral("its markups are not on file");
+            if (!problem.isEmpty()) {
+                problems << QStringLiteral("Invoice %1: %2.").arg(invoice.Invoice().trimmed(), problem);
+                continue;
+            }
+            const Markups rows = markup.Rows();
+            Bill(invoice, rows);
+            for (const Bookmark billed : std::as_const(costs)) {
+                cost.GoTo(billed);
+                cost.Billed = true;
+                cost.Save();
+            }
+            if (clsJCJob job; job.Read("=", invoice.Job())) {
+                job.BilledFromTM.Add(rows.Total() - markup.PreviousBilled());
+                job.Save();
+            }
+            markup.PreviousBilled = rows.Total();
+            markup.Save();
+            invoice.Processed = "1";
+            invoice.Save();
+            Processed << invoice.Invoice();
+        }
+        if (!problems.isEmpty())
+            AppMsgBox(QStringLiteral("These invoices were not processed:\n\n") + problems.join(u'\n'),
+                      ExclamationIcon, TMTitle);
+    });
+}
+
+void PrintTMRun(const QStringList& numbers) {
+    clsReport report;
+    InitReport(report, QStringLiteral("Tmproc.rpt"));
+    report.SelectionFormula = RangeListToFormula(QStringLiteral("{TM Invoice.Invoice}"), numbers.join(u','), 8);
+    report.Destination = clsReport::Printer;
+    report.Action(false);
+}
+
+int RemoveTMInvoices(const QString& first, const QString& last) {
+    int removed = 0;
+    const bool done = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
+        removed = 0;
+        clsTMInvoice row;
+        for (clsTMInvoice& invoice : Each(row, "ByInvoice")) {
+            if (invoice.Invoice() < FormatKey(first, 8) || invoice.Invoice() > FormatKey(last, 8)) continue;
+            clsARInvoice billed;
+            if (invoice.Processed() != u"1" || StateInReceivables(invoice) != TMInvoiceEdit::Posted ||
+                billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::PendingCopy) ||
+                !billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(),
+                             clsARInvoice::ProcessedCopy) ||
+                !billed.Paid())
+                continue;
+            RemovePaidInvoice(billed); // else receivables remove it with its receipts one day
+            invoice.Delete();
+            ++removed;
+        }
+    });
+    return done ? removed : -1;
+}

@@ -1,0 +1,324 @@
+#include "tm/windows/frmTMInvoice.h"
+
+#include "ap/clsAPVendor.h"
+#include "ar/ARLibrary.h"
+#include "ar/clsARCustomer.h"
+#include "ar/windows/frmARCustomer.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCJob.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
+#include <QPushButton>
+#include <QTabWidget>
+
+namespace {
+
+void Say(const QString& text, int icon = InformationIcon) {
+    AppMsgBox(text, icon, TMTitle);
+}
+constexpr int MarkupPage = 2;
+
+} // namespace
+
+frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billing Information")) {
+    SaveQuestion = QStringLiteral("Save this invoice?");
+    DeleteQuestion = QStringLiteral("Delete this Invoice?");
+    SetUpHeader();
+    SetUpLines();
+    SetUpItems();
+    SetUpMarkups();
+    btnReset = Button("btnReset", QStringLiteral("Reset Cost &Flags"), [this] {
+        if (Message(QStringLiteral("This invoice is not on file in AR and costs may still be marked as 'Billed' in "
+                                   "Job Cost. \nThis command will mark them as 'Unbilled'. You can then delete "
+                                   "the invoice  change it and\nreprocess it. Do you want to continue?"),
+                    YesNo | ExclamationIcon) == AnswerYes &&
+            Edit.ResetCostFlags())
+            NextEntry();
+    });
+    Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
+    connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this](int page) { TurnedTo(page); });
+    ClearEntry();
+}
+
+void frmTMInvoice::SetUpHeader() {
+    Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
+    Number.Key()
+        .Size(8)
+        .List(Codes::Invoices,
+              [this] {
+                  return CodeContext{.Module = CodeContext::TM, .Customer = Customer.Text()};
+              })
+        .Entering([this] {
+            if (Customer.IsBlank()) return Customer.Focus();
+            if (!Number.IsBlank()) return;
+            if (const int next = clsTMInvoice::NextInvoiceNo()) Number.SetText(QString::number(next));
+        });
+    Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
+    Date.IfBlank(ProcessingDate).Check([this] {
+        if (const QDate due = CalculateARDueDate(Invoice.Customer(), Invoice.InvoiceDate()); due.isValid())
+            Due.SetDate(due);
+        Invoice.DueDate = Due.Date();
+        return true;
+    });
+    Due.IfBlank(ProcessingDate);
+    From.IfBlank([] { return QStringLiteral("01/01/1990"); });
+    To.IfBlank(ProcessingDate);
+    for (Entry* date : {&From, &To})
+        date->Check([this] {
+            if ((from == Invoice.BeginDate() && to == Invoice.EndDate()) || Invoice.Job().isEmpty()) return true;
+            if (!Lines.CommitRow() || !Items.CommitRow()) return false;
+            Edit.TakeDates();
+            ShowLines();
+            return true;
+        });
+    FormName.As(TMForm);
+    for (Entry* account : {&Income, &Receivables, &Cash, &Retainage, &SalesTax})
+        account->Check([account] {
+            if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
+            Say(QStringLiteral("Invalid GL Posting Account."));
+            return false;
+        });
+    for (int i = 0; i < CostClassLetters.size(); ++i) {
+        const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
+        Form& place = i % 2 ? Costs.Beside() : Costs;
+        Classes << &place.CheckBox(name.constData(), Markups::Caption(i) + QStringLiteral(" Costs"));
+        Classes.last()->Changed([this, i] {
+            if (!IsOpen() || Invoice.Job().isEmpty()) return;
+            if (std::none_of(Classes.begin(), Classes.end(), [](Entry* box) { return box->IsChecked(); })) {
+                Say(QStringLiteral("A TM invoice must include cost class to bill."), ExclamationIcon);
+                return Classes[i]->SetChecked(true);
+            }
+            if (!Lines.CommitRow() || !Items.CommitRow()) return ShowClasses();
+            Edit.TakeClass(i, Classes[i]->IsChecked());
+            ShowLines();
+        });
+    }
+}
+
+bool frmTMInvoice::CheckCustomer() {
+    const QString code = Customer.Text();
+    if (Customer.IsBlank() || clsARCustomer().Read("=", code)) return true;
+    const int answer = Message(code.trimmed() + QStringLiteral(" is not on file. Do you want to add it now?"),
+                               YesNo | QuestionIcon);
+    Customer.Clear();
+    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
+    return false;
+}
+
+bool frmTMInvoice::OpenEntry() {
+    if (!Edit.Open(Customer.Text(), Number.Text()) || !MayChange()) return false;
+    if (Edit.IsNew()) {
+        if (clsARCustomer customer; customer.Read("=", Customer.Text())) Invoice.Job = customer.Job;
+    }
+    SetFound(!Edit.IsNew());
+    Job.Enable(Edit.IsNew());
+    btnReset->setEnabled(Edit.State() == TMInvoiceEdit::Deleted);
+    Number.SetText(Invoice.Invoice().trimmed());
+    ShowFields();
+    if (Edit.IsNew()) Invoice.Job = ""; // until the user accepts it
+    ShowClasses();
+    ShowLines();
+    return true;
+}
+
+bool frmTMInvoice::MayChange() {
+    if (Edit.State() == TMInvoiceEdit::Posted) {
+        Message(QStringLiteral("This invoice has been processed as well as its corresponding AR invoice. You must void "
+                               "the AR invoice and mark the job cost details unbilled before changes can be made."),
+                ExclamationIcon);
+        return false;
+    }
+    return Edit.State() != TMInvoiceEdit::Waiting ||
+           AppMsgBox(QStringLiteral("This invoice has been processed but the corresponding AR invoice is still "
+                                    "unprocessed. Changing it will result in replacing prior information. Do you "
+                                    "wish to proceed?"),
+                     YesNo | QuestionIcon, TMTitle) == AnswerYes;
+}
+
+bool frmTMInvoice::CheckJob() {
+    if (Job.IsBlank() || !Edit.IsNew()) return true;
+    if (!clsJCJob().Read("=", Job.Text())) {
+        Message(Job.Text().trimmed() + QStringLiteral(" is not on job file."));
+        return false;
+    }
+    const WaitPointer wait;
+    if (!Edit.TakeJob(Job.Text())) {
+        Job.SetText({});
+        return false;
+    }
+    Job.Enable(false);
+    ShowClasses();
+    ShowLines();
+    SetChanged();
+    return true;
+}
+
+void frmTMInvoice::ShowClasses() {
+    for (int i = 0; i < Classes.size(); ++i) Classes[i]->SetChecked(Invoice.Billed[i]() == u"1");
+}
+
+void frmTMInvoice::ShowLines() {
+    from = Invoice.BeginDate();
+    to = Invoice.EndDate();
+    for (clsTMDetail* row : {&Line, &Item}) row->UseIndex("ByInvoice"); // the catalog's lines first
+    Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
+    Items.Show(RecordRows(
+        Item, [this] { return Item.MoveFirst(); }, [this] { return Item.Source() == u"IC"; }));
+    ShowMarkups();
+}
+
+void frmTMInvoice::ClearEntry() {
+    EntryWindow::ClearEntry();
+    Edit.Close();
+    for (Entry* box : std::as_const(Classes)) box->SetChecked(false);
+    markupsSeen = false;
+    btnReset->setEnabled(false);
+    Body().Tabs()->setCurrentIndex(0);
+}
+
+void frmTMInvoice::TurnedTo(int page) {
+    if (!IsOpen()) return;
+    if (!Lines.CommitRow()) return Body().Tabs()->setCurrentIndex(0);
+    if (!Items.CommitRow()) return Body().Tabs()->setCurrentIndex(1);
+    if (page == MarkupPage) {
+        markupsSeen = true;
+        ShowMarkups();
+    } else {
+        (page == 0 ? Lines : Items).Reload();
+    }
+}
+
+bool frmTMInvoice::SaveEntry() {
+    if (!Edit.HasLines()) {
+        Say(QStringLiteral("A TM invoice must include costs to bill.\nEntry cannot be validated at this time."),
+            ExclamationIcon);
+        return false;
+    }
+    for (const auto& [field, name] : {std::pair{&Income, "Income"}, {&Receivables, "Receivables"}, {&Cash, "Cash"},
+                                      {&Retainage, "Retainage"}, {&SalesTax, "Sales Tax"}}) {
+        if (field->Number()) continue;
+        Say(QStringLiteral("Invalid %1 account number.").arg(QLatin1String(name)), ExclamationIcon);
+        field->Focus();
+        return false;
+    }
+    if (!markupsSeen) {
+        Say(QStringLiteral("Markups have not been entered for this invoice."), ExclamationIcon);
+        Body().Tabs()->setCurrentIndex(MarkupPage);
+        return false;
+    }
+    return Edit.Save();
+}
+
+bool frmTMInvoice::DeleteEntry() {
+    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && Edit.Delete();
+}
+
+// The lines
+
+void frmTMInvoice::SetUpLines() {
+    Class.Letters(CostClassLetters).List(Codes::Classes);
+    Lines.StartRow = [this] { Class.SetText(QStringLiteral("O")); };
+    Lines.CheckRow = [this] {
+        return LineText.IsBlank() && Amount.Amount().IsZero() ? EntryGrid::Drop : EntryGrid::Store;
+    };
+    Lines.StoringRow = [this](bool isNew) {
+        if (!isNew) return true;
+        Line.Customer = Invoice.Customer;
+        Line.Invoice = Invoice.Invoice;
+        Line.Source = "JC";
+        Line.Pricing = "U";
+        return true;
+    };
+}
+
+void frmTMInvoice::SetUpItems() {
+    Catalog.Note(QStringLiteral("Pricing (Enter S for  Sales Price  OR   U for Unit Cost)"));
+    ItemVendor.List(Codes::Vendors, [] { return CodeContext{.Module = CodeContext::TM}; }).Check([this] {
+        if (ItemVendor.IsBlank() || clsAPVendor().Read("=", ItemVendor.Text())) return true;
+        Say(QStringLiteral("Vendor %1 is not on file.").arg(ItemVendor.Text().trimmed()));
+        return false;
+    });
+    ItemNo
+        .List(Codes::Items,
+              [this] {
+                  return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()};
+              })
+        .Check([this] {
+            if (ItemNo.IsBlank() || FindItem()) return true;
+            Say(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
+            return false;
+        });
+    ItemText.Stretch();
+    ItemClass.Skip();
+    ItemClass.ReadOnly();
+    UnitCost.Skip();
+    ItemAmount.Skip();
+    const auto extend = [this] {
+        ItemAmount.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
+        return true;
+    };
+    Quantity.Check(extend);
+    Pricing.Letters(QStringLiteral("US")).Check([this, extend] { return !FindItem() || extend(); });
+    Items.StartRow = [this] { Pricing.SetText(QStringLiteral("U")); };
+    Items.CheckRow = [this] {
+        if (ItemVendor.IsBlank() && ItemNo.IsBlank()) return EntryGrid::Drop;
+        if (!ItemVendor.IsBlank() && !ItemNo.IsBlank()) return EntryGrid::Store;
+        Say(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
+        Items.GoTo(ItemVendor.IsBlank() ? ItemVendor : ItemNo);
+        return EntryGrid::Refuse;
+    };
+    Items.StoringRow = [this](bool isNew) {
+        if (!isNew) return true;
+        Item.Customer = Invoice.Customer;
+        Item.Invoice = Invoice.Invoice;
+        Item.Source = "IC";
+        return true;
+    };
+}
+
+bool frmTMInvoice::FindItem() {
+    clsTMCatalog item;
+    if (!item.Read("=", ItemVendor.Text(), ItemNo.Text())) return false;
+    ItemClass.SetText(item.Class());
+    ItemText.SetText(item.Description());
+    UnitCost.SetAmount(Pricing.Text() == u"S" ? item.SalePrice() : item.UnitCost());
+    ItemAmount.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
+    return true;
+}
+
+// What is added
+
+void frmTMInvoice::SetUpMarkups() {
+    Markup.MayAdd = Markup.MayDelete = false;
+    for (GridColumn* shown : {&Row, &Basis, &MarkupAmount, &Billed}) shown->Skip().ReadOnly();
+    MarkupText.Size(20).Check([this] {
+        Edit.Rates[size_t(Markup.CurrentRow())].Description = MarkupText.Text();
+        return true;
+    });
+    Rate.Check([this] {
+        Edit.Rates[size_t(Markup.CurrentRow())].Percentage = Rate.Decimal();
+        Edit.Rates.Calculate();
+        for (int i = 0; i < Markup.RowCount(); ++i)
+            Markup.WithRow(i, [&] {
+                const ::Markup& row = Edit.Rates[size_t(i)];
+                Basis.SetAmount(row.Basis);
+                MarkupAmount.SetAmount(row.Amount);
+                Billed.SetAmount(row.Billed);
+            });
+        return true;
+    });
+}
+
+void frmTMInvoice::ShowMarkups() {
+    Edit.CalculateMarkups();
+    QList<QStringList> rows;
+    for (int i = 0; i < int(Edit.Rates.size()); ++i) {
+        const ::Markup& row = Edit.Rates[size_t(i)];
+        rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description, PercentageText(row.Percentage, 2),
+                     row.Amount.ToText(), row.Billed.ToText()});
+    }
+    Markup.SetRows(rows);
+}
+
+static const Command invoices("mnuTMInvoices", [] { OpenWindow<frmTMInvoice>(); });

@@ -1,0 +1,88 @@
+#include "tm/TMProcess.h"
+
+#include "gl/GLBatch.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/Window.h"
+#include "shell/windows/Shell.h"
+#include <QPushButton>
+
+namespace {
+
+class frmTMProcess : public Window {
+public:
+    frmTMProcess() : Window(QStringLiteral("Time & Material Billing: Process Invoices")) {
+        ControlInfo().Read();
+        Date.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
+        btnOK = Button("btnOK", QStringLiteral("&Ok"), [this] { Process(); });
+        SetDefault(btnOK);
+        btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
+    }
+
+private:
+    void Process() {
+        const QDate date = Date.Date();
+        if (!CheckPostingDate(date, windowTitle())) return Close();
+        const WaitPointer wait;
+        btnOK->setEnabled(false);
+        btnCancel->setEnabled(false);
+        if (QString reason; ControlInfo().LockMe(reason)) {
+            ControlInfo().Update([&date](clsControlInfo& information) {
+                information.SysDate = date;
+                information.IncrementBatchNumber(QStringLiteral("TM"));
+            });
+            ControlInfo().UnlockMe();
+        }
+        TMRun run;
+        if (run.Process() && !run.Processed.isEmpty()) {
+            PrintTMRun(run.Processed);
+            Message(QStringLiteral("Receivable Invoices have sucessfully created."));
+        }
+        Close();
+    }
+
+    QLabel* Explanation = Body().Note(QStringLiteral(
+        "This will process all unprocessed invoices and create in AR corresponding invoices as well."));
+    Entry& Date = Body().Date("fldDate", QStringLiteral("Posting Date"));
+    QPushButton *btnOK, *btnCancel;
+};
+
+class frmRemoveTMInvoices : public Window {
+public:
+    frmRemoveTMInvoices() : Window(QStringLiteral("Remove T&M Invoices")) {
+        First.Size(8).IfBlank([] { return QStringLiteral("1"); }).SetText(QStringLiteral("1"));
+        Last.Size(8).IfBlank([] { return QString::number(HighestTMInvoice); }).SetText(QString::number(HighestTMInvoice));
+        SetDefault(Button("btnRemove", QStringLiteral("&Remove"), [this] { Remove(); }));
+        ExitButton("btnCancel", QStringLiteral("&Cancel"));
+    }
+
+private:
+    void Remove() {
+        if (First.Number() > Last.Number()) {
+            AppMsgBox(QStringLiteral("Invalid TM invoice range."), ExclamationIcon, TMTitle);
+            return Last.Focus();
+        }
+        if (!SupervisorOverride()) return;
+        const WaitPointer wait;
+        const int removed = RemoveTMInvoices(First.Text(), Last.Text());
+        if (removed == 0)
+            AppMsgBox(QStringLiteral("No qualifying invoices found to be removed."), InformationIcon, TMTitle);
+        else if (removed > 0)
+            AppMsgBox(QStringLiteral("%1 TM invoices were successfully removed.").arg(removed), InformationIcon,
+                      TMTitle);
+    }
+
+    QLabel* Explanation = Body().Note(
+        QStringLiteral("Use this function to remove old TM invoices and related paid AR invoices and receipts. "
+                       "Removing these items will not affect your General Ledger balances or Job Cost Information "
+                       "in any way. We recommend that you remove old TM invoices once or twice a year and never "
+                       "remove anything less than six month old.\n\nFor a TM invoice to be removed the paid "
+                       "related AR invoice will be removed as well along with the payments and receipts."));
+    Entry& First = Body().Number("fldFirst", QStringLiteral("First Invoice"));
+    Entry& Last = Body().Number("fldLast", QStringLiteral("Last Invoice"));
+};
+
+const Command process("mnuTMProcess", HasUnprocessedTMInvoice, [] { OpenWindow<frmTMProcess>(); });
+const Command removal("mnuRemoveTM", [] { OpenWindow<frmRemoveTMInvoices>(); });
+
+} // namespace

@@ -1,0 +1,192 @@
+#include "jc/JCLibrary.h"
+#include "jc/clsJCJob.h"
+#include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/ReportWindow.h"
+#include "tm/BillingAnalysis.h"
+#include "tm/clsTMInvoice.h"
+
+namespace {
+
+const QString Title = QStringLiteral("Time & Material Billing: ");
+const QString FirstDay = QStringLiteral("01/01/1990");
+
+RangeButton& Choose(Form& form, const char* name, const char* all, Codes kind, int database = 0) {
+    return form.Range(name, QString::fromLatin1(all), kind,
+                      [database] { return CodeContext{.Module = CodeContext::TM, .Database = database}; });
+}
+
+class frmTmBillAnalysis : public ReportWindow {
+public:
+    frmTmBillAnalysis() : ReportWindow(Title + QStringLiteral("Billing Analysis")) {
+        Begin.IfBlank(ProcessingDate).SetText(FirstDay);
+        End.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
+    }
+
+private:
+    void Print(int destination) override {
+        const WaitPointer wait;
+        clsReport report;
+        InitReport(report, QStringLiteral("Tmanalys.rpt"));
+        if (!AnalyseBilling(report.WorkTable<clsTMAnalysis>(), Jobs.List(), Begin.Date(), End.Date())) {
+            Message(QStringLiteral("No qualifying job found to print."));
+            return;
+        }
+        report.Formulas("Period", QStringLiteral("%1 to %2").arg(Begin.Text(), End.Text()));
+        Run(report, destination);
+    }
+    Entry& Begin = Body().Date("fldBegin", QStringLiteral("Invoice Begin Date"));
+    Entry& End = Body().Date("fldEnd", QStringLiteral("Invoice End Date"));
+    RangeButton& Jobs = Choose(Body(), "btnJobs", "All &Jobs", Codes::Jobs, 1);
+};
+
+// The costs of a job that an invoice would take.
+class frmTmBillPreview : public ReportWindow {
+public:
+    frmTmBillPreview() : ReportWindow(Title + QStringLiteral("Billing Preview")) {
+        Job.List(Codes::Jobs).ShowName().Check([this] {
+            if (Job.IsBlank()) return true;
+            if (clsJCJob().Read("=", Job.Text())) return true;
+            AppMsgBox(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon, TMTitle);
+            return false;
+        });
+        From.IfBlank([] { return FirstDay; }).SetText(FirstDay);
+        To.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
+        for (int i = 0; i < CostClassLetters.size(); ++i) {
+            const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
+            const QString caption = QStringLiteral("Include %1 Cost%2")
+                                        .arg(Markups::Caption(i), CostClassLetters[i] == u'E' ? QString()
+                                                                                             : QStringLiteral("s"));
+            Classes << &Body().CheckBox(name.constData(), caption);
+            Classes.last()->SetChecked(true);
+        }
+        ByCategory = &Body().CheckBox("chkByCategory", QStringLiteral("Sort By Category"));
+    }
+
+private:
+    void Print(int destination) override {
+        const auto refuse = [](const char* text, Entry& field) {
+            AppMsgBox(QString::fromLatin1(text), InformationIcon, TMTitle);
+            field.Focus();
+        };
+        if (Job.IsBlank()) return refuse("Please enter a job.", Job);
+        if (From.IsBlank() || To.IsBlank()) return refuse("Invalid date range.", From);
+        QStringList letters;
+        for (int i = 0; i < Classes.size(); ++i)
+            if (Classes[i]->IsChecked()) letters << CostClassLetters.mid(i, 1);
+        if (letters.isEmpty()) return refuse("Please include a class of costs.", *Classes[0]);
+        clsReport report;
+        InitReport(report, ByCategory->IsChecked() ? QStringLiteral("Tmprvcat.rpt") : QStringLiteral("Tmprvcls.rpt"));
+        Select(report, "{JC Detail.Job}", Job.Text());
+        Select(report, "{JC Detail.Class}", letters.join(u','), 1);
+        Select(report, Between("{JC Detail.Invoice date}", From.Date(), To.Date()));
+        Select(report, QStringLiteral("{JC Detail.Billed} = False"));
+        Run(report, destination);
+    }
+    Entry& Job = Body().Code("fldJob", QStringLiteral("Job"));
+    Entry& From = Body().Date("fldFrom", QStringLiteral("Invoices dated From"));
+    Entry& To = Body().Date("fldTo", QStringLiteral("To"));
+    QList<Entry*> Classes;
+    Entry* ByCategory;
+};
+
+class frmTmBillMargins : public ReportWindow {
+public:
+    frmTmBillMargins() : ReportWindow(Title + QStringLiteral("Billing Margins")) {}
+
+private:
+    void Print(int destination) override {
+        clsReport report;
+        InitReport(report, QStringLiteral("Tmmargin.rpt"));
+        Select(report, "{TM Invoice.Job}", Jobs.List());
+        Run(report, destination);
+    }
+    RangeButton& Jobs = Choose(Body(), "btnJobs", "All &Jobs", Codes::Jobs, 1);
+};
+
+class frmTmSummary : public ReportWindow {
+public:
+    frmTmSummary() : ReportWindow(Title + QStringLiteral("Invoice Summary Report")) {
+        for (Entry* box : {&Processed, &Unprocessed})
+            box->Changed([this, box] {
+                if (Processed.IsChecked() || Unprocessed.IsChecked()) return;
+                Message(QStringLiteral("Report must include at least one type of invoice."));
+                box->SetChecked(true);
+                box->Focus();
+            });
+        ByCustomer.SetChecked(true);
+    }
+
+private:
+    void Print(int destination) override {
+        clsReport report;
+        InitReport(report, ByCustomer.IsChecked() ? QStringLiteral("Tmsumcus.rpt") : QStringLiteral("Tmsumjob.rpt"));
+        Select(report, "{TM Invoice.Customer}", Customers.List());
+        Select(report, "{TM Invoice.Job}", Jobs.List());
+        if (Processed.IsChecked() != Unprocessed.IsChecked())
+            Select(report, QStringLiteral("{TM Invoice.Is Processed} = '%1'").arg(Processed.IsChecked() ? 1 : 0));
+        Run(report, destination);
+    }
+    RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
+    RangeButton& Jobs = Choose(Body(), "btnJobs", "All &Jobs", Codes::Jobs, 1);
+    Entry& Processed = Box(Body(), "chkProcessed", "Include Processed Invoices", true);
+    Entry& Unprocessed = Box(Body(), "chkUnprocessed", "Include Unprocessed Invoices", true);
+    Entry& ByCustomer = Body().Option("optCustomer", QStringLiteral("Group By Customer"));
+    Entry& ByJob = Body().Option("optJob", QStringLiteral("Group By Job"));
+};
+
+class frmTmPrintCatalog : public ReportWindow {
+public:
+    frmTmPrintCatalog() : ReportWindow(Title + QStringLiteral("Item Catalog")) {}
+
+private:
+    void Print(int destination) override {
+        clsReport report;
+        InitReport(report, QStringLiteral("Tmcatlog.rpt"));
+        Select(report, "{TM Catalog.Vendor}", Vendors.List());
+        Run(report, destination);
+    }
+    RangeButton& Vendors = Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors);
+};
+
+// Each invoice names the form that prints it.
+class frmTmPrintInvoice : public ReportWindow {
+public:
+    frmTmPrintInvoice() : ReportWindow(Title + QStringLiteral("Print Invoice")) {}
+
+private:
+    void Print(int destination) override {
+        QStringList forms;
+        clsTMInvoice row;
+        for (const clsTMInvoice& invoice : Each(row)) {
+            const QString form = invoice.FormName().toLower();
+            if (KeyInRangeList(Customers.List(), invoice.Customer(), 6) &&
+                KeyInRangeList(Invoices.List(), invoice.Invoice(), 8) && !forms.contains(form))
+                forms << form;
+        }
+        forms.sort();
+        for (const QString& form : std::as_const(forms)) {
+            clsReport report;
+            InitReport(report, form);
+            Select(report, "{TM Invoice.Customer}", Customers.List());
+            Select(report, "{TM Invoice.Invoice}", Invoices.List(), 8);
+            Select(report, QStringLiteral("LowerCase({TM Invoice.Form Name}) = '%1'").arg(QString(form).remove(u'\'')));
+            if (!Run(report, destination) || destination == clsReport::Window) return; // one form at a time
+        }
+    }
+    RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
+    RangeButton& Invoices = Body().Range("btnInvoices", QStringLiteral("All &Invoices"), Codes::Invoices, [this] {
+        return CodeContext{.Module = CodeContext::TM, .Customer = Customers.List()};
+    });
+};
+
+const Command analysis("mnuTMBillAnalysis", [] { OpenWindow<frmTmBillAnalysis>(); });
+const Command preview("mnuTMBillPreview", [] { OpenWindow<frmTmBillPreview>(); });
+const Command margins("mnuTMBillMargins", [] { OpenWindow<frmTmBillMargins>(); });
+const Command summary("mnuTMSummary", [] { OpenWindow<frmTmSummary>(); });
+const Command catalog("mnuTMPrintCatalog", [] { OpenWindow<frmTmPrintCatalog>(); });
+const Command print("mnuTMPrintInvoice", [] { OpenWindow<frmTmPrintInvoice>(); });
+
+} // namespace

@@ -1,0 +1,230 @@
+#include "ar/ARProcess.h"
+#include "ar/ARReceipts.h"
+#include "ar/Receivables.h"
+#include "jc/JobCost.h"
+#include "jc/JobEdit.h"
+#include "tm/BillingAnalysis.h"
+#include "tm/TMInvoiceEdit.h"
+#include "tm/TMProcess.h"
+
+// Job 300 with labor of 1,000.00 and material of 500.00, billed to customer 12.
+class TMInvoiceTest : public Receivables<JobCostBooks<CompanyTest>> {
+protected:
+    TMInvoiceTest() {
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "300";
+        job.Markup[0] = 10;
+        job.Markup[1] = 20;
+        EXPECT_TRUE(job.Save());
+        AddCost("L", "1", 1000_usd, QDate(2010, 3, 1));
+        AddCost("M", "2", 500_usd, QDate(2010, 3, 10));
+    }
+    static void AddCost(const char* costClass, const char* invoice, Money amount, const QDate& date) {
+        clsJCDetail cost;
+        cost.AddNew();
+        cost.Job = "300";
+        cost.Category = "100";
+        cost.Class = costClass;
+        cost.Vendor = "ACME";
+        cost.Invoice = invoice;
+        cost.InvoiceDate = date;
+        cost.Amount = amount;
+        EXPECT_TRUE(cost.Save());
+    }
+    // The costs on the invoice and those marked as billed: "L1 M2 | L1"
+    static QString Costs(TMInvoiceEdit* edit = nullptr) {
+        QStringList lines, billed;
+        if (edit) {
+            clsTMDetail row(edit->Session.Data());
+            for (const clsTMDetail& line : Each(row)) lines << line.Class() + line.LineInvoice().trimmed();
+        }
+        clsJCDetail cost;
+        for (const clsJCDetail& detail : Each(cost, "PrimaryKey", "300"))
+            if (detail.Billed()) billed << detail.Class() + detail.Invoice().trimmed();
+        lines.sort();
+        return (lines.join(u' ') + QStringLiteral(" | ") + billed.join(u' ')).trimmed();
+    }
+    static Money JobBilled() {
+        clsJCJob job;
+        EXPECT_TRUE(job.Read("=", "300"));
+        return job.BilledFromTM();
+    }
+    void Enter(double overhead = 5, double profit = 10) {
+        TMInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+        ASSERT_TRUE(edit.TakeJob(QStringLiteral("300")));
+        edit.Rates[Markups::Overhead].Percentage = overhead;
+        edit.Rates[Markups::Profit].Percentage = profit;
+        ASSERT_TRUE(edit.Save());
+    }
+    static bool Process() {
+        TMRun run;
+        return run.Process() && !run.Processed.isEmpty();
+    }
+    static QString Billed(const char* number = "TM1") {
+        clsARInvoice invoice;
+        if (!invoice.Read("=", "12", number, clsARInvoice::PendingCopy)) return {};
+        QStringList text{invoice.Amount().ToText(), invoice.SalesTax().ToText()};
+        for (const Values& row : CompanyDatabase().Query(
+                 "SELECT Description, Per FROM \"AR InvoiceLines\" WHERE InvoiceNumber = ? ORDER BY Line",
+                 {invoice.Invoice()}))
+            text << row[0].ToText() + u' ' + row[1].ToMoney().ToText();
+        return text.join(u'|');
+    }
+};
+
+TEST_F(TMInvoiceTest, BillsEachCostOnce) {
+    Enter();
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(Billed(), "$1,963.50|$0.00|Labor $1,100.00|Material $600.00|Subcontract $0.00|Equipment $0.00|Change "
+                        "Order $0.00|Other $0.00|Overhead $85.00|Profit $178.50");
+    EXPECT_EQ(Costs(), "| L1 M2");
+    EXPECT_EQ(JobBilled(), 1963.50_usd);
+    AddCost("L", "3", 100_usd, QDate(2010, 3, 12));
+    TMInvoiceEdit next;
+    ASSERT_TRUE(next.Open(QStringLiteral("12"), {}));
+    ASSERT_TRUE(next.TakeJob(QStringLiteral("300")));
+    EXPECT_EQ(next.Invoice.Invoice().trimmed(), "2");
+    EXPECT_EQ(next.Rates[Markups::Profit].Percentage, 10); // as the last time
+    next.TakeClass(0, false);
+    EXPECT_EQ(Costs(&next), "| L1 M2");
+    next.TakeClass(0, true);
+    EXPECT_EQ(Costs(&next), "L3 | L1 M2");
+    next.Invoice.EndDate = QDate(2010, 3, 11);
+    next.TakeDates();
+    EXPECT_EQ(Costs(&next), "| L1 M2");
+}
+
+TEST_F(TMInvoiceTest, TellsTheTaxFromTheRest) {
+    TMInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+    ASSERT_TRUE(edit.TakeJob(QStringLiteral("300")));
+    edit.Rates[1].Description = " Sales Tax ";
+    edit.Rates[Markups::Overhead].Percentage = 1.111;
+    ASSERT_TRUE(edit.Save());
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(Billed(), "$1,618.89|$100.00|Labor $1,100.00|Material $500.00|Subcontract $0.00|Equipment $0.00|Change "
+                        "Order $0.00|Other $0.00|Overhead $18.89");
+}
+
+// What is changed before receivables post it, or deleted there, is billed anew: not twice, and not never.
+TEST_F(TMInvoiceTest, BillsAChangedInvoiceAnew) {
+    Enter(0, 0);
+    ASSERT_TRUE(Process());
+    TMInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
+    EXPECT_EQ(edit.State(), TMInvoiceEdit::Waiting);
+    edit.TakeClass(1, false);
+    EXPECT_EQ(Costs(&edit), "L1 | L1 M2");
+    ASSERT_TRUE(edit.Save());
+    EXPECT_EQ(Costs(), "|");
+    EXPECT_EQ(JobBilled(), Money());
+    EXPECT_EQ(Billed(), "");
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(Costs(), "| L1");
+    EXPECT_EQ(JobBilled(), 1100_usd);
+
+    clsARInvoice waiting;
+    ASSERT_TRUE(waiting.Read("=", "12", "TM1", clsARInvoice::PendingCopy));
+    ASSERT_TRUE(waiting.Delete());
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
+    EXPECT_EQ(edit.State(), TMInvoiceEdit::Deleted);
+    User.Expect("Cost Details have been successfully reseted in Job Cost.");
+    ASSERT_TRUE(edit.ResetCostFlags());
+    EXPECT_EQ(Costs(), "|");
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(JobBilled(), 1100_usd);
+}
+
+TEST_F(TMInvoiceTest, WaitsForWhatReceivablesAndJobCostLack) {
+    Enter();
+    clsTMInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "12", "1"));
+    invoice.IncomeAccount = 99999;
+    ASSERT_TRUE(invoice.Save());
+    User.Expect("Invoice 1: its income account 99999 takes no postings.");
+    EXPECT_FALSE(Process());
+    invoice.IncomeAccount = Income;
+    ASSERT_TRUE(invoice.Save());
+
+    JobEdit job; // a cost typed by hand gets another invoice number
+    ASSERT_TRUE(job.Open(QStringLiteral("300")));
+    {
+        DetailEdit details(job, QStringLiteral("100"));
+        ASSERT_TRUE(details.Detail.Read("=", "300", "100", "M", "ACME", "2"));
+        details.Detail.Invoice = "77";
+        ASSERT_TRUE(details.Store(details.Detail.BookMark()));
+        details.Save();
+    }
+    ASSERT_TRUE(job.Save());
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.Read("=", "300", "100", "L", "ACME", "1"));
+    ASSERT_TRUE(cost.Delete());
+    User.Expect("Invoice 1: a cost that it bills is no longer on file.");
+    EXPECT_FALSE(Process());
+    AddCost("L", "1", 1000_usd, QDate(2010, 3, 1));
+    EXPECT_TRUE(Process());
+    EXPECT_EQ(Costs(), "| L1 M77");
+}
+
+TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
+    AddCustomer("13");
+    TMInvoiceEdit first, second;
+    ASSERT_TRUE(first.Open(QStringLiteral("12"), {}));
+    ASSERT_TRUE(second.Open(QStringLiteral("13"), {}));
+    ASSERT_TRUE(first.TakeJob(QStringLiteral("300")));
+    ASSERT_TRUE(second.TakeJob(QStringLiteral("300")));
+    second.TakeClass(1, false);
+    ASSERT_TRUE(first.Save());
+    User.Expect("stands on another invoice by now");
+    EXPECT_FALSE(second.Save());
+    clsTMDetail row(second.Session.Data());
+    for (clsTMDetail& line : Each(row)) {
+        line.OriginalKey = "";
+        ASSERT_TRUE(line.Save());
+    }
+    User.Expect("The invoice was saved as number 2.");
+    EXPECT_TRUE(second.Save());
+}
+
+TEST_F(TMInvoiceTest, GoesWithItsPaidReceivable) {
+    Enter();
+    EXPECT_EQ(RemoveTMInvoices(QStringLiteral("1"), QStringLiteral("99999999")), 0); // was never billed
+    ASSERT_TRUE(Process());
+    ARInvoiceBatch batch;
+    ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, 3, 31), batch));
+    EXPECT_EQ(RemoveTMInvoices(QStringLiteral("1"), QStringLiteral("99999999")), 0);
+    clsARInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "12", "TM1", clsARInvoice::ProcessedCopy));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.Amount())));
+    receipt.CheckDate = receipt.DepositDate = QDate(2010, 3, 31);
+    ASSERT_TRUE(receipt.Save());
+    invoice.Paid = true;
+    ASSERT_TRUE(invoice.Save());
+    EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 0); // it would be billed again
+    EXPECT_EQ(RemoveTMInvoices(QStringLiteral("1"), QStringLiteral("99999999")), 1);
+    EXPECT_EQ(clsARInvoice().RecordCount() + clsARReceipt().RecordCount() + clsTMDetail().RecordCount(), 0);
+}
+
+TEST_F(TMInvoiceTest, AnalysesWhatIsBilled) {
+    AddCost("L", "9", 70_usd, QDate(2009, 12, 31));
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.Read("=", "300", "100", "L", "ACME", "1"));
+    cost.Billed = true;
+    ASSERT_TRUE(cost.Save());
+    Database work(Database::InMemory());
+    LayoutSet layout;
+    layout.Add<clsTMAnalysis>();
+    layout.CreateTables(work);
+    clsTMAnalysis sums(work);
+    ASSERT_TRUE(AnalyseBilling(sums, {}, QDate(2010, 3, 5), QDate(2010, 3, 31)));
+    ASSERT_TRUE(sums.Read("=", "300", 0));
+    EXPECT_EQ(sums.BilledInPeriod(), Money());
+    EXPECT_EQ(sums.BilledInYears(), 1000_usd);
+    EXPECT_EQ(sums.Unbilled(), 70_usd);
+    EXPECT_EQ(sums.UnbilledInYears(), Money());
+    ASSERT_TRUE(sums.Read("=", "300", 1));
+    EXPECT_EQ(sums.UnbilledInPeriod(), 500_usd);
+}

@@ -1,0 +1,64 @@
+#include "ReportWindows.h"
+#include "ap/clsAPVendor.h"
+#include "ar/Receivables.h"
+#include "jc/JobCost.h"
+#include "tm/windows/frmTMInvoice.h"
+
+class TMInvoiceWindowTest : public Receivables<JobCostBooks<WindowTest>> {
+protected:
+    TMInvoiceWindowTest() {
+        EXPECT_TRUE(JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 1000_usd));
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = "HEART";
+        EXPECT_TRUE(vendor.Save());
+        clsTMCatalog item;
+        item.AddNew();
+        item.Vendor = "HEART";
+        item.ItemNo = "100";
+        item.Class = "E";
+        item.Description = "Scissor lift";
+        item.UnitCost = 100_usd;
+        item.SalePrice = 150_usd;
+        EXPECT_TRUE(item.Save());
+    }
+};
+
+TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
+    frmTMInvoice& window = OpenWindow<frmTMInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldInvoice"), "1");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldJob", "200");
+    Press(Qt::Key_Tab);
+    auto& lines = Find<EntryGrid>(window, "gridLines");
+    EXPECT_EQ(GridRow(lines, 0), "ACME|          1||$1,000.00|   100|L|0.00");
+    QTabWidget& pages = *window.Body().Tabs();
+    pages.setCurrentIndex(1);
+    auto& items = Find<EntryGrid>(window, "gridItems");
+    Click(window, "gridItems");
+    items.GoToNewRow();
+    for (const char* cell : {"HEART", "100", "Lift for the roof", "2", "S"}) {
+        Type(cell);
+        Press(Qt::Key_Tab);
+    }
+    EXPECT_EQ(GridRow(items, 0), "HEART|   100|E|Scissor lift|$150.00|2.00|$300.00|S");
+    pages.setCurrentIndex(0);
+    EXPECT_EQ(lines.RowCount(), 2);
+    pages.setCurrentIndex(1);
+    Picture(window, "tm-items");
+    User.Expect("Markups have not been entered for this invoice.");
+    Click(window, "btnSave");
+    auto& markups = Find<EntryGrid>(window, "gridMarkups");
+    Click(window, "gridMarkups");
+    markups.GoTo(*markups.FindColumn(QStringLiteral("%")), Markups::Profit);
+    Settle();
+    Type("10");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(markups, Markups::Profit), "Profit|$1,300.00||10.00%|$130.00|$1,430.00");
+    Click(window, "btnSave");
+    clsTMMarkup stored;
+    ASSERT_TRUE(stored.Read("=", "12", "1"));
+    EXPECT_EQ(stored.Rows().Total(), 1430_usd);
+}
