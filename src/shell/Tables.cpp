@@ -11,6 +11,7 @@
 #include "ar/clsARRecurringInvoice.h"
 #include "bank/clsBankAcct.h"
 #include "cb/clsCBProcessed.h"
+#include "exchange/clsSkein.h"
 #include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLDivision.h"
@@ -101,6 +102,8 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsTMDetail>();
         set.Add<clsTMMarkup>();
         set.Add<clsTMCatalog>();
+        set.Add<clsSkeinActivity>();
+        set.Add<clsSkeinMilestone>();
         set.Add<clsPRHistory>();
         set.Add<clsPRTimeCardHeader>();
         set.Add<clsPRTimeCardDetail>();

@@ -222,6 +222,8 @@ Requirements RequirementsOf(const QString& item) {
         {"mnuAPEditChecks", override, !backup},
         {"mnuAPProc", !override, backup, "M01S2F01B",
          "The data required to process AP New Items is unavailable. "},
+        {"mnuAPUpdateFromScheduling", !override, !backup, "M01S2F01B",
+         "The data required to process AP New Items is unavailable. "},
         {"mnuAPChecksByRange", !override, backup, "M01S2F02",
          "The data required to process AP Checks is unavailable. "},
         {"mnuAPQuickChecks", !override, backup},

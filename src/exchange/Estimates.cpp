@@ -1,0 +1,240 @@
+#include "exchange/Estimates.h"
+
+#include "ap/clsAPVendor.h"
+#include "exchange/XmlFile.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/PriceImport.h"
+#include "shared/Messages.h"
+#include "shared/workbook/Workbook.h"
+#include <QFileInfo>
+#include <algorithm>
+
+namespace {
+
+// The fields of a budget file come one after another, whatever lines they stand on.
+class FieldReader {
+public:
+    explicit FieldReader(const QStringList& lines) : text(lines.join(u'\n')) {}
+
+    struct Problem {};
+    bool AtEnd() {
+        while (place < text.size() && text[place].isSpace()) ++place;
+        return place >= text.size();
+    }
+    QString Next() {
+        if (place > text.size()) throw Problem{};
+        while (place < text.size() && (text[place] == u' ' || text[place] == u'\t')) ++place;
+        QString field;
+        if (place < text.size() && text[place] == u'"') {
+            const auto end = text.indexOf(u'"', place + 1);
+            if (end < 0) throw Problem{};
+            field = text.mid(place + 1, end - place - 1);
+            place = end + 1;
+            while (place < text.size() && text[place] != u',' && text[place] != u'\n')
+                if (!text[place++].isSpace()) throw Problem{};
+        } else {
+            const auto start = place;
+            while (place < text.size() && text[place] != u',' && text[place] != u'\n') ++place;
+            field = text.mid(start, place - start).trimmed();
+        }
+        ++place; // the comma or the line's end
+        return field;
+    }
+    double Number() {
+        bool isNumber = false;
+        const double number = Next().toDouble(&isNumber);
+        if (!isNumber) throw Problem{};
+        return number;
+    }
+    Money Amount() {
+        const double amount = Number();
+        if (std::abs(amount) > 999999999.99) throw Problem{};
+        return Money(amount);
+    }
+
+private:
+    QString text;
+    qsizetype place = 0;
+};
+
+OrderItem Converted(const QString& vendor, const QString& category, const QString& costClass, const QString& item,
+                    const QString& name, const QString& quantity, const QString& unit, const QString& cost,
+                    const QString& division) {
+    OrderItem made;
+    made.Vendor = FormatKey(vendor, 6);
+    made.Category = FormatKey(category, 6);
+    made.Class = costClass.trimmed().toUpper().left(1);
+    made.Item = FormatKey(item, 16);
+    made.Name = name;
+    made.Quantity = TextToDouble(quantity);
+    made.Unit = unit.trimmed().isEmpty() ? QStringLiteral("EA") : unit;
+    made.UnitCost = AtoC(cost);
+    made.Division = FormatKey(division, 6);
+    return made;
+}
+
+} // namespace
+
+std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& problem) {
+    const std::optional<QStringList> lines = ReadLines(file, problem);
+    if (!lines) return {};
+    FieldReader fields(*lines);
+    EstimatedJob job;
+    try {
+        job.Job = fields.Next();
+        const QString second = fields.Next(), kind = fields.Next();
+        if (job.Job.isEmpty() || second.isEmpty() || kind.toInt() == 0) {
+            problem = file + QStringLiteral(" does not contain the information required for an estimating import.");
+            return {};
+        }
+        job.Name = fields.Next();
+        const QString contract = fields.Next();
+        bool isNumber = false;
+        const double amount = contract.toDouble(&isNumber);
+        if (contract.isEmpty()) {
+            job.Layout = Quillmark;
+            job.Contract = fields.Amount();
+            fields.Next();
+        } else if (isNumber) {
+            job.Layout = Other;
+            job.Contract = Money(amount);
+            fields.Next();
+        }
+        const auto category = [&job](const QString& code) -> Category& {
+            for (Category& known : job.Categories)
+                if (known.Code == code) return known;
+            return job.Categories.emplace_back(Category{code, {}, {}});
+        };
+        while (!fields.AtEnd()) {
+            fields.Next(); // the job again
+            const QString code = FormatKey(fields.Next(), 6);
+            const int record = int(fields.Number());
+            if (record == 2) {
+                const QString name = fields.Next();
+                for (int i = 0; i < (job.Layout == Quillmark ? 3 : 2); ++i) fields.Next();
+                if (Category& named = category(code); named.Name.isEmpty()) named.Name = name.trimmed();
+            } else if (record == 3) {
+                for (int i = 0; i < 2; ++i) fields.Next();
+                const Money budget = fields.Amount();
+                fields.Next();
+                if (code.trimmed() != u"0") category(code).Budget += budget;
+            }
+        }
+    } catch (const FieldReader::Problem&) {
+        problem = file + QStringLiteral(" is not a correctly formatted estimating export file.  The file import was "
+                                        "unsuccessful.");
+        return {};
+    }
+    return job;
+}
+
+bool EstimatedJob::Transfer(const QString& number, bool replace) const {
+    return RunInTransaction(CompanyDatabase(), QStringLiteral("Transfer from Estimating"), [&] {
+        clsJCJob job;
+        if (!job.Read("=", number)) {
+            job.AddNew();
+            job.Job = number;
+            job.Name = "unknown job";
+        }
+        if (!Name.trimmed().isEmpty()) job.Name = Name;
+        if (Contract) job.ContractAmount = Contract;
+        job.Save();
+        clsJCCategory category;
+        for (const Category& estimated : Categories) {
+            if (!category.Read("=", number, estimated.Code)) {
+                category.AddNew();
+                category.Job = number;
+                category.Category = estimated.Code;
+                category.Project = job.Project;
+                category.Name = estimated.Name.isEmpty() ? QStringLiteral("unknown category") : estimated.Name;
+            } else if (replace) {
+                category.Budget = Money();
+            }
+            category.Budget = category.Budget() + estimated.Budget;
+            category.Save();
+        }
+    });
+}
+
+std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString& problem) {
+    EstimatedItems read;
+    const auto take = [&read](const OrderItem& item) {
+        if (item.Division.isEmpty() || item.Item.isEmpty())
+            ++read.Damaged;
+        else
+            read.Items << item;
+    };
+    const QString kind = QFileInfo(file).suffix().toLower();
+    if (kind == u"xml") {
+        const std::optional<XmlElement> root = ReadXml(file, problem);
+        if (!root) return {};
+        for (const XmlElement& group : root->Children)
+            for (const XmlElement& item : group.Children)
+                take(Converted(item.Value("Vendor"), item.Value("Category"), item.Value("Class"), item.Value("Item"),
+                               item.Value("Name"), item.Value("Quantity"), item.Value("Unit"),
+                               item.Value("UnitCost"), item.Value("Division")));
+    } else if (kind == u"xls" || kind == u"xlsx") {
+        Workbook book;
+        if (!book.Open(file)) {
+            problem = book.Problem();
+            return {};
+        }
+        const auto cell = [&book](int row, int column) { return book.Cell(1, row, column); };
+        for (int row = 2; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
+            take(Converted(cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2), cell(row, 3),
+                           cell(row, 4), cell(row, 5), cell(row, 9)));
+    } else {
+        const std::optional<QStringList> lines = ReadLines(file, problem);
+        if (!lines) return {};
+        for (const QString& line : *lines) {
+            if (line.trimmed().isEmpty()) continue;
+            if (const std::optional<QStringList> f = EstimateFields(line))
+                take(Converted(f->at(3), f->at(4), f->at(5), f->at(6), f->at(7), f->at(8), f->at(9), f->at(10),
+                               f->at(13)));
+            else
+                ++read.Damaged;
+        }
+    }
+    return read;
+}
+
+void ProposeGroups(QList<GroupedItem>& items) {
+    const auto key = [](const GroupedItem& item) {
+        return QStringList{item.Item.Class, item.Vendor, item.Item.Category}.join(u'.').toUpper();
+    };
+    std::vector<GroupedItem*> sorted;
+    for (GroupedItem& item : items) sorted.push_back(&item);
+    std::stable_sort(sorted.begin(), sorted.end(), [&](auto* a, auto* b) { return key(*a) < key(*b); });
+    int group = 0;
+    for (size_t i = 0; i < sorted.size(); ++i)
+        sorted[i]->Group = i > 0 && key(*sorted[i]) == key(*sorted[i - 1]) ? group : ++group;
+}
+
+QString GroupProblem(const QList<GroupedItem>& items) {
+    QMap<int, QString> vendors;
+    for (const GroupedItem& item : items) {
+        const auto known = vendors.constFind(item.Group);
+        if (known == vendors.constEnd()) {
+            if (!clsAPVendor().Read("=", item.Vendor))
+                return QStringLiteral("Vendor %1 of PO# %2 is not on file.").arg(item.Vendor.trimmed()).arg(item.Group);
+            vendors.insert(item.Group, item.Vendor);
+        } else if (*known != item.Vendor) {
+            return QStringLiteral("PO# %1 contains multiple vendors.").arg(item.Group);
+        }
+    }
+    return {};
+}
+
+QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
+    QList<QList<GroupedItem>> groups;
+    for (const GroupedItem& item : items) {
+        const auto same = std::find_if(groups.begin(), groups.end(),
+                                       [&](const auto& group) { return group.first().Group == item.Group; });
+        if (same == groups.end())
+            groups.append(QList<GroupedItem>{item});
+        else
+            same->append(item);
+    }
+    return groups;
+}

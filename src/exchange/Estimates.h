@@ -1,0 +1,47 @@
+#pragma once
+
+#include "exchange/NewOrders.h"
+#include <optional>
+
+// The job of an estimate with the budgets of its categories.
+struct EstimatedJob {
+    enum Layouts { Unknown, Quillmark, Other }; // the programs that write it; the others are alike
+
+    QString Job, Name;
+    Money Contract;
+    Layouts Layout = Unknown;
+    struct Category {
+        QString Code, Name; // the name may be missing
+        Money Budget;
+    };
+    QList<Category> Categories; // each once
+
+    // None, with the reason, when the file is not such an export or is damaged anywhere.
+    static std::optional<EstimatedJob> Read(const QString& file, QString& problem);
+
+    // Writes it to the books: a job on file keeps what the estimate doesn't tell. With "replace" the budgets of
+    // its categories begin anew, else they grow.
+    bool Transfer(const QString& job, bool replace) const;
+};
+
+// The priced items of an estimate: lines of text, a workbook or an XML document. None, with the reason, when
+// the file can't be read; damaged lines are counted and left out.
+struct EstimatedItems {
+    QList<OrderItem> Items;
+    int Damaged = 0;
+    static std::optional<EstimatedItems> Read(const QString& file, QString& problem);
+};
+
+// An item on its way to a purchase order, which the user may change.
+struct GroupedItem {
+    OrderItem Item;
+    QString Vendor; // of the order
+    int Group = 0;  // those with one number become one order
+    Money Amount;
+};
+// One order for each class, vendor and category.
+void ProposeGroups(QList<GroupedItem>& items);
+// Why the items can't become orders so; empty when they can.
+QString GroupProblem(const QList<GroupedItem>& items);
+// The orders: the groups as their numbers first occur.
+QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items);

@@ -1,0 +1,109 @@
+#include "exchange/XmlFile.h"
+
+#include "shared/Session.h"
+#include <QDateTime>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QStringDecoder>
+#include <QXmlStreamReader>
+
+namespace {
+
+constexpr int Deepest = 50; // these documents have four levels
+constexpr qint64 Largest = 256 * 1024 * 1024;
+
+void ReadChildren(QXmlStreamReader& xml, XmlElement& element, int depth) {
+    if (depth > Deepest) return xml.raiseError(QStringLiteral("Its elements are nested too deeply."));
+    while (xml.readNextStartElement()) {
+        XmlElement child{xml.name().toString(), {}, {}};
+        for (const QXmlStreamAttribute& attribute : xml.attributes())
+            child.Attributes.append({attribute.name().toString(), attribute.value().toString()});
+        ReadChildren(xml, child, depth + 1);
+        element.Children.append(std::move(child));
+    }
+}
+
+void WriteElement(QXmlStreamWriter& xml, const XmlElement& element) {
+    xml.writeStartElement(element.Name);
+    for (const auto& [name, value] : element.Attributes) xml.writeAttribute(name, value);
+    for (const XmlElement& child : element.Children) WriteElement(xml, child);
+    xml.writeEndElement();
+}
+
+bool Open(QFile& file, QString& problem) {
+    if (file.open(QIODevice::ReadOnly) && file.size() <= Largest) return true;
+    problem = file.isOpen() ? QStringLiteral("The file is too large.") : file.errorString();
+    return false;
+}
+
+} // namespace
+
+QString XmlElement::Value(const char* attribute) const {
+    for (const auto& [name, value] : Attributes)
+        if (name == QLatin1String(attribute)) return value;
+    return {};
+}
+
+QList<XmlElement> XmlElement::Named(const char* name) const {
+    QList<XmlElement> found;
+    for (const XmlElement& child : Children)
+        if (child.Name == QLatin1String(name)) found << child;
+    return found;
+}
+
+XmlElement& XmlElement::Add(const char* name, const QList<std::pair<QString, QString>>& attributes) {
+    return Children.emplaceBack(XmlElement{QString::fromLatin1(name), attributes, {}});
+}
+
+std::optional<XmlElement> ReadXml(const QString& path, QString& problem) {
+    QFile file(path);
+    if (!Open(file, problem)) return {};
+    QXmlStreamReader xml(&file);
+    XmlElement document;
+    ReadChildren(xml, document, 0);
+    if (!xml.hasError() && !document.Children.isEmpty()) return document.Children.first();
+    problem = xml.hasError() ? QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString())
+                             : QStringLiteral("It is empty.");
+    return {};
+}
+
+bool WriteXml(const QString& path, const XmlElement& root, QString& problem) {
+    QSaveFile file(path);
+    if (file.open(QIODevice::WriteOnly)) {
+        QXmlStreamWriter xml(&file);
+        xml.setAutoFormatting(true);
+        xml.writeStartDocument();
+        WriteElement(xml, root);
+        xml.writeEndDocument();
+        if (!xml.hasError() && file.commit()) return true;
+    }
+    problem = file.errorString();
+    return false;
+}
+
+std::optional<QStringList> ReadLines(const QString& path, QString& problem) {
+    QFile file(path);
+    if (!Open(file, problem)) return {};
+    QByteArray bytes = file.readAll();
+    if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    QString text = decoder(bytes);
+    if (decoder.hasError()) text = QString::fromLatin1(bytes);
+    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');
+    if (text.endsWith(u'\n')) text.chop(1);
+    return text.isEmpty() ? QStringList() : text.split(u'\n');
+}
+
+bool FileAway(const QString& document, QString& problem) {
+    const QString folder = Session().DataPath + QStringLiteral("/Processed");
+    const QFileInfo name(document);
+    const QString target = QStringLiteral("%1/%2-%3.xml")
+                               .arg(folder, name.completeBaseName(),
+                                    QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMddhhmmss")));
+    QFile file(document);
+    if (QDir().mkpath(folder) && (file.rename(target) || (file.copy(target) && file.remove()))) return true;
+    problem = file.errorString();
+    return false;
+}

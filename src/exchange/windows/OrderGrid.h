@@ -1,0 +1,25 @@
+#pragma once
+
+#include "exchange/Estimates.h"
+#include "shared/window/EntryGrid.h"
+
+// The items that are to be ordered: the user may give them other vendors and move them between the orders.
+class OrderGrid {
+public:
+    explicit OrderGrid(Form& form);
+    OrderGrid(const OrderGrid&) = delete;
+    OrderGrid& operator=(const OrderGrid&) = delete;
+
+    void Show(QList<GroupedItem>& shown); // must outlive the next Show or Clear
+    void Sort();                          // by the orders' numbers
+    void Clear();
+    bool Finish() { return Grid.CommitRow(); }
+
+    EntryGrid& Grid;
+
+private:
+    GroupedItem& Current();
+    QList<GroupedItem>* items = nullptr;
+    QList<int> order; // rows as they are shown
+    GridColumn &Class, &Vendor, &Item, &Name, &Amount, &Category, &Number;
+};

@@ -1,0 +1,207 @@
+#include "ap/clsAPVendor.h"
+#include "exchange/windows/OrderGrid.h"
+#include "gl/clsGLAccount.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
+#include "po/POMessages.h"
+#include "po/PONumbers.h"
+#include "po/PriceImport.h"
+#include "shared/clsControlInfo.h"
+#include "shared/values/RangeList.h"
+#include "shared/window/MainWindow.h"
+#include "shared/window/ReportWindow.h"
+#include <QFileInfo>
+#include <QPushButton>
+
+namespace {
+
+// The items of an estimate become purchase orders of one job.
+class frmPOFromEstimating : public Window {
+public:
+    frmPOFromEstimating() : Window(QStringLiteral("Purchase Order: Create POs from Estimating")) {
+        ControlInfo().Read();
+        Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
+        Account.Check([this] {
+            return Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text()) ||
+                   Say(QStringLiteral("Invalid GL Posting Account."), InformationIcon);
+        });
+        for (RangeButton* choice : {&Vendors, &Classes}) choice->Changed = [this] { Outdate(); };
+        btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Process(); });
+        btnRefresh = Button("btnRefresh", QStringLiteral("&Refresh"), [this] { Refresh(); });
+        btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { Clear(); });
+        ExitButton("btnExit", QStringLiteral("&Exit"));
+        Clear();
+    }
+
+private:
+    static bool Say(const QString& text, int icon = ExclamationIcon) {
+        AppMsgBox(text, icon, POTitle);
+        return false;
+    }
+    void UserChanged() override {
+        btnRefresh->setEnabled(true);
+        btnCancel->setEnabled(true);
+    }
+
+    bool CheckJob() {
+        clsJCJob job;
+        if (Job.IsBlank()) return true;
+        if (!job.Read("=", Job.Text()))
+            return Say(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon);
+        if (Job.Text() == loadedJob) return true;
+        loadedJob = Job.Text();
+        Account.SetText(job.Account() ? job.Account.Text() : QString());
+        Rate.SetText(PercentageText(job.SalesTaxRate(), 2));
+        return true;
+    }
+
+    void ChooseTransferFile() {
+        const QString chosen = ChooseFile(QStringLiteral("Transfer File"),
+                                          QStringLiteral("Estimates (e*.da? *.xls *.xlsx *.xml);;All files (*.*)"),
+                                          EstimateFolder());
+        if (chosen.isEmpty()) return;
+        file = chosen;
+        btnFile->setText(QStringLiteral("Transfer File: ") + QFileInfo(file).fileName());
+        UserChanged();
+        if (loaded) Outdate();
+        Vendors.setFocus();
+    }
+    void Outdate() {
+        UserChanged();
+        if (!loaded) return;
+        loaded = false;
+        btnProcess->setEnabled(false);
+        Say(QStringLiteral("The selection parameters just changed. You must\nrefresh the grid in order to reflect you new "
+                           "selection."));
+    }
+
+    void Refresh() {
+        if (!Grid.Finish()) return;
+        if (loaded) return Grid.Sort();
+        if (file.isEmpty()) {
+            Say(QStringLiteral("Estimating Transfer File not found."));
+            return;
+        }
+        const WaitPointer wait;
+        QString problem;
+        const std::optional<EstimatedItems> read = EstimatedItems::Read(file, problem);
+        if (!read) {
+            Say(QStringLiteral("Could not open the transfer file.\n\n") + problem, InformationIcon);
+            return;
+        }
+        items.clear();
+        QMap<QString, int> unknown; // vendors, and their items
+        for (OrderItem item : read->Items) {
+            if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
+            if (!clsAPVendor().Read("=", item.Vendor)) {
+                if (item.Vendor == u"BLANK") {
+                    Say(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' vendor and "
+                                       "try later."),
+                        StopIcon);
+                    return Close();
+                }
+                ++unknown[item.Vendor.trimmed()];
+            } else if (!item.Class.isEmpty() && KeyInRangeList(Vendors.List(), item.Vendor, 6) &&
+                       KeyInRangeList(Classes.List(), item.Class, 1)) {
+                items.append({item, item.Vendor, 0, item.Extended()});
+            }
+        }
+        ProposeGroups(items);
+        Grid.Show(items);
+        loaded = true;
+        btnProcess->setEnabled(!items.isEmpty());
+        QStringList left;
+        for (const auto& [vendor, count] : unknown.asKeyValueRange())
+            left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
+        if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
+        if (!left.isEmpty())
+            Say(QStringLiteral("These items were left out:\n\n") + left.join(u'\n'), InformationIcon);
+        Grid.Grid.FocusHere();
+    }
+
+    void Process() {
+        const auto refuse = [](Entry& field, const char* text) {
+            Say(QString::fromLatin1(text));
+            field.Focus();
+        };
+        if (!Grid.Finish()) return;
+        if (Job.IsBlank()) return refuse(Job, "Must have a valid job code to perform the operation.");
+        if (!CheckJob()) return Job.Focus(); // it may have been deleted
+        if (!Account.Number()) return refuse(Account, "Must enter a valid GL Posting Account.");
+        ControlInfo().Read();
+        if (PONumberingNow() == PONumbering::Typed) {
+            Say(QStringLiteral("The PO numbering is turned off in Control Information. Cannot process a batch creation of "
+                               "POs at this time."),
+                InformationIcon);
+            return Clear();
+        }
+        if (const QString problem = GroupProblem(items); !problem.isEmpty()) {
+            Say(problem);
+            return Grid.Grid.FocusHere();
+        }
+        QStringList orders;
+        const WaitPointer wait;
+        const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
+            orders.clear();
+            QList<GroupedItem> sorted = items;
+            std::stable_sort(sorted.begin(), sorted.end(),
+                             [](const GroupedItem& a, const GroupedItem& b) { return a.Group < b.Group; });
+            for (const QList<GroupedItem>& group : Groups(sorted)) {
+                NewOrder order;
+                order.Vendor = group.first().Vendor;
+                order.Job = FormatKey(Job.Text(), 6);
+                order.Account = int(Account.Number());
+                order.TaxRate = Rate.Decimal();
+                order.DeliveryDate = Delivery.Date();
+                for (const GroupedItem& item : group) {
+                    OrderItem ordered = item.Item;
+                    ordered.Vendor = item.Vendor;
+                    AddMissing(ordered, order.Job);
+                    order.Items << ordered;
+                }
+                if (clsJCCategory category; category.Read("=", order.Job, order.Items.first().Category))
+                    order.Description = category.Name();
+                if (const QString number = order.Create(); !number.isEmpty()) orders << number.trimmed();
+            }
+        });
+        if (!done) return;
+        if (orders.isEmpty())
+            Say(QStringLiteral("No validated information was transferred to PO."), InformationIcon);
+        else
+            ShowStatus(QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
+        Clear();
+    }
+
+    void Clear() {
+        for (Entry* field : {&Job, &Account, &Rate, &Delivery}) field->Clear();
+        file.clear();
+        loadedJob.clear();
+        btnFile->setText(QStringLiteral("Transfer File"));
+        loaded = false;
+        for (RangeButton* choice : {&Vendors, &Classes}) choice->SetList({});
+        items.clear();
+        Grid.Clear();
+        for (QPushButton* button : {btnProcess, btnRefresh, btnCancel}) button->setEnabled(false);
+        Job.Focus();
+    }
+
+    QString file, loadedJob;
+    QList<GroupedItem> items;
+    bool loaded = false; // the grid shows what the choices ask for
+    Form& Header = Body().Column();
+    Entry& Job = Header.Code("fldJob", QStringLiteral("Job"));
+    Entry& Account = Header.Account("fldAccount", QStringLiteral("WIP Account"));
+    Entry& Rate = Header.Percent("fldRate", QStringLiteral("Sales Tax Rate"));
+    Entry& Delivery = Header.Date("fldDelivery", QStringLiteral("Delivery Date"));
+    Form& Choices = Body().Beside().Column();
+    QPushButton* btnFile =
+        Choices.Button("btnFile", QStringLiteral("Transfer File"), [this] { ChooseTransferFile(); });
+    RangeButton& Vendors = Choices.Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors);
+    RangeButton& Classes = Choices.Range("btnClasses", QStringLiteral("All C&lasses"), Codes::Classes);
+    OrderGrid Grid{Body()};
+    QPushButton *btnProcess, *btnRefresh, *btnCancel;
+};
+
+const Command estimates("mnuPOFromEstimating", [] { OpenWindow<frmPOFromEstimating>(); });
+
+} // namespace

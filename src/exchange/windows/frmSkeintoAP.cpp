@@ -1,0 +1,104 @@
+#include "ap/windows/PostingAccounts.h"
+#include "ap/windows/frmAPVendorYearEnd.h"
+#include "exchange/Schedule.h"
+#include "exchange/windows/OpenDocument.h"
+#include "gl/GLBatch.h"
+#include "gl/GLReports.h"
+#include "jc/clsJCJob.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include "shared/window/FormParts.h"
+#include "shared/window/MainWindow.h"
+#include <QPushButton>
+
+namespace {
+
+const QString Caption = QStringLiteral("Accept Update from Scheduling");
+
+class frmSkeintoAP : public Window {
+public:
+    frmSkeintoAP() : Window(Caption) {
+        ControlInfo().Read();
+        StartPostingDate(Date, Warning);
+        Next.Size(9).SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
+        btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Accept(); });
+        SetDefault(btnOK);
+        ExitButton("btnCancel", QStringLiteral("Cancel"));
+    }
+    void Show(const QString& document, const ScheduledPayments& read) {
+        file = document;
+        payments = read;
+        CodeList known;
+        for (const ScheduledJob& listed : std::as_const(payments.Jobs))
+            if (clsJCJob job; job.Read("=", listed.Job)) known.append({job.Job(), job.Name()});
+        Jobs.Show(known);
+    }
+
+private:
+    void Accept() {
+        const QStringList chosen = Jobs.Chosen();
+        if (chosen.isEmpty()) {
+            Message(QStringLiteral("You must select one or jobs to process."));
+            return;
+        }
+        if (Next.Number() < 1) {
+            Message(QStringLiteral("Please enter the next invoice number."));
+            return Next.Focus();
+        }
+        if (!CheckPostingDate(Date.Date(), windowTitle())) return Date.Focus();
+        if (!Accounts.Accepts()) return;
+        ScheduleRun run;
+        run.Date = Date.Date();
+        run.NextInvoice = int(Next.Number());
+        run.CashAccount = int(Accounts.Cash.Number());
+        run.PayablesAccount = int(Accounts.Payables.Number());
+        run.DiscountsAccount = int(Accounts.Discounts.Number());
+        run.WorkersCompAccount = int(Accounts.WorkersComp->Number());
+        run.LiabilityAccount = int(Accounts.Liability->Number());
+        const WaitPointer wait;
+        btnOK->setEnabled(false);
+        if (!run.Process(payments, chosen)) return btnOK->setEnabled(true);
+        if (!run.Skipped.isEmpty())
+            Message(QStringLiteral("These were left out:\n\n") + run.Skipped.join(u'\n'), ExclamationIcon);
+        if (QString problem; !FileAway(file, problem))
+            Message(QStringLiteral("The information was taken over, but its file could not be put into \"Processed\"."
+                                   "\n\n") +
+                    problem);
+        if (run.Invoices > 0) {
+            frmAPVendorYearEnd::OfferFor(run.LatestCheck);
+            run.PrintSummary();
+            Lock.Release();
+            PrintJobCosts(run.Title());
+            EndGLBatch({.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()});
+        }
+        Close();
+    }
+
+    QString file;
+    ScheduledPayments payments;
+    Form& Selection = Body().Page(QStringLiteral("Select Jobs"));
+    QLabel* Explanation = Selection.Note(QStringLiteral("Select the jobs you want to update."));
+    TwoLists Jobs{Selection, QStringLiteral("Jobs of the document"), QStringLiteral("To update")};
+    Form& Posting = Body().Page(QStringLiteral("Posting Accounts"));
+    Entry& Next = Posting.Number("fldNext", QStringLiteral("Next invoice number"));
+    Entry& Date = Posting.Date("fldDate", QStringLiteral("Posting date"));
+    QLabel* Warning = Posting.Warning("txtWarning");
+    PostingAccounts Accounts{*this, Posting, PostingAccounts::OfInvoices};
+    QPushButton* btnOK;
+};
+
+const Command payments("mnuAPUpdateFromScheduling", [] {
+    const QString name = QStringLiteral("FromSkein%1.xml").arg(Session().Company, 3, 10, QLatin1Char('0'));
+    const std::optional<OpenedDocument> document =
+        OpenDocument(QStringLiteral("Receive Information from Scheduling"), Caption,
+                     QStringLiteral("Could not open information from Scheduling"), name);
+    if (!document) return;
+    QString problem;
+    const std::optional<ScheduledPayments> read = ScheduledPayments::Read(document->Root, problem);
+    if (!read)
+        AppMsgBox(problem, InformationIcon, Caption);
+    else if (IsForThisCompany(read->Company, Caption))
+        OpenWindow<frmSkeintoAP>().Show(document->File, *read);
+});
+
+} // namespace

@@ -1,0 +1,154 @@
+#include "ap/clsAPInvoice.h"
+#include "exchange/Sales.h"
+#include "exchange/Schedule.h"
+#include "exchange/clsSkein.h"
+#include "po/PurchaseOrders.h"
+#include "po/clsPOCatalog.h"
+#include "po/clsPORevisions.h"
+#include <QTemporaryDir>
+
+// Job 200 with its category 100; documents lie in a folder of their own.
+class ExchangeTest : public PurchaseOrderBooks<> {
+protected:
+    ExchangeTest() {
+        ControlInfo().POForceAutonumbering = true;
+        ControlInfo().PONumberingBase = "S";
+        ControlInfo().POSystemBasedSequencing = 41;
+        ControlInfo().APNextInvoiceNumber = 900;
+        EXPECT_TRUE(ControlInfo().Save());
+    }
+    QString File(const char* name, const QByteArray& text) {
+        QFile file(folder.filePath(QString::fromLatin1(name)));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+        return file.fileName();
+    }
+    XmlElement Xml(const QByteArray& text) {
+        QString problem;
+        const auto root = ReadXml(File("a.xml", text), problem);
+        EXPECT_TRUE(root) << qPrintable(problem);
+        return root.value_or(XmlElement());
+    }
+    QTemporaryDir folder;
+};
+
+TEST_F(ExchangeTest, RefusesHostileDocuments) {
+    QByteArray deep;
+    for (int i = 0; i < 100000; ++i) deep += "<a>";
+    for (const QByteArray& text :
+         {QByteArray("<a><b></a>"), QByteArray(), deep,
+          QByteArray("<!DOCTYPE a [<!ENTITY x SYSTEM \"file:///etc/passwd\">]><a b=\"&x;\"/>"),
+          QByteArray("<!DOCTYPE a [<!ENTITY x \"xxxxxxxxxx\"><!ENTITY y \"&x;&x;&x;&x;&x;&x;&x;&x;&x;&x;\"><!ENTITY z "
+                     "\"&y;&y;&y;&y;&y;&y;&y;&y;&y;&y;\"><!ENTITY w \"&z;&z;&z;&z;&z;&z;&z;&z;&z;&z;\">]><a "
+                     "b=\"&w;\"/>")}) {
+        QString problem;
+        EXPECT_FALSE(ReadXml(File("bad.xml", text), problem)) << text.left(80).toStdString();
+        EXPECT_FALSE(problem.isEmpty());
+    }
+}
+
+TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
+    const struct {
+        QByteArray Text;
+        Money Contract;
+        const char* Categories;
+    } files[] = {
+        {"\"300\",\"0\",1,\"House, new\",\"\",125000,0\n\"300\",\"110\",2,\"Framing\",\"\",0,\"\"\n\"300\",\"110\",3,"
+         "\"x\",0,1500.25,0\r\n\"300\",\"110\",3,\"x\",0,500,0\n\"300\",\"120\",3,\"x\",0,70,0\n\x1a",
+         125000_usd, "110 Framing $2,000.25|120  $70.00"},
+        {"\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",2,\"Framing\",\"\",0\n\"300\",\"110\",3,\"x\",0,10,0\n",
+         99000_usd, "110 Framing $10.00"}};
+    for (const auto& file : files) {
+        QString problem;
+        const auto job = EstimatedJob::Read(File("e.da1", file.Text), problem);
+        ASSERT_TRUE(job) << qPrintable(problem);
+        EXPECT_EQ(job->Contract, file.Contract);
+        QStringList categories;
+        for (const auto& category : job->Categories)
+            categories << QStringLiteral("%1 %2 %3").arg(category.Code.trimmed(), category.Name, category.Budget.ToText());
+        EXPECT_EQ(categories.join(u'|'), file.Categories);
+    }
+    QString problem;
+    EXPECT_FALSE(EstimatedJob::Read(File("e.da1", "\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",3,\"x\",oops"), problem));
+    EXPECT_TRUE(problem.contains("not a correctly formatted"));
+}
+
+TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    category.Budget = 300_usd;
+    ASSERT_TRUE(category.Save());
+    const EstimatedJob estimate{"200", "", {}, EstimatedJob::Quillmark, {{FormatKey("100", 6), "", 300_usd}}};
+    for (const auto& [replace, budget] : {std::pair{true, 300_usd}, {false, 600_usd}, {true, 300_usd}}) {
+        ASSERT_TRUE(estimate.Transfer(QStringLiteral("200"), replace));
+        ASSERT_TRUE(category.Read("=", "200", "100"));
+        EXPECT_EQ(category.Budget(), budget);
+    }
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    EXPECT_EQ(job.Name(), "House");
+}
+
+TEST_F(ExchangeTest, ItemsBecomeOrders) {
+    QString problem;
+    const auto read = EstimatedItems::Read(
+        File("e.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"2X4-8\",\"Stud, 8 ft\",100,\"\",2.349,\"\",\"\",\"06\",\"\"\n"
+                      "damaged\n"),
+        problem);
+    ASSERT_TRUE(read) << qPrintable(problem);
+    EXPECT_EQ(read->Damaged, 1);
+    ASSERT_EQ(read->Items.size(), 1);
+    const OrderItem& item = read->Items.first();
+    EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
+    EXPECT_EQ(item.Extended(), 235_usd);
+
+    OrderItem freight = item;
+    freight.Quantity = 3;
+    freight.UnitCost = 10_usd;
+    freight.Freight = 5_usd;
+    const NewOrder order{"ACME", "200", "Studs", 50100, 6, {}, {freight, item}};
+    QString number;
+    const auto create = [&] {
+        return RunInTransaction(CompanyDatabase(), {}, [&] {
+            for (const OrderItem& ordered : order.Items) AddMissing(ordered, order.Job);
+            number = order.Create();
+        });
+    };
+    ASSERT_TRUE(create());
+    EXPECT_EQ(number.trimmed(), "41");
+    clsPOPending stored;
+    ASSERT_TRUE(stored.Read("=", number));
+    ASSERT_EQ(stored.Lines().size(), 2u);
+    EXPECT_EQ(stored.Lines()[0].NetAmount(), 36.80_usd);
+    EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
+    EXPECT_EQ(stored.PORevision().GrossAmount().Times(stored.PORevision().FreightRate() / 100), 5_usd);
+    User.Expect("with the same lines", AnswerNo);
+    ASSERT_TRUE(create());
+    EXPECT_EQ(number, "");
+}
+
+TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
+    SalesDocument document = SalesDocument::Read(
+        Xml("<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3\" ContractAmount=\"90000\" "
+            "City=\"Salem\" SalesTaxRate=\"6\"><Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" Name=\"Studs\" Class=\"m\" "
+            "Budget=\"500\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/><Item Division=\"06\" "
+            "ItemCode=\"NAIL\" Category=\"120\" Name=\"Nails\" Class=\"M\" Vendor=\"ACME\" Quantity=\"1000\" "
+            "UnitCost=\"2\"/></Job></Project></Sales>"));
+    ASSERT_EQ(document.Jobs.size(), 1);
+    SalesJob& job = document.Jobs.first();
+    job.WIPAccount = 50100;
+    job.ShowAmounts();
+    EXPECT_EQ(job.Items[0].Amount, 36.80_usd);
+    EXPECT_EQ(job.Items[1].Group, 2);
+    QStringList orders;
+    ASSERT_TRUE(TakeOver(document.Jobs, orders));
+    EXPECT_EQ(orders, QStringList({"41", "42"}));
+    clsJCJob made;
+    ASSERT_TRUE(made.Read("=", "310"));
+    EXPECT_EQ(made.ContractAmount(), 90000_usd);
+    EXPECT_EQ(made.City(), "Salem");
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "310", "110"));
+    EXPECT_EQ(category.Budget(), 500_usd);
+    EXPECT_EQ(ControlInfo().POSystemBasedSequencing(), 43);
+}
