@@ -64,6 +64,7 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line});
         item.Open = FNR(line.OpenQuantity() - waiting.value(line.LineNo()).Quantity, QuantityDecimals);
+        item.Waiting = waiting.value(line.LineNo()).Amount;
         SetQuantity(item, item.Open);
     }
     SalesTax = ProposedSalesTax();

@@ -14,15 +14,13 @@ namespace {
 constexpr int Deepest = 50; // these documents have four levels
 constexpr qint64 Largest = 256 * 1024 * 1024;
 
-void ReadChildren(QXmlStreamReader& xml, XmlElement& element, int depth) {
-    if (depth > Deepest) return xml.raiseError(QStringLiteral("Its elements are nested too deeply."));
-    while (xml.readNextStartElement()) {
-        XmlElement child{xml.name().toString(), {}, {}};
-        for (const QXmlStreamAttribute& attribute : xml.attributes())
-            child.Attributes.append({attribute.name().toString(), attribute.value().toString()});
-        ReadChildren(xml, child, depth + 1);
-        element.Children.append(std::move(child));
-    }
+XmlElement ReadElement(QXmlStreamReader& xml, int depth = 0) {
+    XmlElement element{xml.name().toString(), {}, {}};
+    for (const QXmlStreamAttribute& attribute : xml.attributes())
+        element.Attributes.append({attribute.name().toString(), attribute.value().toString()});
+    if (depth > Deepest) xml.raiseError(QStringLiteral("Its elements are nested too deeply."));
+    while (xml.readNextStartElement()) element.Children.append(ReadElement(xml, depth + 1));
+    return element;
 }
 
 void WriteElement(QXmlStreamWriter& xml, const XmlElement& element) {
@@ -61,11 +59,11 @@ std::optional<XmlElement> ReadXml(const QString& path, QString& problem) {
     QFile file(path);
     if (!Open(file, problem)) return {};
     QXmlStreamReader xml(&file);
-    XmlElement document;
-    ReadChildren(xml, document, 0);
-    if (!xml.hasError() && !document.Children.isEmpty()) return document.Children.first();
-    problem = xml.hasError() ? QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString())
-                             : QStringLiteral("It is empty.");
+    std::optional<XmlElement> root;
+    if (xml.readNextStartElement()) root = ReadElement(xml);
+    while (!xml.atEnd()) xml.readNext(); // what follows must be sound too
+    if (!xml.hasError() && root) return root;
+    problem = QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString());
     return {};
 }
 

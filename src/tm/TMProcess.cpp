@@ -75,17 +75,14 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
     invoice.Source = "TM";
     invoice.EnteredBy = from.CreatedBy;
     invoice.EnteredAt = from.CreatedOn;
-    invoice.Save();
     for (const BilledLine& described : LinesOf(from, rows, invoice.Amount())) {
-        clsARLine line;
-        line.AddNew();
-        line.SetInvoice(invoice);
+        clsARLine& line = invoice.Lines.Add();
         line.Description = described.Description;
         line.Quantity = 1;
         line.Unit = "Item";
         line.Per = described.Amount;
-        line.Save();
     }
+    invoice.SaveWhole();
 }
 
 // While it is on file, a paid invoice tells that it was billed.

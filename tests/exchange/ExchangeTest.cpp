@@ -119,7 +119,7 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     clsPOPending stored;
     ASSERT_TRUE(stored.Read("=", number));
     ASSERT_EQ(stored.Lines().size(), 2u);
-    EXPECT_EQ(stored.Lines()[0].NetAmount(), 36.80_usd);
+    EXPECT_EQ(stored.Lines().front().NetAmount(), 36.80_usd);
     EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
     EXPECT_EQ(stored.PORevision().GrossAmount().Times(stored.PORevision().FreightRate() / 100), 5_usd);
     User.Expect("with the same lines", AnswerNo);
@@ -151,4 +151,53 @@ TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     ASSERT_TRUE(category.Read("=", "310", "110"));
     EXPECT_EQ(category.Budget(), 500_usd);
     EXPECT_EQ(ControlInfo().POSystemBasedSequencing(), 43);
+}
+
+// Of an order of 1,000.00 the share that is due and not billed yet; the same document again adds nothing.
+TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
+    QString number;
+    ASSERT_TRUE(RunInTransaction(CompanyDatabase(), {}, [&] {
+        OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}};
+        AddMissing(item, "200");
+        number = NewOrder{"ACME", "200", "Studs", 50100, 0, {}, {item}}.Create();
+    }));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", number));
+    order.IsProcessed = "1";
+    order.Status = POStatuses::Issued;
+    ASSERT_TRUE(order.Save());
+    const auto receive = [&](const char* percent, const QByteArray& more = {}) {
+        QString problem;
+        const auto read = ScheduledPayments::Read(
+            Xml("<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" Description=\"Framing\" "
+                "PercentPaid=\"" +
+                QByteArray(percent) + "\" EarlyStart=\"09/01/2010\" EarlyFinish=\"10/15/2010\" IsMilestone=\"0\"/>" + more +
+                "</Job></FromSkein>"),
+            problem);
+        EXPECT_TRUE(read) << qPrintable(problem);
+        ScheduleRun run;
+        run.NextInvoice = 900;
+        EXPECT_TRUE(run.Process(*read, {FormatKey("200", 6)}));
+        EXPECT_EQ(run.Skipped.size(), more.isEmpty() ? 0 : 1);
+        return run.Invoices;
+    };
+    EXPECT_EQ(receive("40"), 1);
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACME", "900", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.Gross(), 400_usd);
+    EXPECT_EQ(receive("40"), 0);
+    EXPECT_EQ(receive("70", "<Activity AcctActivityID=\"100\" PercentPaid=\"80\"/>"), 0);
+    EXPECT_EQ(receive("100"), 1);
+    ASSERT_TRUE(invoice.Read("=", "ACME", "901", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.Gross(), 600_usd);
+    const auto [debits, credits] = std::pair{
+        CompanyDatabase().QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
+                                     "WHERE a.\"Normal balance\" = 'D'").ToMoney(),
+        CompanyDatabase().QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
+                                     "WHERE a.\"Normal balance\" = 'C'").ToMoney()};
+    EXPECT_EQ(debits, 1000_usd);
+    EXPECT_EQ(credits, 1000_usd);
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    EXPECT_EQ(category.FinishDate(), QDate(2010, 10, 15));
 }

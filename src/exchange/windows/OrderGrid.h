@@ -2,6 +2,7 @@
 
 #include "exchange/Estimates.h"
 #include "shared/window/EntryGrid.h"
+#include "shared/window/Form.h"
 
 // The items that are to be ordered: the user may give them other vendors and move them between the orders.
 class OrderGrid {
