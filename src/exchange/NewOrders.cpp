@@ -120,7 +120,7 @@ QString NewOrder::Create() const {
         line.NetAmount = line.ExtendedCost() + line.SalesTax() + line.Freight();
         line.AdjustedNet = line.NetAmount;
         line.IsInvoiced = "0";
-        line.Activity = item.Activity;
+        line.Activity = FormatKey(item.Activity, 6);
         gross += line.ExtendedCost();
         tax += line.SalesTax();
         freight += line.Freight();

@@ -1,4 +1,5 @@
 #include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
 #include "exchange/Sales.h"
 #include "exchange/Schedule.h"
 #include "exchange/clsSkein.h"
@@ -16,6 +17,11 @@ protected:
         ControlInfo().POSystemBasedSequencing = 41;
         ControlInfo().APNextInvoiceNumber = 900;
         EXPECT_TRUE(ControlInfo().Save());
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = "ACME";
+        vendor.Name = "Acme Lumber";
+        EXPECT_TRUE(vendor.Save());
     }
     QString File(const char* name, const QByteArray& text) {
         QFile file(folder.filePath(QString::fromLatin1(name)));
