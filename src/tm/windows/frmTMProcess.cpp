@@ -29,7 +29,7 @@ private:
         if (QString reason; ControlInfo().LockMe(reason)) {
             ControlInfo().Update([&date](clsControlInfo& information) {
                 information.SysDate = date;
-                information.IncrementBatchNumber(QStringLiteral("TM"));
+                information.BeginBatch("TM", date);
             });
             ControlInfo().UnlockMe();
         }
