@@ -53,7 +53,8 @@ QDate SourceRecord::MonthFirst(int from) const {
 SablecrestFiles::SablecrestFiles(const QString& company, const QString& folder)
     : folder(folder.trimmed()),
       suffix(QStringLiteral(".%1").arg(DigitsToNumber(company), 3, 10, QLatin1Char('0'))) {
-    if (!this->folder.endsWith(u'/') && !this->folder.endsWith(u'\\')) this->folder += u'\\';
+    if (!this->folder.endsWith(u'/') && !this->folder.endsWith(u'\\'))
+        this->folder += this->folder.contains(u'/') ? u'/' : u'\\';
 }
 
 bool SablecrestFiles::Has(const QString& name) const {

@@ -277,7 +277,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files) {
             invoice.Vendor = key.Vendor;
             invoice.Invoice = key.Invoice;
             invoice.InvType = clsAPInvoice::Processed;
-            if (invoice.IsOnFile()) return;
+            if (clsAPInvoice().Read("=", key.Vendor, key.Invoice)) return; // a pending one too
             if (vendor.Vendor() != key.Vendor && !vendor.Read("=", key.Vendor)) {
                 leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
                 return;

@@ -247,7 +247,7 @@ public:
     explicit Writer(const Receivables& source) : source(source) {
         clsARInvoice invoice;
         for (const auto& [key, converted] : source.Invoices)
-            if (invoice.Read("=", key.Customer, key.Invoice, clsARInvoice::ProcessedCopy)) onFile.insert(key);
+            if (invoice.Read("=", key.Customer, key.Invoice)) onFile.insert(key); // a pending one too
     }
 
     void WriteReceipts() {
