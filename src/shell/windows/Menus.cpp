@@ -193,7 +193,8 @@ const QList<MenuItem>& SupervisorItems() {
                                           {"mnuNewCompany", "&New Company", ManagerOnly},
                                           {"mnuDeleteCompany", "&Delete Company", ManagerOnly},
                                           {nullptr},
-                                          {"mnuConvertSablecrest", "Convert &Sablecrest", ManagerOnly}};
+                                          {"mnuConvertSablecrest", "Convert &Sablecrest", ManagerOnly},
+                                          {"mnuConvertDOS", "Convert &Trestlewood II", ManagerOnly}};
     return items;
 }
 
@@ -265,6 +266,9 @@ Requirements RequirementsOf(const QString& item) {
         {"mnuRemoveAR", override, !backup, "M10S0F07", "You could not remove AR paid items."},
         {"mnuRemovePR", override, !backup, "M10S0F08", "You could not remove PR paid items."},
         {"mnuConvertSablecrest", override, !backup, "I47B8H10",
+         "All other users must exit this company before you can convert Trestlewood II data.",
+         "Convert Trestlewood II"},
+        {"mnuConvertDOS", override, !backup, "I47B8H10",
          "All other users must exit this company before you can convert Trestlewood II data.",
          "Convert Trestlewood II"}};
     for (const Requirements& requirements : all)

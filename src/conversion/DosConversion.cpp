@@ -1,0 +1,209 @@
+#include "conversion/DosConversion.h"
+
+#include "ap/APLibrary.h"
+#include "conversion/Conversion.h"
+#include "conversion/Ledger.h"
+#include "shared/Session.h"
+#include "shared/clsControlInfo.h"
+#include <QCoreApplication>
+#include <QDir>
+
+DosConversion::DosConversion(const QString& folder)
+    : folder(folder), company(Session().Company), keepsLedger(HasLedger()),
+      log(ResolveDataPath(QStringLiteral("CONVERT.LOG"))) {}
+
+static void Tell(const QString& text) {
+    AppMsgBox(text, InformationIcon, DosTitle);
+}
+
+bool DosConversion::Run(bool onlyPayroll) {
+    const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
+    try {
+        if (!ConvertControlInformation()) {
+            Tell(QStringLiteral("Data was NOT converted."));
+            return false;
+        }
+        if (!onlyPayroll) {
+            ConvertLedger();
+            ConvertPayables();
+            ConvertReceivables();
+        }
+        ConvertPayroll();
+        if (!onlyPayroll) ConvertJobCost();
+    } catch (const Abandoned&) {
+        Log(QStringLiteral("The conversion was ended here."));
+        Tell(QStringLiteral(
+            "The conversion was ended.  What had been converted before is complete; convert the data "
+            "again to add the rest."));
+        return false;
+    }
+    if (payrollConverted)
+        Tell(QStringLiteral(
+            "Payroll data has been converted.\n\nSome information needed to calculate payroll in "
+            "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nPlease consult your "
+            "conversion instructions for further Payroll conversion information."));
+    Tell(QStringLiteral("Data conversion has been completed."));
+    Log(QStringLiteral("Trestlewood conversion from Version 5.x to Windows version %1 completed.")
+            .arg(version));
+    return true;
+}
+
+bool DosConversion::HasMarker(const QString& name) const {
+    return QFile::exists(FindFile(QDir(FindFile(folder)).filePath(name)));
+}
+
+bool DosConversion::Require(const DosFile& file) {
+    if (file.IsPresent() && !file.IsEmpty()) return true;
+    const QString missing = file.Path + QStringLiteral(" is not present.");
+    Log(missing);
+    Tell(missing);
+    return false;
+}
+
+bool DosConversion::IsComplete(const DosFile& file, const QString& module) {
+    if (file.IsPresent()) return true;
+    const QString missing = file.Path + QStringLiteral(" is not present.");
+    Log(missing);
+    return AppMsgBox(QStringLiteral("%1\n\nDo you want to convert %2 without it?  It can't be added later.")
+                         .arg(missing, module),
+                     YesNo | QuestionIcon | SecondButtonDefault, DosTitle) == AnswerYes;
+}
+
+DosFile DosConversion::Optional(const QString& name) {
+    const DosFile file = File(name);
+    if (!file.IsPresent()) Log(file.Path + QStringLiteral(" is not present."));
+    return file;
+}
+
+void DosConversion::Convert(const QString& module, const QStringList& damaged,
+                            const std::function<void(Notes&)>& work) {
+    const auto now = [] { return QTime::currentTime().toString(QStringLiteral("hh:mm:ss")); };
+    Log(QStringLiteral("%1 conversion began at %2.").arg(module, now()));
+    Notes notes;
+    const bool done = ConvertModule(module, DosTitle, [&](QStringList& leftOut) {
+        notes = {{}, damaged};
+        work(notes);
+        leftOut = notes.LeftOut;
+    });
+    if (!done) throw Abandoned{};
+    for (const QString& line : std::as_const(notes.Log)) Log(u' ' + line);
+    for (const QString& line : std::as_const(notes.LeftOut)) Log(QStringLiteral(" Not converted: ") + line);
+    Log(QStringLiteral("%1 conversion ended at %2.").arg(module, now()));
+}
+
+void DosConversion::Log(const QString& line) {
+    if (!log.isOpen()) {
+        if (logFailed) return;
+        logFailed = !log.open(QFile::WriteOnly);
+        if (logFailed)
+            return Tell(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
+                            .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()));
+        const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
+        log.write(
+            QStringLiteral("Trestlewood conversion from DOS Version 5.x to Windows version %1 on %2.\r\n")
+                .arg(version, QDate::currentDate().toString(QStringLiteral("MM/dd/yy")))
+                .toUtf8());
+    }
+    log.write(line.toUtf8() + "\r\n");
+}
+
+// Control information
+
+bool DosConversion::ConvertControlInformation() {
+    if (!QDir(FindFile(folder)).exists()) {
+        Tell(QStringLiteral("The path %1 is not present.  Company %2 information cannot be found.")
+                 .arg(folder)
+                 .arg(company));
+        return false;
+    }
+    const DosFile general = File(QStringLiteral("GENINFO"));
+    if (!general.IsPresent()) {
+        Tell(QStringLiteral("Control information for company %1 (%2) is not present.")
+                 .arg(company)
+                 .arg(general.Path));
+        return false;
+    }
+    QStringList damaged;
+    const auto check = [&](const DosFile& file, const DosRecord& values, int fields) {
+        if (!values.IsWhole(fields))
+            damaged << QStringLiteral("%1 is missing or cannot be read whole.").arg(file.Path);
+        return values;
+    };
+    const DosFile receivables = File(QStringLiteral("ARINFO")), month = File(QStringLiteral("GLINFO2")),
+                  result = File(QStringLiteral("GLPROLOS"));
+    const DosRecord info = check(general, general.Line(0), 22);
+    const DosRecord accounts = check(receivables, receivables.Values(), 11);
+    const DosRecord open = check(month, month.Values(), 2);
+    const DosRecord results = check(result, result.Values(), 2);
+    const int openMonth = open.Small(1),
+              openYear = open.Small(2) < 100 ? open.Small(2) + 1900 : open.Small(2);
+    const bool isMonth = openMonth >= 1 && openMonth <= 12 && openYear >= 1994;
+    if (open.IsWhole(2) && !isMonth)
+        damaged << QStringLiteral("%1 names no month that can be open: %2/%3.")
+                       .arg(month.Path)
+                       .arg(openMonth)
+                       .arg(openYear);
+
+    Convert(QStringLiteral("Control Information"), damaged, [&](Notes&) {
+        ControlInfo().Update([&](clsControlInfo& settings) {
+            const DosAddress address(info.Text(7), info.Text(8), info.Text(9));
+            if (!keepsLedger || settings.Address1().isEmpty()) {
+                Take(settings.Address1, address.Lines[0]);
+                Take(settings.Address2, address.Lines[1]);
+                Take(settings.City, address.City);
+                Take(settings.State, address.State);
+                Take(settings.Zip, address.Zip);
+            }
+            Take(settings.CompanyName, info.Text(6));
+            Take(settings.SysDate, info.Date(11));
+            // Not one that a check on file has
+            if (info.Small(2) > 0 && (!keepsLedger || settings.NextCheckNumber() <= 1))
+                settings.NextCheckNumber = FreeCheckNumber(info.Small(2), false);
+            if (const int last = info.Small(5); last >= 1 && last <= 12)
+                Take(settings.MonthFiscalYearEnds, short(last));
+            Take(settings.FederalTaxID, info.Text(10).left(10).trimmed());
+            Take(settings.StateTaxID, info.Text(10).right(10).trimmed());
+            Take(settings.PayrollPeriodStartDate, info.Date(12));
+            Take(settings.PayrollPeriodEndDate, info.Date(13));
+            Take(settings.PayrollOvertimeRate, info.Number(3));
+            Take(settings.ProfitLossDebitAccount, results.Account(1));
+            Take(settings.ProfitLossCreditAccount, results.Account(2));
+            Take(settings.APAccount, info.Account(20));
+            Take(settings.APCashAccount, info.Account(21));
+            Take(settings.APDiscountsEarnedAccount, info.Account(22));
+            Take(settings.ARCashAccount, accounts.Account(5));
+            Take(settings.SalesTaxAccount, accounts.Account(6));
+            Take(settings.RetainageReceivableAccount, accounts.Account(7));
+            if (keepsLedger) return;
+            if (isMonth) {
+                settings.CurrentlyOpenMonth = short(openMonth);
+                settings.CurrentlyOpenYear = short(openYear);
+                settings.MayChangeGLOpenMonth = false;
+            }
+            settings.DetailPayrollPostings = HasMarker(QStringLiteral("JCNOCNSL"));
+            settings.DefaultARIncomeAccount = !HasMarker(QStringLiteral("NOINCOME.DAT"));
+            settings.JCBudgetCheck = HasMarker(QStringLiteral("JCFAST.DAT"));
+        });
+        ControlInfo().Read();
+    });
+    return true;
+}
+
+// Codes
+
+QString DosCodes::Add(const QString& dosCode, const std::function<bool(const QString&)>& isFree) {
+    const QString key = dosCode.trimmed().toUpper(), natural = FormatKey(key, 6);
+    if (natural.isEmpty() || codes.contains(key)) return codes.value(key);
+    QString code = natural;
+    for (int number = 1; used.contains(code) || (number > 1 && !isFree(code)); ++number) {
+        const QString end = QString::number(number);
+        code = FormatKey(natural.trimmed().left(6 - end.size()) + end, 6);
+    }
+    used.insert(code);
+    return codes[key] = code;
+}
+
+QString DosCodes::operator()(const QString& dosCode) const {
+    const QString key = dosCode.trimmed().toUpper();
+    return codes.value(key, FormatKey(key, 6));
+}

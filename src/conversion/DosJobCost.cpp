@@ -1,0 +1,160 @@
+#include "ap/clsAPVendor.h"
+#include "conversion/Conversion.h"
+#include "conversion/DosConversion.h"
+#include "jc/JCLibrary.h"
+#include "jc/clsJCCategory.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCJob.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+constexpr int Fields = 12, OverheadCategory = 90000;
+
+struct Cost {
+    QString Job, Category, Class, Vendor, Invoice, Name;
+    QDate Date;
+    Money Amount;
+    double Hours = 0;
+    bool IsBilled = false;
+};
+
+QString NumberKey(const DosRecord& record, int field) {
+    return FormatJobNumber(QString::number(record.Whole(field)));
+}
+
+QString NameOf(const DosRecord& record) {
+    const QString name = ProperCase(record.Text(4));
+    return name.isEmpty() ? QStringLiteral(" ") : name;
+}
+
+QString VendorNamed(const QString& name) {
+    if (name.trimmed().isEmpty()) return QStringLiteral("NONE");
+    if (clsAPVendor vendor; vendor.ReadByName("=", name)) return vendor.Vendor();
+    const QString code = NormalizeVendorCode(name);
+    return code.isEmpty() ? QStringLiteral("NONE") : code;
+}
+
+// The lines of one cost are one record; categories keep the order of the file.
+class Costs {
+public:
+    void Add(const DosRecord& record, const QString& overheadName);
+    struct Item : Cost {
+        QString CategoryName; // should the category be missing
+    };
+    const QList<Item>& Items() const { return items; }
+
+private:
+    QList<Item> items;
+    QHash<QStringList, qsizetype> places;
+};
+
+void Costs::Add(const DosRecord& record, const QString& overheadName) {
+    Item cost;
+    cost.Job = NumberKey(record, 1);
+    cost.Category = NumberKey(record, 2);
+    const qint64 code = record.Whole(11);
+    cost.Class = code >= 1 && code <= 4 ? QStringLiteral("LMSO").mid(code - 1, 1) : QStringLiteral("O");
+    cost.Name = NameOf(record);
+    cost.Vendor = VendorNamed(cost.Name);
+    cost.Invoice = NormalizeInvoiceCode(QString::number(record.Whole(7)));
+    cost.Date = record.Date(6);
+    cost.CategoryName = record.Whole(2) == OverheadCategory ? overheadName : UnknownCategory;
+    const QStringList key{cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice};
+    if (!places.contains(key)) {
+        places[key] = items.size();
+        items.append(cost);
+    }
+    Item& whole = items[places[key]];
+    whole.Amount += record.Amount(8);
+    whole.Hours = FNR(whole.Hours + record.Number(10), 2);
+    whole.IsBilled |= record.Number(12) != 0;
+}
+
+void AddJob(const DosRecord& record, DosConversion::Notes& notes) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = NumberKey(record, 1);
+    if (job.IsOnFile()) return;
+    job.Name = NameOf(record);
+    for (const auto& [letter, field] : {std::pair(u'L', 5), {u'M', 6}, {u'O', 7}, {u'S', 12}})
+        job.Markup[int(CostClassLetters.indexOf(letter))] = FNR(record.Number(field), 2);
+    job.ContractAmount = record.Amount(8);
+    job.BilledFromTM = record.Amount(10);
+    job.FinishDate = record.Date(11);
+    job.Save();
+    notes.Log << QStringLiteral("Job %1 %2").arg(job.Job(), job.Name());
+}
+
+void RequireJob(const QString& number) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = number;
+    if (job.IsOnFile()) return;
+    job.Name = UnknownJob;
+    job.Save();
+}
+
+// False when the category is on file.
+bool AddCategory(const QString& job, const QString& number, const QString& name, Money budget = {}) {
+    RequireJob(job);
+    clsJCCategory category;
+    category.AddNew();
+    category.Job = job;
+    category.Category = number;
+    if (category.IsOnFile()) return false;
+    category.Name = name;
+    category.Budget = budget;
+    category.Save();
+    return true;
+}
+
+void AddCost(const Costs::Item& cost, DosConversion::Notes& notes) {
+    AddCategory(cost.Job, cost.Category, cost.CategoryName);
+    clsJCDetail detail;
+    detail.AddNew();
+    detail.Job = cost.Job;
+    detail.Category = cost.Category;
+    detail.Class = cost.Class;
+    detail.Vendor = cost.Vendor;
+    detail.Invoice = cost.Invoice;
+    if (detail.IsOnFile()) return;
+    detail.InvoiceDate = cost.Date;
+    detail.Name = cost.Name;
+    detail.Amount = cost.Amount;
+    detail.Hours = cost.Hours;
+    detail.Billed = cost.IsBilled;
+    detail.Save();
+    notes.Log << QStringLiteral("Cost %1 %2 %3 %4 %5 %6")
+                     .arg(cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice,
+                          cost.Amount.ToText());
+}
+
+} // namespace
+
+void DosConversion::ConvertJobCost() {
+    const DosFile file = File(QStringLiteral("JOBCOST"));
+    if (!Require(file)) return;
+    QStringList damaged;
+    const QList<DosRecord> records = file.Records(Fields, damaged);
+    Convert(QStringLiteral("Job Cost"), damaged, [&](Notes& notes) {
+        SeedCostClasses(CompanyDatabase());
+        Costs costs;
+        QString overheadName = QStringLiteral("Payroll Overhead");
+        EachWithProgress(QStringLiteral("Converting Job Cost"), records, [&](const DosRecord& record) {
+            if (record.Whole(1) == 0) return;
+            const qint64 kind = record.Whole(3);
+            if (kind == 1) AddJob(record, notes);
+            if (kind == 5) costs.Add(record, overheadName);
+            if (kind != 2) return;
+            const QString job = NumberKey(record, 1), category = NumberKey(record, 2);
+            if (record.Whole(2) == OverheadCategory && !record.Text(4).isEmpty())
+                overheadName = NameOf(record);
+            if (AddCategory(job, category, NameOf(record), record.Amount(5)))
+                notes.Log << QStringLiteral("Category %1 %2 %3").arg(job, category, NameOf(record));
+        });
+        EachWithProgress(QStringLiteral("Converting Job Cost"), costs.Items(),
+                         [&](const Costs::Item& cost) { AddCost(cost, notes); });
+    });
+    RefreshCategoryTotals(false);
+}
