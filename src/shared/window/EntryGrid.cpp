@@ -622,6 +622,7 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
     editor->show();
     editor->setFocus(Qt::OtherFocusReason);
     if (replace) {
+        editor->end(false); // the next key goes on, whatever was selected in a cell before
         BeginChange();
         editor->Complete();
         if (cell.rules.Changed) cell.rules.Changed();

@@ -229,6 +229,17 @@ TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
     EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|$8.00");
 }
 
+TEST_F(TypingTest, ACellTakesEveryKeyWhateverWasSelectedBefore) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Lines.FocusHere();
+    Type("B");
+    static_cast<QLineEdit*>(Focus())->selectAll();
+    Press(Qt::Key_Escape);
+    Type("Beams");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
+}
+
 TEST_F(TypingTest, AClickBesideTheFieldsLeavesThemAsTheyAre) {
     window->OpenKey({QStringLiteral("5")});
     TypeIn(*window, "fldNote", "Old");
