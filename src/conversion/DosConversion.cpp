@@ -179,6 +179,8 @@ bool DosConversion::ConvertControlInformation() {
                 settings.CurrentlyOpenMonth = short(openMonth);
                 settings.CurrentlyOpenYear = short(openYear);
                 settings.MayChangeGLOpenMonth = false;
+                // The files' totals of vendors and customers are those of that year.
+                settings.CurrentPurchasingYear = settings.CurrentSalesYear = short(openYear);
             }
             settings.DetailPayrollPostings = HasMarker(QStringLiteral("JCNOCNSL"));
             settings.DefaultARIncomeAccount = !HasMarker(QStringLiteral("NOINCOME.DAT"));

@@ -141,7 +141,7 @@ struct Payables {
     DosCodes Vendors;
     QSet<int> Checks; // of this conversion
     QList<APInvoiceKey> Invoices;
-    QSet<QString> Processed; // of these, by vendor and number
+    QSet<QString> Processed, Pending; // of these, by vendor and number
 
     void Add(const DosRecord& record, clsAPInvoice::Types type, DosConversion::Notes& notes);
 };
@@ -169,7 +169,11 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     invoice.Vendor = code;
     invoice.Invoice = number;
     invoice.InvType = quint8(type);
-    if (invoice.IsOnFile()) return;
+    if (invoice.IsOnFile()) {
+        if ((isPending ? Pending : Processed).contains(invoice.Vendor() + invoice.Invoice()))
+            notes.LeftOut << QStringLiteral("The second %1 %2 %3 in the file.").arg(kind, code, number);
+        return;
+    }
     // A transaction of an earlier conversion has been processed since.
     const QString key = invoice.Vendor() + invoice.Invoice();
     if (isPending && !Processed.contains(key) &&
@@ -194,7 +198,7 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     SettleConvertedInvoice(invoice);
     invoice.SaveWhole();
     AddChecks(invoice, Checks);
-    if (!isPending) Processed.insert(key);
+    (isPending ? Pending : Processed).insert(key);
     Invoices.append({invoice.Vendor(), invoice.Invoice(), type});
     notes.Log << QStringLiteral("%1 %2 %3")
                      .arg(isPending ? QStringLiteral("Transaction") : QStringLiteral("Invoice"), code,
@@ -256,18 +260,19 @@ void DosConversion::ConvertPayables() {
             if (next != settings.NextCheckNumber()) settings.NextCheckNumber = next;
         });
         // The books would refuse these when they are changed or processed.
-        for (const APInvoiceKey& key : std::as_const(payables.Invoices)) {
-            clsAPInvoice processed, pending;
-            const bool isProcessed = processed.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Processed);
-            if (key.Type == clsAPInvoice::Pending && !pending.Read("=", key.Vendor, key.Invoice, key.Type))
-                continue;
-            const bool adds = key.Type == clsAPInvoice::Pending && pending.Operation() != u"2";
-            const QString problem =
-                APPosting::Problem(key.Type == clsAPInvoice::Processed && isProcessed ? &processed : nullptr,
-                                   adds ? &pending : nullptr);
-            if (!problem.isEmpty())
-                notes.LeftOut << QStringLiteral("Please change invoice %1 of vendor %2: %3")
-                                     .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
-        }
+        EachWithProgress(QStringLiteral("Checking Accounts Payable Invoices"), payables.Invoices,
+                         [&](const APInvoiceKey& key) {
+                             clsAPInvoice invoice;
+                             const bool isPending = key.Type == clsAPInvoice::Pending;
+                             if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) ||
+                                 (isPending && invoice.Operation() == u"2"))
+                                 return;
+                             const QString problem = isPending ? APPosting::Problem(nullptr, &invoice)
+                                                               : APPosting::Problem(&invoice, nullptr);
+                             if (!problem.isEmpty())
+                                 notes.LeftOut
+                                     << QStringLiteral("Please change invoice %1 of vendor %2: %3")
+                                            .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
+                         });
     });
 }

@@ -84,7 +84,7 @@ struct NewPayment {
 
 struct Receivables {
     DosCodes Customers;
-    QSet<QString> Invoices; // that came with this conversion
+    QSet<QString> Invoices, Transactions; // that came with this conversion
     QList<NewPayment> Payments;
 
     // The customer's code; "" when he is not on file.
@@ -143,7 +143,12 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
     invoice.Customer = customer;
     invoice.Invoice = number;
     invoice.Processed = quint8(copy);
-    if (invoice.IsOnFile()) return;
+    if (invoice.IsOnFile()) {
+        if ((isPending ? Transactions : Invoices).contains(invoice.Customer() + invoice.Invoice()))
+            notes.LeftOut << QStringLiteral("The second entry of invoice %1 of customer %2 in the file.")
+                                 .arg(number, customer.trimmed());
+        return;
+    }
     // A transaction of an earlier conversion has been processed since.
     if (processed.BookMark() && !Invoices.contains(invoice.Customer() + invoice.Invoice())) return;
     FillInvoice(invoice, record);
@@ -170,7 +175,7 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
     if (status != Removed) AddReceipt(invoice, paid - invoice.TotalPayments());
     invoice.Paid = invoice.Balance().IsZero();
     invoice.SaveWhole();
-    if (!isPending) Invoices.insert(invoice.Customer() + invoice.Invoice());
+    (isPending ? Transactions : Invoices).insert(invoice.Customer() + invoice.Invoice());
     notes.Log << QStringLiteral("%1 %2 %3")
                      .arg(isPending ? QStringLiteral("Transaction") : QStringLiteral("Invoice"), customer,
                           invoice.Invoice());

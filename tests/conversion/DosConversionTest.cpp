@@ -1,9 +1,12 @@
 #include "DosBooks.h"
 
+#include "ap/APCheckChanges.h"
+#include "ap/APCheckRun.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -345,6 +348,52 @@ TEST_F(DosConversionTest, ReceivablesWaitForTheirAccounts) {
     User.Expect("without the income account and the cash account");
     Convert();
     EXPECT_FALSE(clsARInvoice().MoveFirst());
+}
+
+TEST_F(DosConversionTest, WhatCameOverCanBePaidAndVoided) {
+    // 1,000.00 with 100.00 held back and 9.00 discount, of which 445.50 and 4.50 are paid
+    Write("APNVOICE.DA1", {Invoice({{2, 1},
+                                    {6, 42000},
+                                    {7, 42000},
+                                    {16, 1200015},
+                                    {31, 333.33},
+                                    {32, 666.67},
+                                    {41, 333.33},
+                                    {51, 1000},
+                                    {52, -9},
+                                    {56, -100},
+                                    {61, 501},
+                                    {62, 450},
+                                    {63, 101098},
+                                    {64, -4.5}})});
+    Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 100}, {15, 40}})});
+    Convert();
+
+    APCheckRun run;
+    run.Choices = {{"ACME", "1", APCheckRun::Pay}};
+    run.Date = QDate(1998, 10, 20);
+    run.FirstCheck = ControlInfo().NextCheckNumber();
+    ASSERT_TRUE(run.Process());
+    EXPECT_EQ(run.Cash, 445.5_usd);
+    EXPECT_EQ(run.Discounts, 4.5_usd);
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACME", "1", clsAPInvoice::Processed));
+    EXPECT_TRUE(invoice.Paid());
+
+    APCheckChanges changes;
+    changes.Voids = {{501, "ACME", QDate(1998, 10, 10), 445.5_usd}};
+    changes.PostingDate = run.Date;
+    ASSERT_TRUE(changes.Process());
+    ASSERT_TRUE(invoice.Read("=", "ACME", "1", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.AmountPaid(), 445.5_usd);
+    Money paid;
+    for (const clsAPLine& line : invoice.Lines()) paid += line.PaymentAmount();
+    EXPECT_EQ(paid, 445.5_usd);
+
+    ASSERT_TRUE(ARReceiptVoids().Process({1}));
+    clsARInvoice sale;
+    ASSERT_TRUE(sale.Read("=", "42", "1", clsARInvoice::ProcessedCopy));
+    EXPECT_EQ(sale.Balance(), 100_usd);
 }
 
 // Payroll
