@@ -290,6 +290,15 @@ KeepPaidInvoices::KeepPaidInvoices(const char* condition) {
     KeptInvoices() << QString::fromLatin1(condition);
 }
 
+// With its lines and payments. Its job stays billed by it.
+static bool Remove(clsARInvoice& invoice) {
+    if (clsJCJob job; job.Read("=", invoice.Job())) {
+        job.RemovedInvoices.Add(invoice.AdjustedGross());
+        job.Save();
+    }
+    return invoice.Delete();
+}
+
 int RemovePaidReceipts(const QDate& cutoff) {
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Paid Items"), [&] {
@@ -314,13 +323,7 @@ int RemovePaidReceipts(const QDate& cutoff) {
         for (const Values& row : old) {
             if (receipt.Read("=", int(row[0].ToInt()))) {
                 for (Bookmark paid : receipt.Invoices())
-                    if (invoice.GoTo(paid)) {
-                        if (clsJCJob job; job.Read("=", invoice.Job())) {
-                            job.RemovedInvoices.Add(invoice.AdjustedGross());
-                            job.Save();
-                        }
-                        invoice.Delete(); // with its lines and payments
-                    }
+                    if (invoice.GoTo(paid)) Remove(invoice);
                 receipt.Delete();
                 ++removed;
             }
@@ -342,5 +345,5 @@ bool RemovePaidInvoice(clsARInvoice& invoice) {
     clsARReceipt receipt;
     for (const Values& row : receipts)
         if (receipt.Read("=", int(row[0].ToInt()))) receipt.Delete();
-    return invoice.Delete();
+    return Remove(invoice);
 }

@@ -156,7 +156,10 @@ bool TMInvoiceEdit::IsWithin(const QDate& date) const {
     return !date.isValid() || (date >= Invoice.BeginDate() && date <= Invoice.EndDate());
 }
 
-bool TMInvoiceEdit::IsBilledElsewhere(const QString& key) const {
+// By an invoice that is processed or waits.
+bool TMInvoiceEdit::IsBilledElsewhere(const clsJCDetail& cost) const {
+    const QString key = JoinDetailKey(cost);
+    if (cost.Billed() && !billed.contains(key)) return true;
     return CompanyDatabase()
         .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
                     "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = '0' AND NOT (i.Customer = ? "
@@ -175,7 +178,7 @@ void TMInvoiceEdit::AddCosts() {
     for (const clsJCDetail& cost : Each(detail, "PrimaryKey", Invoice.Job())) {
         const QString key = JoinDetailKey(cost);
         if (!Invoice.Bills(cost.Class()) || !IsWithin(cost.InvoiceDate()) || present.contains(key) ||
-            (cost.Billed() && !billed.contains(key)) || IsBilledElsewhere(key))
+            IsBilledElsewhere(cost))
             continue;
         clsTMDetail line(Session.Data());
         line.AddNew();
@@ -276,8 +279,9 @@ bool TMInvoiceEdit::Save() {
         invoice.Assign(Invoice);
         invoice.Save();
         clsTMDetail row(Session.Data());
+        clsJCDetail cost;
         for (clsTMDetail& line : Each(row)) {
-            if (!line.OriginalKey().isEmpty() && IsBilledElsewhere(line.OriginalKey()))
+            if (ReadByDetailKey(cost, line.OriginalKey()) && IsBilledElsewhere(cost))
                 Refuse(QStringLiteral("%1 of %2 stands on another invoice by now.  Delete that line.")
                            .arg(line.Amount().ToText(), line.Description()));
             if (line.Quantity() == 0) continue;

@@ -56,7 +56,7 @@ private:
     void AddCosts();
     bool IsWithin(const QDate& date) const;
     void RemoveLines(const std::function<bool(const clsTMDetail&)>& which);
-    bool IsBilledElsewhere(const QString& key) const;
+    bool IsBilledElsewhere(const clsJCDetail& cost) const;
     void TakeBackBilling();
     void RefuseIfChanged() const;
     void DefaultMarkups();

@@ -179,6 +179,9 @@ TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     ASSERT_TRUE(first.Save());
     User.Expect("stands on another invoice by now");
     EXPECT_FALSE(second.Save());
+    ASSERT_TRUE(Process());
+    User.Expect("stands on another invoice by now");
+    EXPECT_FALSE(second.Save());
     clsTMDetail row(second.Session.Data());
     for (clsTMDetail& line : Each(row)) {
         line.OriginalKey = "";
@@ -206,6 +209,9 @@ TEST_F(TMInvoiceTest, GoesWithItsPaidReceivable) {
     EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 0); // it would be billed again
     EXPECT_EQ(RemoveTMInvoices(QStringLiteral("1"), QStringLiteral("99999999")), 1);
     EXPECT_EQ(clsARInvoice().RecordCount() + clsARReceipt().RecordCount() + clsTMDetail().RecordCount(), 0);
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "300"));
+    EXPECT_EQ(job.RemovedInvoices(), 1963.50_usd); // the job stays billed
 }
 
 TEST_F(TMInvoiceTest, AnalysesWhatIsBilled) {
