@@ -92,7 +92,6 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     totals.NetInvoiced = Money();
     totals.PreviousNet = Money();
     copy.UpdateAmounts();
-    copy.OriginalNet = totals.NetAmount();
     copy.SaveWhole();
 
     audit.AddNew();

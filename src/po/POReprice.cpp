@@ -6,6 +6,7 @@
 #include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
+#include "po/clsPORemaining.h"
 #include "shared/report/clsReport.h"
 
 // The work tables of the audit trail.
@@ -94,12 +95,13 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     for (const clsPOPendingLine& line : order.Lines())
         linesBefore << line.ExtendedCost() + line.SalesTax() + line.Freight();
 
+    Release(order);
     totals.TaxRate = run.TaxRate.value_or(totals.TaxRate());
     totals.FreightRate = run.FreightRate.value_or(totals.FreightRate());
     totals.DiscountRate = run.DiscountRate.value_or(totals.DiscountRate());
     order.UpdateAmounts();
-    if (order.Status() == POStatuses::Pending) order.OriginalNet = totals.NetAmount();
     order.SaveWhole();
+    Commit(order);
 
     audit.CurrentVendor = order.Vendor();
     audit.CurrentTax = totals.TaxAmount();

@@ -168,6 +168,7 @@ void clsPOPending::SaveWhole() {
     clsPORevisions& totals = PORevision();
     Lines();
     totals.PoNumber = Number();
+    if (Status() == POStatuses::Pending) OriginalNet = totals.NetAmount();
     PassTo(totals);
     totals.Postatus = Status();
     SaveStamped(*this);

@@ -70,9 +70,11 @@ public:
         if (!IsOpen()) return {};
         return HasQuantity() ? NetAmount().Times(OpenQuantity() / QuantityOrdered()) : Rest(NetAmount());
     }
-    // The part of it that the last issue has committed
+    // The part of it that the last issue has committed. Goods that went back then and are bought now, or the
+    // other way, have nothing committed.
     Money Committed() const {
-        return AdjustedNet().IsZero() ? OpenNet() : IsOpen() ? Rest(OriginalNet()) : Money();
+        if (AdjustedNet().IsZero()) return OpenNet();
+        return IsOpen() && (OriginalNet() < Money()) == (NetAmount() < Money()) ? Rest(OriginalNet()) : Money();
     }
     Money Gross() const { return CostOf(OpenQuantity(), UnitCost()); }
     Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }

@@ -303,6 +303,17 @@ TEST_F(OrderUpkeepTest, RepricingChangesRatesVendorAndHisPrices) {
     EXPECT_EQ(same.Run(), 2);
     EXPECT_EQ(State("7"), "0 105.00 100.00 0.00 | 3.333 3.333 3.334");
     EXPECT_TRUE(Tray.Printed.last().contains(QStringLiteral("205.00"))) << qPrintable(Tray.Printed.last());
+
+    // What a revised order has committed follows.
+    Bill("6", "A1", 5, 60_usd, true, 12_usd);
+    PurchaseOrderEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("6")));
+    edit.Order.OverrunBudget = true;
+    ASSERT_TRUE(edit.Save());
+    EXPECT_EQ(run.Run(), 2);
+    const QString committed = Committed();
+    EXPECT_TRUE(RebuildNumberLog());
+    EXPECT_EQ(Committed(), committed);
 }
 
 TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {

@@ -189,6 +189,9 @@ protected:
             }
             const clsPORevisions& totals = order.PORevision();
             EXPECT_EQ(totals.NetAmount(), net);
+            if (order.Status() == POStatuses::Pending) {
+                EXPECT_EQ(order.OriginalNet(), net);
+            }
             EXPECT_EQ(totals.NetInvoiced(), invoiced);
             EXPECT_EQ(totals.Postatus(), order.Status());
             clsPONumberLog log;
