@@ -1,5 +1,6 @@
 #include "ap/RemovePaidItems.h"
 
+#include "gl/GLLibrary.h"
 #include "shared/data/Record.h"
 
 int RemovePaidItems(const QDate& until) {
@@ -12,11 +13,11 @@ int RemovePaidItems(const QDate& until) {
             WHERE i.Type = 0 OR i.Paid = 0 OR i."Retainage amount" <> 0
                 OR coalesce(c.Date, p.Date, '9999') > ?
             UNION SELECT "Check" FROM "AP Checks" WHERE Cleared = 0 AND Amount <> 0
-                AND EXISTS (SELECT 1 FROM "AP Checks" WHERE Cleared = 1)
+                AND %1
             UNION SELECT other."Check" FROM Staying AS s
                 JOIN "AP Payments" AS p ON p."Check" = s."Check"
                 JOIN "AP Payments" AS other ON other.Vendor = p.Vendor AND other.Invoice = p.Invoice)
-        )");
+        )").arg(ReconcilesBank("AP Checks", "AP"));
     const QString leaving = QStringLiteral(R"("Check" NOT IN (SELECT "Check" FROM Staying))");
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove AP Paid Items"), [&] {

@@ -4,6 +4,7 @@
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "gl/GLBatch.h"
+#include "gl/GLLibrary.h"
 #include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
@@ -306,15 +307,13 @@ int RemovePaidReceipts(const QDate& cutoff) {
         const Rows old = CompanyDatabase().Query(
             QStringLiteral(
                 "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
-                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND EXISTS (SELECT 1 FROM "
-                "\"AR "
-                "Receipts\" WHERE Cleared = 1)) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
+                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND %2) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
                 "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE %1 "
                 "UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
                 "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
                 "other.InvoiceNumber = p.InvoiceNumber) SELECT ReceiptID FROM \"AR Receipts\" WHERE "
                 "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)")
-                .arg(KeptInvoices().join(QStringLiteral(" OR "))),
+                .arg(KeptInvoices().join(QStringLiteral(" OR ")), ReconcilesBank("AR Receipts")),
             {cutoff});
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());
@@ -335,10 +334,12 @@ int RemovePaidReceipts(const QDate& cutoff) {
 
 bool RemovePaidInvoice(clsARInvoice& invoice) {
     const Rows receipts = CompanyDatabase().Query(
-        "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND NOT "
-        "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND EXISTS "
-        "(SELECT 1 FROM \"AR Receipts\" WHERE Cleared = 1)) FROM \"AR Payments\" p JOIN \"AR Receipts\" r USING "
-        "(ReceiptID) WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1",
+        QStringLiteral(
+            "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND NOT "
+            "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND %1) FROM "
+            "\"AR Payments\" p JOIN \"AR Receipts\" r USING (ReceiptID) WHERE p.CustomerID = ? AND "
+            "p.InvoiceNumber = ? AND p.Processed = 1")
+            .arg(ReconcilesBank("AR Receipts")),
         {invoice.Customer(), invoice.Invoice()});
     for (const Values& row : receipts)
         if (row[1].ToBool()) return false;

@@ -4,6 +4,12 @@
 #include "shared/values/Values.h"
 #include <QStringList>
 
+QString ReconcilesBank(const char* table, const char* accounts) {
+    return QStringLiteral("(EXISTS (SELECT 1 FROM \"%1\" WHERE Cleared = 1) OR EXISTS (SELECT 1 FROM \"Bank "
+                          "account\" WHERE \"Statement start date\" IS NOT NULL AND %2))")
+        .arg(QLatin1String(table), QLatin1String(accounts));
+}
+
 int MonthsBetween(const QDate& month, const QDate& later) {
     return (later.year() - month.year()) * 12 + later.month() - month.month();
 }

@@ -7,6 +7,11 @@
 // Balance-sheet accounts lie below it, income and expense from it on.
 constexpr int FirstIncomeAccount = 30000;
 
+// The SQL for whether the bank's statements are reconciled, so that what it has not cleared must stay on file.
+// The cleared rows of the table tell, and once these are removed the bank accounts: those that fit the
+// condition.
+QString ReconcilesBank(const char* table, const char* accounts = "1");
+
 // How many months the first lies before the second; negative when it comes after.
 int MonthsBetween(const QDate& month, const QDate& later);
 

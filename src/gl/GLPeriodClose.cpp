@@ -243,8 +243,8 @@ bool PeriodClose::ClosePeriod() {
     ControlInfo().Read();
     if (!closed) return false;
     const QDate month = ControlInfo().EarliestGLPostingDate();
+    StartMonthArchive(); // before anybody is kept waiting: postings may come at once
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
             .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
-    StartMonthArchive();
     return true;
 }

@@ -1,5 +1,6 @@
 #include "pr/RemovePaidHistory.h"
 
+#include "gl/GLLibrary.h"
 #include "pr/clsPRTimeCardHeader.h"
 
 int RemovePaidHistory(const QDate& until) {
@@ -11,13 +12,14 @@ int RemovePaidHistory(const QDate& until) {
         Leaving(Card, Process) AS (SELECT c.rowid, c.Process FROM "PR Time card header" c
             WHERE c.Process IN (SELECT Process FROM Old)
             AND NOT (c.Cleared = 0 AND c."Check" > ?3 AND %1
-                AND EXISTS (SELECT 1 FROM "PR Time card header" WHERE Cleared = 1))
+                AND %2)
             AND NOT EXISTS (SELECT 1 FROM "PR Deduction detail" d
                 JOIN "PR Deductions" i ON i.Deduction = d.Deduction AND i.State = d.State
                 WHERE d.Employee = c.Employee AND d.Process = c.Process
                 AND i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A')))
         )")
-                             .arg(QLatin1String(clsPRTimeCardHeader::IsPaid));
+                             .arg(QLatin1String(clsPRTimeCardHeader::IsPaid),
+                                  ReconcilesBank("PR Time card header", "PR"));
     const QString empty = QStringLiteral(
         R"(Process < (SELECT Process FROM Newest) AND Process NOT IN (SELECT Process FROM "PR Time card header"))");
     const Values bound{until, clsPRTimeCardHeader::Waiting, clsPRTimeCardHeader::LastNoCheck};

@@ -1,4 +1,5 @@
 #include "ap/RemovePaidItems.h"
+#include "bank/clsBankAcct.h"
 #include "ap/Payables.h"
 
 namespace {
@@ -64,6 +65,13 @@ TEST_F(RemovePaidItemsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
     ASSERT_TRUE(check.Read("=", 101));
     check.Cleared = true;
     ASSERT_TRUE(check.Save());
+    clsBankAcct account;
+    account.AddNew();
+    account.Name = "Checking";
+    account.AP = true;
+    account.StatementStartDate = until.addDays(1);
+    ASSERT_TRUE(account.Save());
     EXPECT_EQ(RemovePaidItems(until), 1);
+    EXPECT_EQ(RemovePaidItems(until), 0); // though no cleared check is left
     EXPECT_EQ(Left(), u"B 102");
 }
