@@ -95,7 +95,7 @@ FollowCostKeys::FollowCostKeys(Follower follower) {
 
 bool JobEdit::Save() {
     if (!IsOpen() || !Job.Save()) return false;
-    std::vector<std::pair<std::unique_ptr<clsJCDetail>, std::unique_ptr<clsJCDetail>>> renamed;
+    FollowCostKeys::Renamed renamed;
     clsJCDetail row(Session.Data()), stored;
     for (const clsJCDetail& cost : Each(row)) {
         if (!stored.GoTo(cost.BookMark()) || stored.StoredKey() == cost.StoredKey()) continue;
@@ -105,8 +105,7 @@ bool JobEdit::Save() {
         renamed.emplace_back(std::move(before), std::move(now));
     }
     const auto tell = [&] {
-        for (const auto& [before, now] : renamed)
-            for (const FollowCostKeys::Follower follower : Followers()) follower(*before, *now);
+        for (const FollowCostKeys::Follower follower : Followers()) follower(renamed);
     };
     if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;
     Close();

@@ -63,7 +63,8 @@ private:
 // A module that keeps keys of costs is told of those that were changed by hand, in the transaction that saves
 // the job.
 struct FollowCostKeys {
-    using Follower = void (*)(const clsJCDetail& before, const clsJCDetail& now);
+    using Renamed = std::vector<std::pair<std::unique_ptr<clsJCDetail>, std::unique_ptr<clsJCDetail>>>;
+    using Follower = void (*)(const Renamed& renamed); // before and now
     explicit FollowCostKeys(Follower follower);
 };
 

@@ -111,7 +111,8 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
         state = StateInReceivables(Invoice);
         clsTMDetail row(Session.Data());
         for (const clsTMDetail& line : Each(row))
-            if (!line.OriginalKey().isEmpty()) billed.insert(line.OriginalKey());
+            if (!line.OriginalKey().isEmpty() && !IsElsewhere(line.OriginalKey(), true))
+                billed.insert(line.OriginalKey());
     }
     return isOpen = true;
 }
@@ -156,29 +157,31 @@ bool TMInvoiceEdit::IsWithin(const QDate& date) const {
     return !date.isValid() || (date >= Invoice.BeginDate() && date <= Invoice.EndDate());
 }
 
-// By an invoice that is processed or waits.
-bool TMInvoiceEdit::IsBilledElsewhere(const clsJCDetail& cost) const {
-    const QString key = JoinDetailKey(cost);
-    if (cost.Billed() && !billed.contains(key)) return true;
+bool TMInvoiceEdit::IsElsewhere(const QString& cost, bool processed) const {
     return CompanyDatabase()
         .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
-                    "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = '0' AND NOT (i.Customer = ? "
-                    "AND i.Invoice = ?))",
-                    {key, Invoice.Customer(), Invoice.Invoice()})
+                    "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = ? AND i.Invoice <> ?)",
+                    {cost, processed ? "1" : "0", isNew ? QString() : Invoice.Invoice()}) // may be taken by now
         .ToBool();
+}
+
+// Billed already, or about to be: by another invoice.
+bool TMInvoiceEdit::IsTaken(const clsJCDetail& cost) const {
+    const QString key = JoinDetailKey(cost);
+    return (cost.Billed() && !billed.contains(key)) || IsElsewhere(key, false);
 }
 
 // Every cost that can be billed and is not on the invoice yet; the user may have given its line another
 // class.
-void TMInvoiceEdit::AddCosts() {
+void TMInvoiceEdit::AddCosts(const QString& classes) {
     QSet<QString> present;
     clsTMDetail row(Session.Data());
     for (const clsTMDetail& line : Each(row)) present.insert(line.OriginalKey());
     clsJCDetail detail;
     for (const clsJCDetail& cost : Each(detail, "PrimaryKey", Invoice.Job())) {
         const QString key = JoinDetailKey(cost);
-        if (!Invoice.Bills(cost.Class()) || !IsWithin(cost.InvoiceDate()) || present.contains(key) ||
-            IsBilledElsewhere(cost))
+        if (!classes.contains(cost.Class()) || !Invoice.Bills(cost.Class()) || !IsWithin(cost.InvoiceDate()) ||
+            present.contains(key) || IsTaken(cost))
             continue;
         clsTMDetail line(Session.Data());
         line.AddNew();
@@ -210,7 +213,7 @@ void TMInvoiceEdit::TakeClass(int index, bool isBilled) {
     Invoice.Billed[index] = isBilled ? "1" : "0";
     const QString letter = CostClassLetters.mid(index, 1);
     if (isBilled)
-        AddCosts();
+        AddCosts(letter);
     else
         RemoveLines([&](const clsTMDetail& line) { return line.Class() == letter; });
 }
@@ -281,8 +284,9 @@ bool TMInvoiceEdit::Save() {
         clsTMDetail row(Session.Data());
         clsJCDetail cost;
         for (clsTMDetail& line : Each(row)) {
-            if (ReadByDetailKey(cost, line.OriginalKey()) && IsBilledElsewhere(cost))
-                Refuse(QStringLiteral("%1 of %2 stands on another invoice by now.  Delete that line.")
+            if (!line.OriginalKey().isEmpty() && (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
+                Refuse(QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
+                                      "gone.  Delete that line.")
                            .arg(line.Amount().ToText(), line.Description()));
             if (line.Quantity() == 0) continue;
             line.UnitCost = line.Amount().Times(1 / line.Quantity());
@@ -339,20 +343,8 @@ bool TMInvoiceEdit::Delete() {
 }
 
 bool TMInvoiceEdit::ResetCostFlags() {
-    const bool reset = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
-        const EditLevel attempt(Session);
-        RefuseIfChanged();
-        clsTMInvoice invoice(Session.Data());
-        invoice.Read("=", Invoice.Customer(), Invoice.Invoice());
-        TakeBackBilling();
-        invoice.Processed = "0";
-        invoice.Save();
-        Session.Save(TMTitle);
-    });
-    if (reset) {
-        AppMsgBox(QStringLiteral("Cost Details have been successfully reseted in Job Cost."), InformationIcon,
-                  TMTitle);
-        Close();
-    }
-    return reset;
+    if (!Save()) return false; // takes the billing back, as for any invoice that is billed anew
+    AppMsgBox(QStringLiteral("Cost Details have been successfully reseted in Job Cost."), InformationIcon,
+              TMTitle);
+    return true;
 }

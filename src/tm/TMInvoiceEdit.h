@@ -53,10 +53,11 @@ public:
     bool ResetCostFlags(); // after receivables have deleted it: it can then be processed again
 
 private:
-    void AddCosts();
+    void AddCosts(const QString& classes = CostClassLetters);
     bool IsWithin(const QDate& date) const;
     void RemoveLines(const std::function<bool(const clsTMDetail&)>& which);
-    bool IsBilledElsewhere(const clsJCDetail& cost) const;
+    bool IsElsewhere(const QString& cost, bool processed) const;
+    bool IsTaken(const clsJCDetail& cost) const;
     void TakeBackBilling();
     void RefuseIfChanged() const;
     void DefaultMarkups();
@@ -64,7 +65,7 @@ private:
     bool isOpen = false, isNew = false;
     States state = Unprocessed;
     QList<Values> opened;  // the invoice as the company held it then
-    QSet<QString> billed;  // the costs that its processing has marked
+    QSet<QString> billed;  // the costs that its processing, and no other one, has marked
 };
 
 // "TM" invoices in receivables: the posted one, else the one that waits.

@@ -89,11 +89,16 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
 const KeepPaidInvoices kept("(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
                             "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))");
 
-const FollowCostKeys costs([](const clsJCDetail& before, const clsJCDetail& now) {
+const FollowCostKeys costs([](const FollowCostKeys::Renamed& renamed) {
+    QList<std::pair<Bookmark, QString>> keys; // first, since a cost may have taken the key of another one
     clsTMDetail row;
-    for (clsTMDetail& line : Each(row, "ByCost", JoinDetailKey(before))) {
-        line.OriginalKey = JoinDetailKey(now);
-        line.Save();
+    for (const auto& [before, now] : renamed)
+        for (const clsTMDetail& line : Each(row, "ByCost", JoinDetailKey(*before)))
+            keys.append({line.BookMark(), JoinDetailKey(*now)});
+    for (const auto& [line, key] : std::as_const(keys)) {
+        row.GoTo(line);
+        row.OriginalKey = key;
+        row.Save();
     }
 });
 
@@ -117,14 +122,18 @@ bool TMRun::Process() {
             if (invoice.Processed() != u"0") continue;
             QList<Bookmark> costs;
             qsizetype lines = 0;
+            bool isBilled = false;
             for (const clsTMDetail& line : Each(detail, "ByInvoice", invoice.Customer(), invoice.Invoice())) {
                 if (line.OriginalKey().isEmpty()) continue;
                 ++lines;
-                if (ReadByDetailKey(cost, line.OriginalKey())) costs << cost.BookMark();
+                if (!ReadByDetailKey(cost, line.OriginalKey())) continue;
+                costs << cost.BookMark();
+                isBilled = isBilled || cost.Billed();
             }
-            const QString problem = markup.Read("=", invoice.Customer(), invoice.Invoice())
-                                        ? Problem(invoice, costs, lines)
-                                        : QStringLiteral("its markups are not on file");
+            const QString problem = !markup.Read("=", invoice.Customer(), invoice.Invoice())
+                                        ? QStringLiteral("its markups are not on file")
+                                    : isBilled ? QStringLiteral("a cost on it is marked as billed")
+                                               : Problem(invoice, costs, lines);
             if (!problem.isEmpty()) {
                 problems << QStringLiteral("Invoice %1: %2.").arg(invoice.Invoice().trimmed(), problem);
                 continue;

@@ -155,17 +155,21 @@ TEST_F(TMInvoiceTest, WaitsForWhatReceivablesAndJobCostLack) {
         ASSERT_TRUE(details.Detail.Read("=", "300", "100", "M", "ACME", "2"));
         details.Detail.Invoice = "77";
         ASSERT_TRUE(details.Store(details.Detail.BookMark()));
+        ASSERT_TRUE(details.Detail.Read("=", "300", "100", "L", "ACME", "1"));
+        details.Detail.Class = "M"; // the key that the other one had
+        details.Detail.Invoice = "2";
+        ASSERT_TRUE(details.Store(details.Detail.BookMark()));
         details.Save();
     }
     ASSERT_TRUE(job.Save());
     clsJCDetail cost;
-    ASSERT_TRUE(cost.Read("=", "300", "100", "L", "ACME", "1"));
+    ASSERT_TRUE(cost.Read("=", "300", "100", "M", "ACME", "2"));
     ASSERT_TRUE(cost.Delete());
     User.Expect("Invoice 1: a cost that it bills is no longer on file.");
     EXPECT_FALSE(Process());
-    AddCost("L", "1", 1000_usd, QDate(2010, 3, 1));
+    AddCost("M", "2", 1000_usd, QDate(2010, 3, 1));
     EXPECT_TRUE(Process());
-    EXPECT_EQ(Costs(), "| L1 M77");
+    EXPECT_EQ(Costs(), "| M2 M77");
 }
 
 TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
