@@ -166,6 +166,7 @@ void WriteCost(const CostKey& key, const Cost& cost) {
     detail.ProcessingDate = cost.Date;
     detail.Hours = cost.Hours;
     detail.Amount = cost.Amount;
+    detail.ReadOnly = true; // payables and payroll have written them
     detail.Save();
     for (const auto& [check, amount] : cost.Paid) {
         clsJCPayment payment;
@@ -173,6 +174,7 @@ void WriteCost(const CostKey& key, const Cost& cost) {
         payment.SetDetail(detail);
         payment.Check = check;
         payment.Amount = amount;
+        payment.ReadOnly = true;
         payment.Save();
     }
 }

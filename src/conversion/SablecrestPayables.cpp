@@ -1,10 +1,12 @@
 #include "ap/APLibrary.h"
+#include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "conversion/Conversion.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
+#include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"
 #include <map>
 #include <tuple>
@@ -224,6 +226,17 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     }
 }
 
+// Job cost came over as it was billed. What an invoice holds back becomes cost only when it is released.
+void TakeRetainageOffJobs(const std::map<APJobCostKey, APJobCost>& billed, clsAPInvoice& invoice) {
+    clsJCDetail detail;
+    for (const auto& [key, cost] : JobCostsOf(invoice)) {
+        const Money whole = billed.at(key).Amount;
+        if (cost.Amount == whole || !ReadJobCost(detail, key, invoice, {}) || detail.Amount() != whole) continue;
+        detail.Amount = cost.Amount;
+        detail.Save();
+    }
+}
+
 // The checks of the run. A number that another check has, here or on file, cannot be paid with again.
 class Checks {
 public:
@@ -287,11 +300,13 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files) {
                 return;
             }
             Fill(invoice, source, vendor);
+            const std::map<APJobCostKey, APJobCost> billed = JobCostsOf(invoice);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
                                QStringLiteral(": taken over, but its lines do not add up to its amount");
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
+            TakeRetainageOffJobs(billed, invoice);
             checks.Write(key, source);
         });
     });

@@ -17,7 +17,9 @@ private:
     void Convert() {
         btnOK->setEnabled(false);
         running = true;
-        const bool isWhole = ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text()));
+        bool isWhole = false;
+        SayErrors([&] { isWhole = ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text())); },
+                  SablecrestTitle);
         running = false;
         if (isWhole) Message(QStringLiteral("Conversion is complete."));
         Close();
