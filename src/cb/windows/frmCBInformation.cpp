@@ -174,6 +174,7 @@ void frmCBInformation::SetUpLines() {
     for (GridColumn* amount :
          {&Scheduled, &Previous, &Now, &Stored, &Completed, &ToFinish, &Retainage}) // to see them all
         amount->Characters(11);
+    Work.Characters(24);
     Status.Letters(QStringLiteral("NA"));
     Previous.MayEdit([this] {
         return Item.IsBlank() || !Edit.HasItem(Item.Text(), 0) ||

@@ -6,6 +6,7 @@
 #include "ar/windows/frmARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
+#include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
@@ -72,7 +73,11 @@ void frmTMInvoice::SetUpHeader() {
             ShowLines();
             return true;
         });
-    FormName.As(TMForm);
+    FormName.As(TMForm).Check([this] { // once it is posted, nobody could name another one
+        if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive)) return true;
+        Say(QStringLiteral("There is no form %1.").arg(FormName.Text()));
+        return false;
+    });
     for (Entry* account : {&Income, &Receivables, &Cash, &Retainage, &SalesTax})
         account->Check([account] {
             if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
@@ -184,6 +189,7 @@ void frmTMInvoice::TurnedTo(int page) {
     if (page == MarkupPage) {
         markupsSeen = true;
         ShowMarkups();
+        Markup.GoTo(MarkupText, 0);
     } else {
         (page == 0 ? Lines : Items).Reload();
     }

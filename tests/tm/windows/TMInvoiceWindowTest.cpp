@@ -51,7 +51,9 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     User.Expect("Markups have not been entered for this invoice.");
     Click(window, "btnSave");
     auto& markups = Find<EntryGrid>(window, "gridMarkups");
-    Click(window, "gridMarkups");
+    Type("Wages"); // where the message has led
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(markups, 0), "Labor|$1,000.00|Wages|0.00%|$0.00|$1,000.00");
     markups.GoTo(*markups.FindColumn(QStringLiteral("%")), Markups::Profit);
     Settle();
     Type("10");
