@@ -276,6 +276,8 @@ void Window::FocusMoved(QWidget* now) {
     waiting = now;
     // A button that the mouse holds down finishes the field itself when it is let go.
     QTimer::singleShot(0, this, [this] {
+        const QWidget* modal = QApplication::activeModalWidget();
+        if (modal && modal != window()) return; // the focus comes back when that is answered
         const bool held = QGuiApplication::mouseButtons() != Qt::NoButton;
         if (!busy && !(held && qobject_cast<QAbstractButton*>(waiting))) Settle();
     });

@@ -222,6 +222,11 @@ TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
     Type("9999999999");
     User.Expect("more than an amount can be");
     Press(Qt::Key_Up);
+    for (const char* slip : {"12..50", "12-50"}) {
+        Type(QLatin1String(slip));
+        User.Expect("is not a number.");
+        Press(Qt::Key_Up);
+    }
     Type("8");
     Press(Qt::Key_F2); // nothing to choose from
     Press(Qt::Key_Up);
