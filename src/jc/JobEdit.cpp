@@ -67,12 +67,13 @@ bool JobEdit::Load(const QString& number) {
 EditSession& JobEdit::UpToDate() {
     clsJCJob stored(Session.Data());
     stored.Read("=", Job.Job());
-    const Money before = stored.BilledFromTM();
+    const Money billed = stored.BilledFromTM(), removed = stored.RemovedInvoices();
     Load(Job.Job());
     stored.Read("=", Job.Job());
-    // The open record is still to be saved: it must not take the new billings back.
-    if (const Money change = stored.BilledFromTM() - before; !change.IsZero())
+    // The open record is still to be saved: it must not take back what others have added.
+    if (const Money change = stored.BilledFromTM() - billed; !change.IsZero())
         Job.BilledFromTM = Job.BilledFromTM() + change;
+    Job.RemovedInvoices = Job.RemovedInvoices() + stored.RemovedInvoices() - removed;
     return Session;
 }
 

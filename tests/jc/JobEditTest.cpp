@@ -168,6 +168,7 @@ TEST_F(JobEditTest, WhatIsPostedWhileAJobIsOpenShowsInItsCostsAndStays) {
     clsJCJob billed;
     ASSERT_TRUE(billed.Read("=", "200"));
     billed.BilledFromTM.Add(50_usd);
+    billed.RemovedInvoices.Add(70_usd);
     billed.Save();
     {
         DetailEdit details(Edit, QStringLiteral("100"));
@@ -181,6 +182,7 @@ TEST_F(JobEditTest, WhatIsPostedWhileAJobIsOpenShowsInItsCostsAndStays) {
     EXPECT_EQ(Actual(), 475_usd);
     ASSERT_TRUE(billed.Read("=", "200"));
     EXPECT_EQ(billed.BilledFromTM(), 50_usd);
+    EXPECT_EQ(billed.RemovedInvoices(), 70_usd);
 }
 
 TEST_F(JobEditTest, CategoriesTakeTheJobsAccountOnlyWhenItIsANewOne) {
