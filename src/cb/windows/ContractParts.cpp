@@ -93,6 +93,8 @@ void PaymentSummary::TakePrior(ContractHeader& contract) const {
 ContractWindow::ContractWindow(const QString& caption, const QString& actionName, const QString& action)
     : Window(caption) {
     Period.Characters(24);
+    for (Entry* account : {&Receivables, &Cash, &Retained, &Income, &SalesTax}) account->Characters(7);
+    ToReceivables.Enable(false);
     Description.Characters(50);
     Customer.List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Code.List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; }).Check([this] {
@@ -158,6 +160,13 @@ void ContractWindow::ShowContract() {
     Balance.SetAmount(Contract.BalanceToFinish);
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     Description.SetText(Contract.Description());
+    for (const auto& [shown, account] : {std::pair{&Receivables, &Contract.ARAccount},
+                                         {&Cash, &Contract.CashAccount},
+                                         {&Retained, &Contract.RetAccount},
+                                         {&Income, &Contract.IncomeAccount},
+                                         {&SalesTax, &Contract.TaxAccount}})
+        shown->SetText(account->Text());
+    ToReceivables.SetChecked(Contract.LinkToAR());
     clsCBProcessed last;
     const bool isBilled = last.Read("=", Contract.Customer(), Contract.Contract());
     if (Contract.Processed())

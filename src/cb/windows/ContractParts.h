@@ -63,6 +63,14 @@ private:
     Entry& RetainageInvoice = Header.Display("txtRetainageInvoice", QStringLiteral("Retainage Inv#"));
     PaymentSummary Summary{Body().Beside().Frame(QStringLiteral("Payment Summary"))};
     Entry& Description = Body().Display("txtDescription", QStringLiteral("Description:"));
+    Form& Accounts = Body().Frame(QStringLiteral("GL Accounts"));
+    Entry& Receivables = Accounts.Display("txtReceivables", QStringLiteral("Receivables"));
+    Entry& Cash = Accounts.Beside().Display("txtCash", QStringLiteral("Cash"));
+    Entry& Retained = Accounts.Beside().Display("txtRetainage", QStringLiteral("Retainage"));
+    Entry& Income = Accounts.Beside().Display("txtIncome", QStringLiteral("Income"));
+    Entry& SalesTax = Accounts.Beside().Display("txtSalesTax", QStringLiteral("Sales Tax"));
+    Entry& ToReceivables = Body().CheckBox(
+        "chkCB", QStringLiteral("Send information from this Contract to Accounts Receivable."));
     QPushButton *btnAct, *btnCancel;
 };
 

@@ -93,6 +93,8 @@ Entry& Entry::SetLabel(const QString& text) {
 
 Entry& Entry::Characters(int width) {
     if (auto* line = dynamic_cast<TypingEdit*>(editor)) line->SetCharacters(width);
+    if (auto* shown = qobject_cast<QLabel*>(editor))
+        shown->setMinimumWidth(shown->fontMetrics().horizontalAdvance(u'0') * width);
     return *this;
 }
 
