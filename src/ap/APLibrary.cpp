@@ -28,10 +28,12 @@ void APAccounts::Settle(clsControlInfo& fresh) {
 }
 
 void APAccounts::RequireForChecks() const {
-    if (!CashAccount || !PayablesAccount || !DiscountsAccount)
-        Abandon(QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "
-                               "posted."),
-                QStringLiteral("Accounts Payable"), ExclamationIcon);
+    for (const auto& [account, field] : {std::pair{CashAccount, "Cash"},
+                                         {PayablesAccount, "Accounts payable"},
+                                         {DiscountsAccount, "Discounts earned"}})
+        if (!account)
+            Abandon(PostingProblem(account, field) + QStringLiteral("\nNothing was posted."),
+                    QStringLiteral("Accounts Payable"), ExclamationIcon);
 }
 
 bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
@@ -125,7 +127,11 @@ QList<Values> StoredInvoice(const QString& vendor, const QString& invoice) {
     return rows;
 }
 
-QString PostingProblem(int account) {
+QString PostingProblem(int account, const char* field) {
+    if (account == 0)
+        return QStringLiteral("There is no account for \"%1\".  It is set under System Supervisor, Control "
+                              "Information, on the page Payables.")
+            .arg(QLatin1String(field));
     if (clsGLAccount().IsGLPostingAccount(account)) return {};
     return QStringLiteral(
                "%1 is not a valid GL posting account.  Please enter another or select one from the "

@@ -50,7 +50,7 @@ void FreeChecks(clsAPInvoice& pending);
 QList<Values> StoredInvoice(const QString& vendor, const QString& invoice);
 
 // Why checks cannot be posted to an account; empty: they can.
-QString PostingProblem(int account);
+QString PostingProblem(int account, const char* field); // as the control information calls it
 
 // Adds a payment by the check to the vendor's purchases, those of the purchasing year that it was written in,
 // and saves the vendor. A reversal passes the negated amount. Save the check first.

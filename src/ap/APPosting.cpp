@@ -129,9 +129,10 @@ void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction, bool isDe
 void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {
     const QString description =
         QStringLiteral("Process Vendor %1, Invoice %2").arg(invoice.Vendor(), invoice.Invoice().trimmed());
-    for (const clsAPLine& line : invoice.Lines())
-        NetOther +=
-            Ledger.Gather(line.Account(), direction == Posting ? 'D' : 'C', line.Amount(), description);
+    for (const clsAPLine& line : invoice.Lines()) {
+        Ledger.Gather(line.Account(), direction == Posting ? 'D' : 'C', line.Amount(), description);
+        if (line.Account()) NetOther += direction == Posting ? line.Amount() : -line.Amount();
+    }
 }
 
 void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {

@@ -30,7 +30,7 @@ public:
 
     // What the batch changes: cash as a debit, the next four as credits
     Money NetCash, NetPayables, NetDiscount, NetWC, NetGLI;
-    Money NetOther;       // the lines' postings, each signed by its account
+    Money NetOther;       // the lines' postings, as debits
     Money JCPostingTotal; // by how much the jobs' costs have changed
     QDate LatestCheck;    // for OfferVendorYearEnd, after the commit
     GLBatch Ledger;

@@ -427,9 +427,10 @@ bool APQuickCheck::Process() {
     if (!ChooseNumber(number)) return false;
     clsControlInfo& information = ControlInfo();
     information.Read();
-    for (int account :
-         {information.APCashAccount(), information.APAccount(), information.APDiscountsEarnedAccount()})
-        if (const QString problem = PostingProblem(account); !problem.isEmpty()) return Refuse(problem);
+    for (const auto& [account, field] : {std::pair{information.APCashAccount(), "Cash"},
+                                         {information.APAccount(), "Accounts payable"},
+                                         {information.APDiscountsEarnedAccount(), "Discounts earned"}})
+        if (const QString problem = PostingProblem(account, field); !problem.isEmpty()) return Refuse(problem);
     if (!information.LockMe(reason))
         return Refuse(
             QStringLiteral("Could not access Control Information to save check number.\n%1").arg(reason));

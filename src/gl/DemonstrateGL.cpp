@@ -125,7 +125,7 @@ constexpr ChartLine Chart[] = {
     {Materials, 'P', 'D', "Materials", 88000, true},
     {Subcontractors, 'P', 'D', "Subcontractors", 104000, true},
     {EquipmentRental, 'P', 'D', "Equipment Rental", 7000, true},
-    {OtherJobCosts, 'P', 'D', "Permits and Other Job Costs", 4500, true},
+    {OtherJobCosts, 'P', 'D', "Job Costs", 4500, true},
     {49000, 'T', 'D', "TOTAL COST OF CONSTRUCTION", 0, false, 40000},
     {49900, 'T', 'C', "GROSS PROFIT", 0, false, 30000},
     {50000, 'H', 'D', "OPERATING EXPENSES"},

@@ -87,7 +87,7 @@ Database& JobArchiveDatabase() {
 
 bool OpenJobArchive(const QString& file) {
     const auto refuse = [](const QString& name) {
-        AppMsgBox(QStringLiteral("%1 is a reserved file.  Please use another name for you Job Cost data.")
+        AppMsgBox(QStringLiteral("%1 is a reserved file.  Please use another name for your Job Cost data.")
                       .arg(name),
                   InformationIcon, QStringLiteral("Job Cost Archives"));
         return false;

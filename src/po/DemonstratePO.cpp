@@ -120,6 +120,7 @@ void Enter(const Plan& plan) {
     order.RemarkName1 = "Call the superintendent a day before delivery.";
     edit.Totals.TaxRate = plan.TaxRate;
     edit.Totals.FreightRate = plan.FreightRate;
+    edit.Totals.DiscountRate = vendor.DiscountRate();
     for (const Ordered& ordered : plan.Lines) {
         const int number = edit.NextLineNumber();
         const auto item = edit.FromCatalog(plan.Division, ordered.Item, ordered.Quantity);

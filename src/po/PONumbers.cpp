@@ -27,7 +27,7 @@ Free FindFree(const QString& job, JobSuffix suffix) {
     }
     const int highest = byJob ? std::numeric_limits<short>::max() : std::numeric_limits<int>::max() - 1;
     clsPOPending order;
-    for (int sequence = first; sequence <= highest; ++sequence) {
+    for (int sequence = std::max(first, 1); sequence <= highest; ++sequence) {
         const QString number =
             FormatKey(byJob ? JobNumber(job, sequence, suffix) : QString::number(sequence), 10);
         if (!order.Read("=", number)) return {number, sequence};

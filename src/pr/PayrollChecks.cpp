@@ -47,7 +47,7 @@ void Number(clsPRTimeCardHeader& card, const clsPRHistory& run, const PayrollChe
     card.Save();
 }
 
-void Void(const PayrollCheck& check, const QDate& date) {
+void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs) {
     clsPREmployee employee;
     clsPRTimeCardHeader card;
     clsPRHistory run;
@@ -85,7 +85,9 @@ void Void(const PayrollCheck& check, const QDate& date) {
     }
     for (const int process : std::as_const(unpaid)) row.Delete(check.Employee, process);
     run.PostDate = date;
-    clsPRDistribution(run, clsPRDistribution::Void).PostEmployee(employee, card);
+    clsPRDistribution distribution(run, clsPRDistribution::Void);
+    distribution.PostEmployee(employee, card);
+    costs << distribution.Voided;
     card.Delete();
     clsPRTimeCardHeader empty;
     empty.AddNew();
@@ -117,8 +119,11 @@ int NextPayrollCheck(const clsPRHistory& run) {
     int highest = 0;
     for (const PayrollCheck& check : ChecksOfPayroll(run)) highest = std::max(highest, check.Number);
     ControlInfo().Read();
-    return highest ? highest + 1
-                   : std::max(clsPRTimeCardHeader::LastNoCheck + 1, NextNumber(ControlInfo())());
+    if (highest) return highest + 1;
+    int next = NextNumber(ControlInfo())();
+    if (next > clsPRTimeCardHeader::LastNoCheck) return next;
+    for (next = clsPRTimeCardHeader::LastNoCheck + 1; CheckNumberUsed(next);) ++next; // none was entered
+    return next;
 }
 
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
@@ -241,11 +246,15 @@ QList<PayrollCheck> ChecksToVoid() {
     return checks;
 }
 
-bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate) {
+bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate,
+                       QList<clsPRDistribution::VoidedCost>* costs) {
+    QList<clsPRDistribution::VoidedCost> taken;
     const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
         ControlInfo().Update([&](clsControlInfo& company) { company.SysDate = postingDate; });
-        for (const PayrollCheck& check : checks) Void(check, postingDate);
+        taken.clear();
+        for (const PayrollCheck& check : checks) Void(check, postingDate, taken);
     });
     if (!done) ControlInfo().Read();
+    if (costs) *costs = taken;
     return done;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pr/clsPRDistribution.h"
 #include "shared/values/Money.h"
 #include <QDate>
 #include <QList>
@@ -45,4 +46,6 @@ void CancelPayrollChecks(clsPRHistory& run);
 QList<PayrollCheck> ChecksToVoid();
 // Reverses what they have posted, on the posting date, and leaves empty cards with their numbers. Asks about
 // cards that were calculated since. False, with the reason, when nothing was done.
-bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate);
+// The last argument takes what it took from the jobs.
+bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate,
+                       QList<clsPRDistribution::VoidedCost>* costs = nullptr);

@@ -149,3 +149,14 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.EmployersSDI[ThisCard] =
         wages.AddedTo(Taxes::SDI) + share(Taxes::SDI, state.SDIEmployerRate(), state.SDIEmployerCutoff());
 }
+
+QStringList StatesWithoutTaxInformation(int process) {
+    QStringList states;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT DISTINCT \"Working state\" FROM \"PR Employees\" WHERE Employee IN (SELECT "
+                            "Employee FROM \"PR Time card header\" WHERE Process = ?) AND \"Working state\" NOT IN "
+                            "(SELECT State FROM \"PR State Tax\") ORDER BY 1"),
+             {process}))
+        states << row[0].ToText();
+    return states;
+}

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shared/values/Money.h"
-#include <QString>
+#include <QStringList>
 
 class clsPREmployee;
 class clsPRHistory;
@@ -19,6 +19,9 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
 // The working state's income tax, unemployment tax and disability insurance, and the accounts for them.
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
               Money& netPay);
+
+// Where employees paid by this run work although no rates are entered: there they have no unemployment tax.
+QStringList StatesWithoutTaxInformation(int process);
 
 // Takes the amount, rounded to cents, from the net pay that is left, and lowers it to that. A negative one
 // becomes 0.

@@ -11,6 +11,7 @@
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -21,6 +22,22 @@ QDate PostingDate(const clsPRHistory& run, clsPRDistribution::Direction directio
     const QDate open = ControlInfo().EarliestGLPostingDate();
     return direction == clsPRDistribution::Post ? std::max(run.PostDate(), open) : run.PostDate();
 }
+
+// A line of the report on voided checks
+class clsPRVoidedCost : public Record {
+public:
+    explicit clsPRVoidedCost(Database& database) : Record(database, "JC Detail", "clsPRVoidedCost") {}
+
+    Field<int> Number{this, "Number"};
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Category{this, "Category", 6, Key<6>};
+    Field<QString> Class{this, "Class", 1};
+    Field<QString> Name{this, "Name", 50};
+    Field<Money> Amount{this, "Amount"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Number"}); }
+};
 
 } // namespace
 
@@ -205,15 +222,47 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
     detail.ReadOnly = true;
     detail.Amount = direction == Void ? -amount : amount;
     detail.Hours = direction == Void ? -hours : hours;
+    clsJCDetail before;
+    const bool awaitsPrint = before.Read("=", detail.Job(), detail.Category(), detail.Class(), detail.Vendor(),
+                                         detail.Invoice()) &&
+                             before.ToPrint();
+    if (direction == Void) Voided.append({cost.Job, detail.Category(), detail.Class(), detail.Name(), amount});
     if (!detail.Post(card->Check()))
         Refuse(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
                    .arg(cost.Job.trimmed(), employee->FullName()));
+    if (direction == Void && !awaitsPrint && detail.Amount()) { // a void has a report of its own
+        detail.ToPrint = false;
+        detail.Save();
+    }
 }
 
-void clsPRDistribution::PrintPRAuditTrails(const clsPRHistory& run, Direction direction) {
-    const QString title = direction == Void ? QStringLiteral("Payroll Void Checks")
-                                            : QStringLiteral("Payroll Process Checks, Batch") +
-                                                  QString::number(run.Process()).right(3);
+void clsPRDistribution::PrintPRAuditTrails(const clsPRHistory& run) {
+    const QString title =
+        QStringLiteral("Payroll Process Checks, Batch") + QString::number(run.Process()).right(3);
     PrintJobCosts(title);
-    EndGLBatch({.Source = "PR", .Date = PostingDate(run, direction), .ReportTitle = title, .Caption = Title});
+    EndGLBatch({.Source = "PR", .Date = PostingDate(run, Post), .ReportTitle = title, .Caption = Title});
+}
+
+void clsPRDistribution::PrintVoided(const clsPRHistory& run, const QList<VoidedCost>& costs) {
+    const QString title = QStringLiteral("Payroll Void Checks");
+    if (!costs.isEmpty()) {
+        clsReport report;
+        InitReport(report, QStringLiteral("prvoidjc.rpt"));
+        report.Formulas("ReportTitle", title);
+        auto& line = report.WorkTable<clsPRVoidedCost>();
+        int number = 0;
+        for (const VoidedCost& cost : costs) {
+            line.AddNew();
+            line.Number = ++number;
+            line.Job = cost.Job;
+            line.Category = cost.Category;
+            line.Class = cost.Class;
+            line.Name = cost.Name;
+            line.Amount = cost.Amount;
+            line.Save();
+        }
+        report.Destination = clsReport::Printer;
+        report.Action();
+    }
+    EndGLBatch({.Source = "PR", .Date = PostingDate(run, Void), .ReportTitle = title, .Caption = Title});
 }

@@ -22,9 +22,17 @@ public:
     // One check, unless it is posted already or, for a void, is not.
     void PostEmployee(const clsPREmployee& employee, clsPRTimeCardHeader& card);
 
+    // What a void has taken from a job
+    struct VoidedCost {
+        QString Job, Category, Class, Name;
+        Money Amount;
+    };
+    QList<VoidedCost> Voided;
+
     // After the commit: prints job costs and postings, and processes the latter into the open month's
     // balances.
-    static void PrintPRAuditTrails(const clsPRHistory& run, Direction direction = Post);
+    static void PrintPRAuditTrails(const clsPRHistory& run);
+    static void PrintVoided(const clsPRHistory& run, const QList<VoidedCost>& costs);
 
 private:
     // Pay that bears a part of the employer's taxes

@@ -234,7 +234,7 @@ TEST_F(QuickCheckTest, NothingIsWrittenOverWhatOthersHaveDone) {
     Check.PayInFull(Open()); // the one that was paid is gone
     EXPECT_EQ(Check.Invoices.size(), 1);
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.APDiscountsEarnedAccount = 0; });
-    User.Expect("0 is not a valid GL posting account.  Please enter another or select one from the list.");
+    User.Expect("There is no account for \"Discounts earned\".");
     EXPECT_FALSE(Check.Process());
     EXPECT_FALSE(clsAPCheck().CheckExists(1052));
 }

@@ -34,15 +34,17 @@ PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
 bool PostingAccounts::Accepts() {
     struct Usual {
         Entry* Account;
+        const char* Field;
         const char* Name = nullptr;
         const char* Side = nullptr; // either, without one
     };
     for (const Usual& usual :
-         {Usual{&Cash, "Cash is", "debit"}, Usual{&Payables, "Accounts Payable is", "credit"},
-          Usual{&Discounts, "Discounts are", "credit"}, Usual{WorkersComp}, Usual{Liability}}) {
+         {Usual{&Cash, "Cash", "Cash is", "debit"}, Usual{&Payables, "Accounts payable", "Accounts Payable is", "credit"},
+          Usual{&Discounts, "Discounts earned", "Discounts are", "credit"}, Usual{WorkersComp, "Worker's compensation"},
+          Usual{Liability, "General liability insurance"}}) {
         if (!usual.Account) continue;
         const int number = int(usual.Account->Number());
-        if (const QString problem = PostingProblem(number); !problem.isEmpty()) {
+        if (const QString problem = PostingProblem(number, usual.Field); !problem.isEmpty()) {
             window.Message(problem);
             usual.Account->Focus();
             return false;

@@ -1,6 +1,7 @@
 #include "ap/windows/frmAPCheck.h"
 
 #include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "ap/windows/PayeeNames.h"
@@ -63,6 +64,8 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
             LoadInvoices();
         });
     setTabOrder(btnFilter, list);
+    Body().Note(QStringLiteral("Double-click an invoice, or press the space bar on it, to choose what to do: pay it, "
+                               "hold it, delete it or none of these."));
     list->setObjectName(QStringLiteral("lstInvoices"));
     list->setHeaderLabels({QStringLiteral("Vendor"), QStringLiteral("Invoice"), QStringLiteral("Amount"),
                            QStringLiteral("Action"), QStringLiteral("Description"), QStringLiteral("PO"),
@@ -76,11 +79,12 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(Description, QHeaderView::Stretch);
     list->setMinimumSize(fontMetrics().averageCharWidth() * 115, fontMetrics().height() * 18);
-    list->setToolTip(QStringLiteral("Click on an action, or press the space bar, to change it"));
+    list->setToolTip(QStringLiteral("Click on an action, or double-click the invoice, to change it"));
     Body().AddGrowing(list);
     connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {
         if (column == Action) NextAction(row);
     });
+    connect(list, &QTreeWidget::itemDoubleClicked, this, &frmAPCheck::NextAction);
     connect(new QShortcut(Qt::Key_Space, list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
             this, [this] { NextAction(list->currentItem()); });
 
@@ -286,11 +290,14 @@ void frmAPCheck::Process() {
     run.Jobs = filter.JobsToPay();
 
     const WaitPointer wait;
+    const QList<int> unprinted = clsAPCheck().ListUnprinted();
     const bool done = run.Process();
     if (run.Checks == 0 || !done) {
         if (done || run.IsOutdated) LoadInvoices();
         return;
     }
+    QList<int> written = clsAPCheck().ListUnprinted();
+    written.removeIf([&](int check) { return unprinted.contains(check); });
     finished = true;
     for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(false);
     frmAPVendorYearEnd::OfferFor(run.Date);
@@ -299,8 +306,11 @@ void frmAPCheck::Process() {
     EndGLBatch(
         {.Source = "AP", .Date = run.Date, .ReportTitle = title, .Caption = windowTitle(), .Ask = true});
     Lock.Release();
-    if (Message(QStringLiteral("Print these checks now?"), YesNo | QuestionIcon) == AnswerYes)
-        OpenWindow<frmAPPrintChecks>(true);
+    if (Message(QStringLiteral("Print these checks now?"), YesNo | QuestionIcon) == AnswerYes) {
+        for (Window* window : OpenWindows()) // one without these checks
+            if (dynamic_cast<frmAPPrintChecks*>(window)) window->Close();
+        OpenWindow<frmAPPrintChecks>(written);
+    }
     // All buttons are disabled now.
     connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
             &QShortcut::activated, this, &frmAPCheck::Close);

@@ -33,7 +33,7 @@ frmAPManualCheck::frmAPManualCheck() : Window(QStringLiteral("Quick Checks")) {
     const clsControlInfo& information = ControlInfo();
     for (int account :
          {information.APCashAccount(), information.APAccount(), information.APDiscountsEarnedAccount()})
-        if (!PostingProblem(account).isEmpty()) {
+        if (!PostingProblem(account, "Cash").isEmpty()) {
             QTimer::singleShot(0, this, [this] { SetUp(); });
             break;
         }

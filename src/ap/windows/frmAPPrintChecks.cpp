@@ -33,8 +33,8 @@ public:
 
 } // namespace
 
-frmAPPrintChecks::frmAPPrintChecks(bool afterRun)
-    : Window(QStringLiteral("Select Checks to Print")), afterRun(afterRun), list(new QTreeWidget(&Body())) {
+frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
+    : Window(QStringLiteral("Select Checks to Print")), afterRun(!ofRun.isEmpty()), list(new QTreeWidget(&Body())) {
     Body().Note(QStringLiteral(
         "To select more than one check, select the first check, then hold the Ctrl key down and click in the "
         "box to the left of the check number(s) you want to print.  You may select as many as you like."));
@@ -53,6 +53,9 @@ frmAPPrintChecks::frmAPPrintChecks(bool afterRun)
     list->header()->setSectionResizeMode(3, QHeaderView::Stretch);
     list->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
     list->setCurrentItem(list->topLevelItem(0));
+    if (afterRun)
+        for (int row = 0; row < list->topLevelItemCount(); ++row)
+            list->topLevelItem(row)->setSelected(ofRun.contains(list->topLevelItem(row)->text(0).toInt()));
     Body().AddGrowing(list);
 
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { PrintSelectedChecks(); });

@@ -7,8 +7,8 @@ class QTreeWidget;
 // Prints the checks that the user selects from all that wait for it.
 class frmAPPrintChecks : public Window {
 public:
-    // A check run, whose reports may still be printing, opens it too.
-    explicit frmAPPrintChecks(bool afterRun = false);
+    // A check run, whose reports may still be printing, opens it with its checks selected.
+    explicit frmAPPrintChecks(const QList<int>& ofRun = {});
 
 private:
     void ListChecks();

@@ -37,13 +37,14 @@ private:
     void ShowOptions();
     QDate MonthEnd() const;
 
-    Entry& Month = Body().Text("cboMonth", "Month");
+    Entry& Month = Body().Text("cboMonth", "Month").Size(10);
     Entry& Year = Body().Beside().Number("cboYear", "Year");
     QLabel* Notice = Body().Note(" ", "lblNotice");
+    Form& Layout = Body().Frame("Layout");
+    Entry& Summary = Layout.Option("optSummary", "Summary by Customer");
+    Entry& Detailed = Layout.Option("optDetailed", "Detailed invoices");
+    Entry& Lines = Layout.CheckBox("chkLines", "Invoice Lines");
+    Entry& Payments = Layout.CheckBox("chkPayments", "Line Payments");
     RangeButton& Customers = CustomersOf(Body());
-    RangeButton& Jobs = JobsOf(Body());
-    Entry& Summary = Body().Option("optSummary", "Summary by Customer");
-    Entry& Detailed = Body().Option("optDetailed", "Detailed invoices");
-    Entry& Lines = Body().CheckBox("chkLines", "Invoice Lines");
-    Entry& Payments = Body().CheckBox("chkPayments", "Line Payments");
+    RangeButton& Jobs = JobsOf(Body().Beside());
 };

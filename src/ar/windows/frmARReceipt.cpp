@@ -28,7 +28,12 @@ frmARReceipt::frmARReceipt(const QDate& depositDate)
 
     btnProcess = Button("btnProcess", QStringLiteral("Process"), [this] { Process(); });
     SetDefault(btnProcess);
-    ExitButton("btnCancel", QStringLiteral("Cancel"), [this] { ClearEntry(); });
+    ExitButton("btnCancel", QStringLiteral("Cancel"), [this] {
+        if (btnProcess->isEnabled())
+            ClearEntry();
+        else
+            Close(); // nothing has been typed
+    });
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator);
     ExitButton("btnExit", QStringLiteral("E&xit"));
     ListCustomers();

@@ -77,6 +77,7 @@ frmGLAccount::frmGLAccount() : EntryWindow(QStringLiteral("General Ledger Accoun
         });
     for (int month = 0; month < 12; ++month) MakeMonth(month < 6 ? FirstHalf : SecondHalf, month);
     ShowMonthNames();
+    Balances.Note(QStringLiteral("Opening balances are entered by a journal entry."));
 }
 
 // A letter, and options that begin with the letters, for the same field.
@@ -84,7 +85,7 @@ Entry& frmGLAccount::LetterField(Form& frame, const char* name, Field<QString>& 
                                  const QStringList& captions) {
     QString letters;
     for (const QString& caption : captions) letters += caption[0];
-    Entry& letter = frame.Text(name, {}, &field).Letters(letters);
+    Entry& letter = frame.Text(name, QStringLiteral("Letter"), &field).Letters(letters);
     options.Bind([&field, captions, letters] { return captions.value(letters.indexOf(field.Text())); },
                  [&field](const QString& caption) { field.SetText(caption.left(1)); });
     options.Changed([this, &letter] {

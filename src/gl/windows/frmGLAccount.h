@@ -51,7 +51,8 @@ private:
     Entry& PrintColumn = Setup.Number("fldAccount6", "Print in column", &Account.SubtotalRanking);
     Entry& SubtotalFrom = Setup.Number("fldAccount7", "Subtotal from account number", &Account.SubtotalFrom);
 
-    Form& Actual = Body().Page("Balances and Budgets").Frame("This Year's Actual");
+    Form& Balances = Body().Page("Balances and Budgets");
+    Form& Actual = Balances.Frame("This Year's Actual");
     Form &FirstHalf = Actual.Column(), &SecondHalf = Actual.Beside().Column();
     QList<Entry*> months; // of the fiscal year
 };

@@ -12,8 +12,8 @@ class TwoFormsWindow : public JobReportWindow {
 protected:
     using JobReportWindow::JobReportWindow;
 
-    Entry& Forms(const char* narrow, const char* wide) {
-        Entry& forms = Body().Options("optReport", {QString::fromLatin1(narrow), QString::fromLatin1(wide)});
+    Entry& Forms(Form& form, const char* narrow, const char* wide) {
+        Entry& forms = form.Options("optReport", {QString::fromLatin1(narrow), QString::fromLatin1(wide)});
         forms.SetIndex(0);
         return forms;
     }
@@ -129,19 +129,21 @@ private:
             Chosen.ShowForm(clsParse::Vendors);
             return Chosen.VendorParse;
         });
-    Form& classFrame = Body().Frame(QStringLiteral("Include classes"));
+    Form& left = Body().Column();
+    Form& classFrame = left.Frame(QStringLiteral("Include classes"));
     std::array<Entry*, 6> classes{};
-    Form& content = Body().Column();
+    Form& content = left.Column();
     Entry& budget = Box(content, "chkBudget", "Include budget information", true);
     Entry& hours = Box(content, "chkHours", "Include hours information", true);
     Entry& newPage = Box(content, "chkNewPage", "Each job on a new page");
-    Form& costs = Body().Beside().Column();
+    Form& costs = left.Beside().Column();
     Entry& billed = Box(costs, "chkBilled", "Include billed costs", true);
     Entry& unbilled = Box(costs, "chkUnbilled", "Include unbilled costs", true);
-    Entry& variance = Variance(Body());
-    Entry& form = Forms("Narrow report without payment information",
+    Entry& variance = Variance(left);
+    Form& right = Body().Beside().Column();
+    Entry& form = Forms(right, "Narrow report without payment information",
                         "Wide report with payment information and these options:");
-    Form& wide = Body().Frame(QStringLiteral("Wide Report Options"));
+    Form& wide = right.Frame(QStringLiteral("Wide Report Options"));
     Entry& payments = Box(wide, "chkPayments", "Include payment detail");
     Entry& hundreds = Box(wide, "chkHundreds", "Total every 100 categories");
     Entry& thousands = Box(wide, "chkThousands", "Total every 1000 categories");
@@ -192,7 +194,7 @@ private:
 
     RangeButton& jobs = JobsAndCategories();
     Entry& form =
-        Forms("Narrow report showing budget remaining", "Wide report without budget remaining column");
+        Forms(Body(), "Narrow report showing budget remaining", "Wide report without budget remaining column");
     Form& wide = Body().Frame(QStringLiteral("Wide Report Options"));
     Entry& hundreds = Box(wide, "chkHundreds", "Total every 100 categories");
     Entry& thousands = Box(wide, "chkThousands", "Total every 1000 categories");

@@ -13,7 +13,7 @@ protected:
     void AddChoices() {
         Form& types = Body().Frame(QStringLiteral("Purchase Orders"));
         standard = &Box(types, "chkStandard", "Include Standard PO", true);
-        changeOrders = &Box(types, "chkChangeOrder", "Include Change Order", true);
+        changeOrders = &Box(types.Beside(), "chkChangeOrder", "Include Change Order", true);
         for (Entry* type : {standard, changeOrders})
             type->Changed([this] {
                 if (standard->IsChecked() || changeOrders->IsChecked()) return;
@@ -21,7 +21,7 @@ protected:
                 standard->SetChecked(true);
                 standard->Focus();
             });
-        sort = &types.Choice("cboSort", QStringLiteral("Sort by"),
+        sort = &Body().Choice("cboSort", QStringLiteral("Sort by"),
                              {QStringLiteral("Buyer"), QStringLiteral("Job"), QStringLiteral("PO Number"),
                               QStringLiteral("Vendor")});
         sort->SetIndex(2);

@@ -79,16 +79,16 @@ private:
 
     EntryGrid& Lines = Body().Page(QStringLiteral("Line Details")).Grid("gridPO", 12);
     GridColumn& Division = Lines.Code(QStringLiteral("Division"), &Line.Division);
-    GridColumn& Item = Lines.Code(QStringLiteral("Item Code"), &Line.ItemCode);
-    GridColumn& Name = Lines.Text(QStringLiteral("Item Description"), &Line.Name);
+    GridColumn& Item = Lines.Code(QStringLiteral("Item Code"), &Line.ItemCode).Characters(12);
+    GridColumn& Name = Lines.Text(QStringLiteral("Item Description"), &Line.Name).Characters(22);
     GridColumn& LineCategory = Lines.Code(QStringLiteral("Category"), &Line.Category);
     GridColumn& Quantity = Lines.Decimal(QStringLiteral("Qty Ordered"), &Line.QuantityOrdered, 5);
     GridColumn& Unit = Lines.Text(QStringLiteral("Unit"), &Line.OrderingUnit);
-    GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost"), &Line.UnitCost);
-    GridColumn& Extended = Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost);
+    GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost"), &Line.UnitCost).Characters(9);
+    GridColumn& Extended = Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost).Characters(11);
     GridColumn& Invoiced = Lines.Decimal(QStringLiteral("Qty Invoiced"), &Line.QuantityInvoiced, 5);
     GridColumn& Activity = Lines.Code(QStringLiteral("Activity"), &Line.Activity);
-    GridColumn& Variance = Lines.Amount(QStringLiteral("Variance"), &Line.VarianceAmount);
+    GridColumn& Variance = Lines.Amount(QStringLiteral("Variance"), &Line.VarianceAmount).Characters(10);
     GridColumn& Reason = Lines.Code(QStringLiteral("Reason"), &Line.Reason);
     GridColumn& Resolution = Lines.Code(QStringLiteral("Resolution"), &Line.Resolution);
 

@@ -3,6 +3,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "gl/GLReports.h"
 #include "gl/clsGLAccount.h"
+#include "pr/PayrollTaxes.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "shared/clsControlInfo.h"
@@ -62,6 +63,10 @@ void frmPRCalculate::Calculate() {
         const WaitPointer wait;
         if (!clsPRCalculation().CalculatePayroll(PRHistory)) return;
     }
+    if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
+        Message(QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was calculated "
+                               "there.\nEnter it in the menu Payroll under \"State Tax\" and calculate again.")
+                    .arg(states.join(QStringLiteral(", "))));
     clsReport report;
     InitReport(report, QStringLiteral("prcalc.rpt"));
     report.Formulas("Period", QStringLiteral("Pay period %1 to %2, posted %3")

@@ -4,6 +4,7 @@
 #include "pr/StateWithholding.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "pr/clsPRStateTax.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/OwnedGridRows.h"
@@ -125,6 +126,17 @@ void frmPREmployee::MakeTaxes() {
     Amount401k = &own.Amount("fldAmount401k", QStringLiteral("401(k) amount"), &Employee.Amount401k);
     TaxState = &MakeState(own.Text("fldTaxState", QStringLiteral("Tax State"), &Employee.WorkingState),
                           Employee.WorkingState);
+    TaxState->Check([this, valid = TaxState->Rules().Check, told = QString()]() mutable {
+        if (!valid()) return false;
+        const QString state = TaxState->Text();
+        if (!TaxState->IsTouched() || state.isEmpty() || state == told || clsPRStateTax().Read("=", state))
+            return true;
+        told = state;
+        Message(QStringLiteral("There is no State Tax Information for %1 yet, so no unemployment tax is "
+                               "calculated.  It is entered in the menu Payroll under \"State Tax\".")
+                    .arg(state));
+        return true;
+    });
 
     Form& federal = TaxPage.Beside().Frame(QStringLiteral("Federal Tax Information"));
     QStringList statuses;

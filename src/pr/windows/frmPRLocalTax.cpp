@@ -10,7 +10,7 @@ public:
         setup.Amount("fldMarried", "Married standard deduction");
         setup.Amount("fldSingle", "Single standard deduction");
         setup.Amount("fldExemption", "Amount per exemption");
-        setup.Percent("fldReciprocity", "Recprocity credit percentage");
+        setup.Percent("fldReciprocity", "Reciprocity credit percentage");
         setup.Amount("fldCutoff", "Taxable Income Cutoff");
         setup.Text("fldMethod", "Calculation method");
         setup.Account("fldAccount", "GL Posting Account");

@@ -104,13 +104,11 @@ void frmPRManualCheck::SetUpFigures() {
     const auto pay = [this] { return Check.TotalPay(); };
     const auto deductions = [this] { return Check.TotalDeductions(); };
     const auto net = [this] { return Check.NetPay(); };
-    Form& sums = FiguresPage.Figures();
-    add(sums, "txtTotalPay", "Total pay", pay);
-    add(sums, "txtTotalDeductions", "Total deductions", deductions);
-    add(sums, "txtNetPay", "Net pay", net);
-    Form& comparison = FiguresPage.Beside().Figures();
-    add(comparison, "txtCheckAmount", "Check amount", [this] { return Amount.Amount(); });
-    add(comparison, "txtDifference", "Difference", [this] { return Check.NetPay() - Amount.Amount(); });
+    add(Pay, "txtTotalPay", "Total pay", pay);
+    add(Pay, "txtTotalDeductions", "Total deductions", deductions);
+    add(Pay, "txtNetPay", "Net pay", net);
+    add(Pay, "txtCheckAmount", "Check amount", [this] { return Amount.Amount(); });
+    add(Pay, "txtDifference", "Difference", [this] { return Check.NetPay() - Amount.Amount(); });
     add(PostingPage, "txtPostedPay", "Total pay", pay);
     add(PostingPage, "txtPostedDeductions", "Total deductions", deductions);
     add(PostingPage, "txtPostedNet", "Net pay", net);

@@ -51,7 +51,6 @@ private:
     Entry& Amount = FacePage.Beside().Amount("fldAmount", "  $");
     Entry& Words = FacePage.Display("txtWords", {});
     Entry& MoreWords = FacePage.Display("txtMoreWords", {}).Characters(60);
-    QLabel* Dollars = FacePage.Beside().Note("Dollars");
 
     clsPRTimeCardDetail Line; // names the columns' fields
     Form& CardPage = Page();
@@ -74,7 +73,7 @@ private:
                         QStringLiteral("Please enter regular or overtime hours.")};
 
     Form& FiguresPage = Page();
-    Form& Pay = FiguresPage.Column();
+    Form& Pay = FiguresPage.Figures();
     Entry& RegularHours =
         Pay.Decimal("fldRegularHours", "Regular hours", &Check.Card.RegularHours[ThisCard]);
     Entry& RegularPay = Pay.Amount("fldRegularPay", "Regular pay", &Check.Card.RegularPay[ThisCard]);
@@ -92,7 +91,7 @@ private:
     Form& Others = FiguresPage.Beside().Column();
     QLabel* OthersTitle = Others.Note("Deductions, Miscellaneous Pays, Employer Contributions");
     EntryGrid& Items = Others.Grid("gridItems", 9);
-    GridColumn& Item = Items.Text("Code - Name");
+    GridColumn& Item = Items.Text("Code - Name").Characters(28);
     GridColumn& ItemAmount = Items.Amount("Amount");
 
     Form& PostingPage = Page();
@@ -100,7 +99,7 @@ private:
                                        {"Record this check in Payroll, &General Ledger and Job Cost.",
                                         "Record this check in &Payroll only."});
     Entry& Prints = PostingPage.CheckBox("chkPrint", "P&rint this check?");
-    Entry& Cash = PostingPage.Account("dcPR", "Payroll  cash account", &Check.Run.PayrollCashAccount);
+    Entry& Cash = PostingPage.Account("dcPR", "Payroll cash account", &Check.Run.PayrollCashAccount);
 
     Form& LoadPage = Page();
     Form& LookPage = Page();

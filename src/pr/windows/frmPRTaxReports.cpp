@@ -96,6 +96,8 @@ private:
 class frmPRUnemploymentReport : public ReportWindow {
 public:
     frmPRUnemploymentReport() : ReportWindow(QStringLiteral("Quarterly Unemployment Report")) {
+        for (const CodeAndName& known : StateList())
+            if (known.Code == ControlInfo().State().trimmed().toUpper()) name.SetText(known.Name);
         federal.SetChecked(true);
         name.Changed([this] { state.SetChecked(true); });
     }

@@ -63,10 +63,11 @@ void frmPRVoidChecks::VoidChecks() {
                 YesNo | QuestionIcon) != AnswerYes)
         return;
     const WaitPointer wait;
-    if (!VoidPayrollChecks(chosen, date)) return;
+    QList<clsPRDistribution::VoidedCost> costs;
+    if (!VoidPayrollChecks(chosen, date, &costs)) return;
     clsPRHistory run;
     run.PostDate = date;
-    clsPRDistribution::PrintPRAuditTrails(run, clsPRDistribution::Void);
+    clsPRDistribution::PrintVoided(run, costs);
     Close();
 }
 

@@ -224,8 +224,10 @@ void Entry::ShowNameNow() {
         nameLabel = new NameLabel(editor->parentWidget());
         nameLabel->setTextFormat(Qt::PlainText);
         nameLabel->setObjectName(editor->objectName() + QStringLiteral("Name"));
-        nameLabel->setMinimumWidth(nameLabel->fontMetrics().averageCharWidth() * 24);
         line->insertWidget(line->indexOf(editor) + 1, nameLabel);
     }
-    nameLabel->setText(name(Text()));
+    const QString shown = name(Text());
+    const int letter = nameLabel->fontMetrics().averageCharWidth();
+    nameLabel->setText(shown);
+    nameLabel->setMinimumWidth(std::clamp(nameLabel->sizeHint().width(), letter * 24, letter * 34));
 }

@@ -146,6 +146,7 @@ GridColumn& GridColumn::Default(std::function<QString()> text) {
 
 GridColumn& GridColumn::Hidden(bool hidden) {
     grid->setColumnHidden(index, hidden);
+    grid->Stretch();
     return *this;
 }
 

@@ -3,6 +3,7 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
+#include "shell/clsSecurity.h"
 #include <QtWidgets>
 
 namespace {
@@ -42,10 +43,10 @@ frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information"))
                            "Ledger under \"Ledger Accounts\"."),
             "txtNoAccounts");
     OKAndCancel([this] { return Save(); });
-    // Wide enough for all tabs, where the screen is.
+    ShowFields();
+    // Wide enough for all tabs and the accounts' names, where the screen is.
     const int width = Body().Tabs()->tabBar()->sizeHint().width() + 4 * fontMetrics().height();
     resize(sizeHint().expandedTo({std::min(width, screen()->availableSize().width() * 9 / 10), 0}));
-    ShowFields();
     EnablePONumbering();
 }
 
@@ -102,8 +103,19 @@ void frmControlInfo::LedgerPage(Form& page) {
     }
     Month(page, "fldFiscalYearEnds", QStringLiteral("&Fiscal year ends in"), Information.MonthFiscalYearEnds);
     Form& result = page.Frame(QStringLiteral("Profit and loss at the close of a period"));
-    Account(result, QStringLiteral("&Debit account"), Information.ProfitLossDebitAccount);
-    Account(result, QStringLiteral("&Credit account"), Information.ProfitLossCreditAccount);
+    const auto ofStatement = [this](Entry& account, Codes kind, const QString& refusal) {
+        account.List(kind).Check([this, &account, kind, refusal] {
+            if (account.IsBlank() || ListOf(Codes::Accounts).isEmpty() || !NameOf(kind, account.Text()).isEmpty())
+                return true;
+            Message(refusal.arg(account.Text()));
+            return false;
+        });
+    };
+    ofStatement(Account(result, QStringLiteral("&Debit account"), Information.ProfitLossDebitAccount),
+                Codes::IncomeStatementAccounts,
+                QStringLiteral("%1 is not a posting account of the income statement."));
+    ofStatement(Account(result, QStringLiteral("&Credit account"), Information.ProfitLossCreditAccount),
+                Codes::BalanceSheetAccounts, QStringLiteral("%1 is not a posting account of the balance sheet."));
     Form& jobs = page.Frame(QStringLiteral("Job Cost"));
     jobs.CheckBox("chkJCBudgetCheck", QStringLiteral("&Warn when an entry takes a category over its budget"),
                   &Information.JCBudgetCheck);
@@ -299,6 +311,11 @@ bool frmControlInfo::Save() {
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
     if (!Information.Save()) return false;
     ControlInfo().Read();
+    Session().CompanyName = ControlInfo().CompanyName();
+    if (clsCompany company; company.Read("=", Session().Company) && company.Name() != Session().CompanyName) {
+        company.Name = Session().CompanyName; // for the log-in
+        company.Save();
+    }
     return true;
 }
 

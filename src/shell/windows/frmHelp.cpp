@@ -1,28 +1,24 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
-#include "shell/windows/frmTW.h"
 #include <QtWidgets>
 
 namespace {
 
-void ShowHelp() {
-    static QPointer<QTextBrowser> help;
-    if (!help) {
-        help = new QTextBrowser(MainWindow());
-        help->setWindowFlags(Qt::Window);
-        help->setWindowTitle(QStringLiteral("%1 Help").arg(ProgramTitle));
-        help->document()->setDocumentMargin(help->fontMetrics().height());
-        help->resize(help->fontMetrics().averageCharWidth() * 90, help->fontMetrics().height() * 36);
-        QFile text(ProgramFolder() + QStringLiteral("/Help.md"));
-        if (text.open(QFile::ReadOnly)) help->setMarkdown(QString::fromUtf8(text.readAll()));
-        help->moveCursor(QTextCursor::Start);
+class frmHelp : public Window {
+public:
+    frmHelp() : Window(QStringLiteral("%1 Help").arg(ProgramTitle)) {
+        auto* text = new QTextBrowser(&Body());
+        text->document()->setDocumentMargin(text->fontMetrics().height());
+        QFile file(ProgramFolder() + QStringLiteral("/Help.md"));
+        if (file.open(QFile::ReadOnly)) text->setMarkdown(QString::fromUtf8(file.readAll()));
+        text->moveCursor(QTextCursor::Start);
+        Body().AddGrowing(text);
+        ExitButton("btnExit", QStringLiteral("Exit"));
+        resize(fontMetrics().averageCharWidth() * 90, fontMetrics().height() * 36);
     }
-    help->show();
-    help->raise();
-    help->activateWindow();
-}
+};
 
-const Command contents("mnuContents", ShowHelp);
+const Command contents("mnuContents", [] { OpenWindow<frmHelp>(); });
 const Command about("mnuAbout", [] {
     AppMsgBox(
         QStringLiteral("%1 %2\n\nAccounting and job cost for construction contractors and home builders.\n\n"

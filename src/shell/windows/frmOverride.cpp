@@ -21,8 +21,11 @@ bool SupervisorOverride(int company) {
     const QString where =
         company == Session().Company ? QString() : QStringLiteral(" of company %1").arg(company);
     return frmOverride(QStringLiteral("Supervisor Override"),
-                       QStringLiteral("This needs the consent of the system manager%1.  Enter the password "
-                                      "of user \"%2\".")
+                       (CheckPassword(company, SystemManager, {})
+                            ? QStringLiteral("This needs the consent of the system manager%1.  User \"%2\" has no "
+                                             "password yet: leave it blank and press OK.")
+                            : QStringLiteral("This needs the consent of the system manager%1.  Enter the "
+                                             "password of user \"%2\"."))
                            .arg(where, SystemManager),
                        [company](const QString& password) {
                            return CheckPassword(company, SystemManager, password);

@@ -86,8 +86,15 @@ void frmTW::AddItems(QMenu* menu, const QList<MenuItem>& items) {
 }
 
 void frmTW::MakeMenus() {
-    const auto add = [this](const char* name, const char* caption) {
-        QMenu* menu = menuBar()->addMenu(QString::fromUtf8(caption));
+    // Within a widget of its own it has no room to give up for the buttons of a maximized window.
+    auto* top = new QWidget;
+    auto* bar = new QMenuBar;
+    auto* row = new QHBoxLayout(top);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(bar);
+    setMenuWidget(top);
+    const auto add = [bar](const char* name, const char* caption) {
+        QMenu* menu = bar->addMenu(QString::fromUtf8(caption));
         menu->setObjectName(QString::fromLatin1(name));
         return menu;
     };

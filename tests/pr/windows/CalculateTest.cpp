@@ -38,6 +38,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     });
     Click(window, "btnAccounts");
     Picture(window, "calculate");
+    User.Expect("There is no State Tax Information for TX");
     Click(window, "btnCalculate");
     ASSERT_EQ(reports.Shown.size(), 1);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);

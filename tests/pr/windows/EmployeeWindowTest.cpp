@@ -76,6 +76,7 @@ TEST_F(EmployeeWindow, ANewEmployeeIsEnteredWithTheKeysAlone) {
     User.Expect("Please enter a Social Security number");
     Click(window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), u"fldSSN");
+    User.Expect("There is no State Tax Information for IL yet");
     enter({"331-40-1101", "5", "", "il"});
     User.Expect("is already assigned to employee Ann Smith.");
     Click(window, "btnSave");

@@ -1,0 +1,173 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "shell/Program.h"
+#include "shell/windows/frmLogin.h"
+#include "shell/windows/frmTW.h"
+
+namespace {
+
+// Says as little as it may, and looks at every window that comes up.
+class Looker : public QObject, public UserInterface {
+public:
+    Looker() {
+        SetUserInterface(this);
+        qApp->installEventFilter(this);
+    }
+    ~Looker() override { SetUserInterface(nullptr); }
+
+    QString Item;
+    const QSize Room{1400, 900};
+
+    int Message(const QString&, int flags, const QString&) override {
+        return (flags & YesNo) == YesNo ? AnswerNo : AnswerCancel;
+    }
+    void ProgressBegan(const QString&, int, bool) override {}
+    bool ProgressMade(int) override { return true; }
+    void ProgressEnded() override {}
+
+    bool eventFilter(QObject* object, QEvent* event) override {
+        auto* other = qobject_cast<QWidget*>(object);
+        if (event->type() != QEvent::Show || !other || !other->isModal()) return false;
+        auto* window = dynamic_cast<Window*>(other);
+        if (!window) // of the system, as for files
+            QTimer::singleShot(0, other, [other] { other->close(); });
+        else
+            QTimer::singleShot(0, window, [this, window] {
+                const QSize wanted = window->sizeHint();
+                Expect(wanted.width() <= Room.width() && wanted.height() <= Room.height(), *window,
+                       QStringLiteral("is larger than the screen"));
+                window->resize(wanted);
+                LookAt(*window);
+                window->Done(false);
+            });
+        return false;
+    }
+
+    void LookAt(Window& window) {
+        Settle();
+        const QList<QTabWidget*> tabs = window.findChildren<QTabWidget*>();
+        if (tabs.isEmpty()) return LookAtPage(window);
+        for (int page = 0; page < tabs.first()->count(); ++page) {
+            tabs.first()->setCurrentIndex(page);
+            Settle();
+            LookAtPage(window);
+        }
+    }
+
+private:
+    void Expect(bool good, const QWidget& window, const QString& problem) {
+        const QString found = Item + u' ' + window.windowTitle() + QStringLiteral(": ") + problem;
+        if (good || told.contains(found)) return;
+        told << found;
+        ADD_FAILURE() << qPrintable(found);
+    }
+
+    void LookAtPage(Window& window) {
+        if (const QString folder = qEnvironmentVariable("TW_PICTURES"); !folder.isEmpty()) {
+            QDir().mkpath(folder);
+            window.grab().save(QStringLiteral("%1/%2-%3.png").arg(folder, Item).arg(++pictures));
+        }
+        if (const auto* frame = qobject_cast<QMdiSubWindow*>(window.parentWidget()))
+            Expect(frame->parentWidget()->rect().contains(frame->geometry()), window,
+                   QStringLiteral("stands out %1 %2").arg(frame->width()).arg(frame->height()));
+        const QSize least = window.minimumSizeHint();
+        Expect(least.width() <= window.width() && least.height() <= window.height(), window,
+               QStringLiteral("hides a part of itself, %1 x %2 of %3 x %4").arg(least.width()).arg(least.height()).arg(window.width()).arg(window.height()));
+        for (const auto* label : window.findChildren<QLabel*>()) {
+            if (!label->isVisible() || label->text().isEmpty()) continue;
+            const bool isCut = label->wordWrap() ? label->heightForWidth(label->width()) > label->height()
+                                                 : label->sizeHint().width() > label->width();
+            Expect(!isCut, window, QStringLiteral("cuts \"%1\"").arg(label->text()));
+        }
+        for (const auto* button : window.findChildren<QAbstractButton*>())
+            if (button->isVisible() && !button->text().isEmpty())
+                Expect(button->fontMetrics().size(Qt::TextShowMnemonic, button->text()).width() <=
+                           button->width(),
+                       window, QStringLiteral("cuts \"%1\"").arg(button->text()));
+        for (const auto* line : window.findChildren<QLineEdit*>())
+            if (line->isVisible() && line->echoMode() == QLineEdit::Normal)
+                Expect(line->fontMetrics().horizontalAdvance(line->text()) <= line->width() - 6, window,
+                       QStringLiteral("has no room for \"%1\" in %2").arg(line->text(), line->objectName()));
+        for (const auto* view : window.findChildren<QAbstractItemView*>())
+            if (view->isVisible()) LookAtCells(window, *view);
+    }
+
+    void LookAtCells(const QWidget& window, const QAbstractItemView& view) {
+        Expect(view.horizontalScrollBar()->maximum() == 0, window,
+               view.objectName() + QStringLiteral(" is wider than its place by %1").arg(view.horizontalScrollBar()->maximum()));
+        const QAbstractItemModel* model = view.model();
+        if (!model) return;
+        for (int column = 0; column < model->columnCount(); ++column) {
+            for (int row = 0; row < std::min(model->rowCount(), 200); ++row) {
+                const QModelIndex cell = model->index(row, column);
+                const int width = view.visualRect(cell).width();
+                const QString text = cell.data().toString();
+                if (width > 0)
+                    Expect(view.fontMetrics().horizontalAdvance(text) + 4 <= width, window,
+                           QStringLiteral("%1 cuts \"%2\" under %3")
+                               .arg(view.objectName(), text,
+                                    model->headerData(column, Qt::Horizontal).toString()));
+            }
+        }
+    }
+
+    QStringList told;
+    int pictures = 0;
+};
+
+// An entry on file: the first that the key's lists offer, or this one where a window picks it.
+void OpenSomeEntry(EntryWindow& window, const QString& item, QStringList key = {}) {
+    static const QMap<QString, QStringList> picked = {{QStringLiteral("mnuGLAccounts"), {"10100", "0"}},
+                                                      {QStringLiteral("mnuJCJobs"), {"4010"}},
+                                                      {QStringLiteral("mnuPREmployees"), {"101"}},
+                                                      {QStringLiteral("mnuPOPending"), {"5001"}}};
+    if (picked.contains(item)) {
+        window.OpenKey(picked[item]);
+        return;
+    }
+    QList<Entry*> keys;
+    for (const auto& entry : window.Entries())
+        if (entry->IsKey()) keys.append(entry.get());
+    if (key.size() >= keys.size() || !keys[key.size()]->Rules().List) return;
+    const CodeList codes = keys[key.size()]->Rules().List();
+    for (const CodeAndName& code : codes.mid(0, 20)) {
+        const QStringList longer = key + QStringList{code.Code};
+        window.OpenKey(longer);
+        Settle();
+        if (Find(window, "btnDelete").isEnabled()) return;
+        OpenSomeEntry(window, item, longer);
+        if (Find(window, "btnDelete").isEnabled()) return;
+    }
+}
+
+} // namespace
+
+TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
+    ReportTray tray;
+    Looker looker;
+    const FirstStart start;
+    frmTW main;
+    main.showNormal();
+    main.resize(1330, 672); // its first size there
+    ASSERT_TRUE(EnterCompany(2, SystemManager));
+    main.Refresh();
+    QStringList items = KnownCommands();
+    items.sort();
+    for (const QString& item : std::as_const(items)) {
+        if (item == u"mnuExit" || item == u"mnuContents" || item == u"mnuChangeCompany") continue;
+        looker.Item = item;
+        if (!ConditionOf(item)) continue;
+        CommandOf(item)();
+        Settle();
+        for (Window* window : OpenWindows()) {
+            looker.LookAt(*window);
+            if (auto* entries = dynamic_cast<EntryWindow*>(window)) {
+                OpenSomeEntry(*entries, item);
+                looker.LookAt(*window);
+            }
+        }
+        for (Window* window : OpenWindows()) delete window;
+        main.findChild<QMdiArea*>()->closeAllSubWindows();
+        Settle();
+    }
+}
