@@ -12,9 +12,12 @@ void UpdateCustomerActivity(const QString& customer, const QDate& date, Money am
     clsARCustomer row;
     if (!row.Read("=", customer)) return;
     if (!row.LastActivity().isValid() || row.LastActivity() < date) row.LastActivity = date;
-    const bool isOld =
-        (invoiceDate.isValid() ? invoiceDate : date) < FirstDayOfSalesYear(ControlInfo().CurrentSalesYear());
-    if (amount) (isOld ? row.PurchasesLastYear : row.PurchasesThisYear).Add(amount);
+    const QDate sold = invoiceDate.isValid() ? invoiceDate : date;
+    const int year = ControlInfo().CurrentSalesYear();
+    if (amount && sold >= FirstDayOfSalesYear(year))
+        row.PurchasesThisYear.Add(amount);
+    else if (amount && sold >= FirstDayOfSalesYear(year - 1)) // what is older counts no more
+        row.PurchasesLastYear.Add(amount);
     row.Save();
 }
 

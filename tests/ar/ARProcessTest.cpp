@@ -317,6 +317,9 @@ TEST_F(ARProcessTest, SalesCountForTheYearOfTheInvoice) {
     ASSERT_TRUE(invoice.Save());
     Begin(invoice, "1002");
     ASSERT_TRUE(invoice.Save());
+    Begin(invoice, "1003");
+    invoice.InvoiceDate = QDate(2008, 12, 28);
+    ASSERT_TRUE(invoice.Save());
     Run();
     clsARCustomer customer;
     const auto sales = [&] {
