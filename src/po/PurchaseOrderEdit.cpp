@@ -313,7 +313,16 @@ void PurchaseOrderEdit::WriteOrder(clsPOPending& order) {
     } else {
         order.Status = order.IsComplete() ? POStatuses::Complete : POStatuses::RevisedPending;
     }
-    order.IsProcessed = order.Status() == POStatuses::Complete ? "1" : "0";
+    const bool isEnded = order.Status() == POStatuses::Complete;
+    order.IsProcessed = isEnded ? "1" : "0";
+    if (isEnded) { // no issue follows that would take in its changes
+        clsPOPendingLine row(Session.Data());
+        for (clsPOPendingLine& line : Each(row)) {
+            line.OriginalNet = line.NetAmount();
+            line.AdjustedNet = Money();
+            line.Save();
+        }
+    }
     order.LastUpdated = today;
     order.UserName = ::Session().User;
     order.Save(order.BookMark());

@@ -145,6 +145,22 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     EXPECT_EQ(State("8"), "4 108.25 94.96 94.96 | 10");
     takeBack("A4");
     EXPECT_EQ(State("8"), "3 108.25 108.26 64.96 | 10");
+
+    // One that was changed and ended at once keeps no former amount when its invoice is taken back.
+    Enter("9");
+    Issue();
+    Bill("9", "E1", 4, 40_usd);
+    ASSERT_TRUE(edit.Open(QStringLiteral("9")));
+    ASSERT_TRUE(edit.Line.MoveFirst());
+    edit.Line.QuantityOrdered = 4;
+    edit.Line.ExtendedCost = 40_usd;
+    edit.Line.Save();
+    edit.UpdateTotals();
+    edit.Order.IsComplete = true;
+    ASSERT_TRUE(edit.Save());
+    takeBack("E1");
+    EXPECT_EQ(State("9"), "2 40.00 148.26 64.96 | 4");
+
 }
 
 TEST_F(OrderUpkeepTest, WhoeverBillsWhatAnotherHasBilledMeanwhileIsAsked) {
