@@ -95,6 +95,6 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
         CloseLines(costOnly, invoice.Payments().back().Check());
     }
     for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
-    if (!invoice.Payments().empty()) invoice.Paid = isPaidOff;
+    if (isPaidOff || !invoice.Payments().empty()) invoice.Paid = isPaidOff;
     return fits;
 }

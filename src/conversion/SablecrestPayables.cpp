@@ -183,6 +183,11 @@ double RateOf(Money amount, Money whole) {
     return whole ? FNR(100 * amount.ToDouble() / whole.ToDouble(), 2) : 0;
 }
 
+// In cash, by the checks that are long gone too
+Money PaidIn(const SourceRecord& header) {
+    return header.Amount(296, 307) - header.Amount(309, 320);
+}
+
 void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor) {
     const SourceRecord& header = source.Header;
     invoice.InvType = clsAPInvoice::Processed;
@@ -201,7 +206,7 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     invoice.DateProcessed = header.YearFirst(259);
     if (!invoice.DateProcessed().isValid()) invoice.DateProcessed = invoice.InvoiceDate();
     invoice.PO = header.Text(270, 279);
-    invoice.Paid = invoice.AdjustedNet().Abs() == header.Amount(296, 307) - header.Amount(309, 320);
+    invoice.Paid = invoice.AdjustedNet().Abs() == PaidIn(header);
     for (const auto& [check, payment] : source.Payments) {
         clsAPPayment& added = invoice.Payments.Add();
         added.Check = check;
@@ -304,6 +309,12 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files) {
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
                                QStringLiteral(": taken over, but its lines do not add up to its amount");
+            // What such a check has paid would be paid again.
+            const Money paid = PaidIn(source.Header);
+            if (paid > invoice.AmountPaid().Abs() && (!invoice.Paid() || invoice.RetainageAmount()))
+                leftOut << NameOf(key) + QStringLiteral(": %1 of it was paid, but only %2 by checks on file. "
+                                                        "Mind that before you pay more")
+                                             .arg(paid.ToText(), invoice.AmountPaid().ToText());
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
             TakeRetainageOffJobs(billed, invoice);
