@@ -199,6 +199,7 @@ void WritePending(const SourceRecord& record, PostingAccounts& accounts, QString
     if (!QStringList{QStringLiteral("AP"), QStringLiteral("AR"), QStringLiteral("PR")}.contains(
             posting.Source()))
         posting.Source = "GJ";
+    if (!posting.PostingDate().isValid()) posting.PostingDate = ControlInfo().EarliestGLPostingDate();
     posting.EnteredAt = record.MonthFirst(24).startOfDay();
     posting.Amount = record.Text(71) == account.NormalBalance ? amount : -amount;
     posting.Description = record.Text(73, 102);
@@ -228,6 +229,23 @@ bool WriteMonth(const QDate& month, const QList<SourceRecord>& records, PostingA
                            posting.Save();
                        });
            });
+}
+
+// The older books may not agree themselves, and a month that is not open can't be corrected by postings.
+void NameMonthsOutOfBalance(const QDate& openMonth, QStringList& leftOut) {
+    Money differences[clsGLAccount::MonthsKept];
+    clsGLAccount row;
+    for (const clsGLAccount& account : Each(row))
+        if (account.AccountType() == u"P")
+            for (int month = 0; month < clsGLAccount::MonthsKept; ++month) {
+                const Money balance = account.Balance(month)();
+                differences[month] += account.NormalBalance() == u"C" ? -balance : balance;
+            }
+    for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
+        if (differences[month])
+            leftOut << QStringLiteral("%1: debits less credits are %2 in the older books")
+                           .arg(openMonth.addMonths(-month).toString(QStringLiteral("MMMM, yyyy")),
+                                differences[month].ToText());
 }
 
 } // namespace
@@ -291,5 +309,6 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files) {
                 [&](const SourceRecord& record) { WritePending(record, known, leftOut); });
         ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
         RecalculateChart();
+        NameMonthsOutOfBalance(settings.OpenMonth, leftOut);
     });
 }

@@ -236,7 +236,8 @@ void TakeRetainageOffJobs(const std::map<APJobCostKey, APJobCost>& billed, clsAP
     clsJCDetail detail;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
         const Money whole = billed.at(key).Amount;
-        if (cost.Amount == whole || !ReadJobCost(detail, key, invoice, {}) || detail.Amount() != whole) continue;
+        if (cost.Amount == whole || !ReadJobCost(detail, key, invoice, {}) || detail.Amount() != whole)
+            continue;
         detail.Amount = cost.Amount;
         detail.Save();
     }

@@ -26,15 +26,20 @@ protected:
         Write("GLDAT50", {});
         const auto account = [](const char* number, const char* side, const char* balance) {
             return Columns(1586).Put(1, number).Put(7, number).Put(38, side).Right(728 + 117, 739 + 117,
-                                                                                    balance);
+                                                                                   balance);
         };
         Write("GLDAT10", {account("10100", "D", "5000.00"), account("11500", "D", "1500.00"),
                           account("12000", "D", "1070.00"), account("20100", "C", "700.00"),
                           account("21000", "C", "70.00"), account("25000", "C", "6800.00"),
                           account("30100", "C", "0.00"), account("70100", "C", "0.00")});
+        // They have no date, and belong to the open month then.
         const auto pending = [](const char* number, const char* side) {
-            return Columns(106).Put(1, number).Put(7, "2010-09-09").Put(18, "CD").Put(44, "R1").Right(
-                58, 69, "25.00").Put(71, side);
+            return Columns(106)
+                .Put(1, number)
+                .Put(18, "CD")
+                .Put(44, "R1")
+                .Right(58, 69, "25.00")
+                .Put(71, side);
         };
         Write("GLDAT80", {pending("10100", "C"), pending("11500", "D")});
 
@@ -42,30 +47,58 @@ protected:
         Write("JCDAT40", {Columns(951).Put(1, "    12").Put(15, "House").Put(780, "11500").Put(939, "J")});
         Write("JCDATH50", {Columns(684).Put(1, "    12").Put(8, "    20").Put(15, "Roof")});
         const auto cost = [](int length) {
-            return Columns(length).Put(1, "    12").Put(8, "    20").Put(15, "2").Put(17, "ACE").Put(26, "A-1");
+            return Columns(length)
+                .Put(1, "    12")
+                .Put(8, "    20")
+                .Put(15, "2")
+                .Put(17, "ACE")
+                .Put(26, "A-1");
         };
         Write("JCDAT60", {cost(146).Put(39, "Ace Lumber").Put(60, "08/20/2010")});
         for (const char* file : {"JCDAT70", "JCDAT81"}) Write(file, {});
         Write("JCDAT80", {cost(123).Right(60, 71, "1000.00")});
         Write("JCDAT82", {cost(121).Right(45, 50, "501").Right(63, 74, "200.00")});
 
-        Write("APDAT01", {Columns(80).Put(10, "2010").Put(15, "10100").Put(21, "70100").Put(27, "20100").Right(
-                             35, 40, "501")});
+        Write("APDAT01", {Columns(80)
+                              .Put(10, "2010")
+                              .Put(15, "10100")
+                              .Put(21, "70100")
+                              .Put(27, "20100")
+                              .Right(35, 40, "501")});
         Write("APDAT10", {Columns(424).Put(1, "ACE").Put(8, "Ace Lumber")});
         const auto payable = [](int length) { return Columns(length).Put(1, "ACE").Put(8, "A-1"); };
-        Write("APDATH30", {payable(358).Put(53, "08/20/2010").Put(64, "09/20/2010").Right(86, 97, "1000.00").Right(
-                              145, 150, "10.00").Right(152, 163, "100.00")});
+        Write("APDATH30", {payable(358)
+                               .Put(53, "08/20/2010")
+                               .Put(64, "09/20/2010")
+                               .Right(86, 97, "1000.00")
+                               .Right(145, 150, "10.00")
+                               .Right(152, 163, "100.00")});
         Write("APDATH40", {payable(94).Right(23, 28, "501").Right(30, 41, "200.00").Put(43, "08/30/2010")});
-        Write("APDATL30", {payable(95).Right(19, 20, "1").Put(22, "11500").Put(28, "    12").Put(35, "    20").Right(
-                              42, 53, "1000.00").Put(55, "2")});
+        Write("APDATL30", {payable(95)
+                               .Right(19, 20, "1")
+                               .Put(22, "11500")
+                               .Put(28, "    12")
+                               .Put(35, "    20")
+                               .Right(42, 53, "1000.00")
+                               .Put(55, "2")});
         Write("APDATL40", {payable(81).Right(23, 28, "501").Right(30, 31, "1").Right(68, 79, "200.00")});
 
         Write("ARDAT01", {Columns(100).Put(6, "12000").Put(24, "10100").Put(54, "2010")});
         Write("ARDAT10", {Columns(317).Put(1, "JONES").Put(8, "Jones")});
-        Write("ARDATH60", {Columns(539).Put(1, "JONES").Put(8, "77").Put(32, "08/01/2010").Put(66, "08/31/2010").Right(
-                              404, 415, "1070.00")});
-        Write("ARDATL60", {Columns(309).Put(1, "JONES").Right(8, 9, "1").Right(58, 69, "1000.00").Put(97, "21000").Put(
-                              103, "7.00").Right(110, 121, "70.00").Put(251, "77")});
+        Write("ARDATH60", {Columns(539)
+                               .Put(1, "JONES")
+                               .Put(8, "77")
+                               .Put(32, "08/01/2010")
+                               .Put(66, "08/31/2010")
+                               .Right(404, 415, "1070.00")});
+        Write("ARDATL60", {Columns(309)
+                               .Put(1, "JONES")
+                               .Right(8, 9, "1")
+                               .Right(58, 69, "1000.00")
+                               .Put(97, "21000")
+                               .Put(103, "7.00")
+                               .Right(110, 121, "70.00")
+                               .Put(251, "77")});
         for (const char* file : {"ARDAT64", "ARDATH70"}) Write(file, {});
 
         Write("PRDAT10", {Columns(46).Put(1, "CARP")});

@@ -133,9 +133,9 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     Write("APDATH30", {Header("1", "500.00"), Header("1", "200.00").Put(47, "C"), Header("2", "100.00"),
                        Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00"),
                        Header("5", "80.00").Right(296, 307, "30.00")});
-    Write("APDATL30",
-          {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
-           Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("5", "1", "80.00"), Line("9", "1", "1.00")});
+    Write("APDATL30", {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"),
+                       Line("2", "1", "99.00"), Line("3", "1", "70.00"), Line("4", "1", "60.00"),
+                       Line("5", "1", "80.00"), Line("9", "1", "1.00")});
     Write("APDATH40", {Check("4", "77", "60.00")});
     clsAPCheck other;
     other.AddNew();
