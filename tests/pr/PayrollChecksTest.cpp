@@ -7,6 +7,7 @@
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
+#include <QTemporaryDir>
 #include <random>
 
 namespace {
@@ -143,7 +144,16 @@ TEST_F(PayrollChecksTest, AVoidedCheckCountsForNothing) {
     clsPRTimeCardHeader second, again;
     ASSERT_TRUE(second.Read("=", "1", Run.Process()));
     EXPECT_EQ(second.NontaxableOtherDeductions[ThisCard]() + second.TaxableOtherDeductions[ThisCard](), 20_usd);
-    ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid(), QDate(2010, 9, 30)));
+    QList<clsPRDistribution::VoidedCost> costs;
+    ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid(), QDate(2010, 9, 30), &costs));
+    {
+        const QTemporaryDir archives;
+        Session().DataPath = archives.path();
+        ReportTray paper; // the job keeps the cost of the first check; the report shows that of the second
+        clsPRDistribution::PrintVoided(Run, costs);
+        EXPECT_TRUE(paper.Printed.value(0).contains(u"600.00")) << qPrintable(paper.Printed.value(0));
+        EXPECT_FALSE(paper.Printed.value(0).contains(u"1,200.00"));
+    }
     pay();
     ASSERT_TRUE(again.Read("=", "1", Run.Process()));
     for (const Period period : {ThisCard, QuarterToDate, YearToDate}) {

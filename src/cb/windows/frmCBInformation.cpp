@@ -22,6 +22,8 @@ frmCBInformation::frmCBInformation() : EntryWindow(QStringLiteral("Contract Bill
 }
 
 void frmCBInformation::SetUpHeader() {
+    for (QWidget* part : {static_cast<QWidget*>(&Header), SummaryFrame.parentWidget()})
+        part->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the accounts' names need the room
     Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Code.Key()
         .List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; })

@@ -58,7 +58,8 @@ private:
     Entry& Income = Accounts.Account("fldIncome", QStringLiteral("Income"), &Contract.IncomeAccount);
     Entry& SalesTax = Accounts.Account("fldSalesTax", QStringLiteral("Sales Tax"), &Contract.TaxAccount);
 
-    PaymentSummary Summary{Body().Beside().Frame(QStringLiteral("Payment Summary")), true};
+    Form& SummaryFrame = Body().Beside().Frame(QStringLiteral("Payment Summary"));
+    PaymentSummary Summary{SummaryFrame, true};
     Entry& ToReceivables = Body().CheckBox(
         "chkCB", QStringLiteral("Send information from this Contract to Accounts Receivable."),
         &Contract.LinkToAR);

@@ -138,7 +138,8 @@ void frmPREmployee::MakeTaxes() {
         return true;
     });
 
-    Form& federal = TaxPage.Beside().Frame(QStringLiteral("Federal Tax Information"));
+    Form& middle = TaxPage.Beside().Column();
+    Form& federal = middle.Frame(QStringLiteral("Federal Tax Information"));
     QStringList statuses;
     for (const QString& code : FederalStatuses) statuses << NameOfStatus(code);
     FederalStatus = &federal.Choice("cmbFederalStatus", QStringLiteral("Federal status"), statuses);
@@ -150,12 +151,12 @@ void frmPREmployee::MakeTaxes() {
     BindCode(pay.Options("optType", types), Employee.EmployeeType, EmployeeTypes, types);
     pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate);
 
-    MakeAccount("fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
-    MakeAccount("fldDistributedGL", "Job Related Overhead", Employee.DistributedGL);
+    MakeAccount(middle, "fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
+    MakeAccount(middle, "fldDistributedGL", "Job Related Overhead", Employee.DistributedGL);
 }
 
-Entry& frmPREmployee::MakeAccount(const char* name, const char* label, Field<int>& account) {
-    Entry& field = TaxPage.Account(name, QString::fromLatin1(label), &account);
+Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* label, Field<int>& account) {
+    Entry& field = form.Account(name, QString::fromLatin1(label), &account);
     return field.Hint("Optional (often expense (40000+) account)").Check([this, &field] {
         if (field.Number() == 0 || clsGLAccount().IsGLPostingAccount(field.Text())) return true;
         Message(QStringLiteral(

@@ -30,7 +30,7 @@ private:
     void MakePerformance();
     void MakeUserFields(Form& page, int first, int last);
     Entry& MakeState(Entry& field, Field<QString>& state);
-    Entry& MakeAccount(const char* name, const char* label, Field<int>& account);
+    Entry& MakeAccount(Form& form, const char* name, const char* label, Field<int>& account);
 
     struct StateRules {
         CodeList Statuses;

@@ -5,6 +5,7 @@
 #include "pr/PRLibrary.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRDistribution.h"
+#include "pr/clsPRStateTax.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/FormParts.h"
@@ -197,7 +198,15 @@ void frmPRManualCheck::Shown(int page) {
 int frmPRManualCheck::Next(int page) {
     switch (page) {
     case Face:
-        return IsPayeeKnown() ? TimeCard : Face;
+        if (!IsPayeeKnown()) return Face;
+        if (const QString state = Check.Employee.WorkingState();
+            !state.isEmpty() && state != missingState && !clsPRStateTax().Read("=", state)) {
+            missingState = state;
+            Message(QStringLiteral("There is no State Tax Information for %1, so no unemployment tax is "
+                                   "calculated.\nIt is entered in the menu Payroll under \"State Tax\".")
+                        .arg(state));
+        }
+        return TimeCard;
     case TimeCard:
         return Lines.CommitRow() ? Figures : TimeCard;
     case Figures:

@@ -41,6 +41,7 @@ private:
 
     HandwrittenCheck Check;
     CodeList payees; // names with their codes
+    QString missingState; // whose lack of tax information the user knows of
 
     Form& FacePage = Page();
     Form& Company = FacePage.Column();

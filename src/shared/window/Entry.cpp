@@ -226,8 +226,8 @@ void Entry::ShowNameNow() {
         nameLabel->setObjectName(editor->objectName() + QStringLiteral("Name"));
         line->insertWidget(line->indexOf(editor) + 1, nameLabel);
     }
-    const QString shown = name(Text());
+    nameLabel->setText(name(Text()));
+    if (nameLabel->isVisible()) return; // the window has its size
     const int letter = nameLabel->fontMetrics().averageCharWidth();
-    nameLabel->setText(shown);
-    nameLabel->setMinimumWidth(std::clamp(nameLabel->sizeHint().width(), letter * 24, letter * 34));
+    nameLabel->setMinimumWidth(std::clamp(nameLabel->sizeHint().width(), letter * 26, letter * 34));
 }

@@ -2,6 +2,7 @@
 #include "Windows.h"
 #include "pr/Payroll.h"
 #include "pr/clsPRDeduction.h"
+#include "pr/clsPRStateTax.h"
 #include "pr/windows/frmPRManualCheck.h"
 
 namespace {
@@ -31,6 +32,10 @@ protected:
 } // namespace
 
 TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    state.Save();
     ReportTray printer;
     frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
     TypeIn(window, "fldCheck", QStringLiteral("7001"));

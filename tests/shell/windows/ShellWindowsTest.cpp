@@ -1,3 +1,4 @@
+#include "Reports.h"
 #include "Windows.h"
 #include "shell/Backup.h"
 #include "shell/Program.h"
@@ -272,11 +273,28 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     tabs.setCurrentIndex(0);
     ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
     TypeIn(window, "fldCity", QStringLiteral("Joliet"));
+    TypeIn(window, "fldCompanyName", QStringLiteral("Elm Builders"));
     User.Expect("Save the changes?", AnswerCancel);
     window.Close();
     Click(window, "btnOK");
     EXPECT_EQ(ControlInfo().City(), u"Joliet");
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
+    Settle();
+    EXPECT_TRUE(Main.windowTitle().contains(u"Elm Builders"));
+    EXPECT_EQ(Security().Companies().last().Name, u"Elm Builders"); // at the log-in
+}
+
+TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
+    Enter();
+    ReportTray tray;
+    Choose("mnuAPVendorList"); // whose first button chooses vendors
+    Press(Qt::Key_Return);
+    EXPECT_EQ(tray.Shown.size(), 1);
+    OpenWindows().first()->Close();
+    Choose("mnuContents");
+    EXPECT_EQ(OpenWindows().size(), 1);
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {

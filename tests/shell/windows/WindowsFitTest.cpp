@@ -69,14 +69,15 @@ private:
         }
         if (const auto* frame = qobject_cast<QMdiSubWindow*>(window.parentWidget()))
             Expect(frame->parentWidget()->rect().contains(frame->geometry()), window,
-                   QStringLiteral("stands out %1 %2").arg(frame->width()).arg(frame->height()));
+                   QStringLiteral("stands out of the main window"));
         const QSize least = window.minimumSizeHint();
         Expect(least.width() <= window.width() && least.height() <= window.height(), window,
-               QStringLiteral("hides a part of itself, %1 x %2 of %3 x %4").arg(least.width()).arg(least.height()).arg(window.width()).arg(window.height()));
+               QStringLiteral("hides a part of itself"));
         for (const auto* label : window.findChildren<QLabel*>()) {
             if (!label->isVisible() || label->text().isEmpty()) continue;
             const bool isCut = label->wordWrap() ? label->heightForWidth(label->width()) > label->height()
-                                                 : label->sizeHint().width() > label->width();
+                                                 : label->sizeHint().width() >
+                                                       label->visibleRegion().boundingRect().width();
             Expect(!isCut, window, QStringLiteral("cuts \"%1\"").arg(label->text()));
         }
         for (const auto* button : window.findChildren<QAbstractButton*>())
@@ -94,7 +95,7 @@ private:
 
     void LookAtCells(const QWidget& window, const QAbstractItemView& view) {
         Expect(view.horizontalScrollBar()->maximum() == 0, window,
-               view.objectName() + QStringLiteral(" is wider than its place by %1").arg(view.horizontalScrollBar()->maximum()));
+               view.objectName() + QStringLiteral(" is wider than its place"));
         const QAbstractItemModel* model = view.model();
         if (!model) return;
         for (int column = 0; column < model->columnCount(); ++column) {
@@ -148,7 +149,7 @@ TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
     const FirstStart start;
     frmTW main;
     main.showNormal();
-    main.resize(1330, 672); // its first size there
+    main.resize(1330, 672); // its first size on a screen of 1400 x 900
     ASSERT_TRUE(EnterCompany(2, SystemManager));
     main.Refresh();
     QStringList items = KnownCommands();
