@@ -308,13 +308,14 @@ int RemovePaidReceipts(const QDate& cutoff) {
             QStringLiteral(
                 "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
                 "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND %2) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
-                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE %1 "
+                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= ?2 OR %1 "
                 "UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
                 "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
                 "other.InvoiceNumber = p.InvoiceNumber) SELECT ReceiptID FROM \"AR Receipts\" WHERE "
                 "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)")
                 .arg(KeptInvoices().join(QStringLiteral(" OR ")), ReconcilesBank("AR Receipts")),
-            {cutoff});
+            // The customers' year end still needs the invoices of the next sales year.
+            {cutoff, FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1)});
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());
         clsARReceipt receipt;

@@ -182,12 +182,17 @@ TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
     Begin(invoice, "7");
     ASSERT_TRUE(invoice.Save());
 
+    const int ahead = receipt(cutoff); // for an invoice of the next sales year
+    pay("8", true, {ahead});
+    invoice.InvoiceDate = QDate(2011, 1, 3);
+    ASSERT_TRUE(invoice.Save());
+
     EXPECT_EQ(RemovePaidReceipts(cutoff), 2);
     ASSERT_TRUE(job.Read("=", "201"));
     EXPECT_EQ(job.RemovedInvoices(), 1100_usd) << "what was billed must not shrink";
-    EXPECT_EQ(clsARReceipt().List(), (QList{partly, linked, beforeLate, late, changed}));
-    EXPECT_EQ(invoice.RecordCount(), 6);
-    EXPECT_EQ(clsARPayment().RecordCount(), 7);
+    EXPECT_EQ(clsARReceipt().List(), (QList{partly, linked, beforeLate, late, changed, ahead}));
+    EXPECT_EQ(invoice.RecordCount(), 7);
+    EXPECT_EQ(clsARPayment().RecordCount(), 8);
     EXPECT_EQ(RemovePaidReceipts(later), 2);
     EXPECT_TRUE(ReceiptsExistUntil(cutoff));
     EXPECT_FALSE(ReceiptsExistUntil(cutoff.addDays(-1)));
