@@ -42,15 +42,17 @@ public:
         return field;
     }
     double Number() {
-        bool isNumber = false;
-        const double number = Next().toDouble(&isNumber);
-        if (!isNumber) throw Problem{};
-        return number;
+        const std::optional<double> number = NumberIn(Next());
+        if (!number) throw Problem{};
+        return *number;
     }
-    Money Amount() {
-        const double amount = Number();
-        if (std::abs(amount) > 999999999.99) throw Problem{};
-        return Money(amount);
+    // None for other text. No number of such a file is larger than an amount may be.
+    static std::optional<double> NumberIn(const QString& text) {
+        bool isNumber = false;
+        const double number = text.toDouble(&isNumber);
+        if (!isNumber) return {};
+        if (!(std::abs(number) <= 999999999.99)) throw Problem{};
+        return number;
     }
 
 private:
@@ -58,7 +60,8 @@ private:
     qsizetype place = 0;
 };
 
-OrderItem Converted(const QString& vendor, const QString& category, const QString& costClass, const QString& item,
+// None when it is damaged
+std::optional<OrderItem> Converted(const QString& vendor, const QString& category, const QString& costClass, const QString& item,
                     const QString& name, const QString& quantity, const QString& unit, const QString& cost,
                     const QString& division) {
     OrderItem made;
@@ -67,10 +70,9 @@ OrderItem Converted(const QString& vendor, const QString& category, const QStrin
     made.Class = costClass.trimmed().toUpper().left(1);
     made.Item = FormatKey(item, 16);
     made.Name = name;
-    made.Quantity = TextToDouble(quantity);
     made.Unit = unit.trimmed().isEmpty() ? QStringLiteral("EA") : unit;
-    made.UnitCost = AtoC(cost);
     made.Division = FormatKey(division, 6);
+    if (made.Division.isEmpty() || made.Item.isEmpty() || !made.SetCost(quantity, cost)) return {};
     return made;
 }
 
@@ -90,15 +92,13 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
         }
         job.Name = fields.Next();
         const QString contract = fields.Next();
-        bool isNumber = false;
-        const double amount = contract.toDouble(&isNumber);
         if (contract.isEmpty()) {
             job.Layout = Quillmark;
-            job.Contract = fields.Amount();
+            job.Contract = Money(fields.Number());
             fields.Next();
-        } else if (isNumber) {
+        } else if (const std::optional<double> amount = FieldReader::NumberIn(contract)) {
             job.Layout = Other;
-            job.Contract = Money(amount);
+            job.Contract = Money(*amount);
             fields.Next();
         }
         const auto category = [&job](const QString& code) -> Category& {
@@ -113,14 +113,16 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
             if (record == 2) {
                 const QString name = fields.Next();
                 for (int i = 0; i < (job.Layout == Quillmark ? 3 : 2); ++i) fields.Next();
+                if (code.isEmpty()) continue;
                 if (Category& named = category(code); named.Name.isEmpty()) named.Name = name.trimmed();
             } else if (record == 3) {
                 for (int i = 0; i < 2; ++i) fields.Next();
-                const Money budget = fields.Amount();
+                const Money budget(fields.Number(), 4);
                 fields.Next();
-                if (code.trimmed() != u"0") category(code).Budget += budget;
+                if (!code.isEmpty() && code.trimmed() != u"0") category(code).Budget += budget;
             }
         }
+        for (Category& summed : job.Categories) summed.Budget = summed.Budget.Rounded();
     } catch (const FieldReader::Problem&) {
         problem = file + QStringLiteral(" is not a correctly formatted estimating export file.  The file import was "
                                         "unsuccessful.");
@@ -159,11 +161,11 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
 
 std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString& problem) {
     EstimatedItems read;
-    const auto take = [&read](const OrderItem& item) {
-        if (item.Division.isEmpty() || item.Item.isEmpty())
-            ++read.Damaged;
+    const auto take = [&read](const std::optional<OrderItem>& item) {
+        if (item)
+            read.Items << *item;
         else
-            read.Items << item;
+            ++read.Damaged;
     };
     const QString kind = QFileInfo(file).suffix().toLower();
     if (kind == u"xml") {

@@ -4,12 +4,22 @@
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
+#include "jc/JCLibrary.h"
 #include "po/Catalog.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
+#include "po/PriceImport.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPORevisions.h"
 #include "shared/Session.h"
+
+bool OrderItem::SetCost(const QString& quantity, const QString& unitCost, const QString& freight) {
+    if (!IsAmount(quantity) || !IsAmount(unitCost) || !IsAmount(freight)) return false;
+    Quantity = TextToDouble(quantity);
+    UnitCost = AtoC(unitCost);
+    Freight = AtoC(freight);
+    return std::abs(UnitCost.ToDouble() * Quantity) < 999999999.99;
+}
 
 void AddMissing(const OrderItem& from, const QString& job) {
     if (clsPOCatalogDivisions division; !division.Read("=", from.Division)) {
@@ -82,22 +92,27 @@ QString NewOrder::Create() const {
     order.POType = POTypes::Standard;
     order.Vendor = Vendor;
     order.Job = Job;
-    if (clsAPVendor vendor; vendor.Read("=", Vendor)) order.TakeVendor(vendor);
+    clsAPVendor vendor;
+    if (vendor.Read("=", Vendor)) order.TakeVendor(vendor);
     if (clsJCJob job; job.Read("=", Job)) order.TakeJob(job);
-    order.Region = NoRegion;
     order.GLAccount = Account;
     order.Category = Items.first().Category;
-    order.Class = Items.first().Class;
+    const auto classOf = [&vendor](const OrderItem& item) {
+        const bool isKnown = !CostClassName(item.Class).isEmpty();
+        return isKnown ? item.Class : vendor.Subcontractor() ? QStringLiteral("S") : QStringLiteral("M");
+    };
+    order.Class = classOf(Items.first());
     order.Description = Description;
     order.Buyer = Session().User;
     order.FormName = "Pozf525.rpt";
     order.QuotationForm = "Pozqfstd.rpt";
     order.AllowanceEstimate = "C";
-    order.DeliveryDate = DeliveryDate;
     order.Begin();
+    order.DeliveryDate = DeliveryDate;
 
     // Each line keeps the freight of its item, so the amounts don't follow from the order's.
     clsPORevisions& totals = order.PORevision();
+    totals.AddNew(); // in place of what a deleted order of that number has left
     Money gross, tax, freight;
     int number = clsAPInvoice().LastOrderLine(order.Number()); // of an order of that number that is gone
     for (const OrderItem& item : Items) {
@@ -108,7 +123,7 @@ QString NewOrder::Create() const {
         line.Division = item.Division;
         line.ItemCode = item.Item;
         line.Category = item.Category;
-        line.Class = item.Class;
+        line.Class = classOf(item);
         line.Name = item.Name;
         line.QuantityOrdered = item.Quantity;
         line.OrderingUnit = item.Unit.left(4).toUpper();

@@ -7,6 +7,8 @@ struct OrderItem {
     QString Vendor, Category, Class, Item, Name, Unit, Division, Activity;
     double Quantity = 0;
     Money UnitCost, Freight;
+    // From texts; false when one can't be read or it all would cost too much.
+    bool SetCost(const QString& quantity, const QString& unitCost, const QString& freight = {});
     Money Extended() const { return UnitCost.Times(Quantity); }
 };
 

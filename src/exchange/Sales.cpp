@@ -1,5 +1,6 @@
 #include "exchange/Sales.h"
 
+#include "ap/clsAPVendor.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "jc/clsJCProject.h"
@@ -46,6 +47,11 @@ void AddJob(const SalesJob& sold) {
     job.Save();
 }
 
+// The document's vendor, or that of the order when it is not on file
+QString KnownVendor(const GroupedItem& item) {
+    return clsAPVendor().Read("=", item.Item.Vendor) ? item.Item.Vendor : item.Vendor;
+}
+
 // Of a new job all that the items name; a job on file gets those that its orders lack.
 void AddCategories(const SalesJob& sold) {
     clsJCCategory category;
@@ -54,13 +60,12 @@ void AddCategories(const SalesJob& sold) {
         if (item.Category.isEmpty() || category.Read("=", sold.Job, item.Category)) continue;
         category.AddNew();
         category.Job = sold.Job;
-        category.Project = sold.Project;
         category.Category = item.Category;
         category.Name = item.Name;
         category.Budget = sold.Plans[i].Budget;
         category.StartDate = sold.Plans[i].Start;
         category.FinishDate = sold.Plans[i].Finish;
-        category.Vendor = item.Vendor;
+        category.Vendor = KnownVendor(sold.Items[i]);
         category.Save();
     }
 }
@@ -73,17 +78,20 @@ void SalesJob::ShowAmounts() {
 }
 
 SalesDocument SalesDocument::Read(const XmlElement& root) {
-    SalesDocument document{root.Value("Company").toInt(), {}};
+    SalesDocument document{root.Value("Company").toInt(), {}, {}};
     for (const XmlElement& project : root.Named("Project"))
         for (const XmlElement& element : project.Named("Job")) {
             SalesJob job;
             job.Project = FormatKey(project.Value("Project"), 6);
             job.ProjectName = project.Value("Name");
             job.Job = FormatKey(element.Value("Job"), 6);
-            if (job.Job.isEmpty()) continue;
             job.Name = element.Value("Name");
+            if (job.Job.isEmpty()) {
+                document.Damaged << QStringLiteral("A job without a number: ") + job.Name;
+                continue;
+            }
             if (clsJCJob known; known.Read("=", job.Job)) job.Name = known.Name();
-            job.TaxRate = TextToDouble(element.Value("SalesTaxRate"));
+            job.TaxRate = AsciiToPercentage(element.Value("SalesTaxRate"), 999.99, -999.99, 2);
             job.Source = element;
             for (const XmlElement& item : element.Named("Item")) {
                 OrderItem made;
@@ -94,10 +102,12 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
                 made.Class = item.Value("Class").trimmed().toUpper().left(1);
                 made.Vendor = FormatKey(item.Value("Vendor"), 6);
                 made.Activity = FormatKey(item.Value("Activity"), 6);
-                made.Quantity = TextToDouble(item.Value("Quantity"));
                 made.Unit = item.Value("OrderingUnit").left(6);
-                made.UnitCost = AtoC(item.Value("UnitCost"));
-                made.Freight = AtoC(item.Value("Freight"));
+                if (!made.SetCost(item.Value("Quantity"), item.Value("UnitCost"), item.Value("Freight"))) {
+                    document.Damaged << QStringLiteral("Job %1, item %2: its cost can't be read.")
+                                            .arg(job.Job.trimmed(), made.Item.trimmed());
+                    continue;
+                }
                 job.Items.append({made, made.Vendor, 0, {}});
                 job.Plans.append({AtoC(item.Value("Budget")), ParseDateEntry(item.Value("StartDate")),
                                   ParseDateEntry(item.Value("FinishDate"))});
@@ -128,8 +138,10 @@ bool TakeOver(const QList<SalesJob>& jobs, QStringList& orders) {
                 order.Account = sold.WIPAccount;
                 order.TaxRate = sold.TaxRate;
                 for (const GroupedItem& item : group) {
-                    AddMissing(item.Item, sold.Job);
-                    order.Items << item.Item;
+                    OrderItem ordered = item.Item;
+                    ordered.Vendor = KnownVendor(item);
+                    AddMissing(ordered, sold.Job);
+                    order.Items << ordered;
                 }
                 if (const QString number = order.Create(); !number.isEmpty()) orders << number.trimmed();
             }

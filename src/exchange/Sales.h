@@ -21,6 +21,7 @@ struct SalesJob {
 struct SalesDocument {
     int Company = 0;
     QList<SalesJob> Jobs;
+    QStringList Damaged; // what can't be taken over
     static SalesDocument Read(const XmlElement& root);
 };
 

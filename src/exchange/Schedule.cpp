@@ -142,7 +142,10 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
     }
     ScheduledPayments payments{root.Value("Company").toInt(), {}};
     for (const XmlElement& element : root.Named("Job")) {
-        ScheduledJob job{FormatKey(element.Value("Job"), 6), {}};
+        const QString code = FormatKey(element.Value("Job"), 6);
+        auto job = std::find_if(payments.Jobs.begin(), payments.Jobs.end(),
+                                [&](const ScheduledJob& listed) { return listed.Job == code; });
+        if (job == payments.Jobs.end()) job = payments.Jobs.insert(job, {code, {}});
         for (const XmlElement& child : element.Children) {
             ScheduledActivity activity;
             activity.Activity = FormatKey(child.Value("AcctActivityID"), 6);
@@ -151,14 +154,13 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
             activity.Parent = child.Value("Parent");
             const QString paid = child.Value("PercentPaid").remove(u'%').trimmed();
             bool isNumber = false;
-            if (const double percent = paid.toDouble(&isNumber); isNumber)
-                activity.PercentPaid = std::min(FNR(std::clamp(percent, -999.99, 999.99), 2), 100.0);
+            if (const double percent = paid.toDouble(&isNumber); isNumber && percent >= 0)
+                activity.PercentPaid = FNR(std::min(percent, 100.0), 2);
             activity.EarlyStart = ParseDateEntry(child.Value("EarlyStart"));
             activity.EarlyFinish = ParseDateEntry(child.Value("EarlyFinish"));
             activity.IsMilestone = TextToBoolean(child.Value("IsMilestone"));
-            if (!activity.Activity.isEmpty()) job.Activities.append(activity);
+            if (!activity.Activity.isEmpty()) job->Activities.append(activity);
         }
-        payments.Jobs.append(job);
     }
     if (!payments.Jobs.isEmpty()) return payments;
     problem = QStringLiteral("The import file contains no jobs");
@@ -166,7 +168,9 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
 }
 
 bool ScheduleRun::Process(const ScheduledPayments& payments, const QStringList& jobs) {
+    const int first = NextInvoice;
     return APInvoiceRun::Process([&](const Take& take) {
+        NextInvoice = first; // the run may have begun anew
         Skipped.clear();
         Invoices = 0;
         ControlInfo().Update([this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
@@ -270,7 +274,12 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
         invoice.InvoiceDate = Date;
         invoice.EnteredBy = Session().User;
         invoice.EnteredAt = QDateTime::currentDateTime();
+        if (drawn.Order.Class().isEmpty()) drawn.Order.Class = vendor.Subcontractor() ? "S" : "M";
         drawn.Fill(invoice, vendor);
+        for (clsAPLine& line : invoice.Lines())
+            for (const clsPOPendingLine& ordered : drawn.Order.Lines())
+                if (ordered.LineNo() == line.LineNo() && !line.Job().isEmpty() && !ordered.Class().isEmpty())
+                    line.Class = ordered.Class();
         invoice.DiscountRate = vendor.DiscountRate();
         invoice.ComputeDiscount();
         invoice.Description = activity.Description;

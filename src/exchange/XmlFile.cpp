@@ -12,20 +12,26 @@
 namespace {
 
 constexpr int Deepest = 50; // these documents have four levels
-constexpr qint64 Largest = 256 * 1024 * 1024;
+constexpr int Most = 2000000;    // elements and attributes together, which take more memory than the file
+constexpr qint64 Largest = 64 * 1024 * 1024;
 
-XmlElement ReadElement(QXmlStreamReader& xml, int depth = 0) {
+XmlElement ReadElement(QXmlStreamReader& xml, int& count, int depth = 0) {
     XmlElement element{xml.name().toString(), {}, {}};
     for (const QXmlStreamAttribute& attribute : xml.attributes())
         element.Attributes.append({attribute.name().toString(), attribute.value().toString()});
+    count += 1 + int(element.Attributes.size());
+    if (count > Most) xml.raiseError(QStringLiteral("The document is too large."));
     if (depth > Deepest) xml.raiseError(QStringLiteral("Its elements are nested too deeply."));
-    while (xml.readNextStartElement()) element.Children.append(ReadElement(xml, depth + 1));
+    while (xml.readNextStartElement()) element.Children.append(ReadElement(xml, count, depth + 1));
     return element;
 }
 
 void WriteElement(QXmlStreamWriter& xml, const XmlElement& element) {
     xml.writeStartElement(element.Name);
-    for (const auto& [name, value] : element.Attributes) xml.writeAttribute(name, value);
+    for (const auto& [name, value] : element.Attributes) {
+        QString text = value; // old data hold characters that no document may have
+        xml.writeAttribute(name, text.removeIf([](QChar c) { return c < u' ' && c != u'\t' && c != u'\n'; }));
+    }
     for (const XmlElement& child : element.Children) WriteElement(xml, child);
     xml.writeEndElement();
 }
@@ -60,7 +66,8 @@ std::optional<XmlElement> ReadXml(const QString& path, QString& problem) {
     if (!Open(file, problem)) return {};
     QXmlStreamReader xml(&file);
     std::optional<XmlElement> root;
-    if (xml.readNextStartElement()) root = ReadElement(xml);
+    int count = 0;
+    if (xml.readNextStartElement()) root = ReadElement(xml, count);
     while (!xml.atEnd()) xml.readNext(); // what follows must be sound too
     if (!xml.hasError() && root) return root;
     problem = QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString());

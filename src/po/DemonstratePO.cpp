@@ -132,6 +132,7 @@ void Enter(const Plan& plan) {
         line.Division = plan.Division;
         line.ItemCode = ordered.Item;
         line.Category = plan.Category;
+        line.Activity = FormatKey(plan.Category, 6);
         line.Name = item->Name;
         line.OrderingUnit = item->Unit;
         line.QuantityOrdered = item->Quantity;

@@ -18,10 +18,6 @@ constexpr qint64 LongestLine = 64 * 1024;
 // The fields that the catalog takes, by their place in the line.
 enum Fields { Vendor = 3, Category, Class, Item, Description, Unit = 9, Cost, Division = 13 };
 
-bool HasDigit(const QString& text) {
-    return std::any_of(text.begin(), text.end(), [](QChar character) { return character.isDigit(); });
-}
-
 QString Decoded(const QByteArray& line) {
     QStringDecoder decoder(QStringDecoder::Utf8);
     const QString text = decoder(line);
@@ -58,8 +54,7 @@ public:
         division = FormatKey(fields[Division], 6);
         item = FormatKey(fields[Item], 16);
         const QString& amount = fields[Cost];
-        if (division.isEmpty() || item.isEmpty() || (!amount.trimmed().isEmpty() && !HasDigit(amount)) ||
-            !IsWithinAmounts(amount)) {
+        if (division.isEmpty() || item.isEmpty() || !IsAmount(amount)) {
             --Sound;
             ++Damaged;
             return;
@@ -160,6 +155,11 @@ private:
 
 QString EstimateFolder() {
     return ResolveDataPath(QStringLiteral("Estimate"));
+}
+
+bool IsAmount(const QString& text) {
+    const bool hasDigit = std::any_of(text.begin(), text.end(), [](QChar c) { return c.isDigit(); });
+    return text.trimmed().isEmpty() || (hasDigit && IsWithinAmounts(text));
 }
 
 std::optional<QStringList> EstimateFields(const QString& line) {

@@ -18,5 +18,8 @@ struct PriceImport {
 
 QString EstimateFolder(); // where such files are looked for first
 
+// Whether a text from outside can stand for an amount: blank, or a number within the bounds.
+bool IsAmount(const QString& text);
+
 // The 15 fields of a line; none: the line is damaged. Texts stand in double quotes and may hold commas.
 std::optional<QStringList> EstimateFields(const QString& line);

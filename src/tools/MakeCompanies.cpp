@@ -2,6 +2,7 @@
 #include "ar/DemonstrateAR.h"
 #include "bank/DemonstrateBank.h"
 #include "cb/DemonstrateCB.h"
+#include "exchange/DemonstrateExchange.h"
 #include "gl/DemonstrateGL.h"
 #include "jc/DemonstrateJC.h"
 #include "jc/JCLibrary.h"
@@ -23,7 +24,8 @@ namespace {
 // works as a user would, through the module's records and processes.
 const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL,  DemonstrateJC, DemonstrateAP,
                                                           DemonstrateAR,  DemonstrateCB, DemonstratePO,
-                                                          DemonstratePR,  DemonstrateTM, DemonstrateBank};
+                                                          DemonstratePR,  DemonstrateTM, DemonstrateBank,
+                                                          DemonstrateExchange};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {

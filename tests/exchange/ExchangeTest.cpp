@@ -1,42 +1,11 @@
+#include "exchange/Exchange.h"
 #include "ap/clsAPInvoice.h"
-#include "ap/clsAPVendor.h"
-#include "exchange/Sales.h"
 #include "exchange/Schedule.h"
 #include "exchange/clsSkein.h"
-#include "po/PurchaseOrders.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPORevisions.h"
-#include <QTemporaryDir>
 
-// Job 200 with its category 100; documents lie in a folder of their own.
-class ExchangeTest : public PurchaseOrderBooks<> {
-protected:
-    ExchangeTest() {
-        ControlInfo().POForceAutonumbering = true;
-        ControlInfo().PONumberingBase = "S";
-        ControlInfo().POSystemBasedSequencing = 41;
-        ControlInfo().APNextInvoiceNumber = 900;
-        EXPECT_TRUE(ControlInfo().Save());
-        clsAPVendor vendor;
-        vendor.AddNew();
-        vendor.Vendor = "ACME";
-        vendor.Name = "Acme Lumber";
-        EXPECT_TRUE(vendor.Save());
-    }
-    QString File(const char* name, const QByteArray& text) {
-        QFile file(folder.filePath(QString::fromLatin1(name)));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-        return file.fileName();
-    }
-    XmlElement Xml(const QByteArray& text) {
-        QString problem;
-        const auto root = ReadXml(File("a.xml", text), problem);
-        EXPECT_TRUE(root) << qPrintable(problem);
-        return root.value_or(XmlElement());
-    }
-    QTemporaryDir folder;
-};
+using ExchangeTest = ExchangeBooks<>;
 
 TEST_F(ExchangeTest, RefusesHostileDocuments) {
     QByteArray deep;
@@ -74,9 +43,11 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
             categories << QStringLiteral("%1 %2 %3").arg(category.Code.trimmed(), category.Name, category.Budget.ToText());
         EXPECT_EQ(categories.join(u'|'), file.Categories);
     }
-    QString problem;
-    EXPECT_FALSE(EstimatedJob::Read(File("e.da1", "\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",3,\"x\",oops"), problem));
-    EXPECT_TRUE(problem.contains("not a correctly formatted"));
+    for (const char* damaged : {"99000,0\n\"300\",\"110\",3,\"x\",oops", "1e300,0\n", "nan,0\n"}) {
+        QString problem;
+        EXPECT_FALSE(EstimatedJob::Read(File("e.da1", QByteArray("\"300\",\"0\",1,\"House\",") + damaged), problem)) << damaged;
+        EXPECT_TRUE(problem.contains("not a correctly formatted"));
+    }
 }
 
 TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
@@ -112,7 +83,7 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     freight.Quantity = 3;
     freight.UnitCost = 10_usd;
     freight.Freight = 5_usd;
-    const NewOrder order{"ACME", "200", "Studs", 50100, 6, {}, {freight, item}};
+    const NewOrder order{"ACME", "200", "Studs", 50100, 6, QDate(2010, 10, 1), {freight, item}};
     QString number;
     const auto create = [&] {
         return RunInTransaction(CompanyDatabase(), {}, [&] {
@@ -124,6 +95,7 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     EXPECT_EQ(number.trimmed(), "41");
     clsPOPending stored;
     ASSERT_TRUE(stored.Read("=", number));
+    EXPECT_EQ(stored.DeliveryDate(), QDate(2010, 10, 1));
     ASSERT_EQ(stored.Lines().size(), 2u);
     EXPECT_EQ(stored.Lines().front().NetAmount(), 36.80_usd);
     EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
@@ -193,6 +165,7 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
     EXPECT_EQ(invoice.Gross(), 400_usd);
     EXPECT_EQ(receive("40"), 0);
     EXPECT_EQ(receive("70", "<Activity AcctActivityID=\"100\" PercentPaid=\"80\"/>"), 0);
+    EXPECT_EQ(receive("70", "</Job><Job Job=\"200\"><Activity AcctActivityID=\"100\" PercentPaid=\"10\"/>"), 0);
     EXPECT_EQ(receive("100"), 1);
     ASSERT_TRUE(invoice.Read("=", "ACME", "901", clsAPInvoice::Processed));
     EXPECT_EQ(invoice.Gross(), 600_usd);

@@ -11,24 +11,30 @@ OrderGrid::OrderGrid(Form& form)
       Name(Grid.Text(QStringLiteral("Description"))), Amount(Grid.Amount(QStringLiteral("Amount"))),
       Category(Grid.Code(QStringLiteral("Category"))), Number(Grid.Number(QStringLiteral("PO #"))) {
     Grid.MayAdd = Grid.MayDelete = false;
+    Class.Characters(3);
     Name.Stretch();
     for (GridColumn* shown : {&Class, &Item, &Name, &Amount, &Category}) shown->Skip().ReadOnly();
     Vendor.List(Codes::Vendors).Check([this] {
-        if (!clsAPVendor().Read("=", Vendor.Text())) {
-            AppMsgBox(QStringLiteral("Vendor not on file."), InformationIcon, POTitle);
-            return false;
-        }
-        Current().Vendor = FormatKey(Vendor.Text(), 6);
-        return true;
+        if (clsAPVendor().Read("=", Vendor.Text())) return true;
+        AppMsgBox(QStringLiteral("Vendor not on file."), InformationIcon, POTitle);
+        return false;
     });
     Number.Size(5).Check([this] {
-        Current().Group = int(Number.Text().toInt());
-        return true;
+        if (Number.Number() > 0) return true;
+        AppMsgBox(QStringLiteral("Please enter the number of a purchase order."), InformationIcon, POTitle);
+        return false;
     });
 }
 
-GroupedItem& OrderGrid::Current() {
-    return (*items)[order[Grid.CurrentRow()]];
+bool OrderGrid::Finish() {
+    if (!Grid.CommitRow()) return false;
+    if (!items) return true;
+    for (int row = 0; row < order.size(); ++row) {
+        GroupedItem& item = (*items)[order[row]];
+        item.Vendor = FormatKey(Grid.TextOf(row, Vendor), 6);
+        item.Group = Grid.TextOf(row, Number).toInt();
+    }
+    return true;
 }
 
 void OrderGrid::Show(QList<GroupedItem>& shown) {

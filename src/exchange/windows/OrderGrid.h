@@ -14,12 +14,11 @@ public:
     void Show(QList<GroupedItem>& shown); // must outlive the next Show or Clear
     void Sort();                          // by the orders' numbers
     void Clear();
-    bool Finish() { return Grid.CommitRow(); }
+    bool Finish(); // takes over what the user has typed; false when it was refused
 
     EntryGrid& Grid;
 
 private:
-    GroupedItem& Current();
     QList<GroupedItem>* items = nullptr;
     QList<int> order; // rows as they are shown
     GridColumn &Class, &Vendor, &Item, &Name, &Amount, &Category, &Number;

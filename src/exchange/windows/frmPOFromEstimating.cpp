@@ -6,6 +6,7 @@
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/PriceImport.h"
+#include "pr/PRLibrary.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
@@ -26,6 +27,7 @@ public:
                    Say(QStringLiteral("Invalid GL Posting Account."), InformationIcon);
         });
         for (RangeButton* choice : {&Vendors, &Classes}) choice->Changed = [this] { Outdate(); };
+        btnFile->setMinimumWidth(Vendors.sizeHint().width());
         btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Process(); });
         btnRefresh = Button("btnRefresh", QStringLiteral("&Refresh"), [this] { Refresh(); });
         btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { Clear(); });
@@ -115,7 +117,7 @@ private:
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
         if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
         if (!left.isEmpty())
-            Say(QStringLiteral("These items were left out:\n\n") + left.join(u'\n'), InformationIcon);
+            Say(FirstLines(QStringLiteral("These items were left out:"), left), InformationIcon);
         Grid.Grid.FocusHere();
     }
 
@@ -139,6 +141,9 @@ private:
             Say(problem);
             return Grid.Grid.FocusHere();
         }
+        const QString job = FormatKey(Job.Text(), 6);
+        clsJCJob present;
+        const double rate = !Rate.IsBlank() ? Rate.Decimal() : present.Read("=", job) ? present.SalesTaxRate() : 0;
         QStringList orders;
         const WaitPointer wait;
         const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
@@ -149,9 +154,9 @@ private:
             for (const QList<GroupedItem>& group : Groups(sorted)) {
                 NewOrder order;
                 order.Vendor = group.first().Vendor;
-                order.Job = FormatKey(Job.Text(), 6);
+                order.Job = job;
                 order.Account = int(Account.Number());
-                order.TaxRate = Rate.Decimal();
+                order.TaxRate = rate;
                 order.DeliveryDate = Delivery.Date();
                 for (const GroupedItem& item : group) {
                     OrderItem ordered = item.Item;

@@ -4,8 +4,8 @@
 #include "gl/clsGLAccount.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
+#include "pr/PRLibrary.h"
 #include "shared/clsControlInfo.h"
-#include "shared/window/MainWindow.h"
 #include "shared/window/Window.h"
 #include <QFileInfo>
 #include <QPushButton>
@@ -89,6 +89,7 @@ private:
     void Review() {
         if (!List.CommitRow()) return;
         QList<SalesJob> taken;
+        places.clear();
         for (int row = 0; row < List.RowCount(); ++row) {
             if (!IsTaken(row)) continue;
             SalesJob& job = left[row];
@@ -101,6 +102,7 @@ private:
             }
             job.ShowAmounts();
             taken << job;
+            places << row;
         }
         if (taken.isEmpty()) {
             Refuse(QStringLiteral("There is no information to import."), ExclamationIcon);
@@ -137,14 +139,11 @@ private:
             const WaitPointer wait;
             if (!TakeOver(chosen, orders)) return;
         }
-        QStringList done;
-        for (const SalesJob& job : std::as_const(chosen)) done << job.Job;
         QList<QStringList> rows = List.Rows();
-        for (qsizetype i = left.size() - 1; i >= 0; --i)
-            if (done.contains(left[i].Job)) {
-                left.removeAt(i);
-                rows.removeAt(i);
-            }
+        for (auto done = places.crbegin(); done != places.crend(); ++done) {
+            left.removeAt(*done);
+            rows.removeAt(*done);
+        }
         List.SetRows(rows);
         ShowList();
         ShowStatus(orders.isEmpty() ? QStringLiteral("No purchase orders were created.")
@@ -164,7 +163,8 @@ private:
 
     QString document;
     QList<SalesJob> left, chosen;
-    qsizetype at = 0; // of the chosen ones
+    QList<int> places; // of the chosen ones in the list
+    qsizetype at = 0;  // the one shown
     QLabel* DocumentName = Body().Note({});
     EntryGrid& List = Body().Page(QStringLiteral("Jobs")).Grid("gridJobs", 14);
     GridColumn& Taken = List.YesOrNo(QStringLiteral("Take"));
@@ -179,7 +179,7 @@ private:
     QPushButton *btnAll, *btnNone, *btnPrevious, *btnNext, *btnRefresh, *btnProcess, *btnCancel;
 };
 
-const Command sales("mnuPOFromXML", [] {
+const Command sales("mnuPOFromXML", MayOpenAnother<frmPOFromXMLDoc>, [] {
     ControlInfo().Read();
     if (PONumberingNow() == PONumbering::Typed) {
         AppMsgBox(QStringLiteral("Your Control Information is set for PO Manual Numbering.\nIt must be set to Auto in "
@@ -192,6 +192,8 @@ const Command sales("mnuPOFromXML", [] {
                      QStringLiteral("Could not open XML source file."));
     if (!document) return;
     const SalesDocument read = SalesDocument::Read(document->Root);
+    if (!read.Damaged.isEmpty())
+        AppMsgBox(FirstLines(QStringLiteral("These were left out:"), read.Damaged), ExclamationIcon, POTitle);
     if (read.Jobs.isEmpty())
         AppMsgBox(QStringLiteral("This import file contains no information to process."), InformationIcon, POTitle);
     else if (IsForThisCompany(read.Company, POTitle))

@@ -4,6 +4,7 @@
 #include "shared/window/MainWindow.h"
 #include "shared/window/ReportWindow.h"
 #include <QDir>
+#include <QFile>
 
 namespace {
 
@@ -30,7 +31,11 @@ private:
         const QString file = ChooseFileToWrite(QStringLiteral("Send Information to Scheduling"),
                                                QStringLiteral("XML (*.xml);;All files (*.*)"),
                                                QDir::homePath() + u'/' + clsSkeinActivity::MakeExportFileName());
-        if (file.isEmpty()) return;
+        if (file.isEmpty() ||
+            (QFile::exists(file) &&
+             Message(QStringLiteral("%1 exists already.\nReplace it?").arg(QDir::toNativeSeparators(file)),
+                     YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes))
+            return;
         if (QString problem; !WriteXml(file, document, problem)) {
             Message(QStringLiteral("Export failed.\n\n") + problem);
             return;

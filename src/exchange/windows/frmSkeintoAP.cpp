@@ -1,14 +1,13 @@
 #include "ap/windows/PostingAccounts.h"
-#include "ap/windows/frmAPVendorYearEnd.h"
 #include "exchange/Schedule.h"
 #include "exchange/windows/OpenDocument.h"
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "jc/clsJCJob.h"
+#include "pr/PRLibrary.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/FormParts.h"
-#include "shared/window/MainWindow.h"
 #include <QPushButton>
 
 namespace {
@@ -28,13 +27,19 @@ public:
     void Show(const QString& document, const ScheduledPayments& read) {
         file = document;
         payments = read;
-        CodeList known;
+        known.clear();
         for (const ScheduledJob& listed : std::as_const(payments.Jobs))
             if (clsJCJob job; job.Read("=", listed.Job)) known.append({job.Job(), job.Name()});
-        Jobs.Show(known);
+        Select(false);
     }
 
 private:
+    void Select(bool all) {
+        QStringList chosen;
+        if (all)
+            for (const auto& job : std::as_const(known)) chosen << job.Code;
+        Jobs.Show(known, chosen);
+    }
     void Accept() {
         const QStringList chosen = Jobs.Chosen();
         if (chosen.isEmpty()) {
@@ -50,24 +55,19 @@ private:
         ScheduleRun run;
         run.Date = Date.Date();
         run.NextInvoice = int(Next.Number());
-        run.CashAccount = int(Accounts.Cash.Number());
-        run.PayablesAccount = int(Accounts.Payables.Number());
-        run.DiscountsAccount = int(Accounts.Discounts.Number());
-        run.WorkersCompAccount = int(Accounts.WorkersComp->Number());
-        run.LiabilityAccount = int(Accounts.Liability->Number());
+        static_cast<APAccounts&>(run) = Accounts.Chosen();
         const WaitPointer wait;
         btnOK->setEnabled(false);
         if (!run.Process(payments, chosen)) return btnOK->setEnabled(true);
         if (!run.Skipped.isEmpty())
-            Message(QStringLiteral("These were left out:\n\n") + run.Skipped.join(u'\n'), ExclamationIcon);
+            Message(FirstLines(QStringLiteral("These were left out:"), run.Skipped), ExclamationIcon);
         if (QString problem; !FileAway(file, problem))
             Message(QStringLiteral("The information was taken over, but its file could not be put into \"Processed\"."
                                    "\n\n") +
                     problem);
+        run.PrintSummary();
+        Lock.Release();
         if (run.Invoices > 0) {
-            frmAPVendorYearEnd::OfferFor(run.LatestCheck);
-            run.PrintSummary();
-            Lock.Release();
             PrintJobCosts(run.Title());
             EndGLBatch({.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()});
         }
@@ -76,9 +76,11 @@ private:
 
     QString file;
     ScheduledPayments payments;
+    CodeList known; // its jobs that are on file
     Form& Selection = Body().Page(QStringLiteral("Select Jobs"));
     QLabel* Explanation = Selection.Note(QStringLiteral("Select the jobs you want to update."));
     TwoLists Jobs{Selection, QStringLiteral("Jobs of the document"), QStringLiteral("To update")};
+    QPushButton* btnAll = Selection.Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Select(true); });
     Form& Posting = Body().Page(QStringLiteral("Posting Accounts"));
     Entry& Next = Posting.Number("fldNext", QStringLiteral("Next invoice number"));
     Entry& Date = Posting.Date("fldDate", QStringLiteral("Posting date"));
@@ -87,7 +89,7 @@ private:
     QPushButton* btnOK;
 };
 
-const Command payments("mnuAPUpdateFromScheduling", [] {
+const Command payments("mnuAPUpdateFromScheduling", MayOpenAnother<frmSkeintoAP>, [] {
     const QString name = QStringLiteral("FromSkein%1.xml").arg(Session().Company, 3, 10, QLatin1Char('0'));
     const std::optional<OpenedDocument> document =
         OpenDocument(QStringLiteral("Receive Information from Scheduling"), Caption,
