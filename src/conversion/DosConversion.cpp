@@ -135,8 +135,8 @@ bool DosConversion::ConvertControlInformation() {
     const DosRecord accounts = check(receivables, receivables.Values(), 11);
     const DosRecord open = check(month, month.Values(), 2);
     const DosRecord results = check(result, result.Values(), 2);
-    const int openMonth = open.Small(1),
-              openYear = open.Small(2) < 100 ? open.Small(2) + 1900 : open.Small(2);
+    const int openMonth = open.Small(1), year = open.Small(2);
+    const int openYear = year < 30 ? year + 2000 : year < 100 ? year + 1900 : year; // as dates have it
     const bool isMonth = openMonth >= 1 && openMonth <= 12 && openYear >= 1994;
     if (open.IsWhole(2) && !isMonth)
         damaged << QStringLiteral("%1 names no month that can be open: %2/%3.")
@@ -207,5 +207,7 @@ QString DosCodes::Add(const QString& dosCode, const std::function<bool(const QSt
 
 QString DosCodes::operator()(const QString& dosCode) const {
     const QString key = dosCode.trimmed().toUpper();
-    return codes.value(key, FormatKey(key, 6));
+    if (codes.contains(key)) return codes[key];
+    const QString code = FormatKey(key, 6);
+    return used.contains(code) ? QString() : code; // that is somebody else
 }

@@ -79,9 +79,9 @@ DosFile::DosFile(const QString& folder, const QString& name, int company) {
     present = file.open(QFile::ReadOnly);
     if (!present) return;
     QByteArray content = file.readAll();
-    while (content.endsWith('\x1A') || content.endsWith('\0')) content.chop(1); // how DOS marks a file's end
-    lines = content.split('\n');
-    while (!lines.isEmpty() && lines.last().trimmed().isEmpty()) lines.removeLast();
+    // Character 26 is how DOS marks a file's end.
+    while (!content.isEmpty() && QByteArrayView("\x1A\0\r\n ", 5).contains(content.back())) content.chop(1);
+    if (!content.isEmpty()) lines = content.split('\n');
 }
 
 QString DosFile::Name() const {

@@ -1,3 +1,4 @@
+#include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "conversion/Conversion.h"
 #include "conversion/DosConversion.h"
@@ -109,6 +110,20 @@ bool AddCategory(const QString& job, const QString& number, const QString& name,
     return true;
 }
 
+// The files charge a job with whole invoices. Here what an invoice holds back is charged once it is released.
+Money ChargedBy(const Cost& cost) {
+    clsAPInvoice invoice;
+    if (!invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) return cost.Amount;
+    Money charged, billed;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Job() != cost.Job || line.Category() != cost.Category || line.Class() != cost.Class)
+            continue;
+        charged += line.Amount();
+        billed += line.Billed();
+    }
+    return billed == cost.Amount ? charged : cost.Amount;
+}
+
 void AddCost(const Costs::Item& cost, DosConversion::Notes& notes) {
     AddCategory(cost.Job, cost.Category, cost.CategoryName);
     clsJCDetail detail;
@@ -121,13 +136,13 @@ void AddCost(const Costs::Item& cost, DosConversion::Notes& notes) {
     if (detail.IsOnFile()) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;
-    detail.Amount = cost.Amount;
+    detail.Amount = ChargedBy(cost);
     detail.Hours = cost.Hours;
     detail.Billed = cost.IsBilled;
     detail.Save();
     notes.Log << QStringLiteral("Cost %1 %2 %3 %4 %5 %6")
                      .arg(cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice,
-                          cost.Amount.ToText());
+                          detail.Amount().ToText());
 }
 
 } // namespace

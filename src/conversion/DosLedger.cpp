@@ -90,6 +90,16 @@ void AddPosting(const DosRecord& record, DosConversion::Notes& notes) {
     notes.Log << shown;
 }
 
+// What is missing in the files, or left out, may leave one side of an entry.
+void NoteDifference(const QString& what, const char* sum, DosConversion::Notes& notes) {
+    const Money debits = CompanyDatabase().QueryValue(QString::fromLatin1(sum)).ToMoney();
+    if (debits)
+        notes.LeftOut << QStringLiteral("%1 do not balance: %2 exceed the other side by %3.")
+                             .arg(what,
+                                  debits > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
+                                  debits.Abs().ToText());
+}
+
 } // namespace
 
 void DosConversion::ConvertLedger() {
@@ -114,5 +124,13 @@ void DosConversion::ConvertLedger() {
         EachWithProgress(QStringLiteral("Converting General Ledger Postings"), postings,
                          [&](const DosRecord& record) { AddPosting(record, notes); });
         if (!RecalculateChart()) throw Abandoned{};
+        NoteDifference(QStringLiteral("The balances of the accounts"),
+                       "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * \"Current Month\") FROM \"GL "
+                       "Accounts\" WHERE Type = 'P'",
+                       notes);
+        NoteDifference(QStringLiteral("The postings that wait"),
+                       "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * Amount) FROM \"GL Postings\" JOIN "
+                       "\"GL Accounts\" USING (Account, Sequence)",
+                       notes);
     });
 }

@@ -3,6 +3,7 @@
 #include "ap/clsAPCheck.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/DosConversion.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -18,7 +19,7 @@ QString FreeName(const QString& name) {
 }
 
 QString NameOf(const DosRecord& record) {
-    const QString name = ProperCase(record.Text(6).trimmed());
+    const QString name = ProperCase(record.Text(6).trimmed()).left(45); // which leaves room for a number
     return name.isEmpty() ? QStringLiteral("unknown vendor") : name;
 }
 
@@ -161,7 +162,8 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
         return;
     }
     if (!clsAPVendor().Read("=", code)) {
-        notes.LeftOut << QStringLiteral("No vendor for %1 %2 %3.").arg(kind, code, number);
+        notes.LeftOut
+            << QStringLiteral("No vendor for %1 %2 %3.").arg(kind, record.Text(1).toUpper(), number);
         return;
     }
     clsAPInvoice invoice;
@@ -174,10 +176,11 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
             notes.LeftOut << QStringLiteral("The second %1 %2 %3 in the file.").arg(kind, code, number);
         return;
     }
-    // A transaction of an earlier conversion has been processed since.
+    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted.
     const QString key = invoice.Vendor() + invoice.Invoice();
-    if (isPending && !Processed.contains(key) &&
-        clsAPInvoice().Read("=", code, number, clsAPInvoice::Processed))
+    if (WasInvoicePosted("AP", invoice.Vendor(), invoice.Invoice()) ||
+        (isPending && !Processed.contains(key) &&
+         clsAPInvoice().Read("=", code, number, clsAPInvoice::Processed)))
         return;
     invoice.Description = record.Text(3);
     if (isPending) invoice.Operation = QStringLiteral("021").mid(operation - 1, 1); // add, delete, change
@@ -195,6 +198,7 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     if (!isPending) invoice.DateProcessed = invoice.InvoiceDate;
     AddLines(invoice, record);
     AddPayments(invoice, record);
+    invoice.Paid = invoice.IsPaidOff();
     SettleConvertedInvoice(invoice);
     invoice.SaveWhole();
     AddChecks(invoice, Checks);

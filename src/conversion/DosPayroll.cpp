@@ -167,7 +167,7 @@ private:
     QString StoredAs(const QString& name) const;
     static QString FreeCode(const QString& name);
     void Fill(clsPRDeduction& deduction, const DosRecord& record) const;
-    void Assign(const QString& code, const DosRecord& record, bool isNew) const;
+    void Assign(const QString& code, const DosRecord& record) const;
     void AddHistory(const QString& code, const DosRecord& record, DosConversion::Notes& notes) const;
 
     const QSet<QString>& newEmployees;
@@ -223,14 +223,14 @@ void Deductions::Fill(clsPRDeduction& deduction, const DosRecord& record) const 
         deduction.Reset = QStringLiteral("NAQME").mid(reset, 1);
 }
 
-void Deductions::Assign(const QString& code, const DosRecord& record, bool isNew) const {
+void Deductions::Assign(const QString& code, const DosRecord& record) const {
     clsPREmployee row;
     const qint64 first = record.Whole(1), last = record.Whole(5);
     for (const clsPREmployee& employee : Each(row)) {
         bool isNumber = false;
         const qint64 number = employee.Employee().trimmed().toLongLong(&isNumber);
         if (!isNumber || number < first || number > last) continue;
-        if (!isNew && !newEmployees.contains(employee.Employee())) continue;
+        if (!newEmployees.contains(employee.Employee())) continue; // he keeps the deductions that he has
         clsPRDeductionAssignment assignment;
         assignment.AddNew();
         assignment.Employee = employee.Employee;
@@ -291,10 +291,9 @@ void Deductions::Add(const DosRecord& record, DosConversion::Notes& notes) {
         return;
     }
     const QString name =
-        record.Text(8).trimmed().isEmpty() ? QString::number(record.Position()) : record.Text(8);
+        record.Text(8).trimmed().isEmpty() ? QString::number(record.Position()) : record.Text(8).left(50);
     QString code = StoredAs(name);
-    const bool isNew = code.isEmpty();
-    if (isNew) {
+    if (code.isEmpty()) {
         code = FreeCode(name);
         clsPRDeduction deduction;
         deduction.AddNew();
@@ -306,7 +305,7 @@ void Deductions::Add(const DosRecord& record, DosConversion::Notes& notes) {
     }
     taken.insert(code);
     codes[record.Position()] = code;
-    Assign(code, record, isNew);
+    Assign(code, record);
     AddHistory(code, record, notes);
 }
 

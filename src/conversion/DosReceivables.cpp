@@ -4,6 +4,7 @@
 #include "ar/clsARRecurringInvoice.h"
 #include "conversion/DosConversion.h"
 #include "gl/GLBatch.h"
+#include "gl/InvoiceMonths.h"
 #include "pr/PRLibrary.h"
 
 namespace {
@@ -98,13 +99,14 @@ private:
 
 QString Receivables::CustomerOf(const DosRecord& record, const QString& kind,
                                 DosConversion::Notes& notes) const {
-    const QString code = Customers(record.Text(1)), number = QString::number(record.Whole(2));
+    const QString dosCode = record.Text(1).toUpper(), code = Customers(dosCode),
+                  number = QString::number(record.Whole(2));
     if (IsDeleted(record))
-        notes.Log << QStringLiteral("Deleted %1 %2 %3 ignored.").arg(kind, code, number);
+        notes.Log << QStringLiteral("Deleted %1 %2 %3 ignored.").arg(kind, dosCode, number);
     else if (clsARCustomer().Read("=", code))
         return code;
     else
-        notes.LeftOut << QStringLiteral("No customer for %1 %2 %3.").arg(kind, code, number);
+        notes.LeftOut << QStringLiteral("No customer for %1 %2 %3.").arg(kind, dosCode, number);
     return {};
 }
 
@@ -115,11 +117,17 @@ void Receivables::TakePayment(const clsARInvoice& processed, const DosRecord& re
                              .arg(processed.Customer().trimmed(), processed.Invoice().trimmed());
         return;
     }
-    if (!Invoices.contains(processed.Customer() + processed.Invoice()))
+    if (WasInvoicePosted("AR", processed.Customer(), processed.Invoice()))
         return; // taken by an earlier conversion
     Money amount(processed.ThisPayment());
     if (!amount) amount = record.Amount(14);
     if (processed.InvType() == clsARInvoice::CreditMemos) amount = -amount.Abs();
+    // Those of one invoice are one receipt, so that it is paid whole or not at all.
+    for (NewPayment& payment : Payments)
+        if (payment.Customer == processed.Customer() && payment.Invoice == processed.Invoice()) {
+            payment.Amount += amount;
+            return;
+        }
     if (amount) Payments.append({processed.Customer(), processed.Invoice(), amount});
 }
 
@@ -149,7 +157,8 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
                                  .arg(number, customer.trimmed());
         return;
     }
-    // A transaction of an earlier conversion has been processed since.
+    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted.
+    if (WasInvoicePosted("AR", invoice.Customer(), invoice.Invoice())) return;
     if (processed.BookMark() && !Invoices.contains(invoice.Customer() + invoice.Invoice())) return;
     FillInvoice(invoice, record);
     invoice.InvoiceDate = record.Date(5);
@@ -278,7 +287,7 @@ void DosConversion::ConvertReceivables() {
         Receivables receivables;
         EachWithProgress(QStringLiteral("Converting Accounts Receivable Customers"), customers,
                          [&](const DosRecord& record) {
-                             const QString name = ProperCase(record.Text(6).trimmed());
+                             const QString name = ProperCase(record.Text(6).trimmed()).left(50);
                              const QString code =
                                  receivables.Customers.Add(record.Text(1), [&](const QString& tried) {
                                      clsARCustomer other;

@@ -17,6 +17,11 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
     month.Save();
 }
 
+bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice) {
+    clsInvoiceMonth row;
+    return Each(row, "PrimaryKey", source, owner, invoice).begin() != EachRow<clsInvoiceMonth>::End();
+}
+
 void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,
                       const SqlCondition& chosen, const QDate& until) {
     SqlCondition kept{QStringLiteral("sum(Invoiced) <> sum(Settled)"), {}};

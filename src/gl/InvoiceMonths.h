@@ -28,6 +28,8 @@ protected:
 // To be called with each posting to the control account, in its transaction and with its date.
 void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
                         Money invoiced, Money settled);
+// Whether the ledger has ever had a posting of the invoice, which may be gone since. Keys as they are stored.
+bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);
 
 // A row of "Open Invoices", a work table for reports: an invoice that was open at the end of a month.
 class clsOpenInvoice : public Record {

@@ -152,7 +152,8 @@ TEST_F(DosConversionTest, WhatIsMissingIsTold) {
 }
 
 TEST_F(DosConversionTest, ASecondRunAddsNothing) {
-    Write("GLPOST.DA1", {Record(9, {{1, 10100}, {3, 11.05}, {5, 20}, {6, "RENT"}})});
+    Write("GLPOST.DA1", {Record(9, {{1, 10100}, {3, 11.05}, {5, 20}, {6, "RENT"}}),
+                         Record(9, {{1, 20000}, {3, 11.05}, {5, 20}, {6, "RENT"}})});
     Write("APNVOICE.DA1", {Invoice({{2, 7},
                                     {6, 42000},
                                     {16, 1200015},
@@ -189,7 +190,9 @@ TEST_F(DosConversionTest, Vendors) {
     const auto vendor = [](const char* code, const char* name) {
         return Record(22, {{1, code}, {6, name}, {7, ""}, {8, ""}, {9, ""}});
     };
-    Write("APVENDOR.DA1", {vendor("acmesupply", "SMITH"), vendor("acmesupplies", "SMITH"), vendor("42", "")});
+    const QByteArray tooLong(60, 'A');
+    Write("APVENDOR.DA1", {vendor("acmesupply", "SMITH"), vendor("acmesupplies", "SMITH"), vendor("42", ""),
+                           vendor("a", tooLong.constData()), vendor("b", tooLong.constData())});
     Write("APNVOICE.DA1", {Invoice({{1, "ACMESUPPLIES"}, {2, 1}, {51, 10}, {6, 42000}, {31, 10}})});
     Convert();
     clsAPVendor found;
@@ -340,6 +343,22 @@ TEST_F(DosConversionTest, SalesAndTheirPayments) {
     EXPECT_EQ(invoice.Balance(), 75_usd);
     EXPECT_EQ(clsGLPosting().RecordCount("AR"), 2);
     EXPECT_FALSE(invoice.Read("=", "42", "5", clsARInvoice::ProcessedCopy));
+}
+
+TEST_F(DosConversionTest, PaymentsThatWereLeftOutComeWithTheNextRun) {
+    Write("GLINFO2.DA1", {"11,98"}); // after the processing date
+    Write("ARTRAN.DA1", {Sale({{2, 1}, {8, 3}, {14, 4}})});
+    User.Expect("may not post to an earlier month");
+    User.Expect("Please enter these payments by hand");
+    Convert();
+    ControlInfo().Update([](clsControlInfo& settings) { settings.CurrentlyOpenMonth = 10; });
+    for (int run = 0; run < 2; ++run) {
+        User.Expect("keeps its ledger");
+        Convert();
+        clsARInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "42", "1", clsARInvoice::ProcessedCopy));
+        EXPECT_EQ(invoice.Balance(), 6_usd);
+    }
 }
 
 TEST_F(DosConversionTest, ReceivablesWaitForTheirAccounts) {

@@ -1,0 +1,266 @@
+#include "DosBooks.h"
+#include "ap/APCheckChanges.h"
+#include "ap/APCheckRun.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/Retainage.h"
+#include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
+#include "ar/ARProcess.h"
+#include "ar/ARReceipts.h"
+#include "ar/clsARInvoice.h"
+#include "gl/GLProcess.h"
+#include "jc/clsJCDetail.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRCalculation.h"
+
+namespace {
+
+// A firm whose ledger agrees with its invoices: so it must after everything that is done with them.
+class DosFirmTest : public DosBooksOf<CompanyTest> {
+protected:
+    static Money Payable() {
+        Money sum;
+        clsAPInvoice row;
+        for (clsAPInvoice& i : Each(row))
+            if (i.InvType() == 1)
+                sum += i.AdjustedNet() + i.DiscountAmount() - i.AmountPaid() - i.DiscountTaken();
+        return sum;
+    }
+    static Money Receivable() {
+        Money sum;
+        clsARInvoice row;
+        for (clsARInvoice& i : Each(row))
+            if (i.Processed() == 1) sum += i.Balance();
+        return sum;
+    }
+    void Balances(const char* what) {
+        const GLWaitingPostings w = CountGLPostings();
+        EXPECT_TRUE(ProcessGLPostings(w.AP, w.AR, w.PR, w.GJ));
+        EXPECT_EQ(OutOfBalance(), Money()) << what;
+        EXPECT_EQ(Balance(20000), Payable()) << what;
+        EXPECT_EQ(Balance(12000), Receivable()) << what;
+        for (const Values& row : CompanyDatabase().Query(
+                 "SELECT c.\"Check\", c.Amount, (SELECT coalesce(sum(p.Amount),0) FROM \"AP Payments\" p "
+                 "WHERE p.\"Check\"=c.\"Check\" AND p.Type=1) FROM \"AP Checks\" c"))
+            EXPECT_EQ(row[1].ToMoney(), row[2].ToMoney()) << what << " check " << row[0].ToInt();
+        clsAPInvoice r;
+        for (clsAPInvoice& i : Each(r)) {
+            Money cash;
+            for (clsAPLine& line : i.Lines()) {
+                EXPECT_EQ(line.PaymentAmount(), line.AmountPaid()) << what;
+                if (line.Account()) cash += line.AmountPaid();
+            }
+            EXPECT_EQ(cash, i.AmountPaid()) << what << qPrintable(i.Invoice());
+        }
+    }
+};
+
+TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
+    Write("GLINFO2.DA1", {"9,2010"});
+    const auto account = [](int number, int kind, const char* name, int side, double balance) {
+        return Record(32, {{1, number}, {3, kind}, {4, name}, {6, side}, {7, 1}, {11, balance}});
+    };
+    Write("GENINFO.DA1", {Record(22, {{2, 700},
+                                      {3, 1.5},
+                                      {5, 12},
+                                      {6, "ACME BUILDERS"},
+                                      {7, "12 MAIN ST"},
+                                      {8, "DENVER, CO 80202"},
+                                      {9, ""},
+                                      {10, "84-1234567CO-7654321"},
+                                      {11, 91510},
+                                      {12, 90610},
+                                      {13, 91210},
+                                      {20, 20000},
+                                      {21, 10100},
+                                      {22, 42900}})});
+    Write("APVENDOR.DA1",
+          {Record(22, {{1, "acme"}, {6, "ACME SUPPLY, INC"}, {7, ""}, {8, ""}, {9, ""}, {12, 5}}),
+           Record(22, {{1, "bob"}, {6, "BOB THE SUB"}, {7, ""}, {8, ""}, {9, ""}})});
+    // 1: 1000, 10% retainage, paid 450 w/o discount; 2: open with discount; 3: credit memo; 4: paid in full
+    const auto inv = [](Fields f) {
+        f.insert({{26, 90110}, {27, 93010}});
+        return Invoice(f);
+    };
+    Write("APNVOICE.DA1",
+          {inv({{1, "bob"},
+                {2, 1},
+                {6, 42000},
+                {16, 1200015},
+                {31, 1000},
+                {41, 1000},
+                {51, 1000},
+                {55, 10},
+                {56, -100},
+                {59, 1},
+                {61, 501},
+                {62, 450},
+                {63, 90510}}),
+           inv({{2, 2},
+                {6, 42000},
+                {7, 42000},
+                {16, 1200015},
+                {31, 333.33},
+                {41, 333.33},
+                {32, 166.67},
+                {51, 500},
+                {52, -10},
+                {54, 2},
+                {60, 1}}),
+           inv({{2, 3}, {6, 42000}, {31, -50}, {51, -50}}),
+           inv({{2, 4},
+                {6, 42000},
+                {16, 1200015},
+                {31, 300},
+                {41, 250},
+                {51, 300},
+                {61, 502},
+                {62, 300},
+                {63, 90510}}),
+           inv({{2, 5}, {6, 42000}, {31, 80}, {51, 80}}), inv({{2, 6}, {6, 42000}, {31, 70}, {51, 70}}),
+           inv({{2, 7}, {6, 42000}, {7, 42000}, {31, 70}, {32, -70}, {51, 0}})});
+    Write("APTRAN.DA1", {inv({{2, 8},
+                              {5, 1},
+                              {6, 42000},
+                              {16, 1200015},
+                              {31, 100},
+                              {41, 100},
+                              {51, 100},
+                              {52, -2},
+                              {61, 800},
+                              {62, 100},
+                              {63, 91010},
+                              {64, -2}}),
+                         inv({{2, 5}, {5, 3}, {6, 42000}, {31, 90}, {51, 90}}),
+                         inv({{2, 6}, {5, 2}, {6, 42000}, {31, 70}, {51, 70}})});
+    Write("APCHECK.DA1", {Record(12, {{1, ""}, {2, 800}, {4, ""}})});
+    // payable: 450 + 500 - 50 + 80 + 70 = 1050
+    const auto sale = [](Fields f) {
+        f.insert({{5, 90110}});
+        return Sale(f);
+    };
+    Write("ARNVOICE.DA1", {sale({{2, 1}, {10, 1000}, {15, 400}, {3, 12}}), sale({{2, 2}, {10, 200}}),
+                           sale({{2, 3}, {7, 2}, {10, 30}}), sale({{2, 4}, {10, 75}}),
+                           sale({{2, 5}, {10, 60}, {15, 60}}), sale({{2, 6}, {10, 90}, {14, 40}})});
+    Write("ARTRAN.DA1",
+          {sale({{2, 2}, {8, 5}, {10, 220}, {15, 20}}), sale({{2, 4}, {8, 4}, {10, 75}}),
+           sale({{2, 7}, {8, 1}, {10, 55}, {15, 55}}), sale({{2, 6}, {8, 3}, {10, 90}, {14, 40}})});
+    // receivable 600+200-30+75+90 = 935
+    Write("GLEDGER.DA1", {account(10000, 1, "ASSETS", 1, 0), account(10100, 0, "CASH", 1, 1115),
+                          account(12000, 0, "RECEIVABLES", 1, 935), account(19999, 2, "TOTAL ASSETS", 1, 0),
+                          account(20000, 0, "PAYABLES", 2, 1050), account(21000, 0, "PAYROLL", 2, 0),
+                          account(30100, 0, "SALES", 2, 1000), account(42000, 0, "COSTS", 1, 0),
+                          account(42900, 0, "DISCOUNTS", 2, 0)});
+    const auto cost = [](double amount, int invoice, const char* name) {
+        return Record(12,
+                      {{1, 12}, {2, 15}, {3, 5}, {4, name}, {6, 90110}, {7, invoice}, {8, amount}, {11, 2}});
+    };
+    Write("JOBCOST.DA1",
+          {Record(12, {{1, 12}, {3, 1}, {4, "JONES HOUSE"}}),
+           Record(12, {{1, 12}, {2, 15}, {3, 2}, {4, "LUMBER"}, {5, 900}}), cost(1000, 1, "BOB THE SUB"),
+           cost(333.33, 2, "ACME SUPPLY, INC"), cost(250, 4, "ACME SUPPLY, INC")});
+    Write("PREMPL.DA1", {Record(108, {{1, "ANN MILLER"}, {2, ""},  {3, ""},    {4, ""},    {5, "123-45-6789"},
+                                      {6, 44},           {7, 1},   {8, 2},     {12, "S"},  {13, 1},
+                                      {16, 91010},       {20, 25}, {23, 52},   {38, 6900}, {47, 6900},
+                                      {51, 527.85},      {53, 90}, {62, 2000}, {71, 2000}, {75, 153},
+                                      {77, 20}})});
+    Write("PRDEDUCT.DA1", {Record(62, {{1, 1},
+                                       {3, 3},
+                                       {5, 1},
+                                       {6, ""},
+                                       {7, ""},
+                                       {8, "UNION DUES"},
+                                       {10, 1},
+                                       {13, 50},
+                                       {16, 100},
+                                       {17, 21000},
+                                       {18, 21000},
+                                       {26, 1},
+                                       {27, 91010},
+                                       {61, 20},
+                                       {62, 90}})});
+    Write("PRACCT.DA1", {Record(16, {{1, 10100},
+                                     {2, 21000},
+                                     {3, 21000},
+                                     {4, 21000},
+                                     {5, 21000},
+                                     {6, 21000},
+                                     {7, 21000},
+                                     {8, 42000},
+                                     {16, 21000}})});
+    User.Expect("Payroll data has been converted.");
+    User.Expect("Data conversion has been completed.");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run());
+    Balances("converted");
+    clsAPInvoice nothing;
+    ASSERT_TRUE(nothing.Read("=", "ACME", "7", clsAPInvoice::Processed));
+    EXPECT_TRUE(nothing.Paid());
+
+    APInvoiceRun run;
+    EXPECT_TRUE(run.Process());
+    Balances("AP processed");
+    ARInvoiceBatch batch;
+    EXPECT_TRUE(ProcessPendingInvoices(QDate(2010, 9, 15), batch));
+    Balances("AR processed");
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    Balances("released");
+    {
+        APCheckRun pay;
+        pay.Choices = {{"ACME", "2", APCheckRun::Pay}, {"BOB", "1", APCheckRun::Pay}};
+        pay.Date = QDate(2010, 9, 20);
+        pay.FirstCheck = ControlInfo().NextCheckNumber();
+        EXPECT_TRUE(pay.Process());
+        EXPECT_EQ(pay.Cash, 490_usd + 550_usd);
+        Balances("paid");
+    }
+    APCheckChanges changes;
+    clsAPCheck row;
+    for (const clsAPCheck& c : Each(row))
+        changes.Voids.append({c.Check(), c.Vendor(), c.CheckDate(), c.Amount()});
+    changes.PostingDate = QDate(2010, 9, 20);
+    EXPECT_EQ(changes.Voids.size(), 5);
+    EXPECT_TRUE(changes.Process());
+    Balances("voided");
+    clsAPInvoice r;
+    QList<APInvoiceKey> keys;
+    for (clsAPInvoice& i : Each(r)) keys.append({i.Vendor(), i.Invoice(), 1});
+    for (const APInvoiceKey& k : keys) {
+        clsAPInvoice i;
+        ASSERT_TRUE(i.Read("=", k.Vendor, k.Invoice, 1));
+        i.MakePending("2");
+        i.SaveWhole();
+    }
+    EXPECT_TRUE(APInvoiceRun().Process());
+    Balances("deleted");
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
+    EXPECT_EQ(clsJCDetail().RecordCount(), 0); // the released retainage was charged once
+    QList<int> receipts;
+    for (const Values& v : CompanyDatabase().Query("SELECT ReceiptID FROM \"AR Receipts\""))
+        receipts << int(v[0].ToInt());
+    EXPECT_TRUE(ARReceiptVoids().Process(receipts));
+    Balances("receipts voided");
+
+    clsPRHistory pr;
+    EXPECT_FALSE(pr.ReadUnprocessed());
+    SetPayrollAccounts(pr);
+    TypeTimeCard("1", {{"", 40}});
+    EXPECT_TRUE(clsPRCalculation().CalculatePayroll(pr));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", pr.Process()));
+    EXPECT_EQ(card.TaxableOtherDeductions[ThisCard](), 10_usd);
+    EXPECT_EQ(card.RegularPay[YearToDate](), 7900_usd);
+    EXPECT_EQ(card.EmployersFUTA[ThisCard](), 0.8_usd); // the rest of 7000
+    EXPECT_EQ(card.TaxableOtherDeductions[YearToDate](), 100_usd);
+    EXPECT_EQ(card.FICAWithholding[YearToDate](), 489.80_usd);
+
+    // What was deleted here does not come back.
+    User.Expect("keeps its ledger");
+    User.Expect("payroll is being made");
+    User.Expect("Data conversion has been completed.");
+    EXPECT_TRUE(DosConversion(Dos.path()).Run());
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 1); // the one that was never posted, as it comes to nothing
+    EXPECT_FALSE(clsARInvoice().Read("=", "42", "4", clsARInvoice::ProcessedCopy));
+}
+
+} // namespace
