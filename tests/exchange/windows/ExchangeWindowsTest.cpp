@@ -131,6 +131,11 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     ASSERT_TRUE(sent);
     EXPECT_EQ(sent->Children.first().Children.first().Value("Budget"), "1000");
 
+    ControlInfo().APCashAccount = 50100;
+    ControlInfo().APDiscountsEarnedAccount = 20100;
+    ControlInfo().APWCAccount = 20100;
+    ControlInfo().APGLIAccount = 20100;
+    EXPECT_TRUE(ControlInfo().Save());
     const QString file = File("FromSkein001.xml", "<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
                                                   "Description=\"Framing\" PercentPaid=\"40\"/></Job></FromSkein>");
     Choose(file);
@@ -141,4 +146,12 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     Click(window, "btnOK");
     window.findChild<QTabWidget*>()->setCurrentIndex(1);
     Picture(window, "payments-accounts");
+    window.findChild<QTabWidget*>()->setCurrentIndex(0);
+    Click(window, "btnSelectAll");
+    Click(window, "btnOK");
+    EXPECT_TRUE(reports.Printed.value(0).contains("400.00"));
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACME", "900", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.Gross(), 400_usd);
+    EXPECT_FALSE(QFile::exists(file));
 }
