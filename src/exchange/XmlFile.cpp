@@ -82,7 +82,7 @@ bool WriteXml(const QString& path, const XmlElement& root, QString& problem) {
         xml.writeStartDocument();
         WriteElement(xml, root);
         xml.writeEndDocument();
-        if (!xml.hasError() && file.commit()) return true;
+        if (!xml.hasError() && file.flush() && file.commit()) return true;
     }
     problem = file.errorString();
     return false;

@@ -465,7 +465,8 @@ QString ArchivePath() {
         return Database(CompanyDatabasePath(), Database::ReadOnly)
             .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""))
             .ToText();
-    } catch (const DatabaseError&) {
+    } catch (const DatabaseError& problem) {
+        if (problem.IsBusy()) throw;
         return {};
     }
 }

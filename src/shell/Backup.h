@@ -36,7 +36,7 @@ void FinishRestore();  // what a restore that was cut short has left to do; thro
 void AbandonRestore(); // it is never finished
 
 // Where the company's month archives lie by its control information, also when it is not open; blank when
-// that cannot be read.
+// that is damaged or gone. Throws while it is in use.
 QString ArchivePath();
 
 // Held while files of the company are replaced, by one program at a time. It ends with the program.

@@ -216,7 +216,10 @@ RepairResult RepairCompany() {
                           .arg(size(before), size(QFileInfo(path).size())) +
                           RepairMonths()};
     } catch (const DatabaseError& problem) {
-        return {false, QStringLiteral("The data file cannot be repaired: %1\n\nRestore the latest backup.")
-                           .arg(problem.Text())};
+        // What is only in use must not be replaced by older books.
+        const QString advice = problem.IsBusy() ? QStringLiteral("Please try again later.")
+                                                : QStringLiteral("Restore the latest backup.");
+        return {false,
+                QStringLiteral("The data file cannot be repaired: %1\n\n%2").arg(problem.Text(), advice)};
     }
 }

@@ -292,5 +292,6 @@ bool SaveReportAsPdf(const ReportPages& report, const QString& path) {
     writer.setPageLayout(PaperOf(report));
     writer.setResolution(600);
     const Drawn drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
-    return drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.commit());
+    // Committing alone overlooks it when the last of what is buffered finds no room on the disk.
+    return drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.flush() && file.commit());
 }

@@ -2,6 +2,10 @@
 #include "shared/report/Sheet.h"
 #include "shared/report/window/ReportPreview.h"
 #include <QPrinterInfo>
+#ifdef Q_OS_UNIX
+#include <csignal>
+#include <sys/resource.h>
+#endif
 
 static QWidget* OpenPreview() {
     for (QWidget* open : QApplication::topLevelWidgets())
@@ -52,6 +56,18 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
         Cancelling user;
         EXPECT_TRUE(SaveReportAsPdf(*report, path));
     }
+#ifdef Q_OS_UNIX
+    { // the last bytes find no room
+        const auto former = std::signal(SIGXFSZ, SIG_IGN);
+        rlimit own;
+        getrlimit(RLIMIT_FSIZE, &own);
+        const rlimit full{rlim_t(file.size()) - 100, own.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        EXPECT_FALSE(SaveReportAsPdf(*report, path));
+        setrlimit(RLIMIT_FSIZE, &own);
+        std::signal(SIGXFSZ, former);
+    }
+#endif
     file.close();
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.readAll().contains("/Count 3")) << "the older file stays";
