@@ -184,6 +184,10 @@ void Entry::UserChanged() {
 }
 
 void Entry::Offer() {
+    SayErrors([this] { OfferNow(); }, window->windowTitle());
+}
+
+void Entry::OfferNow() {
     if (rules.Calendar)
         return DropDownCalendar(editor, editor->rect(), Date(),
                                 [this](const QDate& date) { Choose(DateText(date)); });

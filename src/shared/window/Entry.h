@@ -73,6 +73,7 @@ private:
     Entry(Window* window, QWidget* editor, QLabel* label) : window(window), editor(editor), label(label) {}
     void UserChanged();
     void Offer();
+    void OfferNow();
     void Choose(const QString& code);
     void ShowNameNow();
     void FillLine();

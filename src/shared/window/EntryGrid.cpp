@@ -1054,6 +1054,10 @@ void EntryGrid::focusOutEvent(QFocusEvent* event) {
 }
 
 void EntryGrid::Offer() {
+    SayErrors([this] { OfferNow(); }, window->windowTitle());
+}
+
+void EntryGrid::OfferNow() {
     const int column = CurrentColumn();
     const GridColumn& cell = *columns[size_t(column)];
     if (!cell.rules.Offers() || (cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;

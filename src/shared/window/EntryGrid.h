@@ -188,6 +188,7 @@ private:
     bool FinishCell();
     void BeginChange();
     void Offer();
+    void OfferNow();
     void Choose(const QString& code);
     bool Move(int row, int column, int direction);
     void Step(int direction);
