@@ -15,6 +15,14 @@ template <class Invoice> auto ARAccounts(clsControlInfo& company, Invoice& invoi
                       std::pair{&company.SalesTaxAccount, &invoice.SalesTaxAccount},
                       std::pair{&company.RetainageReceivableAccount, &invoice.RetainageAccount}};
 }
+// The same of a contract or a time and material invoice, which become receivables invoices.
+template <class Bill> auto BillAccounts(clsControlInfo& company, Bill& bill) {
+    return std::array{std::pair{&company.ARIncomeAccount, &bill.IncomeAccount},
+                      std::pair{&company.ARAccount, &bill.ARAccount},
+                      std::pair{&company.ARCashAccount, &bill.CashAccount},
+                      std::pair{&company.SalesTaxAccount, &bill.TaxAccount},
+                      std::pair{&company.RetainageReceivableAccount, &bill.RetAccount}};
+}
 template <class Invoice> void ProposeARAccounts(Invoice& invoice) {
     ControlInfo().Read();
     for (const auto& [known, used] : ARAccounts(ControlInfo(), invoice))

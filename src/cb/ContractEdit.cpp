@@ -1,5 +1,6 @@
 #include "cb/ContractEdit.h"
 
+#include "ar/ARLibrary.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
@@ -28,11 +29,8 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
         Contract.ContractDate = ControlInfo().SysDate();
         Contract.ApplicationNo = 1;
         Contract.LinkToAR = true;
-        if (ControlInfo().DefaultARIncomeAccount()) Contract.IncomeAccount = ControlInfo().ARIncomeAccount;
-        Contract.ARAccount = ControlInfo().ARAccount;
-        Contract.CashAccount = ControlInfo().ARCashAccount;
-        Contract.RetAccount = ControlInfo().RetainageReceivableAccount;
-        Contract.TaxAccount = ControlInfo().SalesTaxAccount;
+        for (const auto& [known, used] : BillAccounts(ControlInfo(), Contract))
+            if (used != &Contract.IncomeAccount || ControlInfo().DefaultARIncomeAccount()) *used = *known;
         if (!Contract.Save()) return false; // its lines need it
     }
     Contract.InitTotals();
@@ -53,16 +51,9 @@ bool ContractEdit::Save() {
     Contract.Processed = 0;
     Contract.SetEntered();
     if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle)) return false;
-    if (QString reason; ControlInfo().LockMe(reason)) {
-        ControlInfo().Update([this](clsControlInfo& defaults) {
-            defaults.ARIncomeAccount = Contract.IncomeAccount;
-            defaults.ARAccount = Contract.ARAccount;
-            defaults.ARCashAccount = Contract.CashAccount;
-            defaults.RetainageReceivableAccount = Contract.RetAccount;
-            defaults.SalesTaxAccount = Contract.TaxAccount;
-        });
-        ControlInfo().UnlockMe();
-    }
+    ControlInfo().UpdateIfFree([this](clsControlInfo& defaults) {
+        for (const auto& [known, used] : BillAccounts(defaults, Contract)) *known = *used;
+    });
     Close();
     return true;
 }

@@ -14,18 +14,12 @@ namespace {
 
 const QString NoInvoice = QStringLiteral("NONE");
 
-// A contract and the copy of it differ only in the copy's last field.
-void CopyFields(const Record& from, Record& to) {
-    for (const FieldBase* field : from.Fields())
-        if (FieldBase* same = to.FindField(field->Name())) same->Set(field->Get());
-}
-
 template <class From, class To> void CopyLines(const ContractKey& key) {
     From row;
     To line;
     for (const From& from : Each(row, "PrimaryKey", key.Customer, key.Contract)) {
         line.AddNew();
-        CopyFields(from, line);
+        line.CopyFields(from);
         line.Save();
     }
 }
@@ -144,7 +138,7 @@ void SaveProcessedSnapshot(const ContractHeader& contract, const QString& invoic
     const ContractKey key = KeyOf(contract);
     if (copy.Read("=", key.Customer, key.Contract)) copy.Delete(); // with its lines
     copy.AddNew();
-    CopyFields(contract, copy);
+    copy.CopyFields(contract);
     copy.ARInvoiceNo = invoice;
     copy.Save();
     CopyLines<clsCBDetail, clsCBProcessedLine>(key);
@@ -324,7 +318,7 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
         }
         clsCBDetail row;
         for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract)) line.Delete();
-        CopyFields(processed, contract);
+        contract.CopyFields(processed);
         contract.Save();
         CopyLines<clsCBProcessedLine, clsCBDetail>(key);
     });

@@ -28,6 +28,12 @@ bool clsControlInfo::Update(const std::function<void(clsControlInfo&)>& change) 
     });
 }
 
+void clsControlInfo::UpdateIfFree(const std::function<void(clsControlInfo&)>& change) {
+    if (QString reason; !LockMe(reason)) return;
+    Update(change);
+    UnlockMe();
+}
+
 struct clsControlInfo::Batch {
     Field<short>& Number;
     Field<QDate>& Date;

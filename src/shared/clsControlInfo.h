@@ -152,6 +152,8 @@ public:
 
     // Reads the row anew, lets the change set fields and saves them, all in one transaction.
     bool Update(const std::function<void(clsControlInfo&)>& change);
+    // The same under their lock; left out without a word while somebody else holds it.
+    void UpdateIfFree(const std::function<void(clsControlInfo&)>& change);
 
     // Begins a batch of "AP", "AR", "PO", "CB" or "TM" in memory, number 1 on a new date, and gives the
     // reference of all its postings: "20100915 07".

@@ -95,11 +95,7 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
         Invoice.Invoice = number;
         Invoice.Processed = "0";
         Invoice.FormName = TMForm(ControlInfo().TMFormName());
-        Invoice.IncomeAccount = ControlInfo().ARIncomeAccount;
-        Invoice.ARAccount = ControlInfo().ARAccount;
-        Invoice.CashAccount = ControlInfo().ARCashAccount;
-        Invoice.RetAccount = ControlInfo().RetainageReceivableAccount;
-        Invoice.TaxAccount = ControlInfo().SalesTaxAccount;
+        for (const auto& [known, used] : BillAccounts(ControlInfo(), Invoice)) *used = *known;
         Invoice.BeginDate = FirstDay;
         Invoice.EndDate = Invoice.InvoiceDate = today;
         Invoice.DueDate = CalculateARDueDate(customer, today);
@@ -315,11 +311,7 @@ bool TMInvoiceEdit::Save() {
         Session.Save(TMTitle);
         ControlInfo().Update([&](clsControlInfo& defaults) {
             defaults.TMLastInvoice = std::max(defaults.TMLastInvoice(), number.toInt());
-            defaults.ARIncomeAccount = invoice.IncomeAccount;
-            defaults.ARAccount = invoice.ARAccount;
-            defaults.ARCashAccount = invoice.CashAccount;
-            defaults.RetainageReceivableAccount = invoice.RetAccount;
-            defaults.SalesTaxAccount = invoice.TaxAccount;
+            for (const auto& [known, used] : BillAccounts(defaults, invoice)) *known = *used;
         });
     });
     if (!saved) return false;

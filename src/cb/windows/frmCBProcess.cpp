@@ -61,13 +61,10 @@ private:
         const WaitPointer wait;
         for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel}) button->setEnabled(false);
         const QDate date = Date.Date();
-        if (QString reason; ControlInfo().LockMe(reason)) {
-            ControlInfo().Update([&date](clsControlInfo& information) {
-                information.SysDate = date;
-                information.BeginBatch("CB", date);
-            });
-            ControlInfo().UnlockMe();
-        }
+        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+            information.SysDate = date;
+            information.BeginBatch("CB", date);
+        });
         PaymentRequestRun run;
         run.Contracts = Chosen();
         if (run.Process()) {

@@ -26,13 +26,10 @@ private:
         const WaitPointer wait;
         btnOK->setEnabled(false);
         btnCancel->setEnabled(false);
-        if (QString reason; ControlInfo().LockMe(reason)) {
-            ControlInfo().Update([&date](clsControlInfo& information) {
-                information.SysDate = date;
-                information.BeginBatch("TM", date);
-            });
-            ControlInfo().UnlockMe();
-        }
+        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+            information.SysDate = date;
+            information.BeginBatch("TM", date);
+        });
         TMRun run;
         if (run.Process() && !run.Processed.isEmpty()) {
             PrintTMRun(run.Processed);
