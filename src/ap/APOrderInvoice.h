@@ -14,7 +14,7 @@ public:
     struct Item {
         const clsPOPendingLine* Ordered;
         double Open = 0; // neither invoiced nor billed by an invoice that waits for its process
-        Money Waiting; // what such invoices bill
+        Money Waiting;   // what such invoices bill
         double Quantity = 0;
         Money Amount;
     };

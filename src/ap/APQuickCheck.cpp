@@ -430,7 +430,8 @@ bool APQuickCheck::Process() {
     for (const auto& [account, field] : {std::pair{information.APCashAccount(), "Cash"},
                                          {information.APAccount(), "Accounts payable"},
                                          {information.APDiscountsEarnedAccount(), "Discounts earned"}})
-        if (const QString problem = PostingProblem(account, field); !problem.isEmpty()) return Refuse(problem);
+        if (const QString problem = PostingProblem(account, field); !problem.isEmpty())
+            return Refuse(problem);
     if (!information.LockMe(reason))
         return Refuse(
             QStringLiteral("Could not access Control Information to save check number.\n%1").arg(reason));

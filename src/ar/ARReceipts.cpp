@@ -307,7 +307,8 @@ int RemovePaidReceipts(const QDate& cutoff) {
         const Rows old = CompanyDatabase().Query(
             QStringLiteral(
                 "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
-                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND %2) UNION SELECT p.ReceiptID FROM \"AR Payments\" "
+                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND %2) UNION SELECT "
+                "p.ReceiptID FROM \"AR Payments\" "
                 "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= ?2 OR %1 "
                 "UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
                 "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
@@ -336,8 +337,10 @@ int RemovePaidReceipts(const QDate& cutoff) {
 bool RemovePaidInvoice(clsARInvoice& invoice) {
     const Rows receipts = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND NOT "
-            "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND %1) FROM "
+            "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND "
+            "NOT "
+            "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND %1) "
+            "FROM "
             "\"AR Payments\" p JOIN \"AR Receipts\" r USING (ReceiptID) WHERE p.CustomerID = ? AND "
             "p.InvoiceNumber = ? AND p.Processed = 1")
             .arg(ReconcilesBank("AR Receipts")),

@@ -65,7 +65,8 @@ bool ContractEdit::Delete() {
 }
 
 bool HasUnprocessedContract() {
-    return CompanyDatabase().QueryValue("SELECT EXISTS (SELECT 1 FROM \"CB Information\" WHERE Processed = 0)")
+    return CompanyDatabase()
+        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"CB Information\" WHERE Processed = 0)")
         .ToBool();
 }
 
@@ -80,36 +81,41 @@ bool HasCompletedContract() {
 
 bool ContractCopy::Run() const {
     bool copied = false;
-    return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
-        clsCBInformation old, contract;
-        copied = old.Read("=", OldCustomer, OldContract) && !contract.Read("=", Customer, Contract);
-        if (!copied) return;
-        contract.Assign(old);
-        contract.Customer = Customer;
-        contract.Contract = Contract;
-        if (!Job.trimmed().isEmpty()) contract.Job = Job;
-        contract.Operation = 0;
-        contract.DueDate = old.ContractDate;
-        contract.ApplicationNo = 1;
-        contract.Processed = 0;
-        for (Field<Money>* prior : {&contract.PriorCompleted, &contract.PriorPreviousApp,
-                                    &contract.PriorWIPRetainage, &contract.PriorMatRetainage})
-            *prior = Money();
-        contract.SetEntered();
-        contract.Save();
-        clsCBDetail row, line;
-        for (const clsCBDetail& from : Each(row, "PrimaryKey", old.Customer(), old.Contract())) {
-            if (from.IsChangeOrder() && !ChangeOrders) continue;
-            line.Assign(from);
-            line.Customer = Customer;
-            line.Contract = Contract;
-            line.Status = "N";
-            line.Temp = 0;
-            for (Field<Money>* billed :
-                 {&line.PriorScheduledValue, &line.PreviousWIP, &line.WIPThisPeriod, &line.MaterialsStored,
-                  &line.Retainage, &line.PriorRetainage, &line.PrevApplications, &line.CurApplication})
-                *billed = Money();
-            line.Save();
-        }
-    }) && copied;
+    return RunInTransaction(
+               CompanyDatabase(), CBTitle,
+               [&] {
+                   clsCBInformation old, contract;
+                   copied =
+                       old.Read("=", OldCustomer, OldContract) && !contract.Read("=", Customer, Contract);
+                   if (!copied) return;
+                   contract.Assign(old);
+                   contract.Customer = Customer;
+                   contract.Contract = Contract;
+                   if (!Job.trimmed().isEmpty()) contract.Job = Job;
+                   contract.Operation = 0;
+                   contract.DueDate = old.ContractDate;
+                   contract.ApplicationNo = 1;
+                   contract.Processed = 0;
+                   for (Field<Money>* prior : {&contract.PriorCompleted, &contract.PriorPreviousApp,
+                                               &contract.PriorWIPRetainage, &contract.PriorMatRetainage})
+                       *prior = Money();
+                   contract.SetEntered();
+                   contract.Save();
+                   clsCBDetail row, line;
+                   for (const clsCBDetail& from : Each(row, "PrimaryKey", old.Customer(), old.Contract())) {
+                       if (from.IsChangeOrder() && !ChangeOrders) continue;
+                       line.Assign(from);
+                       line.Customer = Customer;
+                       line.Contract = Contract;
+                       line.Status = "N";
+                       line.Temp = 0;
+                       for (Field<Money>* billed :
+                            {&line.PriorScheduledValue, &line.PreviousWIP, &line.WIPThisPeriod,
+                             &line.MaterialsStored, &line.Retainage, &line.PriorRetainage,
+                             &line.PrevApplications, &line.CurApplication})
+                           *billed = Money();
+                       line.Save();
+                   }
+               }) &&
+           copied;
 }

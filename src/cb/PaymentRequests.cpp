@@ -187,8 +187,7 @@ void ClearRequest(const clsCBInformation& contract) {
 void TakeBackRetainage(const clsCBProcessed& processed) {
     const ContractKey key = KeyOf(processed);
     const QString invoiceNumber = CBInvoiceNumber(key.Contract),
-                  text = RetainageLine(processed.ApplicationNo()),
-                  voided = QStringLiteral("Voided ") + text;
+                  text = RetainageLine(processed.ApplicationNo()), voided = QStringLiteral("Voided ") + text;
     clsARInvoice posted, invoice;
     const size_t postedLines = posted.Read("=", key.Customer, invoiceNumber, clsARInvoice::ProcessedCopy)
                                    ? posted.Lines().size()

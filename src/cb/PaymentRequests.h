@@ -55,7 +55,5 @@ public:
     void Add(ContractHeader& contract); // computes its totals
 
 protected:
-    void Describe(TableLayout& layout) const override {
-        layout.PrimaryKey({"CustomerID", "ContractID"});
-    }
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"CustomerID", "ContractID"}); }
 };

@@ -8,17 +8,15 @@ void ContractHeader::SetEntered() {
 }
 
 void ContractHeader::InitTotals() {
-    const Rows rows =
-        DataFile()
-            .Query(QStringLiteral(
-                       "SELECT coalesce(sum(ScheduledValue), 0), coalesce(sum(PriorScheduledValue), 0), "
+    const Rows rows = DataFile().Query(
+        QStringLiteral("SELECT coalesce(sum(ScheduledValue), 0), coalesce(sum(PriorScheduledValue), 0), "
                        "coalesce(sum(PreviousWIP + WIPThisPeriod + MaterialsStored), 0), "
                        "coalesce(sum(MaterialsStored), 0), coalesce(sum(Retainage), 0), "
                        "coalesce(sum(iif(COID = '', 0, ScheduledValue)), 0), "
                        "coalesce(sum(iif(COID = '', 0, PriorScheduledValue)), 0) "
                        "FROM %1 WHERE CustomerID = ? AND ContractID = ?")
-                       .arg(TableName(lines)),
-                   {Customer(), Contract()});
+            .arg(TableName(lines)),
+        {Customer(), Contract()});
     const auto sum = [&](int column) { return (*rows.begin())[column].ToMoney(); };
     ActualContractTotal = sum(0);
     ActualChangeOrders = sum(5);

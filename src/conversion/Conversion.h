@@ -6,11 +6,9 @@
 // What the conversions of older books share. Both keep to these rules:
 //
 // - First all files of a module are read and checked, into plain structures; nothing is written yet. Records
-// of
-//   one key are added up there.
+//   of one key are added up there.
 // - Then ConvertModule writes them, as a whole or not at all. What was on file before stays as it is, with
-// all
-//   that belongs to it: a record is written only when !record.IsOnFile(). So a second run adds nothing.
+//   all that belongs to it: a record is written only when !record.IsOnFile(). So a second run adds nothing.
 // - What cannot come over, as rows whose parent is missing, is left out and named.
 
 // Names of records that are made only because others name them.

@@ -61,9 +61,9 @@ private:
 };
 
 // None when it is damaged
-std::optional<OrderItem> Converted(const QString& vendor, const QString& category, const QString& costClass, const QString& item,
-                    const QString& name, const QString& quantity, const QString& unit, const QString& cost,
-                    const QString& division) {
+std::optional<OrderItem> Converted(const QString& vendor, const QString& category, const QString& costClass,
+                                   const QString& item, const QString& name, const QString& quantity,
+                                   const QString& unit, const QString& cost, const QString& division) {
     OrderItem made;
     made.Vendor = FormatKey(vendor, 6);
     made.Category = FormatKey(category, 6);
@@ -87,7 +87,8 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
         job.Job = fields.Next();
         const QString second = fields.Next(), kind = fields.Next();
         if (job.Job.isEmpty() || second.isEmpty() || kind.toInt() == 0) {
-            problem = file + QStringLiteral(" does not contain the information required for an estimating import.");
+            problem =
+                file + QStringLiteral(" does not contain the information required for an estimating import.");
             return {};
         }
         job.Name = fields.Next();
@@ -124,8 +125,9 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
         }
         for (Category& summed : job.Categories) summed.Budget = summed.Budget.Rounded();
     } catch (const FieldReader::Problem&) {
-        problem = file + QStringLiteral(" is not a correctly formatted estimating export file.  The file import was "
-                                        "unsuccessful.");
+        problem = file +
+                  QStringLiteral(" is not a correctly formatted estimating export file.  The file import was "
+                                 "unsuccessful.");
         return {};
     }
     return job;
@@ -149,7 +151,8 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
                 category.Job = number;
                 category.Category = estimated.Code;
                 category.Project = job.Project;
-                category.Name = estimated.Name.isEmpty() ? QStringLiteral("unknown category") : estimated.Name;
+                category.Name =
+                    estimated.Name.isEmpty() ? QStringLiteral("unknown category") : estimated.Name;
             } else if (replace) {
                 category.Budget = Money();
             }
@@ -173,9 +176,9 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         if (!root) return {};
         for (const XmlElement& group : root->Children)
             for (const XmlElement& item : group.Children)
-                take(Converted(item.Value("Vendor"), item.Value("Category"), item.Value("Class"), item.Value("Item"),
-                               item.Value("Name"), item.Value("Quantity"), item.Value("Unit"),
-                               item.Value("UnitCost"), item.Value("Division")));
+                take(Converted(item.Value("Vendor"), item.Value("Category"), item.Value("Class"),
+                               item.Value("Item"), item.Value("Name"), item.Value("Quantity"),
+                               item.Value("Unit"), item.Value("UnitCost"), item.Value("Division")));
     } else if (kind == u"xls" || kind == u"xlsx") {
         Workbook book;
         if (!book.Open(file)) {
@@ -192,8 +195,8 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         for (const QString& line : *lines) {
             if (line.trimmed().isEmpty()) continue;
             if (const std::optional<QStringList> f = EstimateFields(line))
-                take(Converted(f->at(3), f->at(4), f->at(5), f->at(6), f->at(7), f->at(8), f->at(9), f->at(10),
-                               f->at(13)));
+                take(Converted(f->at(3), f->at(4), f->at(5), f->at(6), f->at(7), f->at(8), f->at(9),
+                               f->at(10), f->at(13)));
             else
                 ++read.Damaged;
         }
@@ -219,7 +222,9 @@ QString GroupProblem(const QList<GroupedItem>& items) {
         const auto known = vendors.constFind(item.Group);
         if (known == vendors.constEnd()) {
             if (!clsAPVendor().Read("=", item.Vendor))
-                return QStringLiteral("Vendor %1 of PO# %2 is not on file.").arg(item.Vendor.trimmed()).arg(item.Group);
+                return QStringLiteral("Vendor %1 of PO# %2 is not on file.")
+                    .arg(item.Vendor.trimmed())
+                    .arg(item.Group);
             vendors.insert(item.Group, item.Vendor);
         } else if (*known != item.Vendor) {
             return QStringLiteral("PO# %1 contains multiple vendors.").arg(item.Group);

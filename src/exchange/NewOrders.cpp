@@ -2,9 +2,9 @@
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
-#include "jc/JCLibrary.h"
 #include "po/Catalog.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
@@ -57,8 +57,8 @@ void AddMissing(const OrderItem& from, const QString& job) {
 }
 
 bool NewOrder::IsOnFile() const {
-    const auto text = [](const QString& division, const QString& item, const QString& category, double quantity,
-                         Money cost) {
+    const auto text = [](const QString& division, const QString& item, const QString& category,
+                         double quantity, Money cost) {
         return QStringList{FormatKey(division, 6), FormatKey(item, 16), FormatKey(category, 6),
                            QString::number(quantity, 'f', 4), cost.ToText()}
             .join(u'/');
@@ -72,7 +72,8 @@ bool NewOrder::IsOnFile() const {
         if (order.Vendor() != FormatKey(Vendor, 6)) continue;
         QStringList lines;
         for (const clsPOPendingLine& line : order.Lines())
-            lines << text(line.Division(), line.ItemCode(), line.Category(), line.QuantityOrdered(), line.UnitCost());
+            lines << text(line.Division(), line.ItemCode(), line.Category(), line.QuantityOrdered(),
+                          line.UnitCost());
         lines.sort();
         if (lines == wanted) return true;
     }
@@ -81,10 +82,11 @@ bool NewOrder::IsOnFile() const {
 
 QString NewOrder::Create() const {
     if (IsOnFile() &&
-        AppMsgBox(QStringLiteral("Job %1 has a purchase order to vendor %2 with the same lines.\n\nDo you want "
-                                 "another one?")
-                      .arg(Job.trimmed(), Vendor.trimmed()),
-                  YesNo | QuestionIcon | SecondButtonDefault, POTitle) != AnswerYes)
+        AppMsgBox(
+            QStringLiteral("Job %1 has a purchase order to vendor %2 with the same lines.\n\nDo you want "
+                           "another one?")
+                .arg(Job.trimmed(), Vendor.trimmed()),
+            YesNo | QuestionIcon | SecondButtonDefault, POTitle) != AnswerYes)
         return {};
     clsPOPending order;
     order.AddNew();
@@ -143,7 +145,8 @@ QString NewOrder::Create() const {
     totals.GrossAmount = gross;
     totals.TaxRate = TaxRate;
     totals.TaxAmount = tax;
-    totals.FreightRate = gross ? freight.ToDouble() / gross.ToDouble() * 100 : 0; // whole, as it gives the amount
+    totals.FreightRate =
+        gross ? freight.ToDouble() / gross.ToDouble() * 100 : 0; // whole, as it gives the amount
     totals.FreightAmount = freight;
     totals.NetAmount = gross + tax + freight;
     order.OriginalNet = totals.NetAmount;

@@ -40,19 +40,20 @@ void AddVendors(XmlElement& root, const QStringList& vendors) {
     for (const QString& code : vendors) {
         clsAPVendor vendor;
         if (!vendor.Read("=", code)) vendor.AddNew(); // its code at least
-        const QString place = vendor.City().isEmpty() && vendor.State().isEmpty() && vendor.Zip().isEmpty()
-                                  ? QString()
-                                  : QStringLiteral("%1, %2 %3").arg(vendor.City(), vendor.State(), vendor.Zip());
-        list.Add("Vendor", {{QStringLiteral("Vendor"), code},
-                            {QStringLiteral("Name"), vendor.Name()},
-                            {QStringLiteral("Address"),
-                             (vendor.Address1() + u' ' + vendor.Address2()).trimmed()},
-                            {QStringLiteral("CityStateZip"), place},
-                            {QStringLiteral("Voice"), vendor.Phone1()},
-                            {QStringLiteral("Mobile"), vendor.Phone2()},
-                            {QStringLiteral("Pager"), vendor.Phone3()},
-                            {QStringLiteral("Email"), vendor.Email()},
-                            {QStringLiteral("Fax"), vendor.Fax()}});
+        const QString place =
+            vendor.City().isEmpty() && vendor.State().isEmpty() && vendor.Zip().isEmpty()
+                ? QString()
+                : QStringLiteral("%1, %2 %3").arg(vendor.City(), vendor.State(), vendor.Zip());
+        list.Add("Vendor",
+                 {{QStringLiteral("Vendor"), code},
+                  {QStringLiteral("Name"), vendor.Name()},
+                  {QStringLiteral("Address"), (vendor.Address1() + u' ' + vendor.Address2()).trimmed()},
+                  {QStringLiteral("CityStateZip"), place},
+                  {QStringLiteral("Voice"), vendor.Phone1()},
+                  {QStringLiteral("Mobile"), vendor.Phone2()},
+                  {QStringLiteral("Pager"), vendor.Phone3()},
+                  {QStringLiteral("Email"), vendor.Email()},
+                  {QStringLiteral("Fax"), vendor.Fax()}});
     }
 }
 
@@ -107,9 +108,10 @@ XmlElement OrdersForSchedule(const QString& jobs) {
     };
     QList<Group> groups;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT p.Job, l.Activity, p.Vendor, l.\"Net Amount\", l.\"Net Invoiced\" FROM \"PO "
-                            "Pending\" p JOIN \"PO Pending Line\" l USING (Number) WHERE p.Status > '1' AND "
-                            "l.Activity <> ''%1 ORDER BY p.Job, l.Activity, p.Number, l.\"Line No\"")
+             QStringLiteral(
+                 "SELECT p.Job, l.Activity, p.Vendor, l.\"Net Amount\", l.\"Net Invoiced\" FROM \"PO "
+                 "Pending\" p JOIN \"PO Pending Line\" l USING (Number) WHERE p.Status > '1' AND "
+                 "l.Activity <> ''%1 ORDER BY p.Job, l.Activity, p.Number, l.\"Line No\"")
                  .arg(chosen.Text.isEmpty() ? QString() : QStringLiteral(" AND ") + chosen.Text),
              chosen.Bound)) {
         const QString job = row[0].ToText(), activity = row[1].ToText();
@@ -128,8 +130,9 @@ XmlElement OrdersForSchedule(const QString& jobs) {
                              {QStringLiteral("Name"), job.Read("=", group.Job) ? job.Name() : QString()}});
         if (group.Net)
             root.Children.last().Add(
-                "Activity", Activity(group.Activity, activity.Read("=", group.Activity) ? activity.Name() : QString(),
-                                     group.Vendor, group.Net, Plain(group.Invoiced)));
+                "Activity",
+                Activity(group.Activity, activity.Read("=", group.Activity) ? activity.Name() : QString(),
+                         group.Vendor, group.Net, Plain(group.Invoiced)));
     }
     AddVendors(root, vendors);
     return root;
@@ -173,7 +176,8 @@ bool ScheduleRun::Process(const ScheduledPayments& payments, const QStringList& 
         NextInvoice = first; // the run may have begun anew
         Skipped.clear();
         Invoices = 0;
-        ControlInfo().Update([this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
+        ControlInfo().Update(
+            [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
         for (const ScheduledJob& job : payments.Jobs) {
             if (!jobs.contains(job.Job)) continue;
             QMap<QString, QList<double>> shares; // of activities that are listed several times
@@ -228,7 +232,8 @@ void ScheduleRun::Update(const QString& code, const ScheduledActivity& activity)
     category.Save();
     const QDate start = category.StartDate(), finish = category.FinishDate();
     if (start.isValid() && (!job.StartDate().isValid() || start < job.StartDate())) job.StartDate = start;
-    if (finish.isValid() && (!job.FinishDate().isValid() || finish > job.FinishDate())) job.FinishDate = finish;
+    if (finish.isValid() && (!job.FinishDate().isValid() || finish > job.FinishDate()))
+        job.FinishDate = finish;
     job.Save();
 }
 
@@ -243,7 +248,8 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
         clsAPVendor vendor;
         const auto skip = [&](const char* why) {
             Skipped << QStringLiteral("Purchase order %1, activity %2: %3")
-                           .arg(drawn.Order.Number().trimmed(), activity.Activity.trimmed(), QLatin1String(why));
+                           .arg(drawn.Order.Number().trimmed(), activity.Activity.trimmed(),
+                                QLatin1String(why));
         };
         if (!vendor.Read("=", drawn.Order.Vendor())) {
             skip("its vendor is not on file.");
@@ -269,7 +275,8 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
         }
         drawn.SalesTax = drawn.Freight = {}; // the lines' net amounts hold them
         clsAPInvoice invoice;
-        while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice))) ++NextInvoice;
+        while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice)))
+            ++NextInvoice;
         invoice.Begin(vendor, QString::number(NextInvoice++));
         invoice.InvoiceDate = Date;
         invoice.EnteredBy = Session().User;
@@ -291,6 +298,7 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
         invoice.AllocateLineAdjustments();
         take(invoice);
         ++Invoices;
-        ControlInfo().Update([this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
+        ControlInfo().Update(
+            [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
     }
 }

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int Deepest = 50; // these documents have four levels
-constexpr int Most = 2000000;    // elements and attributes together, which take more memory than the file
+constexpr int Deepest = 50;   // these documents have four levels
+constexpr int Most = 2000000; // elements and attributes together, which take more memory than the file
 constexpr qint64 Largest = 64 * 1024 * 1024;
 
 XmlElement ReadElement(QXmlStreamReader& xml, int& count, int depth = 0) {

@@ -93,7 +93,7 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                      !isTotal(sheet.FirstBudget.Column + i) && first - i >= -clsGLAccount::MonthsKept; ++i) {
                     const int column = sheet.FirstBudget.Column + i;
                     const QString budget = cell(row, column);
-                    if (budget.trimmed().isEmpty()) continue; // that month stays
+                    if (budget.trimmed().isEmpty()) continue;              // that month stays
                     if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
                         !IsWithinAmounts(budget))
                         refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "

@@ -74,7 +74,8 @@ public:
     // other way, have nothing committed.
     Money Committed() const {
         if (AdjustedNet().IsZero()) return OpenNet();
-        return IsOpen() && (OriginalNet() < Money()) == (NetAmount() < Money()) ? Rest(OriginalNet()) : Money();
+        return IsOpen() && (OriginalNet() < Money()) == (NetAmount() < Money()) ? Rest(OriginalNet())
+                                                                                : Money();
     }
     Money Gross() const { return CostOf(OpenQuantity(), UnitCost()); }
     Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }

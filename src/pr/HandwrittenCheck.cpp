@@ -24,8 +24,9 @@ const QString Title = QStringLiteral("Handwritten Check Wizard");
 // Why no check can be recorded now, unless the last run is the check's own; empty: it can.
 QString WaitingPayroll(int ownProcess = 0) {
     if (!OtherPayrollAwaitsChecks(ownProcess)) return {};
-    return QStringLiteral("The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
-                          "Checks' before you record a handwritten check.");
+    return QStringLiteral(
+        "The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
+        "Checks' before you record a handwritten check.");
 }
 
 // The lines share what is typed as they would be paid, or by their hours when they have no rate. One that
@@ -122,9 +123,10 @@ bool HandwrittenCheck::Record(bool toLedger) {
             PayrollAccounts accounts(run);
             accounts.Check(Employee, card);
             if (!accounts.Missing().isEmpty())
-                Refuse(QStringLiteral("The check was not recorded, since these amounts have no General Ledger "
-                                      "posting account:\n\n") +
-                       accounts.Missing().join(u'\n'));
+                Refuse(
+                    QStringLiteral("The check was not recorded, since these amounts have no General Ledger "
+                                   "posting account:\n\n") +
+                    accounts.Missing().join(u'\n'));
         }
         saved = run.BookMark();
     });

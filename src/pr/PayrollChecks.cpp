@@ -156,7 +156,8 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
     for (const PayrollCheck& check : checks) {
         if (check.Number != 0 || !employee.Read("=", check.Employee)) continue;
         progress.Reached(check.Name);
-        if (!RunInTransaction(CompanyDatabase(), PrintTitle, [&] { Number(card, run, check, nextCheck); })) return;
+        if (!RunInTransaction(CompanyDatabase(), PrintTitle, [&] { Number(card, run, check, nextCheck); }))
+            return;
         if (card.Check() == 0) continue;
         const bool isPrinted = PrintPayrollCheck(employee, card);
         const bool isStored = RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
@@ -181,8 +182,9 @@ void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
         clsPRHistory stored;
         ReadUnconfirmed(stored, run);
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
-                           "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
+            QStringLiteral(
+                "UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
+                "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
             {run.Process(), firstFailed});
     });
 }

@@ -153,9 +153,10 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
 QStringList StatesWithoutTaxInformation(int process) {
     QStringList states;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT DISTINCT \"Working state\" FROM \"PR Employees\" WHERE Employee IN (SELECT "
-                            "Employee FROM \"PR Time card header\" WHERE Process = ?) AND \"Working state\" NOT IN "
-                            "(SELECT State FROM \"PR State Tax\") ORDER BY 1"),
+             QStringLiteral(
+                 "SELECT DISTINCT \"Working state\" FROM \"PR Employees\" WHERE Employee IN (SELECT "
+                 "Employee FROM \"PR Time card header\" WHERE Process = ?) AND \"Working state\" NOT IN "
+                 "(SELECT State FROM \"PR State Tax\") ORDER BY 1"),
              {process}))
         states << row[0].ToText();
     return states;

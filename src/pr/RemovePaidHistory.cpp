@@ -5,7 +5,8 @@
 
 int RemovePaidHistory(const QDate& until) {
     // The last run may still wait for its checks, and its row tells the number of the next one.
-    const QString runs = QStringLiteral(R"(
+    const QString runs =
+        QStringLiteral(R"(
         WITH Newest(Process) AS (SELECT max(Process) FROM "PR History"),
         Old(Process) AS (SELECT Process FROM "PR History" WHERE "Post date" <= ?1 AND Process > ?2
             AND ("Starting check" <> 0 OR Process < (SELECT Process FROM Newest))),
@@ -18,8 +19,7 @@ int RemovePaidHistory(const QDate& until) {
                 WHERE d.Employee = c.Employee AND d.Process = c.Process
                 AND i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A')))
         )")
-                             .arg(QLatin1String(clsPRTimeCardHeader::IsPaid),
-                                  ReconcilesBank("PR Time card header", "PR"));
+            .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), ReconcilesBank("PR Time card header", "PR"));
     const QString empty = QStringLiteral(
         R"(Process < (SELECT Process FROM Newest) AND Process NOT IN (SELECT Process FROM "PR Time card header"))");
     const Values bound{until, clsPRTimeCardHeader::Waiting, clsPRTimeCardHeader::LastNoCheck};
@@ -27,8 +27,9 @@ int RemovePaidHistory(const QDate& until) {
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Payroll Checks"), [&] {
         Database& company = CompanyDatabase();
         removed = int(company
-                          .QueryValue(runs + QStringLiteral("SELECT count(*) FROM Old WHERE Process IN "
-                                                            "(SELECT Process FROM Leaving) OR (") +
+                          .QueryValue(runs +
+                                          QStringLiteral("SELECT count(*) FROM Old WHERE Process IN "
+                                                         "(SELECT Process FROM Leaving) OR (") +
                                           empty + u')',
                                       bound)
                           .ToInt());

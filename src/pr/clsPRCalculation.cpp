@@ -54,8 +54,9 @@ void RefusePrintedRun(const clsPRHistory& run) {
                                         "(\"Check\" <> 0 OR ?) AND Posted = 0 LIMIT 1"),
                          {run.Process(), stored.IsHandwritten()})
              .IsNull())
-        Refuse(QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
-                              "them before you calculate it again."));
+        Refuse(
+            QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
+                           "them before you calculate it again."));
 }
 
 // The field of the card that a pay item adds to; none for an employer's contribution.
@@ -64,16 +65,26 @@ FieldArray<Money>* Total(const clsPRDeduction& item, clsPRTimeCardHeader& card) 
     if (item.Func() == u"MP") return taxable ? &card.TaxableOtherPay : &card.NontaxableOtherPay;
     if (item.Func() != u"MD") return nullptr;
     switch (item.AddTaxBits()) {
-    case 0: return taxable ? &card.TaxableOtherDeductions : &card.NontaxableOtherDeductions;
-    case Taxes::Federal: return &card.FederalWithholding;
-    case Taxes::FICA: return &card.FICAWithholding;
-    case Taxes::Medicare: return &card.MedicareWithholding;
-    case Taxes::State: return &card.StateWithholding;
-    case Taxes::FUTA: return &card.EmployersFUTA;
-    case Taxes::SUTA: return &card.EmployersSUTA;
-    case Taxes::SDI: return &card.EmployersSDI;
-    case Taxes::x401k: return &card.x401k;
-    default: return nullptr;
+    case 0:
+        return taxable ? &card.TaxableOtherDeductions : &card.NontaxableOtherDeductions;
+    case Taxes::Federal:
+        return &card.FederalWithholding;
+    case Taxes::FICA:
+        return &card.FICAWithholding;
+    case Taxes::Medicare:
+        return &card.MedicareWithholding;
+    case Taxes::State:
+        return &card.StateWithholding;
+    case Taxes::FUTA:
+        return &card.EmployersFUTA;
+    case Taxes::SUTA:
+        return &card.EmployersSUTA;
+    case Taxes::SDI:
+        return &card.EmployersSDI;
+    case Taxes::x401k:
+        return &card.x401k;
+    default:
+        return nullptr;
     }
 }
 
@@ -97,9 +108,9 @@ clsPRCalculation::Rates clsPRCalculation::PayRates(const QString& craft, const c
 }
 
 bool clsPRCalculation::GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card) {
-    for (FieldArray<double>* hours : {&card.RegularHours, &card.OvertimeHours, &card.PremiumHours,
-                                      &card.UndistributedHours, &card.VacationHours, &card.SickHours,
-                                      &card.PersonalHours})
+    for (FieldArray<double>* hours :
+         {&card.RegularHours, &card.OvertimeHours, &card.PremiumHours, &card.UndistributedHours,
+          &card.VacationHours, &card.SickHours, &card.PersonalHours})
         (*hours)[ThisCard] = 0;
     for (FieldArray<Money>* amount :
          {&card.RegularPay, &card.OvertimePay, &card.PremiumPay, &card.UndistributedPay, &card.VacationPay,

@@ -110,9 +110,12 @@ clsPRDeduction::Basis clsPRDeduction::BasisOf(const clsPRTimeCardHeader& card) {
 }
 
 clsPRDeduction::Basis clsPRDeduction::BasisOf(const clsPRTimeCardDetail& line) {
-    return {line.RegularHours(), line.OvertimeHours(),
-            line.PremiumHours(), line.TotalHours(),
-            line.RegularPay() + line.OvertimePay(), line.TotalPay()};
+    return {line.RegularHours(),
+            line.OvertimeHours(),
+            line.PremiumHours(),
+            line.TotalHours(),
+            line.RegularPay() + line.OvertimePay(),
+            line.TotalPay()};
 }
 
 void clsPRDeduction::AddBasis(const Basis& basis, double share, int slot, clsPRDeductionDetail& detail) {
@@ -125,16 +128,15 @@ void clsPRDeduction::AddBasis(const Basis& basis, double share, int slot, clsPRD
     detail.Pay[slot] = detail.Pay[slot]() + basis.Pay.Times(share);
 }
 
-Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
-                           Money& netPay) {
+Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot,
+                           clsPRDeductionDetail& detail, Money& netPay) {
     Money computed;
     if (Method() == u"H") computed = Money(Amount() * basis.Hours);
     if (Method() == u"P") computed = basis.TotalPay.Times(Amount() / 100);
     if (Method() == u"F") computed = Money(Amount());
     Money amount = computed;
     if (!Cutoff().IsZero())
-        amount =
-            std::min(amount, std::max(Cutoff() - AmountToDate(run, detail.Employee(), detail), Money()));
+        amount = std::min(amount, std::max(Cutoff() - AmountToDate(run, detail.Employee(), detail), Money()));
     if (amount.IsZero()) return amount;
 
     AddBasis(basis, amount.ToDouble() / computed.ToDouble(), slot, detail);
@@ -164,8 +166,8 @@ void clsPRDeduction::PostLine(const clsPRHistory& run, const clsPRTimeCardDetail
                               clsPRDeductionDetail& detail) const {
     // What it changes of the employer's taxes goes where the line's pay goes.
     const bool toLine = Func() == u"MD" && run.PayrollPostOverheadToJC();
-    detail.Post(toLine ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(), line.Category(),
-                line.Class());
+    detail.Post(toLine ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(),
+                line.Category(), line.Class());
 }
 
 void clsPRDeduction::TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
@@ -223,7 +225,8 @@ CodeList clsPRDeduction::DeductionList(const QString& employee) {
     if (!Init()) return list;
     for (const Values& row : DataFile().Query(
              QStringLiteral("SELECT d.Deduction, d.Name FROM %1 d JOIN %2 a ON a.Deduction = d.Deduction AND "
-                            "a.State = d.State WHERE a.Employee = ? GROUP BY d.Deduction, d.State ORDER BY min(a.Priority)")
+                            "a.State = d.State WHERE a.Employee = ? GROUP BY d.Deduction, d.State ORDER BY "
+                            "min(a.Priority)")
                  .arg(TableName(), TableName("PR Deduction Assignment")),
              {FormatKey(employee, 6)}))
         list.append({row[0].ToText(), row[1].ToText()});

@@ -223,10 +223,11 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
     detail.Amount = direction == Void ? -amount : amount;
     detail.Hours = direction == Void ? -hours : hours;
     clsJCDetail before;
-    const bool awaitsPrint = before.Read("=", detail.Job(), detail.Category(), detail.Class(), detail.Vendor(),
-                                         detail.Invoice()) &&
+    const bool awaitsPrint = before.Read("=", detail.Job(), detail.Category(), detail.Class(),
+                                         detail.Vendor(), detail.Invoice()) &&
                              before.ToPrint();
-    if (direction == Void) Voided.append({cost.Job, detail.Category(), detail.Class(), detail.Name(), amount});
+    if (direction == Void)
+        Voided.append({cost.Job, detail.Category(), detail.Class(), detail.Name(), amount});
     if (!detail.Post(card->Check()))
         Refuse(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
                    .arg(cost.Job.trimmed(), employee->FullName()));

@@ -9,7 +9,7 @@ struct SessionRecord {
     QString CompanyName;
     QString DataPath; // the company's data folder
     QString User;
-    QString Access; // "APM,APP,…" or "ALL"
+    QString Access;            // "APM,APP,…" or "ALL"
     QList<int> OtherCompanies; // in which the user has given his password too
     bool EnterMovesBetweenFields = false;
     bool SkipBackup = false; // BACKUP=NO

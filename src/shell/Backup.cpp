@@ -107,18 +107,17 @@ QList<KnownBackup> NotedBackups() {
 void NoteBackup(const QString& path) {
     QList<KnownBackup> backups = NotedBackups();
     const QString computer = QSysInfo::machineHostName();
-    backups.removeIf([&](const KnownBackup& backup) {
-        return backup.File == path && backup.Computer == computer;
-    });
+    backups.removeIf(
+        [&](const KnownBackup& backup) { return backup.File == path && backup.Computer == computer; });
     backups.append({path, QFileInfo(path).lastModified(), Session().User, computer, true});
     QSaveFile file(NotesFile());
     if (!file.open(QFile::WriteOnly)) return; // the backup itself is good
     for (const KnownBackup& backup : std::as_const(backups))
-        file.write(QStringList{backup.Made.toUTC().toString(Qt::ISODate), backup.User, backup.Computer,
-                               backup.File}
-                       .join(u'\t')
-                       .toUtf8() +
-                   '\n');
+        file.write(
+            QStringList{backup.Made.toUTC().toString(Qt::ISODate), backup.User, backup.Computer, backup.File}
+                .join(u'\t')
+                .toUtf8() +
+            '\n');
     file.setPermissions(DataFilePermissions);
     file.commit();
 }

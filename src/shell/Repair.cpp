@@ -181,15 +181,16 @@ QString RepairMonths() {
         }
         ReplaceDatabase(fresh, path, kept);
         QFile::remove(fresh);
-        report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
-                      .arg(name,
-                           made.isValid()
-                               ? QStringLiteral("It has been brought back from the backup of %1; postings that "
-                                                "were processed after that are missing from it.")
-                                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                               : QStringLiteral("No backup that can be reached has it, so it begins anew; the "
-                                                "month's postings that were processed before are missing."),
-                           QDir::toNativeSeparators(kept));
+        report +=
+            QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
+                .arg(name,
+                     made.isValid()
+                         ? QStringLiteral("It has been brought back from the backup of %1; postings that "
+                                          "were processed after that are missing from it.")
+                               .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
+                         : QStringLiteral("No backup that can be reached has it, so it begins anew; the "
+                                          "month's postings that were processed before are missing."),
+                     QDir::toNativeSeparators(kept));
     }
     return report;
 }
@@ -213,7 +214,7 @@ RepairResult RepairCompany() {
         company.Close();
         const auto size = [](qint64 bytes) { return QLocale::c().formattedDataSize(bytes); };
         return {true, QStringLiteral("The data file is sound.  It was %1 and is now %2.")
-                          .arg(size(before), size(QFileInfo(path).size())) +
+                              .arg(size(before), size(QFileInfo(path).size())) +
                           RepairMonths()};
     } catch (const DatabaseError& problem) {
         // What is only in use must not be replaced by older books.

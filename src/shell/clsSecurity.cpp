@@ -121,8 +121,7 @@ QList<CompanyEntry> clsSecurity::Companies() const {
 QStringList clsSecurity::Users(int company) const {
     QStringList users;
     clsUser row;
-    for (const clsUser& user : Each(row, "PrimaryKey", company))
-        users.append(user.User());
+    for (const clsUser& user : Each(row, "PrimaryKey", company)) users.append(user.User());
     return users;
 }
 

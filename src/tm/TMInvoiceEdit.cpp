@@ -117,10 +117,11 @@ bool TMInvoiceEdit::TakeJob(const QString& job) {
     clsTMInvoice row;
     for (const clsTMInvoice& other : Each(row, "PrimaryKey", Invoice.Customer())) {
         if (other.Job() != FormatKey(job, 6) || other.Processed() == u"1") continue;
-        AppMsgBox(QStringLiteral("A TM invoice for customer %1 and job %2 has been entered but not processed. You "
-                                 "must process that invoice in TM before entering a new one.")
-                      .arg(Invoice.Customer().trimmed(), job.trimmed()),
-                  ExclamationIcon, TMTitle);
+        AppMsgBox(
+            QStringLiteral("A TM invoice for customer %1 and job %2 has been entered but not processed. You "
+                           "must process that invoice in TM before entering a new one.")
+                .arg(Invoice.Customer().trimmed(), job.trimmed()),
+            ExclamationIcon, TMTitle);
         return false;
     }
     Invoice.Job = job;
@@ -155,9 +156,10 @@ bool TMInvoiceEdit::IsWithin(const QDate& date) const {
 
 bool TMInvoiceEdit::IsElsewhere(const QString& cost, bool processed) const {
     return CompanyDatabase()
-        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
-                    "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = ? AND i.Invoice <> ?)",
-                    {cost, processed ? "1" : "0", isNew ? QString() : Invoice.Invoice()}) // may be taken by now
+        .QueryValue(
+            "SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
+            "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = ? AND i.Invoice <> ?)",
+            {cost, processed ? "1" : "0", isNew ? QString() : Invoice.Invoice()}) // may be taken by now
         .ToBool();
 }
 
@@ -176,8 +178,8 @@ void TMInvoiceEdit::AddCosts(const QString& classes) {
     clsJCDetail detail;
     for (const clsJCDetail& cost : Each(detail, "PrimaryKey", Invoice.Job())) {
         const QString key = JoinDetailKey(cost);
-        if (!classes.contains(cost.Class()) || !Invoice.Bills(cost.Class()) || !IsWithin(cost.InvoiceDate()) ||
-            present.contains(key) || IsTaken(cost))
+        if (!classes.contains(cost.Class()) || !Invoice.Bills(cost.Class()) ||
+            !IsWithin(cost.InvoiceDate()) || present.contains(key) || IsTaken(cost))
             continue;
         clsTMDetail line(Session.Data());
         line.AddNew();
@@ -241,9 +243,10 @@ void TMInvoiceEdit::RefuseIfChanged() const {
     if (isNew) return;
     clsTMInvoice stored;
     if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
-        Refuse(QStringLiteral("Someone else has changed invoice %1 meanwhile.  Cancel, and enter your changes "
-                              "again.")
-                   .arg(Invoice.Invoice().trimmed()));
+        Refuse(
+            QStringLiteral("Someone else has changed invoice %1 meanwhile.  Cancel, and enter your changes "
+                           "again.")
+                .arg(Invoice.Invoice().trimmed()));
     if (state != Unprocessed && StateInReceivables(stored) == Posted)
         Refuse(QStringLiteral("Invoice %1 has been posted in receivables meanwhile.  It can't be changed.")
                    .arg(Invoice.Invoice().trimmed()));
@@ -280,10 +283,12 @@ bool TMInvoiceEdit::Save() {
         clsTMDetail row(Session.Data());
         clsJCDetail cost;
         for (clsTMDetail& line : Each(row)) {
-            if (!line.OriginalKey().isEmpty() && (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
-                Refuse(QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
-                                      "gone.  Delete that line.")
-                           .arg(line.Amount().ToText(), line.Description()));
+            if (!line.OriginalKey().isEmpty() &&
+                (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
+                Refuse(
+                    QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
+                                   "gone.  Delete that line.")
+                        .arg(line.Amount().ToText(), line.Description()));
             if (line.Quantity() == 0) continue;
             line.UnitCost = line.Amount().Times(1 / line.Quantity());
             line.Save();

@@ -43,7 +43,7 @@ public:
     // invoice for this customer and job waits.
     bool TakeJob(const QString& job);
     void TakeClass(int index, bool isBilled); // with its lines
-    void TakeDates();                         // after they were changed: the costs outside go, those within come
+    void TakeDates(); // after they were changed: the costs outside go, those within come
 
     void CalculateMarkups(); // the bases too, from the lines
     bool HasLines();
@@ -64,8 +64,8 @@ private:
 
     bool isOpen = false, isNew = false;
     States state = Unprocessed;
-    QList<Values> opened;  // the invoice as the company held it then
-    QSet<QString> billed;  // the costs that its processing, and no other one, has marked
+    QList<Values> opened; // the invoice as the company held it then
+    QSet<QString> billed; // the costs that its processing, and no other one, has marked
 };
 
 // "TM" invoices in receivables: the posted one, else the one that waits.

@@ -25,8 +25,9 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
     for (int i = 0; i < int(rows.size()); ++i) {
         const Markup& row = rows[size_t(i)];
         const bool isClass = i < Markups::Overhead;
-        const Money billed = (isClass ? row.Billed - (row.IsSalesTax() ? row.Amount : Money())
-                                      : row.IsSalesTax() ? Money() : row.Amount)
+        const Money billed = (isClass            ? row.Billed - (row.IsSalesTax() ? row.Amount : Money())
+                              : row.IsSalesTax() ? Money()
+                                                 : row.Amount)
                                  .Rounded();
         if (!billed && !(isClass && invoice.Billed[i]() == u"1")) continue;
         lines.append({Markups::Caption(i), billed});
@@ -40,12 +41,15 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
 QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsizetype lines) {
     if (!clsARCustomer().Read("=", invoice.Customer())) return QStringLiteral("its customer is not on file");
     if (StateInReceivables(invoice) == TMInvoiceEdit::Posted)
-        return QStringLiteral("receivables have posted an invoice %1 already").arg(invoice.ReceivablesNumber());
+        return QStringLiteral("receivables have posted an invoice %1 already")
+            .arg(invoice.ReceivablesNumber());
     for (const auto& [name, account] : {std::pair{"income", invoice.IncomeAccount()},
                                         {"receivables", invoice.ARAccount()},
                                         {"cash", invoice.CashAccount()}})
         if (!clsGLAccount().IsGLPostingAccount(account))
-            return QStringLiteral("its %1 account %2 takes no postings").arg(QLatin1String(name)).arg(account);
+            return QStringLiteral("its %1 account %2 takes no postings")
+                .arg(QLatin1String(name))
+                .arg(account);
     if (costs.size() < lines) return QStringLiteral("a cost that it bills is no longer on file");
     return {};
 }
@@ -55,7 +59,8 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
     for (const Markup& row : rows)
         if (row.IsSalesTax()) tax += row.Amount;
     clsARInvoice invoice, before;
-    if (before.Read("=", from.Customer(), from.ReceivablesNumber(), clsARInvoice::PendingCopy)) before.Delete();
+    if (before.Read("=", from.Customer(), from.ReceivablesNumber(), clsARInvoice::PendingCopy))
+        before.Delete();
     invoice.AddNew();
     invoice.Customer = from.Customer;
     invoice.Invoice = from.ReceivablesNumber();
@@ -164,7 +169,8 @@ bool TMRun::Process() {
 void PrintTMRun(const QStringList& numbers) {
     clsReport report;
     InitReport(report, QStringLiteral("Tmproc.rpt"));
-    report.SelectionFormula = RangeListToFormula(QStringLiteral("{TM Invoice.Invoice}"), numbers.join(u','), 8);
+    report.SelectionFormula =
+        RangeListToFormula(QStringLiteral("{TM Invoice.Invoice}"), numbers.join(u','), 8);
     report.Destination = clsReport::Printer;
     report.Action(false);
 }
@@ -178,7 +184,8 @@ int RemoveTMInvoices(const QString& first, const QString& last) {
             if (invoice.Invoice() < FormatKey(first, 8) || invoice.Invoice() > FormatKey(last, 8)) continue;
             clsARInvoice billed;
             if (invoice.Processed() != u"1" || StateInReceivables(invoice) != TMInvoiceEdit::Posted ||
-                billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::PendingCopy) ||
+                billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(),
+                            clsARInvoice::PendingCopy) ||
                 !billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(),
                              clsARInvoice::ProcessedCopy) ||
                 !billed.Paid())

@@ -8,7 +8,7 @@ bool HasUnprocessedTMInvoice();
 // billed on its job. One that receivables could not post, or whose cost has gone, is named and goes on
 // waiting.
 struct TMRun {
-    bool Process(); // false, said with the reason, when all was undone
+    bool Process();        // false, said with the reason, when all was undone
     QStringList Processed; // the numbers, in key form
 };
 void PrintTMRun(const QStringList& numbers); // on the printer

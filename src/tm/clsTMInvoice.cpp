@@ -25,10 +25,10 @@ int clsTMInvoice::NextInvoiceNo() {
 }
 
 QString Markups::Caption(int row) {
-    static const QStringList captions = {
-        QStringLiteral("Labor"),        QStringLiteral("Material"), QStringLiteral("Subcontract"),
-        QStringLiteral("Equipment"),    QStringLiteral("Change Order"), QStringLiteral("Other"),
-        QStringLiteral("Overhead"),     QStringLiteral("Profit")};
+    static const QStringList captions = {QStringLiteral("Labor"),        QStringLiteral("Material"),
+                                         QStringLiteral("Subcontract"),  QStringLiteral("Equipment"),
+                                         QStringLiteral("Change Order"), QStringLiteral("Other"),
+                                         QStringLiteral("Overhead"),     QStringLiteral("Profit")};
     return captions[row];
 }
 

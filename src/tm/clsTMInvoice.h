@@ -72,7 +72,7 @@ public:
     Field<QString> Class{this, "Class", 1};
     Field<double> Quantity{this, "Quantity"};
     Field<Money> UnitCost{this, "Unit Cost"};
-    Field<QString> Pricing{this, "Pricing", 1};          // "U" by the unit's cost, "S" by its sale price
+    Field<QString> Pricing{this, "Pricing", 1};           // "U" by the unit's cost, "S" by its sale price
     Field<QString> OriginalKey{this, "Original Key", 50}; // of the cost that it bills (JoinDetailKey)
 
 protected:

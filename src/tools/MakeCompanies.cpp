@@ -22,10 +22,9 @@ namespace {
 
 // What each module adds to the demonstration company, in the order in which they need each other. A routine
 // works as a user would, through the module's records and processes.
-const std::initializer_list<void (*)()> Demonstrations = {DemonstrateGL,  DemonstrateJC, DemonstrateAP,
-                                                          DemonstrateAR,  DemonstrateCB, DemonstratePO,
-                                                          DemonstratePR,  DemonstrateTM, DemonstrateBank,
-                                                          DemonstrateExchange};
+const std::initializer_list<void (*)()> Demonstrations = {
+    DemonstrateGL, DemonstrateJC, DemonstrateAP, DemonstrateAR,   DemonstrateCB,
+    DemonstratePO, DemonstratePR, DemonstrateTM, DemonstrateBank, DemonstrateExchange};
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {

@@ -1,6 +1,6 @@
 #include "ap/RemovePaidItems.h"
-#include "bank/clsBankAcct.h"
 #include "ap/Payables.h"
+#include "bank/clsBankAcct.h"
 
 namespace {
 

@@ -169,7 +169,8 @@ TEST_F(ContractsAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(contract.BalanceToFinish, Money());
     const auto posted = [](int account) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"), {account})
+            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+                        {account})
             .ToMoney();
     };
     EXPECT_EQ(posted(Income), contract.ActualContractTotal);

@@ -154,8 +154,7 @@ TEST_F(PaymentRequestTest, VoidsWhatThePaymentRequestHasDone) {
     EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00 325.00 -325.00), 1 525.00 (200.00 325.00)");
     EXPECT_EQ(Totals(contract).ActualPayment, 3175_usd);
     Process();
-    EXPECT_EQ(Invoice(Retained),
-              "0 525.00 (200.00 325.00 -325.00 325.00), 1 525.00 (200.00 325.00)");
+    EXPECT_EQ(Invoice(Retained), "0 525.00 (200.00 325.00 -325.00 325.00), 1 525.00 (200.00 325.00)");
 }
 
 // The next application adds to the retainage invoice, and a void asks for the last payment.

@@ -13,7 +13,8 @@ TEST_F(ExchangeTest, RefusesHostileDocuments) {
     for (const QByteArray& text :
          {QByteArray("<a><b></a>"), QByteArray(), deep,
           QByteArray("<!DOCTYPE a [<!ENTITY x SYSTEM \"file:///etc/passwd\">]><a b=\"&x;\"/>"),
-          QByteArray("<!DOCTYPE a [<!ENTITY x \"xxxxxxxxxx\"><!ENTITY y \"&x;&x;&x;&x;&x;&x;&x;&x;&x;&x;\"><!ENTITY z "
+          QByteArray("<!DOCTYPE a [<!ENTITY x \"xxxxxxxxxx\"><!ENTITY y "
+                     "\"&x;&x;&x;&x;&x;&x;&x;&x;&x;&x;\"><!ENTITY z "
                      "\"&y;&y;&y;&y;&y;&y;&y;&y;&y;&y;\"><!ENTITY w \"&z;&z;&z;&z;&z;&z;&z;&z;&z;&z;\">]><a "
                      "b=\"&w;\"/>")}) {
         QString problem;
@@ -28,10 +29,12 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
         Money Contract;
         const char* Categories;
     } files[] = {
-        {"\"300\",\"0\",1,\"House, new\",\"\",125000,0\n\"300\",\"110\",2,\"Framing\",\"\",0,\"\"\n\"300\",\"110\",3,"
+        {"\"300\",\"0\",1,\"House, "
+         "new\",\"\",125000,0\n\"300\",\"110\",2,\"Framing\",\"\",0,\"\"\n\"300\",\"110\",3,"
          "\"x\",0,1500.25,0\r\n\"300\",\"110\",3,\"x\",0,500,0\n\"300\",\"120\",3,\"x\",0,70,0\n\x1a",
          125000_usd, "110 Framing $2,000.25|120  $70.00"},
-        {"\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",2,\"Framing\",\"\",0\n\"300\",\"110\",3,\"x\",0,10,0\n",
+        {"\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",2,\"Framing\",\"\",0\n\"300\",\"110\",3,\"x\",0,"
+         "10,0\n",
          99000_usd, "110 Framing $10.00"}};
     for (const auto& file : files) {
         QString problem;
@@ -40,12 +43,15 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
         EXPECT_EQ(job->Contract, file.Contract);
         QStringList categories;
         for (const auto& category : job->Categories)
-            categories << QStringLiteral("%1 %2 %3").arg(category.Code.trimmed(), category.Name, category.Budget.ToText());
+            categories << QStringLiteral("%1 %2 %3")
+                              .arg(category.Code.trimmed(), category.Name, category.Budget.ToText());
         EXPECT_EQ(categories.join(u'|'), file.Categories);
     }
     for (const char* damaged : {"99000,0\n\"300\",\"110\",3,\"x\",oops", "1e300,0\n", "nan,0\n"}) {
         QString problem;
-        EXPECT_FALSE(EstimatedJob::Read(File("e.da1", QByteArray("\"300\",\"0\",1,\"House\",") + damaged), problem)) << damaged;
+        EXPECT_FALSE(
+            EstimatedJob::Read(File("e.da1", QByteArray("\"300\",\"0\",1,\"House\",") + damaged), problem))
+            << damaged;
         EXPECT_TRUE(problem.contains("not a correctly formatted"));
     }
 }
@@ -68,10 +74,11 @@ TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
 
 TEST_F(ExchangeTest, ItemsBecomeOrders) {
     QString problem;
-    const auto read = EstimatedItems::Read(
-        File("e.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"2X4-8\",\"Stud, 8 ft\",100,\"\",2.349,\"\",\"\",\"06\",\"\"\n"
-                      "damaged\n"),
-        problem);
+    const auto read =
+        EstimatedItems::Read(File("e.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"2X4-8\",\"Stud, 8 "
+                                           "ft\",100,\"\",2.349,\"\",\"\",\"06\",\"\"\n"
+                                           "damaged\n"),
+                             problem);
     ASSERT_TRUE(read) << qPrintable(problem);
     EXPECT_EQ(read->Damaged, 1);
     ASSERT_EQ(read->Items.size(), 1);
@@ -106,12 +113,14 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
-    SalesDocument document = SalesDocument::Read(
-        Xml("<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3\" ContractAmount=\"90000\" "
-            "City=\"Salem\" SalesTaxRate=\"6\"><Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" Name=\"Studs\" Class=\"m\" "
-            "Budget=\"500\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/><Item Division=\"06\" "
-            "ItemCode=\"NAIL\" Category=\"120\" Name=\"Nails\" Class=\"M\" Vendor=\"ACME\" Quantity=\"1000\" "
-            "UnitCost=\"2\"/></Job></Project></Sales>"));
+    SalesDocument document = SalesDocument::Read(Xml(
+        "<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3\" "
+        "ContractAmount=\"90000\" "
+        "City=\"Salem\" SalesTaxRate=\"6\"><Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" "
+        "Name=\"Studs\" Class=\"m\" "
+        "Budget=\"500\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/><Item Division=\"06\" "
+        "ItemCode=\"NAIL\" Category=\"120\" Name=\"Nails\" Class=\"M\" Vendor=\"ACME\" Quantity=\"1000\" "
+        "UnitCost=\"2\"/></Job></Project></Sales>"));
     ASSERT_EQ(document.Jobs.size(), 1);
     SalesJob& job = document.Jobs.first();
     job.WIPAccount = 50100;
@@ -147,9 +156,11 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
     const auto receive = [&](const char* percent, const QByteArray& more = {}) {
         QString problem;
         const auto read = ScheduledPayments::Read(
-            Xml("<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" Description=\"Framing\" "
+            Xml("<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
+                "Description=\"Framing\" "
                 "PercentPaid=\"" +
-                QByteArray(percent) + "\" EarlyStart=\"09/01/2010\" EarlyFinish=\"10/15/2010\" IsMilestone=\"0\"/>" + more +
+                QByteArray(percent) +
+                "\" EarlyStart=\"09/01/2010\" EarlyFinish=\"10/15/2010\" IsMilestone=\"0\"/>" + more +
                 "</Job></FromSkein>"),
             problem);
         EXPECT_TRUE(read) << qPrintable(problem);
@@ -165,15 +176,20 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
     EXPECT_EQ(invoice.Gross(), 400_usd);
     EXPECT_EQ(receive("40"), 0);
     EXPECT_EQ(receive("70", "<Activity AcctActivityID=\"100\" PercentPaid=\"80\"/>"), 0);
-    EXPECT_EQ(receive("70", "</Job><Job Job=\"200\"><Activity AcctActivityID=\"100\" PercentPaid=\"10\"/>"), 0);
+    EXPECT_EQ(receive("70", "</Job><Job Job=\"200\"><Activity AcctActivityID=\"100\" PercentPaid=\"10\"/>"),
+              0);
     EXPECT_EQ(receive("100"), 1);
     ASSERT_TRUE(invoice.Read("=", "ACME", "901", clsAPInvoice::Processed));
     EXPECT_EQ(invoice.Gross(), 600_usd);
     const auto [debits, credits] = std::pair{
-        CompanyDatabase().QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
-                                     "WHERE a.\"Normal balance\" = 'D'").ToMoney(),
-        CompanyDatabase().QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
-                                     "WHERE a.\"Normal balance\" = 'C'").ToMoney()};
+        CompanyDatabase()
+            .QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
+                        "WHERE a.\"Normal balance\" = 'D'")
+            .ToMoney(),
+        CompanyDatabase()
+            .QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
+                        "WHERE a.\"Normal balance\" = 'C'")
+            .ToMoney()};
     EXPECT_EQ(debits, 1000_usd);
     EXPECT_EQ(credits, 1000_usd);
     clsJCCategory category;

@@ -180,7 +180,8 @@ Page 1 of 1
         const QString text = QString::fromStdString(Text());
         EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("not yet posted:? +1,000.00\n"))))
             << qPrintable(text);
-        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("Out of balance:? +7.00\n")))) << qPrintable(text);
+        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("Out of balance:? +7.00\n"))))
+            << qPrintable(text);
     }
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));

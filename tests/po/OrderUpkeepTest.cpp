@@ -160,7 +160,6 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     ASSERT_TRUE(edit.Save());
     takeBack("E1");
     EXPECT_EQ(State("9"), "2 40.00 148.26 64.96 | 4");
-
 }
 
 TEST_F(OrderUpkeepTest, WhoeverBillsWhatAnotherHasBilledMeanwhileIsAsked) {

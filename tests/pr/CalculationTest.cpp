@@ -1,6 +1,6 @@
-#include "pr/clsPRCalculation.h"
 #include "Company.h"
 #include "pr/Payroll.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
@@ -49,8 +49,8 @@ protected:
     }
     static QStringList Stored() { // all that calculations write
         QStringList all;
-        for (const char* table : {"PR Time card header", "PR Time Card Detail", "PR Deduction detail",
-                                  "PR Deduction postings"})
+        for (const char* table :
+             {"PR Time card header", "PR Time Card Detail", "PR Deduction detail", "PR Deduction postings"})
             for (const Values& row : CompanyDatabase().Query(
                      QStringLiteral("SELECT * FROM \"%1\" ORDER BY 1, 2, 3, 4").arg(QLatin1String(table)))) {
                 QStringList cells;
@@ -150,8 +150,8 @@ TEST_F(CalculationTest, PayItemsOfAWeekThatPays1000) {
         Money Amount, NetPay;
     } cases[] = {
         {{"1", "MD", "P", 5}, 50_usd, 749.58_usd},
-        {{"2", "MD", "F", 900}, 799.58_usd, Money()},            // no more than is left
-        {{"3", "MD", "P", 90, "EP", {}, "A", "100"}, 675_usd, 124.58_usd}, // lines of one job
+        {{"2", "MD", "F", 900}, 799.58_usd, Money()},                       // no more than is left
+        {{"3", "MD", "P", 90, "EP", {}, "A", "100"}, 675_usd, 124.58_usd},  // lines of one job
         {{"4", "MD", "F", 500, "EP", {}, "A", "100"}, 799.58_usd, Money()}, // flat, for each line
         {{"5", "MD", "F", 50, "EP", 40_usd, "E"}, 40_usd, 759.58_usd},
         {{"6", "MD", "F", 25, "OT"}, 25_usd, 774.58_usd},

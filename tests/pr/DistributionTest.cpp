@@ -64,7 +64,8 @@ TEST_F(DistributionTest, EachAmountHasItsAccount) {
     texas.SUTEmployeeRate = 0.7;
     texas.SUTEmployerRate = 2.7;
     texas.SDIEmployeeRate = texas.SDIEmployerRate = 1.1;
-    texas.SUTEmployeeCutoff = texas.SUTEmployerCutoff = texas.SDIEmployeeCutoff = texas.SDIEmployerCutoff = 7000_usd;
+    texas.SUTEmployeeCutoff = texas.SUTEmployerCutoff = texas.SDIEmployeeCutoff = texas.SDIEmployerCutoff =
+        7000_usd;
     const struct {
         Field<int>& Account;
         Money Amount;

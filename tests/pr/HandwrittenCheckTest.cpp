@@ -47,8 +47,8 @@ protected:
     }
     static QString Rows() {
         QStringList counts;
-        for (const char* table : {"PR History", "PR Time card header", "PR Time Card Detail", "PR Deduction detail",
-                                  "PR Deduction postings", "GL Postings"})
+        for (const char* table : {"PR History", "PR Time card header", "PR Time Card Detail",
+                                  "PR Deduction detail", "PR Deduction postings", "GL Postings"})
             counts << QString::number(
                 CompanyDatabase()
                     .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))

@@ -143,7 +143,8 @@ TEST_F(PayrollChecksTest, AVoidedCheckCountsForNothing) {
     pay();
     clsPRTimeCardHeader second, again;
     ASSERT_TRUE(second.Read("=", "1", Run.Process()));
-    EXPECT_EQ(second.NontaxableOtherDeductions[ThisCard]() + second.TaxableOtherDeductions[ThisCard](), 20_usd);
+    EXPECT_EQ(second.NontaxableOtherDeductions[ThisCard]() + second.TaxableOtherDeductions[ThisCard](),
+              20_usd);
     QList<clsPRDistribution::VoidedCost> costs;
     ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid(), QDate(2010, 9, 30), &costs));
     {
@@ -237,8 +238,10 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
         ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
     };
     Money given;
-    for (const auto& [lastDay, hourly, salaried, gifts] :
-         {std::tuple(10, true, false, true), {10, false, true, true}, {10, true, true, true}, {17, true, true, false}}) {
+    for (const auto& [lastDay, hourly, salaried, gifts] : {std::tuple(10, true, false, true),
+                                                           {10, false, true, true},
+                                                           {10, true, true, true},
+                                                           {17, true, true, false}}) {
         run(lastDay, hourly, salaried);
         if (gifts) given += 100_usd;
         EXPECT_EQ(Posted(Bonus), given) << lastDay << hourly << salaried;

@@ -58,7 +58,7 @@ TEST_F(RemovePaidHistoryTest, ChecksGoWithAllThatBelongsToThem) {
     AddRun(3, QDate(2009, 3, 1), 102);
     AddRun(4, QDate(2009, 12, 31), 103);
     AddRun(5, QDate(2009, 12, 31), 0); // waits for its checks
-    Take(3, "LOAN", "N"); // counts against a cutoff for ever
+    Take(3, "LOAN", "N");              // counts against a cutoff for ever
     Take(4, "DUES", "A");
     EXPECT_EQ(RemovePaidHistory(QDate(2007, 12, 31)), 0);
     EXPECT_EQ(RemovePaidHistory(QDate(2009, 12, 31)), 2);

@@ -39,9 +39,10 @@ bool PostingAccounts::Accepts() {
         const char* Side = nullptr; // either, without one
     };
     for (const Usual& usual :
-         {Usual{&Cash, "Cash", "Cash is", "debit"}, Usual{&Payables, "Accounts payable", "Accounts Payable is", "credit"},
-          Usual{&Discounts, "Discounts earned", "Discounts are", "credit"}, Usual{WorkersComp, "Worker's compensation"},
-          Usual{Liability, "General liability insurance"}}) {
+         {Usual{&Cash, "Cash", "Cash is", "debit"},
+          Usual{&Payables, "Accounts payable", "Accounts Payable is", "credit"},
+          Usual{&Discounts, "Discounts earned", "Discounts are", "credit"},
+          Usual{WorkersComp, "Worker's compensation"}, Usual{Liability, "General liability insurance"}}) {
         if (!usual.Account) continue;
         const int number = int(usual.Account->Number());
         if (const QString problem = PostingProblem(number, usual.Field); !problem.isEmpty()) {

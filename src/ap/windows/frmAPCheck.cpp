@@ -64,7 +64,8 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
             LoadInvoices();
         });
     setTabOrder(btnFilter, list);
-    Body().Note(QStringLiteral("Double-click an invoice, or press the space bar on it, to pay, hold or delete it."));
+    Body().Note(
+        QStringLiteral("Double-click an invoice, or press the space bar on it, to pay, hold or delete it."));
     list->setObjectName(QStringLiteral("lstInvoices"));
     list->setHeaderLabels({QStringLiteral("Vendor"), QStringLiteral("Invoice"), QStringLiteral("Amount"),
                            QStringLiteral("Action"), QStringLiteral("Description"), QStringLiteral("PO"),

@@ -38,9 +38,9 @@ private:
 
     APQuickCheck Draft;
     APQuickInvoice before; // the current row, as it was stored last
-    CodeList vendors; // by name
-    CodeList payees;  // those that the list offers
-    QString payee;    // accepted last
+    CodeList vendors;      // by name
+    CodeList payees;       // those that the list offers
+    QString payee;         // accepted last
     bool onlyUnpaid = true;
     bool onCheckStock = false; // the printer has check forms in it
 

@@ -27,8 +27,7 @@ static const CodeSource customers(Codes::Customers, CodeContext::CB, [](const Co
     clsARCustomer customer;
     for (const Values& row :
          CompanyDatabase().Query("SELECT DISTINCT CustomerID FROM \"CB Information\" ORDER BY CustomerID"))
-        found.append({row[0].ToText(),
-                      customer.Read("=", row[0].ToText()) ? customer.Name() : QString()});
+        found.append({row[0].ToText(), customer.Read("=", row[0].ToText()) ? customer.Name() : QString()});
     return found;
 });
 
@@ -42,8 +41,8 @@ PaymentSummary::PaymentSummary(Form& form, bool mayCorrect)
     for (int i = 0; i < names.size(); ++i) {
         const bool isTyped = mayCorrect && i >= 3 && i <= 6;
         const QByteArray name = "fldPrior" + QByteArray::number(i);
-        Entry& prior = isTyped ? figures.Amount(name.constData(), names[i])
-                               : figures.Total(name.constData(), names[i]);
+        Entry& prior =
+            isTyped ? figures.Amount(name.constData(), names[i]) : figures.Total(name.constData(), names[i]);
         if (isTyped)
             prior.Check([this] {
                 Corrected();
@@ -153,7 +152,8 @@ void ContractWindow::ShowContract() {
     Project.SetText(Contract.ProjectNo());
     Architect.SetText(Contract.Architect().trimmed());
     Application.SetText(Contract.ApplicationNo.Text());
-    Period.SetText(QStringLiteral("%1 to %2").arg(DateText(Contract.PeriodFrom()), DateText(Contract.PeriodTo())));
+    Period.SetText(
+        QStringLiteral("%1 to %2").arg(DateText(Contract.PeriodFrom()), DateText(Contract.PeriodTo())));
     Due.SetDate(Contract.DueDate());
     WIPRate.SetText(PercentageText(Contract.WIPRetainage(), 2));
     MaterialsRate.SetText(PercentageText(Contract.SMatRetainage(), 2));

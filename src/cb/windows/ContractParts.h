@@ -58,7 +58,8 @@ private:
     Entry& Period = Header.Display("txtPeriod", QStringLiteral("Period"));
     Entry& Due = Header.Display("txtDue", QStringLiteral("Due date"));
     Entry& WIPRate = Header.Display("txtWIPRate", QStringLiteral("Retainage for WIP"));
-    Entry& MaterialsRate = Header.Display("txtMaterialsRate", QStringLiteral("Retainage for Stored Materials"));
+    Entry& MaterialsRate =
+        Header.Display("txtMaterialsRate", QStringLiteral("Retainage for Stored Materials"));
     Entry& Balance = Header.Total("txtBalance", QStringLiteral("Contract Balance"));
     Entry& RetainageInvoice = Header.Display("txtRetainageInvoice", QStringLiteral("Retainage Inv#"));
     PaymentSummary Summary{Body().Beside().Frame(QStringLiteral("Payment Summary"))};
@@ -85,7 +86,6 @@ private:
     RangeButton& Customers = Body().Range("btnCustomers", QStringLiteral("All &Customers"), Codes::Customers,
                                           [] { return CodeContext{.Module = CodeContext::CB}; });
     RangeButton& Contracts =
-        Body().Range("btnContracts", QStringLiteral("All C&ontracts"), Codes::Contracts, [this] {
-            return CodeContext{.Module = CodeContext::CB, .Customer = Customers.List()};
-        });
+        Body().Range("btnContracts", QStringLiteral("All C&ontracts"), Codes::Contracts,
+                     [this] { return CodeContext{.Module = CodeContext::CB, .Customer = Customers.List()}; });
 };

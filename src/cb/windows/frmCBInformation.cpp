@@ -23,7 +23,8 @@ frmCBInformation::frmCBInformation() : EntryWindow(QStringLiteral("Contract Bill
 
 void frmCBInformation::SetUpHeader() {
     for (QWidget* part : {static_cast<QWidget*>(&Header), SummaryFrame.parentWidget()})
-        part->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the accounts' names need the room
+        part->setSizePolicy(QSizePolicy::Maximum,
+                            QSizePolicy::Preferred); // the accounts' names need the room
     Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Code.Key()
         .List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; })
@@ -65,7 +66,8 @@ void frmCBInformation::SetUpHeader() {
             return true;
         });
     ToReceivables.Changed([this] {
-        RetainageInvoice.SetText(ToReceivables.IsChecked() ? CBInvoiceNumber(Contract.Contract()) : QString());
+        RetainageInvoice.SetText(ToReceivables.IsChecked() ? CBInvoiceNumber(Contract.Contract())
+                                                           : QString());
     });
     for (Entry* account : {&Receivables, &Cash, &Retained, &Income, &SalesTax})
         account->Check([account] {
@@ -85,9 +87,9 @@ void frmCBInformation::SetUpHeader() {
 bool frmCBInformation::CheckCustomer() {
     const QString code = Customer.Text();
     if (Customer.IsBlank() || clsARCustomer().Read("=", code)) return true;
-    const int answer = AppMsgBox(
-        code.trimmed() + QStringLiteral(" is not on customer file. Do you want to add it now?"),
-        YesNo | QuestionIcon, CBTitle);
+    const int answer =
+        AppMsgBox(code.trimmed() + QStringLiteral(" is not on customer file. Do you want to add it now?"),
+                  YesNo | QuestionIcon, CBTitle);
     if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
     return false;
 }
@@ -104,9 +106,8 @@ bool frmCBInformation::OpenEntry() {
     ShowFields();
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     ShowSummary();
-    Lines.Show(RecordRows(Line, [this] {
-        return Line.Read(">=", Contract.Customer(), Contract.Contract(), "");
-    }));
+    Lines.Show(
+        RecordRows(Line, [this] { return Line.Read(">=", Contract.Customer(), Contract.Contract(), ""); }));
     return true;
 }
 
@@ -139,9 +140,11 @@ bool frmCBInformation::SaveEntry() {
         field.Focus();
         return false;
     };
-    for (const auto& [field, name] :
-         {std::pair{&Receivables, "Receivables"}, {&Cash, "Cash"}, {&Retained, "Retainage"},
-          {&Income, "Income"}, {&SalesTax, "Sales Tax"}})
+    for (const auto& [field, name] : {std::pair{&Receivables, "Receivables"},
+                                      {&Cash, "Cash"},
+                                      {&Retained, "Retainage"},
+                                      {&Income, "Income"},
+                                      {&SalesTax, "Sales Tax"}})
         if (!field->Number())
             return refuse(*field, QStringLiteral("Invalid Account for %1.").arg(QLatin1String(name)));
     for (const auto& [field, name] : {std::pair{&From, "'period from' date"},
@@ -149,10 +152,10 @@ bool frmCBInformation::SaveEntry() {
                                       {&Due, "due date"},
                                       {&Date, "Contract date"}})
         if (field->IsBlank())
-            return refuse(*field, QStringLiteral("Invalid input. Please enter  %1.").arg(QLatin1String(name)));
+            return refuse(*field,
+                          QStringLiteral("Invalid input. Please enter  %1.").arg(QLatin1String(name)));
     if (Contract.PeriodFrom() > Contract.PeriodTo())
-        return refuse(To,
-                      QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."));
+        return refuse(To, QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."));
     if (Project.IsBlank()) return refuse(Project, QStringLiteral("Invalid input. Please enter Project No."));
     if (Contract.ApplicationNo() < 1 || Contract.ApplicationNo() > 99)
         return refuse(Application, QStringLiteral("The application number must lie between 1 and 99."));
@@ -200,7 +203,8 @@ void frmCBInformation::SetUpLines() {
         return ScheduleFigures{Scheduled.Amount(), Previous.Amount(), Now.Amount(), Stored.Amount()};
     };
     Completed.Shows([figures] { return figures().Completed().ToText(); });
-    ToFinish.Shows([figures] { return figures().Scheduled ? figures().Balance().ToText() : Money().ToText(); });
+    ToFinish.Shows(
+        [figures] { return figures().Scheduled ? figures().Balance().ToText() : Money().ToText(); });
     Retainage.MayEdit([this] { return MayTypeRetainage(); }).Check([this] { return CheckAmount(Retainage); });
 
     Lines.StartRow = [this] { Status.SetText(QStringLiteral("N")); };
@@ -234,8 +238,9 @@ bool frmCBInformation::CheckAmount(GridColumn& column) {
     Status.SetText(QStringLiteral("N"));
     const Money total = Previous.Amount() + Now.Amount() + Stored.Amount();
     if (total.Abs() <= Scheduled.Amount().Abs()) return true;
-    if (AppMsgBox(QStringLiteral("Item %1 is Over Budget. Do you wish to keep input?").arg(Item.Text().trimmed()),
-                  YesNo | QuestionIcon, CBTitle) == AnswerYes &&
+    if (AppMsgBox(
+            QStringLiteral("Item %1 is Over Budget. Do you wish to keep input?").arg(Item.Text().trimmed()),
+            YesNo | QuestionIcon, CBTitle) == AnswerYes &&
         SupervisorOverride())
         return true;
     column.SetText(column.OldText());
@@ -255,12 +260,13 @@ void frmCBInformation::Recalculate(bool byPercentage) {
 
 bool frmCBInformation::MayTypeRetainage() {
     if (typesRetainage) return true;
-    if (AppMsgBox(QStringLiteral(
-                      "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
-                      "enable the Variable Retainage Rates Computation. The Payment Summary grid \nwill "
-                      "refresh to show all changes. To return to the Percentage Computation, enter\nnew global "
-                      "rates. Do you wish to proceed with this new Method?"),
-                  YesNo | QuestionIcon, CBTitle) != AnswerYes)
+    if (AppMsgBox(
+            QStringLiteral(
+                "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
+                "enable the Variable Retainage Rates Computation. The Payment Summary grid \nwill "
+                "refresh to show all changes. To return to the Percentage Computation, enter\nnew global "
+                "rates. Do you wish to proceed with this new Method?"),
+            YesNo | QuestionIcon, CBTitle) != AnswerYes)
         return false;
     typesRetainage = true;
     Contract.WIPRetainage = 0;

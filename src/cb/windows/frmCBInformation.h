@@ -52,7 +52,8 @@ private:
                                          &Contract.SMatRetainage);
     Entry& Description = Terms.Text("fldDescription", QStringLiteral("Description:"), &Contract.Description);
     Form& Accounts = Terms.Frame(QStringLiteral("GL Accounts"));
-    Entry& Receivables = Accounts.Account("fldReceivables", QStringLiteral("Receivables"), &Contract.ARAccount);
+    Entry& Receivables =
+        Accounts.Account("fldReceivables", QStringLiteral("Receivables"), &Contract.ARAccount);
     Entry& Cash = Accounts.Account("fldCash", QStringLiteral("Cash"), &Contract.CashAccount);
     Entry& Retained = Accounts.Account("fldRetainage", QStringLiteral("Retainage"), &Contract.RetAccount);
     Entry& Income = Accounts.Account("fldIncome", QStringLiteral("Income"), &Contract.IncomeAccount);

@@ -13,7 +13,8 @@ class frmCBProcess : public Window {
 public:
     frmCBProcess() : Window(QStringLiteral("Contract Billing: Process")) {
         List->setObjectName("lstContracts");
-        List->setHeaderLabels({QStringLiteral("Customer"), QStringLiteral("Contract"), QStringLiteral("Description")});
+        List->setHeaderLabels(
+            {QStringLiteral("Customer"), QStringLiteral("Contract"), QStringLiteral("Description")});
         List->setRootIsDecorated(false);
         clsCBInformation row;
         for (const clsCBInformation& contract : Each(row)) {
@@ -51,11 +52,12 @@ private:
     }
 
     void Confirm() {
-        if (Message(QStringLiteral("Make sure that you have printed the G702 and G703 reports for ALL "
-                                   "unprocessed contracts BEFORE proceeding.The current payment request "
-                                   "information will be moved to 'Previous' when you process. \nDo you want to "
-                                   "continue?"),
-                    YesNo | QuestionIcon) != AnswerYes)
+        if (Message(
+                QStringLiteral("Make sure that you have printed the G702 and G703 reports for ALL "
+                               "unprocessed contracts BEFORE proceeding.The current payment request "
+                               "information will be moved to 'Previous' when you process. \nDo you want to "
+                               "continue?"),
+                YesNo | QuestionIcon) != AnswerYes)
             return Close();
         if (!CheckPostingDate(Date.Date(), windowTitle())) return Close();
         const WaitPointer wait;

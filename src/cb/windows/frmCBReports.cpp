@@ -1,6 +1,6 @@
 #include "cb/windows/ContractParts.h"
-#include "shared/window/MainWindow.h"
 #include "shared/report/clsReport.h"
+#include "shared/window/MainWindow.h"
 
 namespace {
 
@@ -25,8 +25,9 @@ public:
 private:
     void Print(int destination) override {
         const QString chosen = (destination == clsReport::Window ? Preview : Printed).Text();
-        const QStringList forms = chosen == u"BOTH" ? QStringList{QStringLiteral("G702"), QStringLiteral("G703")}
-                                                    : QStringList{chosen};
+        const QStringList forms = chosen == u"BOTH"
+                                      ? QStringList{QStringLiteral("G702"), QStringLiteral("G703")}
+                                      : QStringList{chosen};
         for (const QString& form : forms)
             PrintContracts(QStringLiteral("cb%1.rpt").arg(form.toLower()), destination,
                            QStringLiteral("{CB Information.Processed} = 0"));

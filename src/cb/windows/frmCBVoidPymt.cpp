@@ -7,13 +7,14 @@ namespace {
 class frmCBVoidPymt : public ContractWindow {
 public:
     frmCBVoidPymt()
-        : ContractWindow(QStringLiteral("Contract Billing - Void Payment Requests"), QStringLiteral("btnVoid"),
-                         QStringLiteral("&Void")) {}
+        : ContractWindow(QStringLiteral("Contract Billing - Void Payment Requests"),
+                         QStringLiteral("btnVoid"), QStringLiteral("&Void")) {}
 
 private:
     void ShowMore() override { Application.SetText(QString::number(Contract.ApplicationNo() - 1)); }
     void Act() override {
-        if (AppMsgBox(QStringLiteral("Void Last Payment Request?"), YesNo | QuestionIcon, CBTitle) == AnswerYes)
+        if (AppMsgBox(QStringLiteral("Void Last Payment Request?"), YesNo | QuestionIcon, CBTitle) ==
+            AnswerYes)
             VoidLastPaymentRequest({Contract.Customer(), Contract.Contract()});
     }
 };
@@ -26,8 +27,11 @@ public:
 
 private:
     void Act() override {
-        const auto say = [](const char* text) { AppMsgBox(QString::fromLatin1(text), InformationIcon, CBTitle); };
-        if (Contract.BalanceToFinish) return say("The Actual Contract is not completed. It can't be removed.");
+        const auto say = [](const char* text) {
+            AppMsgBox(QString::fromLatin1(text), InformationIcon, CBTitle);
+        };
+        if (Contract.BalanceToFinish)
+            return say("The Actual Contract is not completed. It can't be removed.");
         if (!Contract.Processed()) return say("Contract contains an unprocessed application.");
         if (AppMsgBox(QStringLiteral("Delete this contract?"), YesNo | QuestionIcon, CBTitle) == AnswerYes)
             Contract.Delete(); // with its lines and the copy of what was processed last

@@ -7,11 +7,12 @@
 #include "shared/window/Selection.h"
 #include <QDir>
 
-std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& caption, const QString& problem,
-                                           const QString& name) {
+std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& caption,
+                                           const QString& problem, const QString& name) {
     ControlInfo().Read();
     const QString usual = FindFile(ControlInfo().XMLFilesLocation());
-    const QString folder = !ControlInfo().XMLFilesLocation().isEmpty() && QDir(usual).exists() ? usual : QDir::homePath();
+    const QString folder =
+        !ControlInfo().XMLFilesLocation().isEmpty() && QDir(usual).exists() ? usual : QDir::homePath();
     const QString file = ChooseFile(title, QStringLiteral("XML (*.xml);;All files (*.*)"),
                                     name.isEmpty() ? folder : folder + u'/' + name);
     if (file.isEmpty()) return {};
@@ -23,8 +24,9 @@ std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& 
 
 bool IsForThisCompany(int company, const QString& caption) {
     return company == Session().Company ||
-           AppMsgBox(QStringLiteral("WARNING!\n\nThis information is from Company %1.\nSend it to the same jobs here in "
-                                    "Company %2?")
+           AppMsgBox(QStringLiteral(
+                         "WARNING!\n\nThis information is from Company %1.\nSend it to the same jobs here in "
+                         "Company %2?")
                          .arg(company)
                          .arg(Session().Company),
                      YesNo | QuestionIcon, caption) == AnswerYes;

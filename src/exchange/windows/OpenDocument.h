@@ -8,8 +8,8 @@ struct OpenedDocument {
     XmlElement Root;
 };
 // Lets the user choose an XML document and reads it. What is wrong with it is said after the problem.
-std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& caption, const QString& problem,
-                                           const QString& name = {});
+std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& caption,
+                                           const QString& problem, const QString& name = {});
 // A document of another company is taken only when the user wants that.
 bool IsForThisCompany(int company, const QString& caption);
 // The condition of a menu item: a window at work on its document comes forward, and no other one is opened.

@@ -13,9 +13,11 @@ namespace {
 class frmJCNumber : public Window {
 public:
     explicit frmJCNumber(const QString& job) : Window(QStringLiteral("New job number")) {
-        Body().Note(QStringLiteral("The job number from estimating is %1.\nYou may keep that job number or enter another "
-                                   "number now.")
-                        .arg(job.trimmed()));
+        Body().Note(
+            QStringLiteral(
+                "The job number from estimating is %1.\nYou may keep that job number or enter another "
+                "number now.")
+                .arg(job.trimmed()));
         Number = &Body().Code("fldJC", QStringLiteral("Job number"));
         Number->SetText(job);
         OKAndCancel([] { return true; });
@@ -54,8 +56,9 @@ public:
 private:
     void Transfer() {
         const QString program = Source.Text();
-        const QString file = ChooseFile(QStringLiteral("Open %1 Export File").arg(program == u"CAD" ? QStringLiteral("Cad") : program),
-                                        QStringLiteral("Data file (e*.da?);;All files (*.*)"), EstimateFolder());
+        const QString file = ChooseFile(
+            QStringLiteral("Open %1 Export File").arg(program == u"CAD" ? QStringLiteral("Cad") : program),
+            QStringLiteral("Data file (e*.da?);;All files (*.*)"), EstimateFolder());
         if (!file.isEmpty()) Import(file, program);
         Close();
     }
@@ -69,11 +72,14 @@ private:
         const bool choseQuillmark = Source.Index() == 0;
         if ((estimate->Layout == EstimatedJob::Quillmark && !choseQuillmark) ||
             (estimate->Layout == EstimatedJob::Other && choseQuillmark)) {
-            const QString kind = choseQuillmark ? QStringLiteral("Corvalane or CAD") : QStringLiteral("Quillmark");
-            if (Message(QStringLiteral("You selected %1. Information from %2 indicates that this is probably a %3 file.  "
-                                       "Do you want to attempt a %3 import?")
-                            .arg(program, file, kind),
-                        YesNo | QuestionIcon) != AnswerYes) {
+            const QString kind =
+                choseQuillmark ? QStringLiteral("Corvalane or CAD") : QStringLiteral("Quillmark");
+            if (Message(
+                    QStringLiteral(
+                        "You selected %1. Information from %2 indicates that this is probably a %3 file.  "
+                        "Do you want to attempt a %3 import?")
+                        .arg(program, file, kind),
+                    YesNo | QuestionIcon) != AnswerYes) {
                 Message(QStringLiteral("The file import was unsuccessful."));
                 return;
             }
@@ -84,7 +90,8 @@ private:
         if (!other.Job().isEmpty()) number = other.Job();
         HeldLock lock;
         if (QString reason; !lock.Take(QStringLiteral("M04S1F04"), number, {}, &reason)) {
-            Message(QStringLiteral("Couldn't create job %1 from estimating\n%2").arg(number.trimmed(), reason));
+            Message(
+                QStringLiteral("Couldn't create job %1 from estimating\n%2").arg(number.trimmed(), reason));
             return;
         }
         bool replace = false;
@@ -94,13 +101,15 @@ private:
             replace = question.Answer() == frmJobExists::Replace;
         }
         if (!estimate->Transfer(number, replace)) return;
-        const QString name = estimate->Name.trimmed().isEmpty() ? QStringLiteral("unknown job") : estimate->Name;
-        Message(QStringLiteral("Job %1, %2 has been updated with budgets from estimating.").arg(number.trimmed(), name));
+        const QString name =
+            estimate->Name.trimmed().isEmpty() ? QStringLiteral("unknown job") : estimate->Name;
+        Message(QStringLiteral("Job %1, %2 has been updated with budgets from estimating.")
+                    .arg(number.trimmed(), name));
     }
 
     QLabel* Explanation = Body().Note(QStringLiteral("Choose the source of your data"));
-    Entry& Source = Body().Options("rbnSource", {QStringLiteral("Quillmark"), QStringLiteral("Corvalane"),
-                                                 QStringLiteral("CAD")});
+    Entry& Source = Body().Options(
+        "rbnSource", {QStringLiteral("Quillmark"), QStringLiteral("Corvalane"), QStringLiteral("CAD")});
 };
 
 const Command budgets("mnuJCCopyBudgets", [] { OpenWindow<frmEstimateTransfer>(); });

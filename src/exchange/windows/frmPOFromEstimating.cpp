@@ -58,9 +58,9 @@ private:
     }
 
     void ChooseTransferFile() {
-        const QString chosen = ChooseFile(QStringLiteral("Transfer File"),
-                                          QStringLiteral("Estimates (e*.da? *.xls *.xlsx *.xml);;All files (*.*)"),
-                                          EstimateFolder());
+        const QString chosen = ChooseFile(
+            QStringLiteral("Transfer File"),
+            QStringLiteral("Estimates (e*.da? *.xls *.xlsx *.xml);;All files (*.*)"), EstimateFolder());
         if (chosen.isEmpty()) return;
         file = chosen;
         btnFile->setText(QStringLiteral("Transfer File: ") + QFileInfo(file).fileName());
@@ -73,8 +73,9 @@ private:
         if (!loaded) return;
         loaded = false;
         btnProcess->setEnabled(false);
-        Say(QStringLiteral("The selection parameters just changed. You must\nrefresh the grid in order to reflect you new "
-                           "selection."));
+        Say(QStringLiteral(
+            "The selection parameters just changed. You must\nrefresh the grid in order to reflect you new "
+            "selection."));
     }
 
     void Refresh() {
@@ -97,7 +98,8 @@ private:
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {
                 if (item.Vendor == u"BLANK") {
-                    Say(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' vendor and "
+                    Say(QStringLiteral("Current line has no vendor and cannot be processed. Must create "
+                                       "'BLANK' vendor and "
                                        "try later."),
                         StopIcon);
                     return Close();
@@ -132,7 +134,8 @@ private:
         if (!Account.Number()) return refuse(Account, "Must enter a valid GL Posting Account.");
         ControlInfo().Read();
         if (PONumberingNow() == PONumbering::Typed) {
-            Say(QStringLiteral("The PO numbering is turned off in Control Information. Cannot process a batch creation of "
+            Say(QStringLiteral("The PO numbering is turned off in Control Information. Cannot process a "
+                               "batch creation of "
                                "POs at this time."),
                 InformationIcon);
             return Clear();
@@ -143,7 +146,9 @@ private:
         }
         const QString job = FormatKey(Job.Text(), 6);
         clsJCJob present;
-        const double rate = !Rate.IsBlank() ? Rate.Decimal() : present.Read("=", job) ? present.SalesTaxRate() : 0;
+        const double rate = !Rate.IsBlank()          ? Rate.Decimal()
+                            : present.Read("=", job) ? present.SalesTaxRate()
+                                                     : 0;
         QStringList orders;
         const WaitPointer wait;
         const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {

@@ -24,23 +24,29 @@ public:
             Enable();
             return true;
         });
-        List.DoubleClicked = [this] { Choose([this](int row) { return row == List.CurrentRow() && !IsTaken(row); }); };
-        Name.Check([this] { return !Name.IsBlank() || Refuse(QStringLiteral("You must provide a job description.")); });
+        List.DoubleClicked = [this] {
+            Choose([this](int row) { return row == List.CurrentRow() && !IsTaken(row); });
+        };
+        Name.Check([this] {
+            return !Name.IsBlank() || Refuse(QStringLiteral("You must provide a job description."));
+        });
         Account.Check([this] {
             return Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text()) ||
                    Refuse(Account.Text().trimmed() + QStringLiteral(" is not a valid Posting Account."));
         });
-        btnAll = Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Choose([](int) { return true; }); });
-        btnNone = Button("btnClearAll", QStringLiteral("C&lear All"), [this] { Choose([](int) { return false; }); });
+        btnAll = Button("btnSelectAll", QStringLiteral("&Select All"),
+                        [this] { Choose([](int) { return true; }); });
+        btnNone = Button("btnClearAll", QStringLiteral("C&lear All"),
+                         [this] { Choose([](int) { return false; }); });
         btnPrevious = Button("btnPrevious", QStringLiteral("Pre&vious"), [this] { Turn(-1); });
         btnNext = Button("btnNext", QStringLiteral("&Next"), [this] { Turn(1); });
         btnRefresh = Button("btnRefresh", QStringLiteral("&Refresh"), [this] {
             if (Items.Finish()) Items.Sort();
         });
-        btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { InReview() ? Process() : Review(); });
-        btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] {
-            InReview() ? ShowList() : Choose([](int) { return false; });
-        });
+        btnProcess =
+            Button("btnProcess", QStringLiteral("&Process"), [this] { InReview() ? Process() : Review(); });
+        btnCancel = Button("btnCancel", QStringLiteral("&Cancel"),
+                           [this] { InReview() ? ShowList() : Choose([](int) { return false; }); });
         ExitButton("btnExit", QStringLiteral("&Exit"));
         SetDefault(btnProcess);
     }
@@ -50,7 +56,8 @@ public:
         left = read.Jobs;
         QList<QStringList> rows;
         for (const SalesJob& job : std::as_const(left))
-            rows.append({QStringLiteral("No"), job.Project, job.Job, job.Name, PercentageText(job.TaxRate, 2), {}});
+            rows.append(
+                {QStringLiteral("No"), job.Project, job.Job, job.Name, PercentageText(job.TaxRate, 2), {}});
         List.SetRows(rows);
         ShowList();
     }
@@ -114,7 +121,8 @@ private:
     }
     void ShowItems() {
         SalesJob& job = chosen[at];
-        JobName->setText(QStringLiteral("Project: %1     Job: %2  %3").arg(job.Project.trimmed(), job.Job.trimmed(), job.Name));
+        JobName->setText(QStringLiteral("Project: %1     Job: %2  %3")
+                             .arg(job.Project.trimmed(), job.Job.trimmed(), job.Name));
         Items.Show(job.Items);
         Enable();
     }
@@ -146,8 +154,10 @@ private:
         }
         List.SetRows(rows);
         ShowList();
-        ShowStatus(orders.isEmpty() ? QStringLiteral("No purchase orders were created.")
-                                    : QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
+        ShowStatus(
+            orders.isEmpty()
+                ? QStringLiteral("No purchase orders were created.")
+                : QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
         if (left.isEmpty()) Finish();
     }
     // It goes once all its jobs are done.
@@ -157,7 +167,9 @@ private:
                 information.XMLFilesLocation = QFileInfo(document).absolutePath();
         });
         if (QString problem; !FileAway(document, problem))
-            Refuse(QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") + problem);
+            Refuse(
+                QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") +
+                problem);
         Close();
     }
 
@@ -182,8 +194,9 @@ private:
 const Command sales("mnuPOFromXML", MayOpenAnother<frmPOFromXMLDoc>, [] {
     ControlInfo().Read();
     if (PONumberingNow() == PONumbering::Typed) {
-        AppMsgBox(QStringLiteral("Your Control Information is set for PO Manual Numbering.\nIt must be set to Auto in "
-                                 "order to use this program."),
+        AppMsgBox(QStringLiteral(
+                      "Your Control Information is set for PO Manual Numbering.\nIt must be set to Auto in "
+                      "order to use this program."),
                   InformationIcon, POTitle);
         return;
     }
@@ -195,7 +208,8 @@ const Command sales("mnuPOFromXML", MayOpenAnother<frmPOFromXMLDoc>, [] {
     if (!read.Damaged.isEmpty())
         AppMsgBox(FirstLines(QStringLiteral("These were left out:"), read.Damaged), ExclamationIcon, POTitle);
     if (read.Jobs.isEmpty())
-        AppMsgBox(QStringLiteral("This import file contains no information to process."), InformationIcon, POTitle);
+        AppMsgBox(QStringLiteral("This import file contains no information to process."), InformationIcon,
+                  POTitle);
     else if (IsForThisCompany(read.Company, POTitle))
         OpenWindow<frmPOFromXMLDoc>().Show(*document, read);
 });

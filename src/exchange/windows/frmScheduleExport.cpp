@@ -18,7 +18,8 @@ public:
 
 private:
     void Export() {
-        const XmlElement document = fromOrders ? OrdersForSchedule(Jobs.List()) : JobsForSchedule(Jobs.List());
+        const XmlElement document =
+            fromOrders ? OrdersForSchedule(Jobs.List()) : JobsForSchedule(Jobs.List());
         if (fromOrders && document.Children.isEmpty()) {
             const bool isOne = !Jobs.List().contains(u',') && !Jobs.List().contains(u'-');
             Message(Jobs.List().isEmpty()
@@ -28,9 +29,9 @@ private:
             if (Jobs.List().isEmpty()) Close();
             return;
         }
-        const QString file = ChooseFileToWrite(QStringLiteral("Send Information to Scheduling"),
-                                               QStringLiteral("XML (*.xml);;All files (*.*)"),
-                                               QDir::homePath() + u'/' + clsSkeinActivity::MakeExportFileName());
+        const QString file = ChooseFileToWrite(
+            QStringLiteral("Send Information to Scheduling"), QStringLiteral("XML (*.xml);;All files (*.*)"),
+            QDir::homePath() + u'/' + clsSkeinActivity::MakeExportFileName());
         if (file.isEmpty() ||
             (QFile::exists(file) &&
              Message(QStringLiteral("%1 exists already.\nReplace it?").arg(QDir::toNativeSeparators(file)),

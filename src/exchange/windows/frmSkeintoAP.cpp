@@ -62,14 +62,16 @@ private:
         if (!run.Skipped.isEmpty())
             Message(FirstLines(QStringLiteral("These were left out:"), run.Skipped), ExclamationIcon);
         if (QString problem; !FileAway(file, problem))
-            Message(QStringLiteral("The information was taken over, but its file could not be put into \"Processed\"."
-                                   "\n\n") +
+            Message(QStringLiteral(
+                        "The information was taken over, but its file could not be put into \"Processed\"."
+                        "\n\n") +
                     problem);
         run.PrintSummary();
         Lock.Release();
         if (run.Invoices > 0) {
             PrintJobCosts(run.Title());
-            EndGLBatch({.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()});
+            EndGLBatch(
+                {.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()});
         }
         Close();
     }
@@ -80,7 +82,8 @@ private:
     Form& Selection = Body().Page(QStringLiteral("Select Jobs"));
     QLabel* Explanation = Selection.Note(QStringLiteral("Select the jobs you want to update."));
     TwoLists Jobs{Selection, QStringLiteral("Jobs of the document"), QStringLiteral("To update")};
-    QPushButton* btnAll = Selection.Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Select(true); });
+    QPushButton* btnAll =
+        Selection.Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Select(true); });
     Form& Posting = Body().Page(QStringLiteral("Posting Accounts"));
     Entry& Next = Posting.Number("fldNext", QStringLiteral("Next invoice number"));
     Entry& Date = Posting.Date("fldDate", QStringLiteral("Posting date"));

@@ -193,8 +193,8 @@ private:
     }
 
     RangeButton& jobs = JobsAndCategories();
-    Entry& form =
-        Forms(Body(), "Narrow report showing budget remaining", "Wide report without budget remaining column");
+    Entry& form = Forms(Body(), "Narrow report showing budget remaining",
+                        "Wide report without budget remaining column");
     Form& wide = Body().Frame(QStringLiteral("Wide Report Options"));
     Entry& hundreds = Box(wide, "chkHundreds", "Total every 100 categories");
     Entry& thousands = Box(wide, "chkThousands", "Total every 1000 categories");

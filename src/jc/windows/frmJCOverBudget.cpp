@@ -11,8 +11,9 @@ frmJCOverBudget::frmJCOverBudget(const BudgetWarning& warning)
     heading.Note(QStringLiteral("When this invoice is processed, postings to this category will exceed the "
                                 "category budget."));
     heading.Note(QStringLiteral("Other postings not yet processed may also affect total postings."));
-    Body().Note(QStringLiteral("Job %1, %2").arg(category.Job().trimmed(), NameOf(Codes::Jobs, category.Job())),
-                "txtJob");
+    Body().Note(
+        QStringLiteral("Job %1, %2").arg(category.Job().trimmed(), NameOf(Codes::Jobs, category.Job())),
+        "txtJob");
     Body().Note(QStringLiteral("Category %1, %2").arg(category.Category().trimmed(), category.Name()),
                 "txtCategory");
     Body().Total("txtActual", QStringLiteral("Previous total postings")).SetAmount(category.Actual());

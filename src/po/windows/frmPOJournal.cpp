@@ -22,8 +22,8 @@ protected:
                 standard->Focus();
             });
         sort = &Body().Choice("cboSort", QStringLiteral("Sort by"),
-                             {QStringLiteral("Buyer"), QStringLiteral("Job"), QStringLiteral("PO Number"),
-                              QStringLiteral("Vendor")});
+                              {QStringLiteral("Buyer"), QStringLiteral("Job"), QStringLiteral("PO Number"),
+                               QStringLiteral("Vendor")});
         sort->SetIndex(2);
         Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors, "{PO Pending.Vendor}");
         Choose(Body().Beside(), "btnPOs", "All PO&s", Codes::PurchaseOrders, "{PO Pending.Number}");

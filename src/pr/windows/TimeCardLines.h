@@ -14,7 +14,8 @@ public:
         QList<std::pair<const char*, GridColumn*>> Hours; // with the names of their sums
     };
     // The text is said about a line without hours. The sums are added to the form.
-    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const Columns& columns, const QString& noHours);
+    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const Columns& columns,
+                  const QString& noHours);
 
     void Show(clsPRTimeCardHeader& card); // its lines; they are stored with it
     double Total(int column) const;       // of the hours, as they are typed

@@ -64,13 +64,15 @@ void frmPRCalculate::Calculate() {
         if (!clsPRCalculation().CalculatePayroll(PRHistory)) return;
     }
     if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
-        Message(QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was calculated "
-                               "there.\nEnter it in the menu Payroll under \"State Tax\" and calculate again.")
-                    .arg(states.join(QStringLiteral(", "))));
+        Message(
+            QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was calculated "
+                           "there.\nEnter it in the menu Payroll under \"State Tax\" and calculate again.")
+                .arg(states.join(QStringLiteral(", "))));
     clsReport report;
     InitReport(report, QStringLiteral("prcalc.rpt"));
-    report.Formulas("Period", QStringLiteral("Pay period %1 to %2, posted %3")
-                                  .arg(Start.Text(), End.Text(), PostDate.Text()));
+    report.Formulas(
+        "Period",
+        QStringLiteral("Pay period %1 to %2, posted %3").arg(Start.Text(), End.Text(), PostDate.Text()));
     QStringList conditions{
         RangeListToFormula(QStringLiteral("{PR Time card header.Employee}"), PRHistory.EmployeeParse(), 6),
         QStringLiteral("({PR Time card header.Process} = %1)").arg(PRHistory.Process())};

@@ -36,7 +36,8 @@ void frmPRManualCheck::SetUpFace() {
     ShowCompany(Company);
     CodeList employees;
     clsPREmployee row;
-    for (const clsPREmployee& employee : Each(row)) employees.append({employee.Employee(), employee.FullName()});
+    for (const clsPREmployee& employee : Each(row))
+        employees.append({employee.Employee(), employee.FullName()});
     payees = ByName(employees);
     std::sort(payees.begin(), payees.end(), [](const CodeAndName& a, const CodeAndName& b) {
         return a.Code.compare(b.Code, Qt::CaseInsensitive) < 0;
@@ -154,21 +155,24 @@ void frmPRManualCheck::SetUpPosting() {
     });
     btnAccounts = PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
                                      [this] { frmPRAccounts(Check.Run).Run(); });
-    PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
+    PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"),
+                                [] { frmCheckSetup().Run(); });
 }
 
 void frmPRManualCheck::SetUpPrinting() {
     LoadPage.Note(QStringLiteral("Load the check in your printer now."));
-    LoadPage.Note(QStringLiteral("If you did not intend to print this check,\nclick the Back button, below, and "
-                                 "un-check 'Print this check'."));
+    LoadPage.Note(
+        QStringLiteral("If you did not intend to print this check,\nclick the Back button, below, and "
+                       "un-check 'Print this check'."));
     PrintedNumber = &LoadPage.Number("fldPrintedNumber", QStringLiteral("Check number"), &Check.Card.Check)
                          .Size(9)
                          .Check([this] { return NumberLeft(); });
     LoadPage.Note(QStringLiteral("When you click Next, your check will begin printing."));
 
     LookPage.Note(QStringLiteral("Look at your printed check."));
-    LookPage.Note(QStringLiteral("Make sure that the name, date and amount on the check are correct.  Look at the "
-                                 "alignment of the text on the check form."));
+    LookPage.Note(
+        QStringLiteral("Make sure that the name, date and amount on the check are correct.  Look at the "
+                       "alignment of the text on the check form."));
     LookPage.Note(QStringLiteral("Did the check print correctly?"));
     Answer = &LookPage.Options("optPrinted", {QStringLiteral("&Yes, my check printed correctly."),
                                               QStringLiteral("N&o, my check failed to print correctly.")});
@@ -238,7 +242,8 @@ bool frmPRManualCheck::Refuse(const QString& reason, Pages page, const std::func
 
 bool frmPRManualCheck::IsPayeeKnown() {
     return Payee.IsBlank() || Check.Employee.BookMark() != 0 ||
-           Refuse(QStringLiteral("Please select an employee from the list."), Face, [this] { Payee.Focus(); });
+           Refuse(QStringLiteral("Please select an employee from the list."), Face,
+                  [this] { Payee.Focus(); });
 }
 
 bool frmPRManualCheck::ValidateCheck() {
@@ -253,14 +258,15 @@ bool frmPRManualCheck::ValidateCheck() {
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate();
         ToLedger() && Check.Card.CheckDate() < earliest)
-        return Refuse(QStringLiteral("Please enter a check date on or after %1.").arg(DateText(earliest)), Face,
-                      at(Date));
+        return Refuse(QStringLiteral("Please enter a check date on or after %1.").arg(DateText(earliest)),
+                      Face, at(Date));
     if (!isKnown) return Refuse(QStringLiteral("Please choose an employee to pay."), Face, at(Payee));
 
     const Money net = Check.NetPay();
     if (Amount.Amount() != net) {
-        if (Message(QStringLiteral("The amount of this check (%1) is not equal to the net pay (%2).\n\nChange the "
-                                   "check amount to equal the net pay?")
+        if (Message(QStringLiteral(
+                        "The amount of this check (%1) is not equal to the net pay (%2).\n\nChange the "
+                        "check amount to equal the net pay?")
                         .arg(Amount.Amount().ToText(), net.ToText()),
                     YesNo | QuestionIcon) != AnswerYes) {
             GoTo(Face);
@@ -270,13 +276,15 @@ bool frmPRManualCheck::ValidateCheck() {
         ShowAmount(net);
     }
     const auto atLines = [this] { Lines.FocusHere(); };
-    const bool hasItems = std::any_of(Check.Items.begin(), Check.Items.end(),
-                                      [](const HandwrittenCheck::PayItem& item) { return bool(item.Amount); });
+    const bool hasItems =
+        std::any_of(Check.Items.begin(), Check.Items.end(),
+                    [](const HandwrittenCheck::PayItem& item) { return bool(item.Amount); });
     if (hasItems && Check.Employee.EmployeeType() == u"H" && Check.Card.Detail().empty())
-        return Refuse(QStringLiteral("Hourly employees must have a time card to receive additional deductions and "
-                                     "pays.\n\nPlease enter time card information or delete the additional "
-                                     "deductions and pays."),
-                      TimeCard, atLines);
+        return Refuse(
+            QStringLiteral("Hourly employees must have a time card to receive additional deductions and "
+                           "pays.\n\nPlease enter time card information or delete the additional "
+                           "deductions and pays."),
+            TimeCard, atLines);
     const struct {
         const char* Kind;
         Entry& Typed;
@@ -285,22 +293,24 @@ bool frmPRManualCheck::ValidateCheck() {
                  {"overtime", OvertimeHours, Check.Card.OvertimeHours[ThisCard](), Hours.Total(1)}};
     for (const auto& [kind, typed, onCheck, onCard] : hours)
         if (onCard != 0 && onCard != onCheck)
-            return Refuse(QStringLiteral("The %1 hours entered for the check (%2)\ndo not match the %1 hours on the "
-                                         "time card (%3).")
-                              .arg(QLatin1String(kind), QString::number(onCheck, 'f', 2),
-                                   QString::number(onCard, 'f', 2)),
-                          Figures, at(typed));
+            return Refuse(
+                QStringLiteral("The %1 hours entered for the check (%2)\ndo not match the %1 hours on the "
+                               "time card (%3).")
+                    .arg(QLatin1String(kind), QString::number(onCheck, 'f', 2),
+                         QString::number(onCard, 'f', 2)),
+                Figures, at(typed));
     if (!ToLedger()) return true;
 
     if (net <= Money())
-        return Refuse(QStringLiteral("The computed net pay must be a postive amount if posted to GL."), Figures,
-                      at(RegularPay));
+        return Refuse(QStringLiteral("The computed net pay must be a postive amount if posted to GL."),
+                      Figures, at(RegularPay));
     if (Check.Run.PayrollCashAccount() == 0)
         return Refuse(QStringLiteral("Please enter a valid GL Cash account."), Posting, at(Cash));
     if (!Check.Run.AreAccountsValid())
-        return Refuse(QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the "
-                                     "'Other Posting Accounts' button and enter these accounts."),
-                      Posting, [this] { btnAccounts->setFocus(); });
+        return Refuse(
+            QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the "
+                           "'Other Posting Accounts' button and enter these accounts."),
+            Posting, [this] { btnAccounts->setFocus(); });
     return true;
 }
 

@@ -40,7 +40,7 @@ private:
     int Finish();
 
     HandwrittenCheck Check;
-    CodeList payees; // names with their codes
+    CodeList payees;      // names with their codes
     QString missingState; // whose lack of tax information the user knows of
 
     Form& FacePage = Page();
@@ -75,8 +75,7 @@ private:
 
     Form& FiguresPage = Page();
     Form& Pay = FiguresPage.Figures();
-    Entry& RegularHours =
-        Pay.Decimal("fldRegularHours", "Regular hours", &Check.Card.RegularHours[ThisCard]);
+    Entry& RegularHours = Pay.Decimal("fldRegularHours", "Regular hours", &Check.Card.RegularHours[ThisCard]);
     Entry& RegularPay = Pay.Amount("fldRegularPay", "Regular pay", &Check.Card.RegularPay[ThisCard]);
     Entry& OvertimeHours =
         Pay.Decimal("fldOvertimeHours", "Overtime hours", &Check.Card.OvertimeHours[ThisCard]);
@@ -96,9 +95,9 @@ private:
     GridColumn& ItemAmount = Items.Amount("Amount");
 
     Form& PostingPage = Page();
-    Entry& Reach = PostingPage.Options("optReach",
-                                       {"Record this check in Payroll, &General Ledger and Job Cost.",
-                                        "Record this check in &Payroll only."});
+    Entry& Reach =
+        PostingPage.Options("optReach", {"Record this check in Payroll, &General Ledger and Job Cost.",
+                                         "Record this check in &Payroll only."});
     Entry& Prints = PostingPage.CheckBox("chkPrint", "P&rint this check?");
     Entry& Cash = PostingPage.Account("dcPR", "Payroll cash account", &Check.Run.PayrollCashAccount);
 

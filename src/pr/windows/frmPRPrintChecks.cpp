@@ -222,7 +222,8 @@ static bool IsBeingWritten() {
     clsPRHistory last;
     HeldLock wizard;
     QString reason;
-    if (!last.ReadUnprocessed() || !last.IsHandwritten() || wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
+    if (!last.ReadUnprocessed() || !last.IsHandwritten() ||
+        wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
         return false;
     AppMsgBox(QStringLiteral("The last check is still being written by hand.\n") + reason, InformationIcon,
               QStringLiteral("Print Payroll Checks"));

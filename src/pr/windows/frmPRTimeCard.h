@@ -37,15 +37,14 @@ private:
     GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
     GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
     GridColumn& Day = Lines.Number("Day", &Line.Day);
-    TimeCardLines Hours{*this,
-                        Body(),
-                        Lines,
-                        {Job,
-                         Category,
-                         Account,
-                         Description,
-                         {{"fldRegularTotal", &Regular},
-                          {"fldOvertimeTotal", &Overtime},
-                          {"fldPremiumTotal", &Premium}}},
-                        QStringLiteral("Please enter regular, overtime, or premium hours.")};
+    TimeCardLines Hours{
+        *this,
+        Body(),
+        Lines,
+        {Job,
+         Category,
+         Account,
+         Description,
+         {{"fldRegularTotal", &Regular}, {"fldOvertimeTotal", &Overtime}, {"fldPremiumTotal", &Premium}}},
+        QStringLiteral("Please enter regular, overtime, or premium hours.")};
 };

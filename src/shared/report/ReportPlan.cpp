@@ -101,7 +101,8 @@ public:
             float height = 0;
             for (const ReportPlan::Line& line : std::as_const(plan.PageTop)) height += line.Size;
             if (height >= plan.Height)
-                element->Mistake(QStringLiteral("its lines take the whole page, which has %1").arg(plan.Height));
+                element->Mistake(
+                    QStringLiteral("its lines take the whole page, which has %1").arg(plan.Height));
         }
         ReadGroups();
         ReadDetails();
@@ -172,7 +173,8 @@ private:
         return In(element, name, [&] { return ParseFormula(element.Attribute(name)); });
     }
     // A measure in characters or lines.
-    static float Measure(const TemplateElement& element, const char* name, float otherwise, float most = 500) {
+    static float Measure(const TemplateElement& element, const char* name, float otherwise,
+                         float most = 500) {
         if (!element.Has(name)) return otherwise;
         bool isNumber = false;
         const float measure = element.Attribute(name).toFloat(&isNumber);
@@ -485,8 +487,7 @@ private:
         return In(element, "by", [&] { return ParseFormulas(element.Attribute("by")); });
     }
     void AddOrder(int column, const TemplateElement& element) {
-        order << QString::number(column + 1) +
-                     (IsYes(element, "down") ? QStringLiteral(" DESC") : QString());
+        order << QString::number(column + 1) + (IsYes(element, "down") ? QStringLiteral(" DESC") : QString());
     }
 
     void ReadGroups() {

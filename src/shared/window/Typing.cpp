@@ -37,8 +37,8 @@ std::optional<QString> TypingRules::Pasted(const QString& text) const {
 
 QString TypingRules::Problem(const QString& typed) const {
     // Slips that would be read as another amount: 12..50 as 12.00, 5$12.34 as 512.34.
-    const bool isNumber = Filter == KeyFilter::Number || Filter == KeyFilter::Percentage ||
-                          Filter == KeyFilter::SignedAmount;
+    const bool isNumber =
+        Filter == KeyFilter::Number || Filter == KeyFilter::Percentage || Filter == KeyFilter::SignedAmount;
     if (isNumber && typed.contains(QRegularExpression(QStringLiteral("\\d"))) && !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))

@@ -105,7 +105,8 @@ void frmControlInfo::LedgerPage(Form& page) {
     Form& result = page.Frame(QStringLiteral("Profit and loss at the close of a period"));
     const auto ofStatement = [this](Entry& account, Codes kind, const QString& refusal) {
         account.List(kind).Check([this, &account, kind, refusal] {
-            if (account.IsBlank() || ListOf(Codes::Accounts).isEmpty() || !NameOf(kind, account.Text()).isEmpty())
+            if (account.IsBlank() || ListOf(Codes::Accounts).isEmpty() ||
+                !NameOf(kind, account.Text()).isEmpty())
                 return true;
             Message(refusal.arg(account.Text()));
             return false;
@@ -115,7 +116,8 @@ void frmControlInfo::LedgerPage(Form& page) {
                 Codes::IncomeStatementAccounts,
                 QStringLiteral("%1 is not a posting account of the income statement."));
     ofStatement(Account(result, QStringLiteral("&Credit account"), Information.ProfitLossCreditAccount),
-                Codes::BalanceSheetAccounts, QStringLiteral("%1 is not a posting account of the balance sheet."));
+                Codes::BalanceSheetAccounts,
+                QStringLiteral("%1 is not a posting account of the balance sheet."));
     Form& jobs = page.Frame(QStringLiteral("Job Cost"));
     jobs.CheckBox("chkJCBudgetCheck", QStringLiteral("&Warn when an entry takes a category over its budget"),
                   &Information.JCBudgetCheck);

@@ -37,9 +37,8 @@ bool MayReplaceFiles() {
 bool OfferRestore(QString reason) {
     if (const QString later = UnreachedBackup(); !later.isEmpty()) reason += QStringLiteral("\n\n") + later;
     const QList<KnownBackup> backups = KnownBackups();
-    const auto backup = std::find_if(backups.begin(), backups.end(), [](const KnownBackup& known) {
-        return known.IsReached;
-    });
+    const auto backup = std::find_if(backups.begin(), backups.end(),
+                                     [](const KnownBackup& known) { return known.IsReached; });
     if (backup == backups.end()) {
         AppMsgBox(reason, StopIcon);
         return false;

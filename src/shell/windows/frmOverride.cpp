@@ -20,16 +20,15 @@ frmOverride::frmOverride(const QString& caption, const QString& reason,
 bool SupervisorOverride(int company) {
     const QString where =
         company == Session().Company ? QString() : QStringLiteral(" of company %1").arg(company);
-    return frmOverride(QStringLiteral("Supervisor Override"),
-                       (CheckPassword(company, SystemManager, {})
-                            ? QStringLiteral("This needs the consent of the system manager%1.  User \"%2\" has no "
-                                             "password yet: leave it blank and press OK.")
-                            : QStringLiteral("This needs the consent of the system manager%1.  Enter the "
-                                             "password of user \"%2\"."))
-                           .arg(where, SystemManager),
-                       [company](const QString& password) {
-                           return CheckPassword(company, SystemManager, password);
-                       })
+    return frmOverride(
+               QStringLiteral("Supervisor Override"),
+               (CheckPassword(company, SystemManager, {})
+                    ? QStringLiteral("This needs the consent of the system manager%1.  User \"%2\" has no "
+                                     "password yet: leave it blank and press OK.")
+                    : QStringLiteral("This needs the consent of the system manager%1.  Enter the "
+                                     "password of user \"%2\"."))
+                   .arg(where, SystemManager),
+               [company](const QString& password) { return CheckPassword(company, SystemManager, password); })
         .Run();
 }
 

@@ -202,7 +202,8 @@ void frmTW::Refresh() {
 
 bool frmTW::Start(const CommandLine& line) {
     Session().SkipBackup = line.NoBackup;
-    if (CheckPassword(line.Company, line.User, line.Password) && EnterCompany(line.Company, line.User, line.Password)) {
+    if (CheckPassword(line.Company, line.User, line.Password) &&
+        EnterCompany(line.Company, line.User, line.Password)) {
         Entered(false);
         return true;
     }

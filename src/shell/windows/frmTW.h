@@ -16,8 +16,9 @@ public:
 
     // Enters a company by the command line or the log-in window; false when the user leaves instead.
     bool Start(const CommandLine& line);
-    void ChangeCompany();                         // asks in the log-in window
-    void Enter(int company, const QString& user, const QString& password = {}); // a user whose password was checked; else the log-in window
+    void ChangeCompany(); // asks in the log-in window
+    void Enter(int company, const QString& user,
+               const QString& password = {}); // a user whose password was checked; else the log-in window
     void AskForDate();
     void Refresh();      // the company, its menus, the status line
     bool CloseWindows(); // false: one of them stays open

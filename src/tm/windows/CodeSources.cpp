@@ -10,8 +10,9 @@
 template <class RecordClass> static CodeList Named(const char* column, const char* table) {
     CodeList found;
     RecordClass record;
-    for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT DISTINCT %1 FROM \"%2\" ORDER BY %1").arg(QLatin1String(column), QLatin1String(table))))
+    for (const Values& row :
+         CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT %1 FROM \"%2\" ORDER BY %1")
+                                     .arg(QLatin1String(column), QLatin1String(table))))
         found.append({row[0].ToText(), record.Read("=", row[0].ToText()) ? record.Name() : QString()});
     return found;
 }

@@ -74,10 +74,10 @@ private:
     GridColumn& Class = Items.Text(QStringLiteral("Class"), &Item.Class);
     GridColumn& Description = Items.Text(QStringLiteral("Description"), &Item.Description);
     GridColumn& UnitCost = Items.Amount(QStringLiteral("Unit Cost"), &Item.UnitCost);
-    GridColumn& Unit = Items.Choice(QStringLiteral("Unit Desc."),
-                                    {QStringLiteral("CUYD"), QStringLiteral("EACH"), QStringLiteral("HOUR"),
-                                     QStringLiteral("SQFT")},
-                                    &Item.UnitDescription);
+    GridColumn& Unit = Items.Choice(
+        QStringLiteral("Unit Desc."),
+        {QStringLiteral("CUYD"), QStringLiteral("EACH"), QStringLiteral("HOUR"), QStringLiteral("SQFT")},
+        &Item.UnitDescription);
     GridColumn& SalePrice = Items.Amount(QStringLiteral("Sales Price"), &Item.SalePrice);
 };
 

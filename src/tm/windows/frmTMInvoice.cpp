@@ -30,9 +30,10 @@ frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billi
     SetUpItems();
     SetUpMarkups();
     btnReset = Button("btnReset", QStringLiteral("Reset Cost &Flags"), [this] {
-        if (Message(QStringLiteral("This invoice is not on file in AR and costs may still be marked as 'Billed' in "
-                                   "Job Cost. \nThis command will mark them as 'Unbilled'. You can then delete "
-                                   "the invoice  change it and\nreprocess it. Do you want to continue?"),
+        if (Message(QStringLiteral(
+                        "This invoice is not on file in AR and costs may still be marked as 'Billed' in "
+                        "Job Cost. \nThis command will mark them as 'Unbilled'. You can then delete "
+                        "the invoice  change it and\nreprocess it. Do you want to continue?"),
                     YesNo | ExclamationIcon) == AnswerYes &&
             Edit.ResetCostFlags())
             NextEntry();
@@ -47,9 +48,7 @@ void frmTMInvoice::SetUpHeader() {
     Number.Key()
         .Size(8)
         .List(Codes::Invoices,
-              [this] {
-                  return CodeContext{.Module = CodeContext::TM, .Customer = Customer.Text()};
-              })
+              [this] { return CodeContext{.Module = CodeContext::TM, .Customer = Customer.Text()}; })
         .Entering([this] {
             if (Customer.IsBlank()) return Customer.Focus();
             if (!Number.IsBlank()) return;
@@ -67,14 +66,16 @@ void frmTMInvoice::SetUpHeader() {
     To.IfBlank(ProcessingDate);
     for (Entry* date : {&From, &To})
         date->Check([this] {
-            if ((from == Invoice.BeginDate() && to == Invoice.EndDate()) || Invoice.Job().isEmpty()) return true;
+            if ((from == Invoice.BeginDate() && to == Invoice.EndDate()) || Invoice.Job().isEmpty())
+                return true;
             if (!Lines.CommitRow() || !Items.CommitRow()) return false;
             Edit.TakeDates();
             ShowLines();
             return true;
         });
     FormName.As(TMForm).Check([this] { // once it is posted, nobody could name another one
-        if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive)) return true;
+        if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive))
+            return true;
         Say(QStringLiteral("There is no form %1.").arg(FormName.Text()));
         return false;
     });
@@ -129,16 +130,18 @@ bool frmTMInvoice::OpenEntry() {
 
 bool frmTMInvoice::MayChange() {
     if (Edit.State() == TMInvoiceEdit::Posted) {
-        Message(QStringLiteral("This invoice has been processed as well as its corresponding AR invoice. You must void "
-                               "the AR invoice and mark the job cost details unbilled before changes can be made."),
+        Message(QStringLiteral(
+                    "This invoice has been processed as well as its corresponding AR invoice. You must void "
+                    "the AR invoice and mark the job cost details unbilled before changes can be made."),
                 ExclamationIcon);
         return false;
     }
     return Edit.State() != TMInvoiceEdit::Waiting ||
-           AppMsgBox(QStringLiteral("This invoice has been processed but the corresponding AR invoice is still "
-                                    "unprocessed. Changing it will result in replacing prior information. Do you "
-                                    "wish to proceed?"),
-                     YesNo | QuestionIcon, TMTitle) == AnswerYes;
+           AppMsgBox(
+               QStringLiteral("This invoice has been processed but the corresponding AR invoice is still "
+                              "unprocessed. Changing it will result in replacing prior information. Do you "
+                              "wish to proceed?"),
+               YesNo | QuestionIcon, TMTitle) == AnswerYes;
 }
 
 bool frmTMInvoice::CheckJob() {
@@ -197,12 +200,16 @@ void frmTMInvoice::TurnedTo(int page) {
 
 bool frmTMInvoice::SaveEntry() {
     if (!Edit.HasLines()) {
-        Say(QStringLiteral("A TM invoice must include costs to bill.\nEntry cannot be validated at this time."),
+        Say(QStringLiteral(
+                "A TM invoice must include costs to bill.\nEntry cannot be validated at this time."),
             ExclamationIcon);
         return false;
     }
-    for (const auto& [field, name] : {std::pair{&Income, "Income"}, {&Receivables, "Receivables"}, {&Cash, "Cash"},
-                                      {&Retainage, "Retainage"}, {&SalesTax, "Sales Tax"}}) {
+    for (const auto& [field, name] : {std::pair{&Income, "Income"},
+                                      {&Receivables, "Receivables"},
+                                      {&Cash, "Cash"},
+                                      {&Retainage, "Retainage"},
+                                      {&SalesTax, "Sales Tax"}}) {
         if (field->Number()) continue;
         Say(QStringLiteral("Invalid %1 account number.").arg(QLatin1String(name)), ExclamationIcon);
         field->Focus();
@@ -247,9 +254,7 @@ void frmTMInvoice::SetUpItems() {
     });
     ItemNo
         .List(Codes::Items,
-              [this] {
-                  return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()};
-              })
+              [this] { return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()}; })
         .Check([this] {
             if (ItemNo.IsBlank() || FindItem()) return true;
             Say(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
@@ -321,8 +326,8 @@ void frmTMInvoice::ShowMarkups() {
     QList<QStringList> rows;
     for (int i = 0; i < int(Edit.Rates.size()); ++i) {
         const ::Markup& row = Edit.Rates[size_t(i)];
-        rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description, PercentageText(row.Percentage, 2),
-                     row.Amount.ToText(), row.Billed.ToText()});
+        rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description,
+                     PercentageText(row.Percentage, 2), row.Amount.ToText(), row.Billed.ToText()});
     }
     Markup.SetRows(rows);
 }

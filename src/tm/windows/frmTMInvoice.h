@@ -32,8 +32,8 @@ private:
     clsTMInvoice& Invoice = Edit.Invoice;
     clsTMDetail& Line = Edit.Line;
     clsTMDetail Item{Edit.Session.Data()};
-    QDate from, to;             // of the costs shown
-    bool markupsSeen = false;   // since the invoice was opened
+    QDate from, to;           // of the costs shown
+    bool markupsSeen = false; // since the invoice was opened
 
     Form& Header = Body().Column();
     Entry& Customer = Header.Code("fldCustomer", QStringLiteral("Customer"), &Invoice.Customer);

@@ -48,7 +48,9 @@ class frmRemoveTMInvoices : public Window {
 public:
     frmRemoveTMInvoices() : Window(QStringLiteral("Remove T&M Invoices")) {
         First.Size(8).IfBlank([] { return QStringLiteral("1"); }).SetText(QStringLiteral("1"));
-        Last.Size(8).IfBlank([] { return QString::number(HighestTMInvoice); }).SetText(QString::number(HighestTMInvoice));
+        Last.Size(8)
+            .IfBlank([] { return QString::number(HighestTMInvoice); })
+            .SetText(QString::number(HighestTMInvoice));
         SetDefault(Button("btnRemove", QStringLiteral("&Remove"), [this] { Remove(); }));
         ExitButton("btnCancel", QStringLiteral("&Cancel"));
     }
@@ -63,18 +65,19 @@ private:
         const WaitPointer wait;
         const int removed = RemoveTMInvoices(First.Text(), Last.Text());
         if (removed == 0)
-            AppMsgBox(QStringLiteral("No qualifying invoices found to be removed."), InformationIcon, TMTitle);
-        else if (removed > 0)
-            AppMsgBox(QStringLiteral("%1 TM invoices were successfully removed.").arg(removed), InformationIcon,
+            AppMsgBox(QStringLiteral("No qualifying invoices found to be removed."), InformationIcon,
                       TMTitle);
+        else if (removed > 0)
+            AppMsgBox(QStringLiteral("%1 TM invoices were successfully removed.").arg(removed),
+                      InformationIcon, TMTitle);
     }
 
-    QLabel* Explanation = Body().Note(
-        QStringLiteral("Use this function to remove old TM invoices and related paid AR invoices and receipts. "
-                       "Removing these items will not affect your General Ledger balances or Job Cost Information "
-                       "in any way. We recommend that you remove old TM invoices once or twice a year and never "
-                       "remove anything less than six month old.\n\nFor a TM invoice to be removed the paid "
-                       "related AR invoice will be removed as well along with the payments and receipts."));
+    QLabel* Explanation = Body().Note(QStringLiteral(
+        "Use this function to remove old TM invoices and related paid AR invoices and receipts. "
+        "Removing these items will not affect your General Ledger balances or Job Cost Information "
+        "in any way. We recommend that you remove old TM invoices once or twice a year and never "
+        "remove anything less than six month old.\n\nFor a TM invoice to be removed the paid "
+        "related AR invoice will be removed as well along with the payments and receipts."));
     Entry& First = Body().Number("fldFirst", QStringLiteral("First Invoice"));
     Entry& Last = Body().Number("fldLast", QStringLiteral("Last Invoice"));
 };

@@ -49,16 +49,17 @@ public:
         Job.List(Codes::Jobs).ShowName().Check([this] {
             if (Job.IsBlank()) return true;
             if (clsJCJob().Read("=", Job.Text())) return true;
-            AppMsgBox(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon, TMTitle);
+            AppMsgBox(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon,
+                      TMTitle);
             return false;
         });
         From.IfBlank([] { return FirstDay; }).SetText(FirstDay);
         To.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
         for (int i = 0; i < CostClassLetters.size(); ++i) {
             const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
-            const QString caption = QStringLiteral("Include %1 Cost%2")
-                                        .arg(Markups::Caption(i), CostClassLetters[i] == u'E' ? QString()
-                                                                                             : QStringLiteral("s"));
+            const QString caption =
+                QStringLiteral("Include %1 Cost%2")
+                    .arg(Markups::Caption(i), CostClassLetters[i] == u'E' ? QString() : QStringLiteral("s"));
             Classes << &Body().CheckBox(name.constData(), caption);
             Classes.last()->SetChecked(true);
         }
@@ -78,7 +79,8 @@ private:
             if (Classes[i]->IsChecked()) letters << CostClassLetters.mid(i, 1);
         if (letters.isEmpty()) return refuse("Please include a class of costs.", *Classes[0]);
         clsReport report;
-        InitReport(report, ByCategory->IsChecked() ? QStringLiteral("Tmprvcat.rpt") : QStringLiteral("Tmprvcls.rpt"));
+        InitReport(report,
+                   ByCategory->IsChecked() ? QStringLiteral("Tmprvcat.rpt") : QStringLiteral("Tmprvcls.rpt"));
         Select(report, "{JC Detail.Job}", Job.Text());
         Select(report, "{JC Detail.Class}", letters.join(u','), 1);
         Select(report, Between("{JC Detail.Invoice date}", From.Date(), To.Date()));
@@ -122,11 +124,13 @@ public:
 private:
     void Print(int destination) override {
         clsReport report;
-        InitReport(report, ByCustomer.IsChecked() ? QStringLiteral("Tmsumcus.rpt") : QStringLiteral("Tmsumjob.rpt"));
+        InitReport(report,
+                   ByCustomer.IsChecked() ? QStringLiteral("Tmsumcus.rpt") : QStringLiteral("Tmsumjob.rpt"));
         Select(report, "{TM Invoice.Customer}", Customers.List());
         Select(report, "{TM Invoice.Job}", Jobs.List());
         if (Processed.IsChecked() != Unprocessed.IsChecked())
-            Select(report, QStringLiteral("{TM Invoice.Is Processed} = '%1'").arg(Processed.IsChecked() ? 1 : 0));
+            Select(report,
+                   QStringLiteral("{TM Invoice.Is Processed} = '%1'").arg(Processed.IsChecked() ? 1 : 0));
         Run(report, destination);
     }
     RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
@@ -172,14 +176,16 @@ private:
             InitReport(report, form);
             Select(report, "{TM Invoice.Customer}", Customers.List());
             Select(report, "{TM Invoice.Invoice}", Invoices.List(), 8);
-            Select(report, QStringLiteral("LowerCase({TM Invoice.Form Name}) = '%1'").arg(QString(form).remove(u'\'')));
+            Select(
+                report,
+                QStringLiteral("LowerCase({TM Invoice.Form Name}) = '%1'").arg(QString(form).remove(u'\'')));
             if (!Run(report, destination) || destination == clsReport::Window) return; // one form at a time
         }
     }
     RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
-    RangeButton& Invoices = Body().Range("btnInvoices", QStringLiteral("All &Invoices"), Codes::Invoices, [this] {
-        return CodeContext{.Module = CodeContext::TM, .Customer = Customers.List()};
-    });
+    RangeButton& Invoices =
+        Body().Range("btnInvoices", QStringLiteral("All &Invoices"), Codes::Invoices,
+                     [this] { return CodeContext{.Module = CodeContext::TM, .Customer = Customers.List()}; });
 };
 
 const Command analysis("mnuTMBillAnalysis", [] { OpenWindow<frmTmBillAnalysis>(); });

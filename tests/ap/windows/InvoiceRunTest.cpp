@@ -90,8 +90,8 @@ TEST_F(InvoiceRunWindow, AllThatWaitsIsAppliedAndReported) {
     EXPECT_EQ(Balance(20500), 18_usd);
     ASSERT_EQ(tray.Printed.size(), 3);
     EXPECT_TRUE(tray.Printed[0].contains(u"Batch 1")) << tray.Printed[0].toStdString();
-    EXPECT_TRUE(tray.Printed[0].contains(QRegularExpression(
-        QStringLiteral("Gross +1,000.00 +80.00 +20.00 +\\(50.00\\)"))))
+    EXPECT_TRUE(tray.Printed[0].contains(
+        QRegularExpression(QStringLiteral("Gross +1,000.00 +80.00 +20.00 +\\(50.00\\)"))))
         << tray.Printed[0].toStdString();
     EXPECT_TRUE(tray.Printed[1].contains(u"AP Process Invoices and Credit Memos, Batch 1"));
     EXPECT_EQ(clsJCDetail().PostingsToPrint(), 0);

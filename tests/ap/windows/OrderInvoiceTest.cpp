@@ -164,7 +164,8 @@ TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
     Draw("9", "A1", [this](frmAPInvoicePO& window) {
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
         Type("110");
-        User.Expect("The quantity invoiced (110.00000) is greater than the open quantity (100.00000)", AnswerYes);
+        User.Expect("The quantity invoiced (110.00000) is greater than the open quantity (100.00000)",
+                    AnswerYes);
         Press(Qt::Key_Down);
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
         Click(window, "btnCancel");

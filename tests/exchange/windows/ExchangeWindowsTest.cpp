@@ -36,8 +36,9 @@ protected:
         QStringList orders;
         clsPOPending row;
         for (clsPOPending& order : Each(row))
-            orders << QStringLiteral("%1 %2 %3 %4").arg(order.Number().trimmed(), order.Vendor(), order.Job().trimmed(),
-                                                        order.PORevision().NetAmount().ToText());
+            orders << QStringLiteral("%1 %2 %3 %4")
+                          .arg(order.Number().trimmed(), order.Vendor(), order.Job().trimmed(),
+                               order.PORevision().NetAmount().ToText());
         return orders;
     }
 };
@@ -45,10 +46,14 @@ protected:
 } // namespace
 
 TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
-    const QString file = File("e1.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"M\",\"STUD\",\"Stud, 8 ft\",100,\"EA\",2.50,\"\",\"\",\"06\",\"\"\n"
-                                        "\"1\",\"\",\"A\",\"ACME\",\"100\",\"M\",\"NAIL\",\"Nails\",10,\"BX\",20,\"\",\"\",\"06\",\"\"\n"
-                                        "\"1\",\"\",\"A\",\"ACE\",\"110\",\"S\",\"LABOR\",\"Framing, complete, with stairs and porch\",1,\"JOB\",12500,\"\",\"\",\"06\",\"\"\n"
-                                        "\"1\",\"\",\"A\",\"NOBODY\",\"110\",\"S\",\"X\",\"X\",1,\"JOB\",1,\"\",\"\",\"06\",\"\"\n");
+    const QString file =
+        File("e1.da1",
+             "\"1\",\"\",\"A\",\"ACME\",\"100\",\"M\",\"STUD\",\"Stud, 8 "
+             "ft\",100,\"EA\",2.50,\"\",\"\",\"06\",\"\"\n"
+             "\"1\",\"\",\"A\",\"ACME\",\"100\",\"M\",\"NAIL\",\"Nails\",10,\"BX\",20,\"\",\"\",\"06\",\"\"\n"
+             "\"1\",\"\",\"A\",\"ACE\",\"110\",\"S\",\"LABOR\",\"Framing, complete, with stairs and "
+             "porch\",1,\"JOB\",12500,\"\",\"\",\"06\",\"\"\n"
+             "\"1\",\"\",\"A\",\"NOBODY\",\"110\",\"S\",\"X\",\"X\",1,\"JOB\",1,\"\",\"\",\"06\",\"\"\n");
     Window& window = Open("mnuPOFromEstimating");
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
@@ -63,11 +68,14 @@ TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
 }
 
 TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
-    const QString file = File("sold.xml",
-        "<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3, Ridge Road\" SalesTaxRate=\"6\">"
-        "<Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" Name=\"Studs\" Class=\"M\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/>"
-        "<Item Division=\"06\" ItemCode=\"NAIL\" Category=\"110\" Name=\"Nails\" Class=\"M\" Vendor=\"LOST\" Quantity=\"1000\" UnitCost=\"2\"/>"
-        "</Job><Job Job=\"311\" Name=\"Lot 4\" SalesTaxRate=\"6\"/></Project></Sales>");
+    const QString file =
+        File("sold.xml", "<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" "
+                         "Name=\"Lot 3, Ridge Road\" SalesTaxRate=\"6\">"
+                         "<Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" Name=\"Studs\" "
+                         "Class=\"M\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/>"
+                         "<Item Division=\"06\" ItemCode=\"NAIL\" Category=\"110\" Name=\"Nails\" "
+                         "Class=\"M\" Vendor=\"LOST\" Quantity=\"1000\" UnitCost=\"2\"/>"
+                         "</Job><Job Job=\"311\" Name=\"Lot 4\" SalesTaxRate=\"6\"/></Project></Sales>");
     Choose(file);
     Window& window = Open("mnuPOFromXML");
     Picture(window, "sales-jobs");
@@ -95,7 +103,8 @@ TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
 }
 
 TEST_F(ExchangeWindowsTest, BudgetsComeFromAnEstimate) {
-    const QString file = File("e2.da1", "\"200\",\"0\",1,\"House\",\"\",125000,0\n\"200\",\"110\",3,\"x\",0,1500,0\n");
+    const QString file =
+        File("e2.da1", "\"200\",\"0\",1,\"House\",\"\",125000,0\n\"200\",\"110\",3,\"x\",0,1500,0\n");
     Window& window = Open("mnuJCCopyBudgets");
     Picture(window, "budgets");
     Choose(file);
@@ -113,7 +122,13 @@ TEST_F(ExchangeWindowsTest, BudgetsComeFromAnEstimate) {
 
 TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     ASSERT_TRUE(RunInTransaction(CompanyDatabase(), {}, [] {
-        NewOrder{"ACME", "200", "Studs", 50100, 0, {}, {{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 10, 100_usd, {}}}}
+        NewOrder{"ACME",
+                 "200",
+                 "Studs",
+                 50100,
+                 0,
+                 {},
+                 {{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 10, 100_usd, {}}}}
             .Create();
     }));
     MarkIssued("41");
@@ -136,8 +151,9 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     ControlInfo().APWCAccount = 20100;
     ControlInfo().APGLIAccount = 20100;
     EXPECT_TRUE(ControlInfo().Save());
-    const QString file = File("FromSkein001.xml", "<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
-                                                  "Description=\"Framing\" PercentPaid=\"40\"/></Job></FromSkein>");
+    const QString file =
+        File("FromSkein001.xml", "<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
+                                 "Description=\"Framing\" PercentPaid=\"40\"/></Job></FromSkein>");
     Choose(file);
     ReportTray reports;
     Window& window = Open("mnuAPUpdateFromScheduling");

@@ -308,19 +308,22 @@ TEST_F(DatabaseTest, AReadLockKeepsOthersFromSavingOnlyUntilAWriteOrAMessage) {
     clsTotal total(Data);
     const std::pair<const char*, std::function<void()>> endings[] = {
         {"its scope", [] {}},
-        {"a save", [&] {
+        {"a save",
+         [&] {
              total.Note = "mine";
              EXPECT_TRUE(total.Save());
              EXPECT_TRUE(othersCanSave());
          }},
-        {"a transaction", [&] {
+        {"a transaction",
+         [&] {
              Transaction transaction(Data);
              total.Amount.Add(Money(1));
              EXPECT_TRUE(total.Save());
              transaction.Commit();
              EXPECT_TRUE(othersCanSave());
          }},
-        {"a message", [&] {
+        {"a message",
+         [&] {
              User.Expect(QStringLiteral("Note"));
              AppMsgBox(QStringLiteral("Note"));
              EXPECT_TRUE(othersCanSave());

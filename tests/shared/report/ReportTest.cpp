@@ -161,7 +161,8 @@ TEST_F(ReportTest, TellsTheFileThePlaceAndTheMistake) {
     fails("<report><table name='GL Postings'/><column width='wide' value='1'/></report>",
           "line 1, <column>: width is a number");
     fails("<report><table name='GL Postings'/><column value=''/></report>", "<column>: \"value\" is empty");
-    fails("<report><table name='GL Postings'/><page lines='90'/></report>", "<page>: lines is a number up to");
+    fails("<report><table name='GL Postings'/><page lines='90'/></report>",
+          "<page>: lines is a number up to");
     fails("<report wide='true'><table name='GL Postings'/></report>", "<report>: wide is yes or no");
     fails("<report><table name='GL Postings'/><formula name='A' value='{@A} + "
           "1'/><select>{@A}</select></report>",
@@ -263,7 +264,8 @@ TEST_F(ReportTest, TextsBreakByTheirMeasure) {
 TEST_F(ReportTest, TotalsStayWithTheLineBeforeThem) {
     Transaction transaction(CompanyDatabase());
     QByteArray narrow = Postings; // the totals' labels then stand on lines of their own
-    narrow.replace("<column title=\"Date\"", "<column title=\"Key\" value=\"1\" total=\"yes\"/><column title=\"Date\"");
+    narrow.replace("<column title=\"Date\"",
+                   "<column title=\"Key\" value=\"1\" total=\"yes\"/><column title=\"Date\"");
     for (int i = 0; i < 60; ++i) {
         Post(10100, 1, "AP", QDate(2010, 9, 1));
         for (const char* xml : {Postings, narrow.constData()}) {

@@ -36,9 +36,9 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
         const char* Typed;
         const char* Picked;
     };
-    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "lum", "     5"}, Case{0, 0, "a", "ABC"}, Case{0, 0, "6", "    12"},
-                          Case{1, 1, "b", "    12"}, Case{1, 2, "ac", "ABC"}, Case{1, 1, "5", "     5"},
-                          Case{0, 0, "", "     1"}}) {
+    for (const Case& c : {Case{0, 0, "5", "     5"}, Case{0, 0, "lum", "     5"}, Case{0, 0, "a", "ABC"},
+                          Case{0, 0, "6", "    12"}, Case{1, 1, "b", "    12"}, Case{1, 2, "ac", "ABC"},
+                          Case{1, 1, "5", "     5"}, Case{0, 0, "", "     1"}}) {
         WhenOpens<PickList>([&](PickList& list) {
             auto* header = Find<QTreeWidget>(list, "gridPick").header();
             for (int i = 0; i < c.Times; ++i)

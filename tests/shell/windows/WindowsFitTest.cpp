@@ -75,9 +75,9 @@ private:
                QStringLiteral("hides a part of itself"));
         for (const auto* label : window.findChildren<QLabel*>()) {
             if (!label->isVisible() || label->text().isEmpty()) continue;
-            const bool isCut = label->wordWrap() ? label->heightForWidth(label->width()) > label->height()
-                                                 : label->sizeHint().width() >
-                                                       label->visibleRegion().boundingRect().width();
+            const bool isCut =
+                label->wordWrap() ? label->heightForWidth(label->width()) > label->height()
+                                  : label->sizeHint().width() > label->visibleRegion().boundingRect().width();
             Expect(!isCut, window, QStringLiteral("cuts \"%1\"").arg(label->text()));
         }
         for (const auto* button : window.findChildren<QAbstractButton*>())
