@@ -39,9 +39,13 @@ public:
     int Message(const QString& text, int flags = InformationIcon) { // under the window's caption
         return AppMsgBox(text, flags, windowTitle());
     }
-    // Says why, and leads the user to what is to be changed; gives false.
-    bool Refuse(const QString& reason, InputPart& part, int flags = InformationIcon) {
-        Message(reason, flags);
+    // Says why, under RefusalTitle; gives false. With a part it leads the user to what is to be changed.
+    bool Refuse(const QString& reason, int flags = InformationIcon) const {
+        AppMsgBox(reason, flags, RefusalTitle.isEmpty() ? windowTitle() : RefusalTitle);
+        return false;
+    }
+    bool Refuse(const QString& reason, InputPart& part, int flags = InformationIcon) const {
+        Refuse(reason, flags);
         part.FocusHere();
         return false;
     }
@@ -53,7 +57,8 @@ public:
     void FocusFirstIn(QWidget* place); // a page or a frame
     QList<QWidget*> Order() const;     // of the fields and buttons, on all tab pages
 
-    HeldLock Lock; // ends with the window
+    HeldLock Lock;        // ends with the window
+    QString RefusalTitle; // else the caption
 
     QSize sizeHint() const override;
 
