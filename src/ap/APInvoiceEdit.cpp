@@ -414,7 +414,7 @@ bool APInvoiceEdit::Validate() {
     for (clsAPLine& line : Invoice.Lines()) {
         const Money paid = line.AmountPaid();
         if (IsOverpaid(line.Amount(), paid))
-            return Refuse(LinePayments, QStringLiteral("The total payments against a line (%1) exceeds the "
+            return Refuse(LinePayments, QStringLiteral("The total payments against a line (%1) exceed the "
                                                        "payable portion of the line (%2).")
                                             .arg(paid.ToText(), line.Amount().ToText()));
         if (account.IsGLPostingAccount(line.Account())) ledger += line.Amount();

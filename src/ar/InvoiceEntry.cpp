@@ -169,7 +169,7 @@ bool InvoiceEntry::CheckAccounts(const FieldBase*& wrong) {
         const QString typed = account->Text();
         *account = 0;
         return Refuse(typed +
-                      QStringLiteral(" is not valid GL Posting account. Please enter another or select "
+                      QStringLiteral(" is not a valid GL Posting account. Please enter another or select "
                                      "one from the list."));
     }
     return true;

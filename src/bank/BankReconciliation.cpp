@@ -414,7 +414,7 @@ bool BankReconciliation::MayPostEntries() {
         const QDate date = OpenDate(item.IsCharge ? Account.StatementEndDate() : item.Date);
         if (!item.IsCharge && date != item.Date &&
             AppMsgBox(
-                QStringLiteral("The entry \"%1\" over %2 is dated %3.\nThat month has been closed.\n\nPost "
+                QStringLiteral("The entry \"%1\" of %2 is dated %3.\nThat month has been closed.\n\nPost "
                                "it on %4 instead?")
                     .arg(item.Name, item.Amount.ToText(), DateText(item.Date), DateText(date)),
                 YesNo | QuestionIcon, Title) != AnswerYes)

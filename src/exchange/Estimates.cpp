@@ -221,6 +221,8 @@ QString GroupProblem(const QList<GroupedItem>& items) {
     for (const GroupedItem& item : items) {
         const auto known = vendors.constFind(item.Group);
         if (known == vendors.constEnd()) {
+            if (item.Vendor.trimmed().isEmpty())
+                return QStringLiteral("PO# %1 has no vendor.").arg(item.Group);
             if (!clsAPVendor().Read("=", item.Vendor))
                 return QStringLiteral("Vendor %1 of PO# %2 is not on file.")
                     .arg(item.Vendor.trimmed())

@@ -26,7 +26,7 @@ void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
     if (!stored.Read("=", posting.Key()) || stored.Cleared() != 1 ||
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
         return;
-    Abandon(QStringLiteral("The bank has cleared this posting over %1.  Its account and amount can't be "
+    Abandon(QStringLiteral("The bank has cleared this posting of %1.  Its account and amount can't be "
                            "changed, nor can it be deleted.\nIf that was marked by mistake, tick "
                            "'Previous' in the bank reconciliation and unclear it first.")
                 .arg(stored.Amount().ToText()),
@@ -114,7 +114,7 @@ void GeneralJournal::Count(const QString& normalBalance, Money amount, int sign)
 JournalField GeneralJournal::Check() {
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate(); Posting.PostingDate() < earliest) {
-        if (!Ask(QStringLiteral("The earliest posiible processing date is %1.\nUse that date?")
+        if (!Ask(QStringLiteral("The earliest possible processing date is %1.\nUse that date?")
                      .arg(DateText(earliest))))
             return JournalField::Date;
         Posting.PostingDate = earliest;

@@ -245,7 +245,7 @@ POIssue::Result POIssue::Process() {
         forms.clear();
         const QStringList numbers = Chosen("0");
         if (numbers.isEmpty())
-            Abandon(QStringLiteral("There is no Pending PO awaiting to be processed."), POTitle);
+            Abandon(QStringLiteral("There is no Pending PO waiting to be processed."), POTitle);
         isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
         if (isOver)
             Say(QStringLiteral("Some job categories on line are Over Budget. POs including those\n"

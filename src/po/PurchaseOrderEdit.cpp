@@ -369,7 +369,7 @@ bool PurchaseOrderEdit::Delete() {
              RefuseIfChanged(Order.Number(), opened);
              if (order.Status() == POStatuses::Invoiced)
                  Refuse(QStringLiteral(
-                            "This PO has been already invoiced and cannot be removed until completed."),
+                            "This PO has already been invoiced and cannot be removed until completed."),
                         InformationIcon);
              if (order.Status() == POStatuses::RevisedPending || order.Status() == POStatuses::Issued) {
                  if (std::any_of(order.Lines().begin(), order.Lines().end(), IsPartlyInvoiced))

@@ -341,7 +341,7 @@ bool TMInvoiceEdit::Delete() {
 
 bool TMInvoiceEdit::ResetCostFlags() {
     if (!Save()) return false; // takes the billing back, as for any invoice that is billed anew
-    AppMsgBox(QStringLiteral("Cost Details have been successfully reseted in Job Cost."), InformationIcon,
+    AppMsgBox(QStringLiteral("Cost Details have been successfully reset in Job Cost."), InformationIcon,
               TMTitle);
     return true;
 }

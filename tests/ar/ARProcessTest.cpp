@@ -243,7 +243,7 @@ TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     EXPECT_EQ(Wrong, &Entry.Invoice.DueDate);
     Entry.Invoice.DueDate = QDate(2010, 4, 15);
     Entry.Invoice.CashAccount = 5;
-    User.Expect(QStringLiteral("5 is not valid GL Posting account"));
+    User.Expect(QStringLiteral("5 is not a valid GL Posting account"));
     EXPECT_FALSE(Entry.Save(Wrong));
     EXPECT_EQ(Wrong, &Entry.Invoice.CashAccount);
     Entry.Invoice.CashAccount = Cash;

@@ -132,7 +132,7 @@ TEST_F(TMInvoiceTest, BillsAChangedInvoiceAnew) {
     ASSERT_TRUE(waiting.Delete());
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
     EXPECT_EQ(edit.State(), TMInvoiceEdit::Deleted);
-    User.Expect("Cost Details have been successfully reseted in Job Cost.");
+    User.Expect("Cost Details have been successfully reset in Job Cost.");
     ASSERT_TRUE(edit.ResetCostFlags());
     EXPECT_EQ(Costs(), "|");
     ASSERT_TRUE(Process());

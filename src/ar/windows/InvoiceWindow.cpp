@@ -18,9 +18,10 @@ void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
         account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
             .Check([this, account] {
                 if (account->Number() == 0 || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
-                Message(account->Text() +
-                        QStringLiteral(" is not valid GL Posting account. Please enter another or select one "
-                                       "from the list."));
+                Message(
+                    account->Text() +
+                    QStringLiteral(" is not a valid GL Posting account. Please enter another or select one "
+                                   "from the list."));
                 account->SetText({});
                 return false;
             });

@@ -53,7 +53,8 @@ bool CustomerFormWindow::Begin(clsReport& report, const char* standard) {
         return Refuse(
             QStringLiteral("%1 doesn't exist or isn't a valid report name. Please enter a correct report "
                            "file name (*.rpt).")
-                .arg(QDir::toNativeSeparators(ResolveDataPath(QStringLiteral("Reports/")) + name)),
+                .arg(QDir::toNativeSeparators(
+                    QDir(ResolveDataPath(QStringLiteral("Reports"))).filePath(name))),
             *ownName);
     }
     InitReport(report, name);

@@ -53,6 +53,6 @@ private:
     GridColumn& Net = Grid.Amount("Net amount").Skip();
     GridColumn& Balance = Grid.Amount("Balance").Skip();
     GridColumn& Payment = Grid.Amount("Payment");
-    Entry& Total = Body().Total("lblTotal", "The total amount distributed  is");
+    Entry& Total = Body().Total("lblTotal", "The total amount distributed is");
     QPushButton* btnProcess;
 };

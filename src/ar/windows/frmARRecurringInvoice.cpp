@@ -191,7 +191,7 @@ bool frmARRecurringInvoice::IsComplete() {
                                         {&TaxAccount, "Sales Tax Account"}}) {
         if (account->Number() != 0) continue;
         return Refuse(
-            QStringLiteral("Couldn't save. Please select a account for %1.").arg(QLatin1String(name)),
+            QStringLiteral("Couldn't save. Please select an account for %1.").arg(QLatin1String(name)),
             *account);
     }
     const QString group = Group.Text();

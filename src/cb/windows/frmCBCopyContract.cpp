@@ -72,7 +72,7 @@ private:
         if (OldCustomer.IsBlank() || OldContract.IsBlank())
             return refuse(OldCustomer, QStringLiteral("The Old Contract is invalid and cannot be cloned."));
         if (Customer.IsBlank())
-            return refuse(Customer, QStringLiteral("The New Customer must to a valid one."));
+            return refuse(Customer, QStringLiteral("The New Customer must be a valid one."));
         if (Contract.IsBlank()) Contract.SetText(OldContract.Text());
         if (clsCBInformation().Read("=", Customer.Text(), Contract.Text())) {
             Contract.Clear();

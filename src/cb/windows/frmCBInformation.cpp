@@ -152,8 +152,7 @@ bool frmCBInformation::SaveEntry() {
                                       {&Due, "due date"},
                                       {&Date, "Contract date"}})
         if (field->IsBlank())
-            return refuse(*field,
-                          QStringLiteral("Invalid input. Please enter  %1.").arg(QLatin1String(name)));
+            return refuse(*field, QStringLiteral("Invalid input. Please enter %1.").arg(QLatin1String(name)));
     if (Contract.PeriodFrom() > Contract.PeriodTo())
         return refuse(To, QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."));
     if (Project.IsBlank()) return refuse(Project, QStringLiteral("Invalid input. Please enter Project No."));

@@ -54,7 +54,7 @@ private:
     void Confirm() {
         if (Message(
                 QStringLiteral("Make sure that you have printed the G702 and G703 reports for ALL "
-                               "unprocessed contracts BEFORE proceeding.The current payment request "
+                               "unprocessed contracts BEFORE proceeding. The current payment request "
                                "information will be moved to 'Previous' when you process. \nDo you want to "
                                "continue?"),
                 YesNo | QuestionIcon) != AnswerYes)

@@ -74,7 +74,7 @@ private:
         loaded = false;
         btnProcess->setEnabled(false);
         Say(QStringLiteral(
-            "The selection parameters just changed. You must\nrefresh the grid in order to reflect you new "
+            "The selection parameters just changed. You must\nrefresh the grid in order to reflect your new "
             "selection."));
     }
 

@@ -104,7 +104,7 @@ private:
             job.TaxRate = TextToDouble(List.TextOf(row, Rate));
             job.WIPAccount = int(DigitsToNumber(List.TextOf(row, Account)));
             if (!job.WIPAccount) {
-                Refuse(QStringLiteral("All selected jobs required a WIP Account Number."));
+                Refuse(QStringLiteral("All selected jobs require a WIP Account Number."));
                 return List.GoTo(Account, row);
             }
             job.ShowAmounts();

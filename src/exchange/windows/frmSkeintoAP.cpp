@@ -43,7 +43,7 @@ private:
     void Accept() {
         const QStringList chosen = Jobs.Chosen();
         if (chosen.isEmpty()) {
-            Message(QStringLiteral("You must select one or jobs to process."));
+            Message(QStringLiteral("You must select one or more jobs to process."));
             return;
         }
         if (Next.Number() < 1) {

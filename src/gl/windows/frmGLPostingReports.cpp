@@ -34,7 +34,7 @@ protected:
         for (const auto& [code, source] : sources)
             if (source->IsChecked()) selection.Sources << code;
         if (selection.Sources.isEmpty()) {
-            Message(QStringLiteral("Please select one or more posting source."));
+            Message(QStringLiteral("Please select one or more posting sources."));
             return;
         }
         if (!allMonths.IsChecked()) {

@@ -18,7 +18,7 @@ bool HasWork() {
     if (!IsGLOpenMonthValid()) {
         AppMsgBox(
             QStringLiteral("The current posting month and year in Control Information is invalid.  Please "
-                           "re-enter those fields befor processing."),
+                           "re-enter those fields before processing."),
             OKOnly, Title);
         return false;
     }

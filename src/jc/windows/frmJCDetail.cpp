@@ -69,7 +69,7 @@ EntryGrid::RowCheck frmJCDetail::CheckRow() {
 bool frmJCDetail::MayDelete(const QList<int>& rows) {
     for (int row : rows)
         if (!Edit.MayDelete(Details.IdOf(row))) return false;
-    return AppMsgBox(QStringLiteral("Delete this cost record and it's payments?"), YesNo | QuestionIcon) ==
+    return AppMsgBox(QStringLiteral("Delete this cost record and its payments?"), YesNo | QuestionIcon) ==
            AnswerYes;
 }
 

@@ -23,7 +23,7 @@ frmPRAccounts::frmPRAccounts(clsPRHistory& history)
 
     Form& employer = Body().Page("Employer Taxes");
     employer.Note("The employer's share of taxes (the part the employer pays in addition to the paycheck) is "
-                  "held in these accounts until checks are written to the govennment, paying the taxes.  "
+                  "held in these accounts until checks are written to the government, paying the taxes.  "
                   "These are typically liability (20000's) accounts.");
     Account(employer, "Federal unemployment", {&run.PayrollEmployersFUTLiabilityAccount});
     Account(employer, "Social Security contribution", {&run.PayrollEmployersFICALiabilityAccount});
@@ -45,7 +45,7 @@ frmPRAccounts::frmPRAccounts(clsPRHistory& history)
         "optOverhead",
         {"I want to post my employer's share of taxes (FICA, FUT && SUT) to Job Cost.",
          "I DO NOT want to post my employer's share of taxes (FICA, FUT && SUT) to Job Cost.  Post to the\n"
-         "\"Job Related Overhead\" account in Employee Infomation.  If that account is blank, use this "
+         "\"Job Related Overhead\" account in Employee Information.  If that account is blank, use this "
          "account:"});
     JobOverhead = &Account(
         jobs, "Job related overhead",

@@ -48,7 +48,7 @@ bool frmPRCalculate::ValidateCalculation() {
     if (!clsGLAccount().IsGLPostingAccount(Cash.Text()))
         return Refuse(QStringLiteral("Please enter a cash account number."), Cash);
     if (!Hourly.IsChecked() && !Salaried.IsChecked())
-        return Refuse(QStringLiteral("Please select salaried and/or hourly employees types."), Hourly);
+        return Refuse(QStringLiteral("Please select salaried and/or hourly employee types."), Hourly);
     if (PRHistory.AreAccountsValid()) return true;
     Message(
         QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "

@@ -17,7 +17,7 @@ private:
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
     Entry& Start = Body().Date("ddDate1", "&Period starting date", &PRHistory.PayrollPeriodStartDate);
     Entry& End = Body().Date("ddDate2", "Period e&nding date", &PRHistory.PayrollPeriodEndDate);
-    Entry& Cash = Body().Account("dcPR", "Payroll  &cash account", &PRHistory.PayrollCashAccount);
+    Entry& Cash = Body().Account("dcPR", "Payroll &cash account", &PRHistory.PayrollCashAccount);
     Form& Include = Body().Frame("Include");
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);

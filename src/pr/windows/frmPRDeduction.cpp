@@ -240,7 +240,7 @@ bool frmPRDeduction::DeleteEntry() {
                                ? QStringLiteral("This %1 has been assigned to one or more employees, but not "
                                                 "used this year.\nDo you want to delete this %1?")
                                : QStringLiteral("This %1 has been assigned to one or more employees, but "
-                                                "not used.\nDo you want to delete this %1?.");
+                                                "not used.\nDo you want to delete this %1?");
         if (wasTaken)
             question +=
                 QStringLiteral("\n\nThe report \"Deduction History\" will no longer show what was paid or "

@@ -252,7 +252,7 @@ bool frmPRManualCheck::ValidateCheck() {
     const bool isKnown = Check.Employee.BookMark() != 0;
     const int number = Check.Card.Check();
     if (number < 1 || number > 999999999)
-        return Refuse(QStringLiteral("Please enter a check number for this check ."), Face, at(Number));
+        return Refuse(QStringLiteral("Please enter a check number for this check."), Face, at(Number));
     if (const QString problem = Check.NumberProblem(); !problem.isEmpty())
         return Refuse(problem, Face, at(Number));
     ControlInfo().Read();
@@ -302,7 +302,7 @@ bool frmPRManualCheck::ValidateCheck() {
     if (!ToLedger()) return true;
 
     if (net <= Money())
-        return Refuse(QStringLiteral("The computed net pay must be a postive amount if posted to GL."),
+        return Refuse(QStringLiteral("The computed net pay must be a positive amount if posted to GL."),
                       Figures, at(RegularPay));
     if (Check.Run.PayrollCashAccount() == 0)
         return Refuse(QStringLiteral("Please enter a valid GL Cash account."), Posting, at(Cash));
@@ -321,7 +321,7 @@ bool frmPRManualCheck::Record() {
 
 int frmPRManualCheck::PrintCheck() {
     if (Check.Card.Check() == 0) {
-        Message(QStringLiteral("Please enter a check number for this check ."));
+        Message(QStringLiteral("Please enter a check number for this check."));
         PrintedNumber->Focus();
         return Load;
     }

@@ -64,8 +64,9 @@ void frmPRPrintChecks::Introduce() {
         page.Note(QStringLiteral(
             "If some difficulty arises while printing checks, you will have the opportunity to "
             "reprint some or all checks."));
-        page.Note(QStringLiteral("When you satisfied with the checks, the postings for those checks will be "
-                                 "processed into General Ledger and Job Cost."));
+        page.Note(
+            QStringLiteral("When you are satisfied with the checks, the postings for those checks will be "
+                           "processed into General Ledger and Job Cost."));
         page.Note(QStringLiteral("To begin printing checks, click Next."));
         return;
     }

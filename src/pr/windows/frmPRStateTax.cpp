@@ -71,7 +71,7 @@ bool frmPRStateTax::SaveEntry() {
                {QStringLiteral("You have entered an unemployment tax ID, but no SUT account.\n"
                                "Please enter an account or delete the unemployment ID."),
                 QStringLiteral("Both a rate and cutoff are required to compute state unemployment tax."),
-                QStringLiteral("You have entered an unemployement tax ID number but have not set up a rate "
+                QStringLiteral("You have entered an unemployment tax ID number but have not set up a rate "
                                "and a cutoff for the tax.")},
                SUT.EmployerRate) &&
            IsValid(
@@ -79,7 +79,7 @@ bool frmPRStateTax::SaveEntry() {
                {QStringLiteral("You have entered an SDI ID, but no SDI account.\n"
                                "Please enter an account or delete the SDI ID."),
                 QStringLiteral("Both a rate and cutoff are required to compute state disability insurance."),
-                QStringLiteral("You have entered an disability insurance ID number but have not set up a "
+                QStringLiteral("You have entered a disability insurance ID number but have not set up a "
                                "rate and a cutoff for the tax.")},
                SDI.EmployeeRate) &&
            EntryWindow::SaveEntry();

@@ -23,7 +23,7 @@ void TemplateElement::Allow(const char* attributeNames, const char* childNames) 
             Mistake(QStringLiteral("\"%1\" is unknown here").arg(attribute.key()));
     for (const TemplateElement& child : Children)
         if (!children.contains(child.Name))
-            child.Mistake(QStringLiteral("this does not belong into <%1>").arg(Name));
+            child.Mistake(QStringLiteral("this does not belong in <%1>").arg(Name));
 }
 
 TemplateElement ReadTemplate(const QString& path) {

@@ -240,7 +240,7 @@ Requirements RequirementsOf(const QString& item) {
         {"mnuJCArchive", override, !backup, "M10S0F04", "The data required to archive jobs is unavailable.",
          "Job Cost Archives"},
         {"mnuJCFromArchive", override, !backup, "M10S0F04", "You could not open Jobs from Archive.",
-         "Jobs Cost Archives"},
+         "Job Cost Archives"},
         {"mnuPRProcessChecks", !override, backup, "M05S2F01", prRefused},
         {"mnuPRPrintChecks", !override, backup, "M05S2F02",
          "The data required to print payroll checks is unavailable. "},

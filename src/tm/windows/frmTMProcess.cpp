@@ -33,7 +33,7 @@ private:
         TMRun run;
         if (run.Process() && !run.Processed.isEmpty()) {
             PrintTMRun(run.Processed);
-            Message(QStringLiteral("Receivable Invoices have sucessfully created."));
+            Message(QStringLiteral("Receivable Invoices have been successfully created."));
         }
         Close();
     }
@@ -76,7 +76,7 @@ private:
         "Use this function to remove old TM invoices and related paid AR invoices and receipts. "
         "Removing these items will not affect your General Ledger balances or Job Cost Information "
         "in any way. We recommend that you remove old TM invoices once or twice a year and never "
-        "remove anything less than six month old.\n\nFor a TM invoice to be removed the paid "
+        "remove anything less than six months old.\n\nFor a TM invoice to be removed the paid "
         "related AR invoice will be removed as well along with the payments and receipts."));
     Entry& First = Body().Number("fldFirst", QStringLiteral("First Invoice"));
     Entry& Last = Body().Number("fldLast", QStringLiteral("Last Invoice"));

@@ -114,7 +114,7 @@ TEST_F(ARInvoiceTest, ACreditMemoIsTypedAndShownWithoutSigns) {
     TypeIn(*Window, "fldAmount", "-100");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("fldAmount"), u"$100.00");
-    User.Expect("999 is not valid GL Posting account.");
+    User.Expect("999 is not a valid GL Posting account.");
     TypeIn(*Window, "fldIncome", "999");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Focus()->objectName(), u"fldIncome");

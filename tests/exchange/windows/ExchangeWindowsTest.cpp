@@ -158,7 +158,7 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     ReportTray reports;
     Window& window = Open("mnuAPUpdateFromScheduling");
     Picture(window, "payments");
-    User.Expect("You must select one or jobs to process.");
+    User.Expect("You must select one or more jobs to process.");
     Click(window, "btnOK");
     window.findChild<QTabWidget*>()->setCurrentIndex(1);
     Picture(window, "payments-accounts");

@@ -35,7 +35,7 @@ TEST_F(TaxWindowsTest, StateTaxIsCheckedAndKept) {
     User.Expect("Please enter a valid GL account number.");
     Click(window, "btnSave");
     Type("22100");
-    User.Expect("You have entered an unemployement tax ID number");
+    User.Expect("You have entered an unemployment tax ID number");
     Click(window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), "fldSUTEmployerRate");
     Type("2.7125");

@@ -156,7 +156,7 @@ TEST_F(ReportTest, TellsTheFileThePlaceAndTheMistake) {
           "test.rpt, line 3, <column>: value: \"GL Postings\" has no field \"Amuont\" at character 1.");
     fails("<report><table name='Postings'/></report>", "line 1, <table>: there is no table \"Postings\"");
     fails("<report><table name='GL Postings'/><colunm/></report>",
-          "<colunm>: this does not belong into <report>");
+          "<colunm>: this does not belong in <report>");
     fails("<report><table name='GL Postings'/>", "test.rpt, line 1: ");
     fails("<report><table name='GL Postings'/><column width='wide' value='1'/></report>",
           "line 1, <column>: width is a number");
