@@ -172,7 +172,7 @@ TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
     Enter(10100, 75_usd);
     ASSERT_TRUE(Journal.Load(1));
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1")); // meanwhile
-    const QString refused = QStringLiteral("The bank has cleared this posting over $75.00.");
+    const QString refused = QStringLiteral("The bank has cleared this posting of $75.00.");
     Journal.Posting.Account = 10200;
     User.Expect(refused);
     EXPECT_FALSE(Journal.Save(Wrong));
