@@ -45,11 +45,8 @@ bool PostingAccounts::Accepts() {
           Usual{WorkersComp, "Worker's compensation"}, Usual{Liability, "General liability insurance"}}) {
         if (!usual.Account) continue;
         const int number = int(usual.Account->Number());
-        if (const QString problem = PostingProblem(number, usual.Field); !problem.isEmpty()) {
-            window.Message(problem);
-            usual.Account->Focus();
-            return false;
-        }
+        if (const QString problem = PostingProblem(number, usual.Field); !problem.isEmpty())
+            return window.Refuse(problem, *usual.Account);
         clsGLAccount account;
         account.IsGLPostingAccount(number); // reads it
         const QString side =

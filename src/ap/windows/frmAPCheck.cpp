@@ -262,15 +262,13 @@ bool frmAPCheck::CheckTotals() {
     for (int row : paid) totals[invoices[row].Vendor] += AmountOf(row);
     for (const auto& [vendor, total] : totals) {
         if (total > Money()) continue;
-        Message(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
-                    .arg(vendor.trimmed(), total.ToText()));
-        return false;
+        return Refuse(
+            QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
+                .arg(vendor.trimmed(), total.ToText()));
     }
     if (!paid.isEmpty()) return true;
-    if (Marked(APCheckRun::None).size() == invoices.size()) {
-        Message(QStringLiteral("Please choose one or more invoices to pay."));
-        return false;
-    }
+    if (Marked(APCheckRun::None).size() == invoices.size())
+        return Refuse(QStringLiteral("Please choose one or more invoices to pay."));
     return Message(QStringLiteral("You did not choose any invoices to be paid.\n\nDo you wish to continue?"),
                    YesNo | QuestionIcon) == AnswerYes;
 }

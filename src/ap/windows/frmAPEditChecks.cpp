@@ -47,22 +47,18 @@ void frmAPEditChecks::Load() {
 
 bool frmAPEditChecks::IsNumberFree() {
     const int number = int(Number.Number());
-    if (number == 0) {
-        Message(
+    if (number == 0)
+        return Refuse(
             QStringLiteral("Every check must have a check number.\nIf you want to delete the check, press "
                            "the Void Check button."));
-        return false;
-    }
     for (int row = 0; row < Grid.RowCount(); ++row) {
         if (row == Grid.CurrentRow() || DigitsToNumber(Grid.TextOf(row, Number)) != number) continue;
-        Message(QStringLiteral("That check number is assigned to another check.\nPlease use another check "
-                               "number."));
-        return false;
+        return Refuse(
+            QStringLiteral("That check number is assigned to another check.\nPlease use another check "
+                           "number."));
     }
-    if (CheckNumberInUse(number, false) && !clsAPCheck().CheckExists(number)) {
-        Message(QStringLiteral("Check %1 has already been used in Payroll.").arg(Number.Text()));
-        return false;
-    }
+    if (CheckNumberInUse(number, false) && !clsAPCheck().CheckExists(number))
+        return Refuse(QStringLiteral("Check %1 has already been used in Payroll.").arg(Number.Text()));
     return true;
 }
 

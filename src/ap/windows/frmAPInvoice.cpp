@@ -79,9 +79,8 @@ bool frmAPInvoice::CheckOrder() {
         StartsAt = &PO;
         return true;
     }
-    Message(QStringLiteral(
+    return Refuse(QStringLiteral(
         "Invalid PO number.  Please enter an existing PO number, or select one from the list."));
-    return false;
 }
 
 bool frmAPInvoice::DrawOnOrder() {
@@ -336,8 +335,7 @@ void frmAPInvoice::SetUpLines() {
     Lines.RowsChanged = [this] { ShowLineTotals(); };
     Lines.Deleting = [this](const QList<int>& rows) {
         if (rows.size() == 1) return true;
-        Message(QStringLiteral("You may only delete one row at a time."));
-        return false;
+        return Refuse(QStringLiteral("You may only delete one row at a time."));
     };
 }
 

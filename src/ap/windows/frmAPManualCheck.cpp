@@ -113,8 +113,7 @@ bool frmAPManualCheck::PayeeLeft() {
     }
     if (vendor == vendors.end()) {
         Payee.SetText(typed);
-        Message(QStringLiteral("That Vendor is not on file."));
-        return false;
+        return Refuse(QStringLiteral("That Vendor is not on file."));
     }
     if (!Draft.Open(vendor->Name)) {
         Clear();

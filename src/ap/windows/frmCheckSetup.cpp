@@ -26,6 +26,5 @@ void frmCheckSetup::ShowIn(Units units, double right, double down) {
 bool frmCheckSetup::Accept() {
     if (SaveCheckPosition({int(std::lround(InTwips(Horizontal))), int(std::lround(InTwips(Vertical)))}))
         return true;
-    Message(QStringLiteral("The new check position could not be recorded in the TW.INI file."));
-    return false;
+    return Refuse(QStringLiteral("The new check position could not be recorded in the TW.INI file."));
 }

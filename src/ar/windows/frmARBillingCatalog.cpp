@@ -10,8 +10,7 @@ frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Rec
     Division.List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
     Class.Letters(CostClassLetters).List(Codes::Classes).Check([this] {
         if (Class.IsBlank() || !CostClassName(Class.Text()).isEmpty()) return true;
-        Message(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
-        return false;
+        return Refuse(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
     });
     EditCatalogItems(
         Items, Item, {Code, Name, Price, Category, QStringLiteral("Category %1 not on file.")},
@@ -54,10 +53,8 @@ bool frmARBillingCatalog::LoadCatalogDivision() {
 bool frmARBillingCatalog::CheckDivision() {
     if (Division.IsBlank()) Division.SetText(BillingDivision);
     if (!Items.CommitRow()) return false;
-    if (Division.Text() != BillingDivision && !clsPOCatalogDivisions().Read("=", Division.Text())) {
-        Message(QStringLiteral("Division not on file."));
-        return false;
-    }
+    if (Division.Text() != BillingDivision && !clsPOCatalogDivisions().Read("=", Division.Text()))
+        return Refuse(QStringLiteral("Division not on file."));
     return LoadCatalogDivision();
 }
 

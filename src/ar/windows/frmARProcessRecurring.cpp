@@ -50,10 +50,8 @@ bool frmARProcessRecurring::CheckGroups(const QStringList& groups) {
     for (const QString& group : groups)
         if (!clsARRecurringInvoice().ReadBy("ByGroup", "=", group)) empty << group;
     if (empty.isEmpty()) return true;
-    if (empty.size() == groups.size()) {
-        Message(QStringLiteral("No recurring invoices were found in any of the selected groups."));
-        return false;
-    }
+    if (empty.size() == groups.size())
+        return Refuse(QStringLiteral("No recurring invoices were found in any of the selected groups."));
     return Message((empty.size() == 1 ? QStringLiteral("This group has no recurring invoices: ")
                                       : QStringLiteral("These groups have no recurring invoices: ")) +
                        empty.join(QStringLiteral(", ")) + QStringLiteral("\n\nDo you wish to continue?"),

@@ -77,10 +77,8 @@ bool frmARReceipt::ChooseCustomer() {
     const auto found = std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
         return typed.compare(customer.Code, Qt::CaseInsensitive) == 0;
     });
-    if (!typed.isEmpty() && found == customers.end()) {
-        Message(QStringLiteral("Please select a customer name."));
-        return false;
-    }
+    if (!typed.isEmpty() && found == customers.end())
+        return Refuse(QStringLiteral("Please select a customer name."));
     if (!customerName.isEmpty()) {
         if (Message(
                 QStringLiteral("You have not processed the receipt for %1.  Are you changing the customer?")

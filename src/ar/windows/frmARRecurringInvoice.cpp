@@ -83,11 +83,9 @@ bool frmARRecurringInvoice::CheckCustomer() {
 bool frmARRecurringInvoice::OpenEntry() {
     const QString customer = Customer.Text(), number = Number.Text();
     QString reason;
-    if (!InvoiceLock.Take(QStringLiteral("M02S1F02"), customer, number, &reason)) {
-        Message(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
-                    .arg(customer.trimmed(), number.trimmed(), reason));
-        return false;
-    }
+    if (!InvoiceLock.Take(QStringLiteral("M02S1F02"), customer, number, &reason))
+        return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
+                          .arg(customer.trimmed(), number.trimmed(), reason));
     const QString condition = QStringLiteral("CustomerID = ? AND InvoiceID = ?");
     const Values key{FormatKey(customer, 6), FormatKey(number, 10)};
     Edit.Clear();
@@ -215,11 +213,9 @@ bool frmARRecurringInvoice::SaveEntry() {
     const bool newAccounts = std::ranges::any_of(ARAccounts(ControlInfo(), Invoice), [](const auto& pair) {
         return (*pair.first)() != (*pair.second)();
     });
-    if (QString reason; newAccounts && !ControlInfo().LockMe(reason)) {
-        Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
-                reason);
-        return false;
-    }
+    if (QString reason; newAccounts && !ControlInfo().LockMe(reason))
+        return Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
+                      reason);
     Invoice.SalesTaxRateEntered = false;
     Invoice.TempRecord = false;
     Invoice.EnteredBy = Session().User;

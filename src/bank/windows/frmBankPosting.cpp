@@ -15,10 +15,9 @@ frmBankPosting::frmBankPosting(BankReconciliation& statement)
                                                                                : ControlInfo().SysDate());
     Account.Check([this] {
         if (clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
-        Message(
+        return Refuse(
             QStringLiteral("That account is not a valid posting account.\nPlease choose an account from the "
                            "list."));
-        return false;
     });
     OKAndCancel([this] { return Accept(); });
 }

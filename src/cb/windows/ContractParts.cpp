@@ -91,6 +91,7 @@ void PaymentSummary::TakePrior(ContractHeader& contract) const {
 
 ContractWindow::ContractWindow(const QString& caption, const QString& actionName, const QString& action)
     : Window(caption) {
+    RefusalTitle = CBTitle;
     Period.Characters(24);
     for (Entry* account : {&Receivables, &Cash, &Retained, &Income, &SalesTax}) account->Characters(7);
     ToReceivables.Enable(false);
@@ -125,9 +126,7 @@ void ContractWindow::UserChanged() {
 
 bool ContractWindow::CheckCustomer() {
     if (Customer.IsBlank() || clsARCustomer().Read("=", Customer.Text())) return true;
-    AppMsgBox(Customer.Text().trimmed() + QStringLiteral(" is not on customer file."), InformationIcon,
-              CBTitle);
-    return false;
+    return Refuse(Customer.Text().trimmed() + QStringLiteral(" is not on customer file."));
 }
 
 bool ContractWindow::CheckContract() {
@@ -136,10 +135,8 @@ bool ContractWindow::CheckContract() {
         Customer.Focus();
         return true;
     }
-    if (!Contract.Read("=", Customer.Text(), Code.Text())) {
-        AppMsgBox(QStringLiteral("Contract not in file."), InformationIcon, CBTitle);
-        return false;
-    }
+    if (!Contract.Read("=", Customer.Text(), Code.Text()))
+        return Refuse(QStringLiteral("Contract not in file."));
     ShowContract();
     return true;
 }

@@ -10,11 +10,12 @@ namespace {
 class frmCBCopyContract : public Window {
 public:
     frmCBCopyContract() : Window(QStringLiteral("Contract Billing - Copy New Contracts From Old Contracts")) {
+        RefusalTitle = CBTitle;
         SetUp(OldCustomer, OldContract, false);
         SetUp(Customer, Contract, true);
         Job.List(Codes::Jobs).ShowName().Check([this] {
             return Job.IsBlank() || clsJCJob().Read("=", Job.Text()) ||
-                   Say(QStringLiteral("Job code not on file."));
+                   Refuse(QStringLiteral("Job code not on file."));
         });
         btnCopy = Button("btnCopy", QStringLiteral("&Copy"), [this] { Copy(); });
         btnCancel = Button("btnCancel", QStringLiteral("C&ancel"), [this] { Clear(); });
@@ -24,16 +25,11 @@ public:
     }
 
 private:
-    static bool Say(const QString& text, int icon = InformationIcon) {
-        AppMsgBox(text, icon, CBTitle);
-        return false;
-    }
-
     void SetUp(Entry& customer, Entry& contract, bool isNew) {
         customer.List(Codes::Customers).ShowName().Check([this, &customer, isNew] {
             clsARCustomer billed;
             if (customer.IsBlank()) return true;
-            if (!billed.Read("=", customer.Text())) return Say(QStringLiteral("Customer not on file."));
+            if (!billed.Read("=", customer.Text())) return Refuse(QStringLiteral("Customer not on file."));
             if (isNew && Job.IsBlank()) Job.SetText(billed.Job());
             return true;
         });
@@ -42,12 +38,12 @@ private:
                 clsCBInformation known;
                 return known.Read("=", customer.Text(), code) ? known.Description() : QString();
             })
-            .Check([&customer, &contract, isNew] {
+            .Check([this, &customer, &contract, isNew] {
                 if (contract.IsBlank() ||
                     clsCBInformation().Read("=", customer.Text(), contract.Text()) != isNew)
                     return true;
-                return Say(isNew ? QStringLiteral("Contract already exists on file.")
-                                 : QStringLiteral("Contract not on file."));
+                return Refuse(isNew ? QStringLiteral("Contract already exists on file.")
+                                    : QStringLiteral("Contract not on file."));
             });
     }
 
@@ -65,9 +61,8 @@ private:
     }
 
     void Copy() {
-        const auto refuse = [](Entry& field, const QString& text) {
-            Say(text, ExclamationIcon);
-            field.Focus();
+        const auto refuse = [this](Entry& field, const QString& text) {
+            Refuse(text, field, ExclamationIcon);
         };
         if (OldCustomer.IsBlank() || OldContract.IsBlank())
             return refuse(OldCustomer, QStringLiteral("The Old Contract is invalid and cannot be cloned."));

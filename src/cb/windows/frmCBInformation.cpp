@@ -13,6 +13,7 @@
 #include <QPushButton>
 
 frmCBInformation::frmCBInformation() : EntryWindow(QStringLiteral("Contract Billing Information")) {
+    RefusalTitle = CBTitle;
     DeleteQuestion = QStringLiteral("Delete this contract?");
     SetUpHeader();
     SetUpLines();
@@ -135,29 +136,24 @@ void frmCBInformation::ApplyRates() {
 }
 
 bool frmCBInformation::SaveEntry() {
-    const auto refuse = [](Entry& field, const QString& text) {
-        AppMsgBox(text, InformationIcon, CBTitle);
-        field.Focus();
-        return false;
-    };
     for (const auto& [field, name] : {std::pair{&Receivables, "Receivables"},
                                       {&Cash, "Cash"},
                                       {&Retained, "Retainage"},
                                       {&Income, "Income"},
                                       {&SalesTax, "Sales Tax"}})
         if (!field->Number())
-            return refuse(*field, QStringLiteral("Invalid Account for %1.").arg(QLatin1String(name)));
+            return Refuse(QStringLiteral("Invalid Account for %1.").arg(QLatin1String(name)), *field);
     for (const auto& [field, name] : {std::pair{&From, "'period from' date"},
                                       {&To, "'period to'"},
                                       {&Due, "due date"},
                                       {&Date, "Contract date"}})
         if (field->IsBlank())
-            return refuse(*field, QStringLiteral("Invalid input. Please enter %1.").arg(QLatin1String(name)));
+            return Refuse(QStringLiteral("Invalid input. Please enter %1.").arg(QLatin1String(name)), *field);
     if (Contract.PeriodFrom() > Contract.PeriodTo())
-        return refuse(To, QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."));
-    if (Project.IsBlank()) return refuse(Project, QStringLiteral("Invalid input. Please enter Project No."));
+        return Refuse(QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."), To);
+    if (Project.IsBlank()) return Refuse(QStringLiteral("Invalid input. Please enter Project No."), Project);
     if (Contract.ApplicationNo() < 1 || Contract.ApplicationNo() > 99)
-        return refuse(Application, QStringLiteral("The application number must lie between 1 and 99."));
+        return Refuse(QStringLiteral("The application number must lie between 1 and 99."), Application);
     return Edit.Save();
 }
 

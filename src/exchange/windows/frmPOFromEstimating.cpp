@@ -20,11 +20,12 @@ namespace {
 class frmPOFromEstimating : public Window {
 public:
     frmPOFromEstimating() : Window(QStringLiteral("Purchase Order: Create POs from Estimating")) {
+        RefusalTitle = POTitle;
         ControlInfo().Read();
         Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
         Account.Check([this] {
             return Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text()) ||
-                   Say(QStringLiteral("Invalid GL Posting Account."), InformationIcon);
+                   Refuse(QStringLiteral("Invalid GL Posting Account."));
         });
         for (RangeButton* choice : {&Vendors, &Classes}) choice->Changed = [this] { Outdate(); };
         btnFile->setMinimumWidth(Vendors.sizeHint().width());
@@ -36,10 +37,6 @@ public:
     }
 
 private:
-    static bool Say(const QString& text, int icon = ExclamationIcon) {
-        AppMsgBox(text, icon, POTitle);
-        return false;
-    }
     void UserChanged() override {
         btnRefresh->setEnabled(true);
         btnCancel->setEnabled(true);
@@ -49,7 +46,7 @@ private:
         clsJCJob job;
         if (Job.IsBlank()) return true;
         if (!job.Read("=", Job.Text()))
-            return Say(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon);
+            return Refuse(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
         if (Job.Text() == loadedJob) return true;
         loadedJob = Job.Text();
         Account.SetText(job.Account() ? job.Account.Text() : QString());
@@ -73,23 +70,23 @@ private:
         if (!loaded) return;
         loaded = false;
         btnProcess->setEnabled(false);
-        Say(QStringLiteral(
-            "The selection parameters just changed. You must\nrefresh the grid in order to reflect your new "
-            "selection."));
+        Refuse(QStringLiteral("The selection parameters just changed. You must\nrefresh the grid in order to "
+                              "reflect your new selection."),
+               ExclamationIcon);
     }
 
     void Refresh() {
         if (!Grid.Finish()) return;
         if (loaded) return Grid.Sort();
         if (file.isEmpty()) {
-            Say(QStringLiteral("Estimating Transfer File not found."));
+            Refuse(QStringLiteral("Estimating Transfer File not found."), ExclamationIcon);
             return;
         }
         const WaitPointer wait;
         QString problem;
         const std::optional<EstimatedItems> read = EstimatedItems::Read(file, problem);
         if (!read) {
-            Say(QStringLiteral("Could not open the transfer file.\n\n") + problem, InformationIcon);
+            Refuse(QStringLiteral("Could not open the transfer file.\n\n") + problem);
             return;
         }
         items.clear();
@@ -98,10 +95,10 @@ private:
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {
                 if (item.Vendor == u"BLANK") {
-                    Say(QStringLiteral("Current line has no vendor and cannot be processed. Must create "
-                                       "'BLANK' vendor and "
-                                       "try later."),
-                        StopIcon);
+                    Refuse(QStringLiteral("Current line has no vendor and cannot be processed. Must create "
+                                          "'BLANK' vendor and "
+                                          "try later."),
+                           StopIcon);
                     return Close();
                 }
                 ++unknown[item.Vendor.trimmed()];
@@ -118,15 +115,13 @@ private:
         for (const auto& [vendor, count] : unknown.asKeyValueRange())
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
         if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
-        if (!left.isEmpty())
-            Say(FirstLines(QStringLiteral("These items were left out:"), left), InformationIcon);
+        if (!left.isEmpty()) Refuse(FirstLines(QStringLiteral("These items were left out:"), left));
         Grid.Grid.FocusHere();
     }
 
     void Process() {
-        const auto refuse = [](Entry& field, const char* text) {
-            Say(QString::fromLatin1(text));
-            field.Focus();
+        const auto refuse = [this](Entry& field, const char* text) {
+            Refuse(QString::fromLatin1(text), field, ExclamationIcon);
         };
         if (!Grid.Finish()) return;
         if (Job.IsBlank()) return refuse(Job, "Must have a valid job code to perform the operation.");
@@ -134,14 +129,13 @@ private:
         if (!Account.Number()) return refuse(Account, "Must enter a valid GL Posting Account.");
         ControlInfo().Read();
         if (PONumberingNow() == PONumbering::Typed) {
-            Say(QStringLiteral("The PO numbering is turned off in Control Information. Cannot process a "
-                               "batch creation of "
-                               "POs at this time."),
-                InformationIcon);
+            Refuse(QStringLiteral("The PO numbering is turned off in Control Information. Cannot process a "
+                                  "batch creation of "
+                                  "POs at this time."));
             return Clear();
         }
         if (const QString problem = GroupProblem(items); !problem.isEmpty()) {
-            Say(problem);
+            Refuse(problem, ExclamationIcon);
             return Grid.Grid.FocusHere();
         }
         const QString job = FormatKey(Job.Text(), 6);
@@ -176,7 +170,7 @@ private:
         });
         if (!done) return;
         if (orders.isEmpty())
-            Say(QStringLiteral("No validated information was transferred to PO."), InformationIcon);
+            Refuse(QStringLiteral("No validated information was transferred to PO."));
         else
             ShowStatus(QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
         Clear();

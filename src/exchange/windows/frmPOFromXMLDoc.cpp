@@ -17,6 +17,7 @@ namespace {
 class frmPOFromXMLDoc : public Window {
 public:
     frmPOFromXMLDoc() : Window(QStringLiteral("Purchase Order: Create Jobs/POs from Sales XML Documents")) {
+        RefusalTitle = POTitle;
         List.MayAdd = List.MayDelete = false;
         Name.Stretch();
         for (GridColumn* shown : {&Project, &Job}) shown->Skip().ReadOnly();
@@ -63,10 +64,6 @@ public:
     }
 
 private:
-    static bool Refuse(const QString& text, int icon = InformationIcon) {
-        AppMsgBox(text, icon, POTitle);
-        return false;
-    }
     bool InReview() const { return !chosen.isEmpty(); }
     bool IsTaken(int row) const { return List.TextOf(row, Taken).startsWith(u'Y'); }
     void Choose(const std::function<bool(int)>& isTaken) {

@@ -226,11 +226,9 @@ bool frmGLAccount::IsSubtotalValid() {
 
 bool frmGLAccount::SaveEntry() {
     ControlInfo().Read();
-    if (ControlInfo().EarliestGLPostingDate() != openMonth) {
-        Message(
+    if (ControlInfo().EarliestGLPostingDate() != openMonth)
+        return Refuse(
             QStringLiteral("The period was closed meanwhile.  Please cancel and enter your changes again."));
-        return false;
-    }
     if (!IsValid() || !SaveGLAccount(Account)) return false;
     chartChanged = true;
     return true;

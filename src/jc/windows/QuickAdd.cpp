@@ -20,10 +20,7 @@ frmAddProject::frmAddProject(const QString& project)
           QStringLiteral("Add a Project"), QStringLiteral("project"),
           QStringLiteral("You may enter the name of that project now or press Cancel to choose another.")) {
     AskFor(project, [this, number = FormatJobNumber(project)](const QString& name) {
-        if (name.isEmpty()) {
-            Message(QStringLiteral("You must enter a project name."));
-            return false;
-        }
+        if (name.isEmpty()) return Refuse(QStringLiteral("You must enter a project name."));
         clsJCProject added;
         if (added.Read("=", number)) return true;
         added.AddNew();
@@ -38,10 +35,7 @@ frmAddJob::frmAddJob(const QString& job)
                QStringLiteral(
                    "You may enter the name of that job now or press Cancel to choose a different job.")) {
     AskFor(job, [this, job](const QString& name) {
-        if (name.isEmpty()) {
-            Message(QStringLiteral("You must enter a name for the job."));
-            return false;
-        }
+        if (name.isEmpty()) return Refuse(QStringLiteral("You must enter a name for the job."));
         clsJCJob added;
         if (added.Read("=", job)) return true;
         added.AddNew();

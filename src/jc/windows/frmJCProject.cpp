@@ -14,8 +14,7 @@ bool frmJCProject::CheckNumber() {
     clsJCProject other;
     if (Number.IsBlank() || !other.Read("=", Number.Text()) || other.BookMark() == Projects.CurrentId())
         return true;
-    Message(QStringLiteral("That project already exists."));
-    return false;
+    return Refuse(QStringLiteral("That project already exists."));
 }
 
 EntryGrid::RowCheck frmJCProject::CheckRow() {

@@ -5,7 +5,9 @@
 #include "shared/report/clsReport.h"
 
 POReportWindow::POReportWindow(const QString& report)
-    : ReportWindow(QStringLiteral("Purchase Order: ") + report) {}
+    : ReportWindow(QStringLiteral("Purchase Order: ") + report) {
+    RefusalTitle = POTitle;
+}
 
 RangeButton& POReportWindow::Choose(Form& form, const char* name, const char* all, Codes kind,
                                     const QByteArray& field, bool allOfCompany) {
@@ -54,9 +56,7 @@ QString POReportWindow::Span::Text() const {
 
 bool POReportWindow::Accepts(const Span& span, const QString& problem, int icon) {
     if (span.Begin.Date() <= span.End.Date()) return true;
-    Say(problem, icon);
-    span.Begin.Focus();
-    return false;
+    return Refuse(problem, span.Begin, icon);
 }
 
 QDate LastProposedDate() {

@@ -23,7 +23,7 @@ protected:
         Form& Frame;
         Entry &Begin, &End;
     };
-    static bool Accepts(const Span& span, const QString& problem, int icon);
+    bool Accepts(const Span& span, const QString& problem, int icon);
 
 private:
     struct Choice {

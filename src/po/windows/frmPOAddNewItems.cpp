@@ -16,6 +16,7 @@ void Share(Entry& left, Entry& other, bool otherIsEmpty) {
 
 frmPOAddNewItems::frmPOAddNewItems(const Line& line)
     : Window(QStringLiteral("Purchase Order: Add New Items")) {
+    RefusalTitle = POTitle;
     const auto show = [this](const char* name, const char* label, const QString& code, const QString& text) {
         Known.Display(name, QString::fromLatin1(label)).SetText((code.trimmed() + u' ' + text).trimmed());
     };
@@ -49,8 +50,7 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
         .ShowName()
         .Check([this, job = line.Job] {
             if (Category.IsBlank() || clsJCCategory().Read("=", job, Category.Text())) return true;
-            Say(QStringLiteral("The category entered is not on file."));
-            return false;
+            return Refuse(QStringLiteral("The category entered is not on file."));
         });
     Class.Letters(CostClassLetters).List(Codes::Classes).ShowName().Entering([this, letter = line.Class] {
         if (Class.IsBlank()) Class.SetText(letter);
@@ -63,11 +63,9 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
 }
 
 bool frmPOAddNewItems::Add() {
-    if (Description.IsBlank() || UnitCost.Amount().IsZero()) {
-        Say(QStringLiteral("Invalid input: Null description or unit cost."));
-        (Description.IsBlank() ? Description : UnitCost).Focus();
-        return false;
-    }
+    if (Description.IsBlank() || UnitCost.Amount().IsZero())
+        return Refuse(QStringLiteral("Invalid input: Null description or unit cost."),
+                      Description.IsBlank() ? Description : UnitCost);
     for (Entry* unit : {&Unit, &VendorUnit}) // the mouse may have passed them over
         if (unit->IsBlank()) unit->SetText(QStringLiteral("EACH"));
     Item.PricingUnit = Price.PricingUnit = Item.OrderUnit();

@@ -136,8 +136,8 @@ public:
     ListPage(Window& window, Form& page) : PricePage(window, page, QStringLiteral("Update vendor prices?")) {
         Item.MayEdit([this] {
                 if (Prices.IsNewRow()) return true;
-                Say(QStringLiteral("To replace an item, delete its row and add another one."));
-                return false;
+                return Owner.Refuse(
+                    QStringLiteral("To replace an item, delete its row and add another one."));
             })
             .Pick([this] {
                 clsPick pick;
@@ -195,14 +195,10 @@ private:
     }
     bool CheckItem() {
         if (Item.IsBlank()) return true;
-        if (Edit.Has(Item.Text())) {
-            Say(QStringLiteral("Item %1 is already in the list.").arg(Item.Text().trimmed()));
-            return false;
-        }
-        if (!Edit.FromCatalog(Item.Text())) {
-            Say(QStringLiteral("Item not listed in catalog."));
-            return false;
-        }
+        if (Edit.Has(Item.Text()))
+            return Owner.Refuse(QStringLiteral("Item %1 is already in the list.").arg(Item.Text().trimmed()));
+        if (!Edit.FromCatalog(Item.Text()))
+            return Owner.Refuse(QStringLiteral("Item not listed in catalog."));
         VendorPrice.SetAmount(Edit.Price.OrderingUnitCost());
         Unit.SetText(Edit.Price.OrderingUnit());
         CatalogPrice.SetAmount(Edit.Price.PricingUnitCost());
@@ -438,6 +434,7 @@ private:
 class frmPOCatalogPrices : public Window {
 public:
     frmPOCatalogPrices() : Window(QStringLiteral("Purchase Order: Catalog Prices & Import")) {
+        RefusalTitle = POTitle;
         pages.push_back(
             std::make_unique<ImportPage>(*this, Body().Page(QStringLiteral("Estimating Import"))));
         pages.push_back(std::make_unique<ListPage>(*this, Body().Page(QStringLiteral("Item Scan Method"))));

@@ -14,6 +14,7 @@ namespace {
 class frmPOCloning : public Window {
 public:
     frmPOCloning() : Window(QStringLiteral("Purchase Order: Copy Existing PO's (Cloning)")) {
+        RefusalTitle = POTitle;
         if (isTyped)
             AskForOrder();
         else
@@ -74,18 +75,15 @@ private:
     void SetUpCopy() {
         Vendor.List(Codes::Vendors, [] { return CodeContext{.Database = 1}; }).ShowName().Check([this] {
             if (Vendor.IsBlank() || clsAPVendor().Read("=", Vendor.Text())) return true;
-            Say(QStringLiteral("Vendor not on file."));
-            return false;
+            return Refuse(QStringLiteral("Vendor not on file."));
         });
         Job.List(Codes::Jobs).ShowName().Check([this] {
             if (Job.IsBlank() || clsJCJob().Read("=", Job.Text())) return true;
-            Say(QStringLiteral("Job not on file."));
-            return false;
+            return Refuse(QStringLiteral("Job not on file."));
         });
         Number.Check([this] {
             if (Number.IsBlank() || !clsPOPending().Read("=", Number.Text())) return true;
-            Say(QStringLiteral("PO already on file."));
-            return false;
+            return Refuse(QStringLiteral("PO already on file."));
         });
         SalesTax.As(NewRateText);
         Taxable.Before = QStringLiteral("&Taxable Class");

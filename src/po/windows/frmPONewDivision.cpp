@@ -5,6 +5,7 @@
 
 frmPONewDivision::frmPONewDivision(const QString& division)
     : Window(QStringLiteral("Purchase Order: Add New Division")) {
+    RefusalTitle = POTitle;
     Code.SetText(division.trimmed());
     SetDefault(Button("btnAdd", QStringLiteral("&Add"), [this, division] {
         if (Add(division)) Done();
@@ -13,11 +14,7 @@ frmPONewDivision::frmPONewDivision(const QString& division)
 }
 
 bool frmPONewDivision::Add(const QString& code) {
-    if (Name.IsBlank()) {
-        Say(QStringLiteral("A Division must have a Name."));
-        Name.Focus();
-        return false;
-    }
+    if (Name.IsBlank()) return Refuse(QStringLiteral("A Division must have a Name."), Name);
     clsPOCatalogDivisions division;
     if (division.Read("=", code)) return true;
     division.AddNew();

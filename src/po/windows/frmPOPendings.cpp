@@ -42,6 +42,7 @@ QStringList ClassNames() {
 
 frmPOPendings::frmPOPendings()
     : EntryWindow(POTitle), numbersByJob((ControlInfo().Read(), PONumberingNow() == PONumbering::Job)) {
+    RefusalTitle = POTitle;
     SavedText = QStringLiteral("Last purchase order saved.");
     CancelledText = QStringLiteral("Last purchase order cancelled.");
     SetUpHeader();
@@ -160,10 +161,7 @@ void frmPOPendings::ClearEntry() {
 bool frmPOPendings::CheckVendor() {
     if (Vendor.IsBlank() || Vendor.Text() == vendorBefore) return true;
     clsAPVendor vendor;
-    if (!vendor.Read("=", Vendor.Text())) {
-        Say(QStringLiteral("Vendor not on file in AP"));
-        return false;
-    }
+    if (!vendor.Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
     if (!vendorBefore.isEmpty() &&
         AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
                                  "manually update prices or use the repricing function.\nDo you wish to "
@@ -189,10 +187,8 @@ bool frmPOPendings::CheckVendor() {
 bool frmPOPendings::CheckJob() {
     if (Job.IsBlank()) return true;
     clsJCJob job;
-    if (!job.Read("=", Job.Text())) {
-        Say(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
-        return false;
-    }
+    if (!job.Read("=", Job.Text()))
+        return Refuse(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
     if (!Edit.IsOpen() && !(Edit.OpenForJob(job.Job()) && OpenKey({Order.Number()}))) return false;
     if (jobAccepted) return true;
     jobAccepted = true;
@@ -242,8 +238,7 @@ void frmPOPendings::SetUpGeneral() {
     BindLetter(Class, Order.Class, ClassNames(), CostClassLetters);
     Account.Check([this] {
         if (Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
-        Say(QStringLiteral("Invalid GL Posting Account."));
-        return false;
+        return Refuse(QStringLiteral("Invalid GL Posting Account."));
     });
     Buyer.Entering([this] {
         if (Buyer.IsBlank()) Buyer.SetText(Session().User);
@@ -298,8 +293,7 @@ void frmPOPendings::SetUpLines() {
         .IfBlank([this] { return Order.Category(); })
         .Check([this] {
             if (CheckCategory(LineCategory.Text())) return true;
-            Say(QStringLiteral("Category not on file."));
-            return false;
+            return Refuse(QStringLiteral("Category not on file."));
         });
     Quantity.Check([this] {
         Extend(TextToDouble(Quantity.OldText()));

@@ -45,12 +45,11 @@ QString frmPOPick::Pick() {
 }
 
 frmPOJobcode::frmPOJobcode(const QString& job) : Window(QStringLiteral("Enter job code here")) {
+    RefusalTitle = POTitle;
     Code.List(Codes::Jobs).ShowName().SetText(job);
     OKAndCancel([this] {
         if (!Code.IsBlank()) return true;
-        Say(QStringLiteral("Must provide job code"));
-        Code.Focus();
-        return false;
+        return Refuse(QStringLiteral("Must provide job code"), Code);
     });
 }
 

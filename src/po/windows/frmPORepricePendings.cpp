@@ -87,10 +87,10 @@ public:
                          .Frame(QStringLiteral("Audit Trail"))
                          .Options("optAudit", {QStringLiteral("Detail"), QStringLiteral("None"),
                                                QStringLiteral("Summary")})) {
+        RefusalTitle = POTitle;
         Vendor.List(Codes::Vendors, [] { return CodeContext{.Database = 1}; }).ShowName().Check([this] {
             if (Vendor.IsBlank() || clsAPVendor().Read("=", Vendor.Text())) return true;
-            Say(QStringLiteral("Vendor Not on file."), ExclamationIcon);
-            return false;
+            return Refuse(QStringLiteral("Vendor Not on file."), ExclamationIcon);
         });
         for (NewRate* rate : {&Tax, &Freight}) {
             rate->Base = [this] { return Gross.Amount(); };

@@ -11,6 +11,7 @@ namespace {
 class frmPOVariance : public Window {
 public:
     frmPOVariance() : Window(QStringLiteral("Purchase Order: Variance")) {
+        RefusalTitle = POTitle;
         for (GridColumn* shown : {&Number, &Vendor, &Description, &Amount}) shown->Skip().ReadOnly();
         Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 110);
         Lines.MayAdd = Lines.MayDelete = false;
@@ -28,13 +29,9 @@ public:
 
 private:
     bool CheckCode(GridColumn& column, int type) {
-        if (column.IsBlank()) {
-            Say(QStringLiteral("Reason or Resolution code cannot be Null."));
-            return false;
-        }
+        if (column.IsBlank()) return Refuse(QStringLiteral("Reason or Resolution code cannot be Null."));
         if (CheckVarianceCode(column, type, Added)) return true;
-        Say(QStringLiteral("Invalid Reason or Resolution code."));
-        return false;
+        return Refuse(QStringLiteral("Invalid Reason or Resolution code."));
     }
     void ShowVariances() {
         Added.Clear();

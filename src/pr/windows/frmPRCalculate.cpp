@@ -15,8 +15,7 @@ frmPRCalculate::frmPRCalculate()
     : Window(QStringLiteral("Payroll Calculation")), PayrollProcess("Payroll Calculation") {
     Cash.Check([this] {
         if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
-        Message(QStringLiteral("Please enter a valid Payroll cash account number."));
-        return false;
+        return Refuse(QStringLiteral("Please enter a valid Payroll cash account number."));
     });
     Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
         PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
@@ -50,10 +49,9 @@ bool frmPRCalculate::ValidateCalculation() {
     if (!Hourly.IsChecked() && !Salaried.IsChecked())
         return Refuse(QStringLiteral("Please select salaried and/or hourly employee types."), Hourly);
     if (PRHistory.AreAccountsValid()) return true;
-    Message(
+    return Refuse(
         QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "
                        "Posting Accounts' button and enter these accounts."));
-    return false;
 }
 
 void frmPRCalculate::Calculate() {

@@ -56,10 +56,8 @@ protected:
     // Corrects what was typed to the checks on file.
     bool ValidateCheckRange() {
         clsPRTimeCardHeader checks;
-        if (!checks.LastCheckDate().isValid()) {
-            Message(QStringLiteral("There are no payroll checks on file."));
-            return false;
-        }
+        if (!checks.LastCheckDate().isValid())
+            return Refuse(QStringLiteral("There are no payroll checks on file."));
         const int first = checks.FirstCheckNumber(), last = checks.LastCheckNumber();
         if (FirstCheck->Number() < first)
             Correct(*FirstCheck, "first", "beginning", "number", QString::number(first));

@@ -25,8 +25,7 @@ EntryGrid::RowCheck frmPRCraft::CheckCraft() {
 bool frmPRCraft::MayDelete(const QList<int>& rows) {
     for (int row : rows) {
         if (!clsPRCraft::IsUsed(Crafts.TextOf(row, Craft))) continue;
-        Message(QStringLiteral("This craft has been used on time cards.\nIt may not be deleted."));
-        return false;
+        return Refuse(QStringLiteral("This craft has been used on time cards.\nIt may not be deleted."));
     }
     return true;
 }

@@ -87,8 +87,7 @@ Entry& frmPREmployee::MakeState(Entry& field, Field<QString>& state) {
         .Bind([&state] { return state(); }, [&state](const QString& typed) { state.Set(typed); })
         .Check([this, &field] {
             if (IsValidStateCode(field.Text(), true)) return true;
-            Message(QStringLiteral("Please enter a valid 2 letter state code."));
-            return false;
+            return Refuse(QStringLiteral("Please enter a valid 2 letter state code."));
         });
 }
 
@@ -159,9 +158,8 @@ Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* labe
     Entry& field = form.Account(name, QString::fromLatin1(label), &account);
     return field.Hint("Optional (often expense (40000+) account)").Check([this, &field] {
         if (field.Number() == 0 || clsGLAccount().IsGLPostingAccount(field.Text())) return true;
-        Message(QStringLiteral(
+        return Refuse(QStringLiteral(
             "That account is not a valid posting account.\nPlease choose an account from the list."));
-        return false;
     });
 }
 
@@ -247,9 +245,9 @@ void frmPREmployee::MakeStates() {
 
     State->Keys(KeyFilter::UpperCode).Size(2).List(StateList).Check([this] {
         if (State->IsBlank() || IsValidStateCode(State->Text())) return true;
-        Message(State->Text() + QStringLiteral(" is not a valid state abbreviation.\nPlease enter a correct "
-                                               "abbreviation, or choose a state name from the list."));
-        return false;
+        return Refuse(State->Text() +
+                      QStringLiteral(" is not a valid state abbreviation.\nPlease enter a correct "
+                                     "abbreviation, or choose a state name from the list."));
     });
     Status->Keys(KeyFilter::UpperCode)
         .List([this] { return RulesOf(State->Text()).Statuses; })

@@ -150,8 +150,7 @@ void frmPRManualCheck::SetUpPosting() {
     Prints.SetChecked(true);
     Cash.Check([this] {
         if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
-        Message(QStringLiteral("Please enter a valid Payroll cash account number."));
-        return false;
+        return Refuse(QStringLiteral("Please enter a valid Payroll cash account number."));
     });
     btnAccounts = PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
                                      [this] { frmPRAccounts(Check.Run).Run(); });
@@ -342,10 +341,8 @@ int frmPRManualCheck::Finish() {
 
 bool frmPRManualCheck::MayClose() {
     const int page = CurrentPage();
-    if (page == Recorded) {
-        Message(QStringLiteral("Please press Finished, so that this check is recorded."));
-        return false;
-    }
+    if (page == Recorded)
+        return Refuse(QStringLiteral("Please press Finished, so that this check is recorded."));
     const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
     const QString question =
         page < Load ? QStringLiteral("Cancel this check?")

@@ -32,6 +32,7 @@ private:
     void TakeItems(); // as they are typed
     void RefreshCheckTotals();
     bool ToLedger() const { return Reach.Index() == 0; }
+    using Window::Refuse;
     bool Refuse(const QString& reason, Pages page, const std::function<void()>& focus);
     bool IsPayeeKnown(); // or none is typed yet
     bool ValidateCheck();

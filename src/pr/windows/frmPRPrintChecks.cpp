@@ -208,10 +208,8 @@ int frmPRPrintChecks::Finish() {
 
 bool frmPRPrintChecks::MayClose() {
     if (!hasChecks) return true;
-    if (CurrentPage() == Reports) {
-        Message(QStringLiteral("Please press Finished, so that these checks are posted."));
-        return false;
-    }
+    if (CurrentPage() == Reports)
+        return Refuse(QStringLiteral("Please press Finished, so that these checks are posted."));
     if (Message(QStringLiteral("Cancel these checks?"), YesNo | QuestionIcon) != AnswerYes) return false;
     CancelPayrollChecks(PRHistory);
     return true;

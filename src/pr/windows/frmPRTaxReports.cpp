@@ -41,8 +41,7 @@ public:
 private:
     bool HasYear() {
         if (year.Index() >= 0) return true;
-        Message(QStringLiteral("Please select a year"));
-        return false;
+        return Refuse(QStringLiteral("Please select a year"));
     }
     void Print(int destination) override {
         if (!HasYear()) return year.Focus();

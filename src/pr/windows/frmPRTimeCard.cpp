@@ -33,9 +33,8 @@ bool frmPRTimeCard::CheckEmployee() {
     const bool isKnown = Person.Read("=", Employee.Text());
     if (isKnown && Person.EmployeeType() != u"I") return true;
     Person.AddNew();
-    Message(isKnown ? QStringLiteral("That employee is inactive.")
-                    : QStringLiteral("That employee is not on file."));
-    return false;
+    return Refuse(isKnown ? QStringLiteral("That employee is inactive.")
+                          : QStringLiteral("That employee is not on file."));
 }
 
 bool frmPRTimeCard::OpenEntry() {

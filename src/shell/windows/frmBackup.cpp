@@ -102,10 +102,7 @@ frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) 
 bool frmBackup::Make() {
     const QString typed = Folder.Text().trimmed(), folder = ResolveDataPath(typed);
     const QString failure = MakeBackup(folder);
-    if (!failure.isEmpty()) {
-        Message(failure, StopIcon);
-        return false;
-    }
+    if (!failure.isEmpty()) return Refuse(failure, StopIcon);
     if (folder != BackupFolder())
         ControlInfo().Update([&](clsControlInfo& information) { information.BackupPath = typed; });
     ShowStatus(QStringLiteral("Backup made: %1").arg(QDir::toNativeSeparators(BackupFileName(folder))));

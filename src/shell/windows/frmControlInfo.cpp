@@ -61,8 +61,7 @@ Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& fie
         if (entry.IsBlank() || ListOf(Codes::Accounts).isEmpty() ||
             !NameOf(Codes::Accounts, entry.Text()).isEmpty())
             return true;
-        Message(QStringLiteral("%1 is not a posting account.").arg(entry.Text()));
-        return false;
+        return Refuse(QStringLiteral("%1 is not a posting account.").arg(entry.Text()));
     });
     return entry;
 }
@@ -108,8 +107,7 @@ void frmControlInfo::LedgerPage(Form& page) {
             if (account.IsBlank() || ListOf(Codes::Accounts).isEmpty() ||
                 !NameOf(kind, account.Text()).isEmpty())
                 return true;
-            Message(refusal.arg(account.Text()));
-            return false;
+            return Refuse(refusal.arg(account.Text()));
         });
     };
     ofStatement(Account(result, QStringLiteral("&Debit account"), Information.ProfitLossDebitAccount),

@@ -70,8 +70,7 @@ bool frmUsers::MayBegin() {
     static const QRegularExpression form(QStringLiteral("^[\\w.-]+$"),
                                          QRegularExpression::UseUnicodePropertiesOption);
     if (form.match(Name.Text()).hasMatch()) return true;
-    Message(QStringLiteral("A user name has letters and digits only, and no blanks."));
-    return false;
+    return Refuse(QStringLiteral("A user name has letters and digits only, and no blanks."));
 }
 
 bool frmUsers::OpenEntry() {
@@ -99,14 +98,9 @@ bool frmUsers::SaveEntry() {
 }
 
 bool frmUsers::DeleteEntry() {
-    if (IsSystemManager(User.User())) {
-        Message(QStringLiteral("The system manager cannot be deleted."));
-        return false;
-    }
-    if (OthersAtWork().contains(User.User(), Qt::CaseInsensitive)) {
-        Message(QStringLiteral("User '%1' is logged in.").arg(User.User()));
-        return false;
-    }
+    if (IsSystemManager(User.User())) return Refuse(QStringLiteral("The system manager cannot be deleted."));
+    if (OthersAtWork().contains(User.User(), Qt::CaseInsensitive))
+        return Refuse(QStringLiteral("User '%1' is logged in.").arg(User.User()));
     return EntryWindow::DeleteEntry();
 }
 

@@ -11,22 +11,23 @@ namespace {
 class frmTMCatalog : public EntryWindow {
 public:
     frmTMCatalog() : EntryWindow(QStringLiteral("Time & Material Billing: Item Catalog")) {
+        RefusalTitle = TMTitle;
         SaveQuestion = QStringLiteral("Save current entries?");
         btnDelete->hide();
         Vendor.List(Codes::Vendors).Check([this] {
             if (Vendor.IsBlank() || clsAPVendor().Read("=", Vendor.Text())) return true;
-            return Refuse("Vendor not on file.", InformationIcon);
+            return Refuse(QStringLiteral("Vendor not on file."));
         });
         ItemNo.Check([this] {
             clsTMCatalog known(Edit.Data());
             if (ItemNo.IsBlank() || !known.Read("=", Vendor.Text(), ItemNo.Text()) ||
                 known.BookMark() == Items.CurrentId())
                 return true;
-            return Refuse("This item number already exists on file.", ExclamationIcon);
+            return Refuse(QStringLiteral("This item number already exists on file."), ExclamationIcon);
         });
         Class.Letters(CostClassLetters).List(Codes::Classes);
         Description.Check([this] {
-            return !Description.IsBlank() || Refuse("An item should have a description.", InformationIcon);
+            return !Description.IsBlank() || Refuse(QStringLiteral("An item should have a description."));
         });
         Items.CheckRow = [this] {
             GridColumn* const missing = Vendor.IsBlank()   ? &Vendor
@@ -50,10 +51,6 @@ public:
     }
 
 private:
-    static bool Refuse(const char* text, int icon) {
-        AppMsgBox(QString::fromLatin1(text), icon, TMTitle);
-        return false;
-    }
     void Load() {
         if (Edit.Load({RowsOf<clsTMCatalog>(QStringLiteral("1"), {})}, TMTitle))
             Items.Show(RecordRows(Item, [this] { return Item.MoveFirst(); }));

@@ -23,6 +23,7 @@ constexpr int MarkupPage = 2;
 } // namespace
 
 frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billing Information")) {
+    RefusalTitle = TMTitle;
     SaveQuestion = QStringLiteral("Save this invoice?");
     DeleteQuestion = QStringLiteral("Delete this Invoice?");
     SetUpHeader();
@@ -76,14 +77,12 @@ void frmTMInvoice::SetUpHeader() {
     FormName.As(TMForm).Check([this] { // once it is posted, nobody could name another one
         if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive))
             return true;
-        Say(QStringLiteral("There is no form %1.").arg(FormName.Text()));
-        return false;
+        return Refuse(QStringLiteral("There is no form %1.").arg(FormName.Text()));
     });
     for (Entry* account : {&Income, &Receivables, &Cash, &Retainage, &SalesTax})
-        account->Check([account] {
+        account->Check([this, account] {
             if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
-            Say(QStringLiteral("Invalid GL Posting Account."));
-            return false;
+            return Refuse(QStringLiteral("Invalid GL Posting Account."));
         });
     for (int i = 0; i < CostClassLetters.size(); ++i) {
         const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
@@ -199,21 +198,19 @@ void frmTMInvoice::TurnedTo(int page) {
 }
 
 bool frmTMInvoice::SaveEntry() {
-    if (!Edit.HasLines()) {
-        Say(QStringLiteral(
+    if (!Edit.HasLines())
+        return Refuse(
+            QStringLiteral(
                 "A TM invoice must include costs to bill.\nEntry cannot be validated at this time."),
             ExclamationIcon);
-        return false;
-    }
     for (const auto& [field, name] : {std::pair{&Income, "Income"},
                                       {&Receivables, "Receivables"},
                                       {&Cash, "Cash"},
                                       {&Retainage, "Retainage"},
                                       {&SalesTax, "Sales Tax"}}) {
         if (field->Number()) continue;
-        Say(QStringLiteral("Invalid %1 account number.").arg(QLatin1String(name)), ExclamationIcon);
-        field->Focus();
-        return false;
+        return Refuse(QStringLiteral("Invalid %1 account number.").arg(QLatin1String(name)), *field,
+                      ExclamationIcon);
     }
     if (!markupsSeen) {
         Say(QStringLiteral("Markups have not been entered for this invoice."), ExclamationIcon);
@@ -249,16 +246,14 @@ void frmTMInvoice::SetUpItems() {
     Catalog.Note(QStringLiteral("Pricing (Enter S for  Sales Price  OR   U for Unit Cost)"));
     ItemVendor.List(Codes::Vendors, [] { return CodeContext{.Module = CodeContext::TM}; }).Check([this] {
         if (ItemVendor.IsBlank() || clsAPVendor().Read("=", ItemVendor.Text())) return true;
-        Say(QStringLiteral("Vendor %1 is not on file.").arg(ItemVendor.Text().trimmed()));
-        return false;
+        return Refuse(QStringLiteral("Vendor %1 is not on file.").arg(ItemVendor.Text().trimmed()));
     });
     ItemNo
         .List(Codes::Items,
               [this] { return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()}; })
         .Check([this] {
             if (ItemNo.IsBlank() || FindItem()) return true;
-            Say(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
-            return false;
+            return Refuse(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
         });
     ItemText.Stretch();
     ItemClass.Skip();

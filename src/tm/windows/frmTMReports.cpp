@@ -46,12 +46,10 @@ private:
 class frmTmBillPreview : public ReportWindow {
 public:
     frmTmBillPreview() : ReportWindow(Title + QStringLiteral("Billing Preview")) {
+        RefusalTitle = TMTitle;
         Job.List(Codes::Jobs).ShowName().Check([this] {
-            if (Job.IsBlank()) return true;
-            if (clsJCJob().Read("=", Job.Text())) return true;
-            AppMsgBox(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()), InformationIcon,
-                      TMTitle);
-            return false;
+            if (Job.IsBlank() || clsJCJob().Read("=", Job.Text())) return true;
+            return Refuse(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
         });
         From.IfBlank([] { return FirstDay; }).SetText(FirstDay);
         To.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
