@@ -23,6 +23,24 @@ template <class Bill> auto BillAccounts(clsControlInfo& company, Bill& bill) {
                       std::pair{&company.SalesTaxAccount, &bill.TaxAccount},
                       std::pair{&company.RetainageReceivableAccount, &bill.RetAccount}};
 }
+// Begins the receivables invoice of such a bill, or takes over what has changed in it.
+void TakeBill(auto& invoice, const auto& bill, const QString& number) {
+    invoice.Customer = bill.Customer;
+    invoice.Invoice = number;
+    invoice.Job = bill.Job;
+    invoice.IncomeAccount = bill.IncomeAccount;
+    invoice.ReceivablesAccount = bill.ARAccount;
+    invoice.CashAccount = bill.CashAccount;
+    invoice.SalesTaxAccount = bill.TaxAccount;
+    invoice.RetainageAccount = bill.RetAccount;
+}
+void AddItem(auto& invoice, const QString& description, Money amount) {
+    auto& line = invoice.Lines.Add();
+    line.Description = description;
+    line.Quantity = 1;
+    line.Unit = "Item";
+    line.Per = amount;
+}
 template <class Invoice> void ProposeARAccounts(Invoice& invoice) {
     ControlInfo().Read();
     for (const auto& [known, used] : ARAccounts(ControlInfo(), invoice))

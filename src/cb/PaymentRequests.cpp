@@ -51,27 +51,11 @@ QString Problem(const ContractHeader& contract) {
     return {};
 }
 
-void AddLine(clsARInvoice& invoice, const QString& description, Money amount) {
-    clsARLine& line = invoice.Lines.Add();
-    line.Description = description;
-    line.Quantity = 1;
-    line.Unit = "Item";
-    line.Per = amount;
-}
-
 void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {
-    invoice.Customer = contract.Customer;
-    invoice.Invoice = number;
-    invoice.Processed = clsARInvoice::PendingCopy;
+    TakeBill(invoice, contract, number);
     invoice.InvType = clsARInvoice::Invoices;
-    invoice.Job = contract.Job;
     invoice.InvoiceDate = contract.PeriodTo;
     invoice.DueDate = CalculateARDueDate(contract.Customer(), contract.PeriodTo());
-    invoice.IncomeAccount = contract.IncomeAccount;
-    invoice.ReceivablesAccount = contract.ARAccount;
-    invoice.CashAccount = contract.CashAccount;
-    invoice.SalesTaxAccount = contract.TaxAccount;
-    invoice.RetainageAccount = contract.RetAccount;
     invoice.Source = "CB";
     invoice.EnteredBy = contract.EnteredBy;
     invoice.EnteredAt = contract.EnteredAt;
@@ -90,9 +74,9 @@ void BillPayment(const ContractHeader& contract, const QString& number) {
     FillHeader(invoice, contract, number);
     invoice.Summary = contract.Description;
     invoice.Amount = contract.ActualPayment;
-    AddLine(invoice, QStringLiteral("Total Completed & Stored to Date"), contract.ActualCompletedStored);
-    AddLine(invoice, QStringLiteral("Less Retainage"), -contract.ActualRetainage());
-    AddLine(invoice, QStringLiteral("Less Previous Applications"), -contract.ActualPrevApplications);
+    AddItem(invoice, QStringLiteral("Total Completed & Stored to Date"), contract.ActualCompletedStored);
+    AddItem(invoice, QStringLiteral("Less Retainage"), -contract.ActualRetainage());
+    AddItem(invoice, QStringLiteral("Less Previous Applications"), -contract.ActualPrevApplications);
     invoice.SaveWhole();
 }
 
@@ -129,7 +113,7 @@ void BillRetainage(const ContractHeader& contract) {
     invoice.Summary = QStringLiteral("Retainage Withheld - for Project %1 / Job %2")
                           .arg(contract.ProjectNo(), contract.Job().trimmed());
     invoice.Amount = contract.ActualRetainage();
-    AddLine(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
+    AddItem(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
     invoice.SaveWhole();
 }
 
@@ -203,7 +187,7 @@ void TakeBackRetainage(const clsCBProcessed& processed) {
         const Money amount = line->Per();
         invoice.Amount = invoice.Amount() - amount;
         if (number < postedLines)
-            AddLine(invoice, voided, -amount);
+            AddItem(invoice, voided, -amount);
         else
             lines.erase(line);
         if (postedLines == 0 && lines.empty())

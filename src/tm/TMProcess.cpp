@@ -1,9 +1,9 @@
 #include "tm/TMProcess.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
-#include "ar/clsARLine.h"
 #include "gl/clsGLAccount.h"
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
@@ -62,17 +62,9 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
     if (before.Read("=", from.Customer(), from.ReceivablesNumber(), clsARInvoice::PendingCopy))
         before.Delete();
     invoice.AddNew();
-    invoice.Customer = from.Customer;
-    invoice.Invoice = from.ReceivablesNumber();
-    invoice.Processed = clsARInvoice::PendingCopy;
-    invoice.Job = from.Job;
+    TakeBill(invoice, from, from.ReceivablesNumber());
     invoice.InvoiceDate = from.InvoiceDate;
     invoice.DueDate = from.DueDate;
-    invoice.IncomeAccount = from.IncomeAccount;
-    invoice.ReceivablesAccount = from.ARAccount;
-    invoice.CashAccount = from.CashAccount;
-    invoice.RetainageAccount = from.RetAccount;
-    invoice.SalesTaxAccount = from.TaxAccount;
     invoice.Summary = from.Description;
     invoice.Amount = rows.Total() - tax;
     invoice.SalesTaxAmount = tax;
@@ -80,13 +72,8 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
     invoice.Source = "TM";
     invoice.EnteredBy = from.CreatedBy;
     invoice.EnteredAt = from.CreatedOn;
-    for (const BilledLine& described : LinesOf(from, rows, invoice.Amount())) {
-        clsARLine& line = invoice.Lines.Add();
-        line.Description = described.Description;
-        line.Quantity = 1;
-        line.Unit = "Item";
-        line.Per = described.Amount;
-    }
+    for (const BilledLine& line : LinesOf(from, rows, invoice.Amount()))
+        AddItem(invoice, line.Description, line.Amount);
     invoice.SaveWhole();
 }
 
