@@ -61,19 +61,31 @@ private:
 };
 
 // None when it is damaged
-std::optional<OrderItem> Converted(const QString& vendor, const QString& category, const QString& costClass,
-                                   const QString& item, const QString& name, const QString& quantity,
-                                   const QString& unit, const QString& cost, const QString& division) {
+std::optional<OrderItem> Converted(const EstimateLine& line) {
     OrderItem made;
-    made.Vendor = FormatKey(vendor, 6);
-    made.Category = FormatKey(category, 6);
-    made.Class = costClass.trimmed().toUpper().left(1);
-    made.Item = FormatKey(item, 16);
-    made.Name = name;
-    made.Unit = unit.trimmed().isEmpty() ? QStringLiteral("EA") : unit;
-    made.Division = FormatKey(division, 6);
-    if (made.Division.isEmpty() || made.Item.isEmpty() || !made.SetCost(quantity, cost)) return {};
+    made.Vendor = FormatKey(line.Vendor, 6);
+    made.Category = FormatKey(line.Category, 6);
+    made.Class = line.Class.trimmed().toUpper().left(1);
+    made.Item = FormatKey(line.Item, 16);
+    made.Name = line.Name;
+    made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
+    made.Division = FormatKey(line.Division, 6);
+    if (made.Division.isEmpty() || made.Item.isEmpty() || !made.SetCost(line.Quantity, line.Cost)) return {};
     return made;
+}
+
+// The groups as their numbers first occur
+QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
+    QList<QList<GroupedItem>> groups;
+    for (const GroupedItem& item : items) {
+        const auto same = std::find_if(groups.begin(), groups.end(),
+                                       [&](const auto& group) { return group.first().Group == item.Group; });
+        if (same == groups.end())
+            groups.append(QList<GroupedItem>{item});
+        else
+            same->append(item);
+    }
+    return groups;
 }
 
 } // namespace
@@ -176,9 +188,9 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         if (!root) return {};
         for (const XmlElement& group : root->Children)
             for (const XmlElement& item : group.Children)
-                take(Converted(item.Value("Vendor"), item.Value("Category"), item.Value("Class"),
-                               item.Value("Item"), item.Value("Name"), item.Value("Quantity"),
-                               item.Value("Unit"), item.Value("UnitCost"), item.Value("Division")));
+                take(Converted({item.Value("Vendor"), item.Value("Category"), item.Value("Class"),
+                                item.Value("Item"), item.Value("Name"), item.Value("Quantity"),
+                                item.Value("Unit"), item.Value("UnitCost"), item.Value("Division")}));
     } else if (kind == u"xls" || kind == u"xlsx") {
         Workbook book;
         if (!book.Open(file)) {
@@ -187,16 +199,15 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         }
         const auto cell = [&book](int row, int column) { return book.Cell(1, row, column); };
         for (int row = 2; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
-            take(Converted(cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2), cell(row, 3),
-                           cell(row, 4), cell(row, 5), cell(row, 9)));
+            take(Converted({cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2),
+                            cell(row, 3), cell(row, 4), cell(row, 5), cell(row, 9)}));
     } else {
         const std::optional<QStringList> lines = ReadLines(file, problem);
         if (!lines) return {};
         for (const QString& line : *lines) {
             if (line.trimmed().isEmpty()) continue;
-            if (const std::optional<QStringList> f = EstimateFields(line))
-                take(Converted(f->at(3), f->at(4), f->at(5), f->at(6), f->at(7), f->at(8), f->at(9),
-                               f->at(10), f->at(13)));
+            if (const std::optional<EstimateLine> fields = EstimateFields(line))
+                take(Converted(*fields));
             else
                 ++read.Damaged;
         }
@@ -235,15 +246,16 @@ QString GroupProblem(const QList<GroupedItem>& items) {
     return {};
 }
 
-QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
-    QList<QList<GroupedItem>> groups;
-    for (const GroupedItem& item : items) {
-        const auto same = std::find_if(groups.begin(), groups.end(),
-                                       [&](const auto& group) { return group.first().Group == item.Group; });
-        if (same == groups.end())
-            groups.append(QList<GroupedItem>{item});
-        else
-            same->append(item);
+void CreateOrders(NewOrder order, const QList<GroupedItem>& items,
+                  const std::function<QString(const OrderItem&)>& describe, QStringList& numbers) {
+    for (const QList<GroupedItem>& group : Groups(items)) {
+        order.Vendor = group.first().Vendor;
+        order.Items.clear();
+        for (const GroupedItem& item : group) {
+            AddMissing(item.Item, order.Job);
+            order.Items << item.Item;
+        }
+        order.Description = describe(order.Items.first());
+        if (const QString number = order.Create(); !number.isEmpty()) numbers << number.trimmed();
     }
-    return groups;
 }

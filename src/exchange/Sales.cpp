@@ -130,21 +130,13 @@ bool TakeOver(const QList<SalesJob>& jobs, QStringList& orders) {
             }
             if (!clsJCJob().Read("=", sold.Job)) AddJob(sold);
             AddCategories(sold);
-            for (const QList<GroupedItem>& group : Groups(sold.Items)) {
-                NewOrder order;
-                order.Vendor = group.first().Vendor;
-                order.Job = sold.Job;
-                order.Description = group.first().Item.Name;
-                order.Account = sold.WIPAccount;
-                order.TaxRate = sold.TaxRate;
-                for (const GroupedItem& item : group) {
-                    OrderItem ordered = item.Item;
-                    ordered.Vendor = KnownVendor(item);
-                    AddMissing(ordered, sold.Job);
-                    order.Items << ordered;
-                }
-                if (const QString number = order.Create(); !number.isEmpty()) orders << number.trimmed();
-            }
+            QList<GroupedItem> items = sold.Items;
+            for (GroupedItem& item : items) item.Item.Vendor = KnownVendor(item);
+            NewOrder order;
+            order.Job = sold.Job;
+            order.Account = sold.WIPAccount;
+            order.TaxRate = sold.TaxRate;
+            CreateOrders(order, items, &OrderItem::Name, orders);
         }
     });
 }

@@ -15,9 +15,6 @@ namespace {
 constexpr int FieldCount = 15;
 constexpr qint64 LongestLine = 64 * 1024;
 
-// The fields that the catalog takes, by their place in the line.
-enum Fields { Vendor = 3, Category, Class, Item, Description, Unit = 9, Cost, Division = 13 };
-
 QString Decoded(const QByteArray& line) {
     QStringDecoder decoder(QStringDecoder::Utf8);
     const QString text = decoder(line);
@@ -33,14 +30,14 @@ public:
     int Sound = 0, Damaged = 0; // lines
 
     void Take(const QString& line) {
-        const std::optional<QStringList> read = EstimateFields(line);
+        const std::optional<EstimateLine> read = EstimateFields(line);
         if (!read) {
             ++Damaged;
             return;
         }
         fields = *read;
         ++Sound;
-        vendor = FormatKey(fields[Vendor], 6);
+        vendor = FormatKey(fields.Vendor, 6);
         const bool hasVendor = !vendor.isEmpty();
         if (!hasVendor) vendor = QStringLiteral("BLANK");
         if (!IsVendor()) {
@@ -51,9 +48,9 @@ public:
                     POTitle, StopIcon);
         }
         if (!IsChosen()) return;
-        division = FormatKey(fields[Division], 6);
-        item = FormatKey(fields[Item], 16);
-        const QString& amount = fields[Cost];
+        division = FormatKey(fields.Division, 6);
+        item = FormatKey(fields.Item, 16);
+        const QString& amount = fields.Cost;
         if (division.isEmpty() || item.isEmpty() || !IsAmount(amount)) {
             --Sound;
             ++Damaged;
@@ -73,10 +70,9 @@ private:
     }
     bool IsChosen() const {
         return (choices.Divisions.isEmpty() ||
-                choices.Divisions.contains(fields[Division], Qt::CaseInsensitive)) &&
-               KeyInRangeList(choices.Items, fields[Item], 16) &&
-               KeyInRangeList(choices.Vendors, vendor, 6) &&
-               KeyInRangeList(choices.Classes, fields[Class], 1);
+                choices.Divisions.contains(fields.Division, Qt::CaseInsensitive)) &&
+               KeyInRangeList(choices.Items, fields.Item, 16) && KeyInRangeList(choices.Vendors, vendor, 6) &&
+               KeyInRangeList(choices.Classes, fields.Class, 1);
     }
     void SaveItem() {
         if (divisions.Division() != division && !divisions.Read("=", division)) {
@@ -89,14 +85,14 @@ private:
             catalog.AddNew();
             catalog.Division = division;
             catalog.ItemCode = item;
-            catalog.OrderUnit = fields[Unit].toUpper();
+            catalog.OrderUnit = fields.Unit.toUpper();
             catalog.OrderFactor = 1;
         }
-        catalog.Name = fields[Description];
-        catalog.Category = fields[Category];
-        catalog.Class = fields[Class].toUpper();
+        catalog.Name = fields.Name;
+        catalog.Category = fields.Category;
+        catalog.Class = fields.Class.toUpper();
         catalog.UnitPrice = cost;
-        catalog.PricingUnit = fields[Unit];
+        catalog.PricingUnit = fields.Unit;
         SaveStamped(catalog);
     }
     void SavePrice() {
@@ -111,7 +107,7 @@ private:
             price.Region = NoRegion;
             price.ItemCode = item;
         }
-        const QString unit = fields[Unit].toUpper();
+        const QString unit = fields.Unit.toUpper();
         if (price.PricingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.PricingUnitCost()) {
             price.SetPricingCost(cost);
         } else if (price.OrderingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.OrderingUnitCost()) {
@@ -140,7 +136,7 @@ private:
 
     const PriceImport& choices;
     const QString jobNumber;
-    QStringList fields;
+    EstimateLine fields;
     QString vendor, division, item;
     Money cost;
     QHash<QString, bool> vendors; // whether they are on file
@@ -162,7 +158,7 @@ bool IsAmount(const QString& text) {
     return text.trimmed().isEmpty() || (hasDigit && IsWithinAmounts(text));
 }
 
-std::optional<QStringList> EstimateFields(const QString& line) {
+std::optional<EstimateLine> EstimateFields(const QString& line) {
     QStringList fields;
     for (qsizetype at = 0; fields.size() < FieldCount;) {
         const bool isText = at < line.size() && line[at] == u'"', isLast = fields.size() == FieldCount - 1;
@@ -174,7 +170,8 @@ std::optional<QStringList> EstimateFields(const QString& line) {
         fields << line.mid(at + isText, to - at - isText);
         at = next;
     }
-    return fields;
+    return EstimateLine{fields[3], fields[4], fields[5],  fields[6], fields[7],
+                        fields[8], fields[9], fields[10], fields[13]};
 }
 
 PriceImport::Result PriceImport::Run() const {

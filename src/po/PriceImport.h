@@ -21,5 +21,9 @@ QString EstimateFolder(); // where such files are looked for first
 // Whether a text from outside can stand for an amount: blank, or a number within the bounds.
 bool IsAmount(const QString& text);
 
-// The 15 fields of a line; none: the line is damaged. Texts stand in double quotes and may hold commas.
-std::optional<QStringList> EstimateFields(const QString& line);
+// The fields of an estimate's line that purchasing takes.
+struct EstimateLine {
+    QString Vendor, Category, Class, Item, Name, Quantity, Unit, Cost, Division;
+};
+// None: the line is damaged. Texts stand in double quotes and may hold commas.
+std::optional<EstimateLine> EstimateFields(const QString& line);

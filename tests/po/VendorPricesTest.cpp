@@ -189,9 +189,11 @@ TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
 }
 
 TEST(EstimateFields, TextsMayHoldCommas) {
-    const QString line = QStringLiteral("1,\"\",\"Nails, 3\"\",4,,6,7,8,9,10,11,12,13,14,\"a, b\"");
+    const QString line = QStringLiteral("1,\"\",3,\"Nails, 3\"\",,6,7,8,9,10,11,12,13,14,\"a, b\"");
     const auto fields = EstimateFields(line);
     ASSERT_TRUE(fields);
-    EXPECT_EQ(fields->join(u'|'), u"1||Nails, 3\"|4||6|7|8|9|10|11|12|13|14|a, b");
+    const auto& [vendor, category, costClass, item, name, quantity, unit, cost, division] = *fields;
+    const QStringList named{vendor, category, costClass, item, name, quantity, unit, cost, division};
+    EXPECT_EQ(named.join(u'|'), u"Nails, 3\"||6|7|8|9|10|11|14");
     EXPECT_FALSE(EstimateFields(line.left(line.lastIndexOf(u'"', -2) - 1)));
 }

@@ -138,35 +138,27 @@ private:
             Refuse(problem, ExclamationIcon);
             return Grid.Grid.FocusHere();
         }
-        const QString job = FormatKey(Job.Text(), 6);
+        NewOrder order;
+        order.Job = FormatKey(Job.Text(), 6);
+        order.Account = int(Account.Number());
         clsJCJob present;
-        const double rate = !Rate.IsBlank()          ? Rate.Decimal()
-                            : present.Read("=", job) ? present.SalesTaxRate()
-                                                     : 0;
+        order.TaxRate = !Rate.IsBlank()                ? Rate.Decimal()
+                        : present.Read("=", order.Job) ? present.SalesTaxRate()
+                                                       : 0;
+        order.DeliveryDate = Delivery.Date();
+        QList<GroupedItem> sorted = items;
+        std::stable_sort(sorted.begin(), sorted.end(),
+                         [](const GroupedItem& a, const GroupedItem& b) { return a.Group < b.Group; });
+        for (GroupedItem& item : sorted) item.Item.Vendor = item.Vendor;
+        const auto nameOfCategory = [&order](const OrderItem& first) {
+            clsJCCategory category;
+            return category.Read("=", order.Job, first.Category) ? category.Name() : QString();
+        };
         QStringList orders;
         const WaitPointer wait;
         const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
             orders.clear();
-            QList<GroupedItem> sorted = items;
-            std::stable_sort(sorted.begin(), sorted.end(),
-                             [](const GroupedItem& a, const GroupedItem& b) { return a.Group < b.Group; });
-            for (const QList<GroupedItem>& group : Groups(sorted)) {
-                NewOrder order;
-                order.Vendor = group.first().Vendor;
-                order.Job = job;
-                order.Account = int(Account.Number());
-                order.TaxRate = rate;
-                order.DeliveryDate = Delivery.Date();
-                for (const GroupedItem& item : group) {
-                    OrderItem ordered = item.Item;
-                    ordered.Vendor = item.Vendor;
-                    AddMissing(ordered, order.Job);
-                    order.Items << ordered;
-                }
-                if (clsJCCategory category; category.Read("=", order.Job, order.Items.first().Category))
-                    order.Description = category.Name();
-                if (const QString number = order.Create(); !number.isEmpty()) orders << number.trimmed();
-            }
+            CreateOrders(order, sorted, nameOfCategory, orders);
         });
         if (!done) return;
         if (orders.isEmpty())
