@@ -1,5 +1,3 @@
-#include "ap/clsAPVendor.h"
-#include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemarks.h"
@@ -49,16 +47,14 @@ static CodeList Listed(const char* sql) {
 }
 
 // There only the vendors that have orders.
-static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext& context) {
-    if (context.Database == 1) return clsAPVendor().List();
+static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext&) {
     return Listed(
         "SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM \"PO Pending\") AS p "
         "LEFT JOIN \"AP Vendors\" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor");
 });
 
 // And only the jobs.
-static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext& context) {
-    if (context.Database == 1) return clsJCJob().List();
+static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext&) {
     return Listed("SELECT p.Job, coalesce(j.Name, '') FROM (SELECT DISTINCT Job FROM \"PO Pending\") AS p "
                   "LEFT JOIN \"JC Jobs\" AS j ON j.Job = p.Job ORDER BY p.Job");
 });

@@ -17,11 +17,11 @@ template <class RecordClass> static CodeList Named(const char* column, const cha
     return found;
 }
 
-static const CodeSource customers(Codes::Customers, CodeContext::TM, [](const CodeContext& context) {
-    return context.Database == 1 ? clsARCustomer().List() : Named<clsARCustomer>("Customer", "TM Invoice");
+static const CodeSource customers(Codes::Customers, CodeContext::TM, [](const CodeContext&) {
+    return Named<clsARCustomer>("Customer", "TM Invoice");
 });
-static const CodeSource vendors(Codes::Vendors, CodeContext::TM, [](const CodeContext& context) {
-    return context.Database == 1 ? clsAPVendor().List() : Named<clsAPVendor>("Vendor", "TM Catalog");
+static const CodeSource vendors(Codes::Vendors, CodeContext::TM, [](const CodeContext&) {
+    return Named<clsAPVendor>("Vendor", "TM Catalog");
 });
 
 static const CodeSource invoices(Codes::Invoices, CodeContext::TM, [](const CodeContext& context) {
