@@ -50,7 +50,13 @@ bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {
 bool ContractEdit::Save() {
     Contract.Processed = 0;
     Contract.SetEntered();
-    if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle)) return false;
+    const auto wait = [this] { // the request on file may have been processed meanwhile
+        clsCBInformation stored;
+        stored.GoTo(Session.CompanyRow(Contract));
+        stored.Processed = 0;
+        stored.Save();
+    };
+    if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle, wait)) return false;
     ControlInfo().UpdateIfFree([this](clsControlInfo& defaults) {
         for (const auto& [known, used] : BillAccounts(defaults, Contract)) *known = *used;
     });

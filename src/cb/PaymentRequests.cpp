@@ -150,20 +150,35 @@ void RollForward(clsCBInformation& contract) {
     contract.Save();
 }
 
-// A request that was never processed: what was entered for it goes, what earlier ones have billed stays.
-void ClearRequest(const clsCBInformation& contract) {
-    clsCBDetail row;
-    for (clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract())) {
-        line.WIPThisPeriod = Money();
-        if (line.PrevApplications() || line.PriorRetainage()) {
-            line.Retainage = line.PriorRetainage;
-            line.MaterialsStored = line.PrevApplications() + line.PriorRetainage() - line.PreviousWIP();
-        } else {
-            line.MaterialsStored = Money();
-            line.Retainage = line.PreviousWIP().Times(contract.WIPRetainage() / 100);
-        }
-        line.Save();
+// Takes off a line what was entered for the current request; what earlier ones have billed stays. False:
+// there was nothing.
+bool ClearRequest(clsCBDetail& line, const clsCBInformation& contract) {
+    const Money work = line.WIPThisPeriod(), stored = line.MaterialsStored(), retained = line.Retainage();
+    line.WIPThisPeriod = Money();
+    if (line.PrevApplications() || line.PriorRetainage()) {
+        line.Retainage = line.PriorRetainage;
+        line.MaterialsStored = line.PrevApplications() + line.PriorRetainage() - line.PreviousWIP();
+    } else {
+        line.MaterialsStored = Money();
+        line.Retainage = line.PreviousWIP().Times(contract.WIPRetainage() / 100);
     }
+    return work || stored != line.MaterialsStored() || retained != line.Retainage();
+}
+
+bool HasRequest(const clsCBInformation& contract) {
+    clsCBDetail row;
+    for (clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract()))
+        if (ClearRequest(line, contract)) return true;
+    return false;
+}
+
+// Items added since the request was processed stay.
+void RestoreLines(const ContractKey& key) {
+    clsCBDetail row;
+    clsCBProcessedLine processed;
+    for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract))
+        if (line.Processed() || processed.Read("=", key.Customer, key.Contract, line.ItemNo())) line.Delete();
+    CopyLines<clsCBProcessedLine, clsCBDetail>(key);
 }
 
 // Takes off what the application has added to the retainage invoice: its line, or a line against it once that
@@ -222,7 +237,10 @@ bool PaymentRequestRun::Process() {
             progress.Advance();
             if (!contract.Read("=", key.Customer, key.Contract) || contract.Processed()) continue;
             contract.InitTotals();
-            if (contract.ActualRetainage().IsZero() && contract.ActualCompletedStored.IsZero()) continue;
+            const Money sums[] = {contract.ActualCompletedStored, contract.ActualRetainage(),
+                                  contract.PriorCompleted(), contract.ActualPrevApplications};
+            if (std::all_of(std::begin(sums), std::end(sums), [](Money sum) { return sum.IsZero(); }))
+                continue; // nothing is billed, and nothing was
             if (const QString problem = Problem(contract); !problem.isEmpty()) {
                 AppMsgBox(QStringLiteral("%1 %2.\n\nIt stays unprocessed.").arg(NameOf(contract), problem),
                           ExclamationIcon, CBTitle);
@@ -256,14 +274,16 @@ void clsCBFigures::Add(ContractHeader& contract) {
     MatRetainage = contract.ActualMatRetainage;
     Payment = contract.ActualPayment;
     BalanceToFinish = contract.BalanceToFinish;
+    const auto add = [](Money value, Field<Money>& added, Field<Money>& deducted) {
+        Field<Money>& sum = value < Money() ? deducted : added;
+        sum = sum() + value;
+    };
     clsCBDetail row;
     for (const clsCBDetail& line : Each(row, "PrimaryKey", contract.Customer(), contract.Contract())) {
         if (!line.IsChangeOrder()) continue;
-        const bool isNew = line.Status() != u"A";
-        const Money value = line.ScheduledValue();
-        Field<Money>& sum =
-            value < Money() ? (isNew ? DeductedNow : DeductedBefore) : (isNew ? AddedNow : AddedBefore);
-        sum = sum() + value;
+        const Money before = line.Status() == u"A" ? line.ScheduledValue() : line.PriorScheduledValue();
+        add(before, AddedBefore, DeductedBefore);
+        add(line.ScheduledValue() - before, AddedNow, DeductedNow);
     }
     Save();
 }
@@ -279,16 +299,34 @@ void PrintProcessedRequests(const QList<ContractKey>& contracts) {
     report.Action(false);
 }
 
+VoidableRequest LastPaymentRequest(const ContractKey& key) {
+    clsCBInformation contract;
+    if (!contract.Read("=", key.Customer, key.Contract)) return {};
+    if (!contract.Processed() && HasRequest(contract)) return {contract.ApplicationNo()};
+    clsCBProcessed last;
+    const bool isOnFile = last.Read("=", key.Customer, key.Contract);
+    if (!isOnFile || last.ApplicationNo() == contract.ApplicationNo()) return {}; // voided already
+    return {last.ApplicationNo(), true, !contract.Processed()};
+}
+
 bool VoidLastPaymentRequest(const ContractKey& key) {
     const auto refuse = [](const QString& reason) { Abandon(reason, CBTitle, ExclamationIcon); };
     return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
         clsCBInformation contract;
         if (!contract.Read("=", key.Customer, key.Contract)) refuse(QStringLiteral("Contract not in file."));
-        if (!contract.Processed()) return ClearRequest(contract);
+        const VoidableRequest last = LastPaymentRequest(key);
+        if (last.Application == 0)
+            refuse(QStringLiteral("%1 has nothing to void: no payment request waits, and the last one that "
+                                  "was processed is voided already or not on file.")
+                       .arg(NameOf(contract)));
+        clsCBDetail row;
+        if (!last.IsProcessed) {
+            for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract))
+                if (ClearRequest(line, contract)) line.Save();
+            return;
+        }
         clsCBProcessed processed;
-        if (!processed.Read("=", key.Customer, key.Contract))
-            refuse(QStringLiteral("What was processed last of this contract is not on file.  It can't be "
-                                  "voided."));
+        processed.Read("=", key.Customer, key.Contract);
         if (processed.IsInReceivables()) {
             clsARInvoice payment;
             const QString number = processed.ARInvoiceNo();
@@ -299,10 +337,8 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
             TakeBackRetainage(processed);
         }
-        clsCBDetail row;
-        for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract)) line.Delete();
         contract.CopyFields(processed);
         contract.Save();
-        CopyLines<clsCBProcessedLine, clsCBDetail>(key);
+        RestoreLines(key);
     });
 }

@@ -26,8 +26,17 @@ struct PaymentRequestRun {
 };
 void PrintProcessedRequests(const QList<ContractKey>& contracts); // on the printer
 
-// Takes back the last payment request: what was entered for one that waits, or everything that processing one
-// has done. False, said with the reason, when it cannot be.
+// What a void takes back: first what was entered for a request that waits, then the last one processed, unless
+// it is voided already.
+struct VoidableRequest {
+    int Application = 0; // 0: there is none
+    bool IsProcessed = false;
+    bool IsChanged = false; // the contract was saved since it was processed
+};
+VoidableRequest LastPaymentRequest(const ContractKey& key);
+
+// Takes it back: what was entered, or everything that processing has done. Items added since then stay on the
+// contract; what else was changed goes back too. False, said with the reason, when it cannot be.
 bool VoidLastPaymentRequest(const ContractKey& key);
 
 // What reports show of contracts: a row for each, with the figures that follow from its lines.

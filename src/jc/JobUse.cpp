@@ -18,6 +18,8 @@ constexpr std::pair<const char*, const char*> Uses[] = {{"Unpaid invoices", R"(
         SELECT trim(o.Number) FROM "PO Pending" AS o WHERE Job = ?1 AND Status IN ('0', '1', '2')
             AND (?2 = '' OR EXISTS (SELECT 1 FROM "PO Pending Line" AS l WHERE l.Number = o.Number
                 AND Category = ?2)))"},
+                                                        {"Contracts", R"(
+        SELECT trim(CustomerID) || ' ' || trim(ContractID) FROM "CB Information" WHERE Job = ?1 AND ?2 = '')"},
                                                         {"Waiting entries", R"(
         SELECT 'invoice ' || trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 0
             AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor AND l.Invoice = i.Invoice
@@ -26,6 +28,9 @@ constexpr std::pair<const char*, const char*> Uses[] = {{"Unpaid invoices", R"(
             WHERE Processed = 0 AND Job = ?1 AND ?2 = ''
         UNION ALL SELECT 'journal posting "' || Description || '"' FROM "GL Postings"
             WHERE Job = ?1 AND ?2 IN ('', Category)
+        UNION ALL SELECT 'T&M invoice ' || trim(Invoice) FROM "TM Invoice" AS i WHERE "Is Processed" = '0'
+            AND Job = ?1 AND (?2 = '' OR EXISTS (SELECT 1 FROM "TM Detail" AS l WHERE l.Customer = i.Customer
+                AND l.Invoice = i.Invoice AND Category = ?2))
         UNION ALL SELECT DISTINCT 'time card of ' || trim(Employee) FROM "PR Time Card Detail"
             WHERE Process = 1 AND Job = ?1 AND ?2 IN ('', Category))"}};
 

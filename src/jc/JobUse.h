@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// What would lose a job, or one of its categories, by its deletion: unpaid invoices, open orders and entries
-// that wait. A paragraph for the question that is asked before; empty without any.
+// What would lose a job, or one of its categories, by its deletion: unpaid invoices, open orders, contracts
+// and entries that wait. A paragraph for the question that is asked before; empty without any.
 QString JobUse(const QString& job, const QString& category = {});

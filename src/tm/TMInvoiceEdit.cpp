@@ -104,6 +104,7 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
     if (!Invoice.Read("=", customer, number)) return false;
     if (clsTMMarkup markup(Session.Data()); markup.Read("=", customer, number)) Rates = markup.Rows();
     if (Invoice.Processed() == u"1") {
+        const ReadLock together(CompanyDatabase());
         state = StateInReceivables(Invoice);
         clsTMDetail row(Session.Data());
         for (const clsTMDetail& line : Each(row))
@@ -114,6 +115,7 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
 }
 
 bool TMInvoiceEdit::TakeJob(const QString& job) {
+    const ReadLock together(CompanyDatabase());
     clsTMInvoice row;
     for (const clsTMInvoice& other : Each(row, "PrimaryKey", Invoice.Customer())) {
         if (other.Job() != FormatKey(job, 6) || other.Processed() == u"1") continue;
@@ -208,6 +210,7 @@ void TMInvoiceEdit::RemoveLines(const std::function<bool(const clsTMDetail&)>& w
 }
 
 void TMInvoiceEdit::TakeClass(int index, bool isBilled) {
+    const ReadLock together(CompanyDatabase());
     Invoice.Billed[index] = isBilled ? "1" : "0";
     const QString letter = CostClassLetters.mid(index, 1);
     if (isBilled)
@@ -217,6 +220,7 @@ void TMInvoiceEdit::TakeClass(int index, bool isBilled) {
 }
 
 void TMInvoiceEdit::TakeDates() {
+    const ReadLock together(CompanyDatabase());
     clsJCDetail cost;
     RemoveLines([&](const clsTMDetail& line) {
         return !line.OriginalKey().isEmpty() && ReadByDetailKey(cost, line.OriginalKey()) &&
@@ -288,7 +292,10 @@ bool TMInvoiceEdit::Save() {
                 Refuse(
                     QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
                                    "gone.  Delete that line.")
-                        .arg(line.Amount().ToText(), line.Description()));
+                        .arg(line.Amount().ToText(),
+                             line.Description().isEmpty()
+                                 ? QStringLiteral("category ") + line.Category().trimmed()
+                                 : line.Description()));
             if (line.Quantity() == 0) continue;
             line.UnitCost = line.Amount().Times(1 / line.Quantity());
             line.Save();

@@ -37,7 +37,7 @@ void Markups::Calculate() {
     for (int i = 0; i < int(size()); ++i) {
         Markup& row = at(size_t(i));
         if (i >= Overhead) row.Basis = total;
-        row.Amount = row.Basis.Times(row.Percentage / 100, 4);
+        row.Amount = row.Basis.Times(row.Percentage / 100, row.IsSalesTax() ? 2 : 4); // owed in cents
         row.Billed = row.Basis + row.Amount;
         total = i >= Overhead ? row.Billed : total + row.Billed;
     }

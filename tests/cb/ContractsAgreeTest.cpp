@@ -38,6 +38,7 @@ protected:
         contract.CashAccount = Any(2) ? int(Cash) : int(OtherCash);
         contract.WIPRetainage = isLast ? 0 : Any(4) * 3.33;
         contract.SMatRetainage = isLast ? 0 : Any(4) * 2.5;
+        const bool isBack = Any(6) == 0;
         clsCBDetail& line = edit.Line;
         for (int item = 1; item <= 3; ++item) {
             if (!line.Read("=", Key.Customer, Key.Contract, item)) {
@@ -48,14 +49,22 @@ protected:
                 line.ScheduledValue = Money::FromCents(100000 + Any(900000));
             }
             ScheduleFigures figures = line.Figures();
-            figures.Stored = isLast || Any(2) ? Money() : Money::FromCents(Any(20000));
-            figures.Complete(isLast ? 100 : Any(90));
+            figures.Stored = isLast || isBack || Any(2) ? Money() : Money::FromCents(Any(20000));
+            figures.Complete(isLast ? 100 : isBack ? 0 : Any(90));
             line.MaterialsStored = figures.Stored;
             line.WIPThisPeriod = figures.WIPThisPeriod;
             ASSERT_TRUE(line.Save());
         }
         edit.ApplyRates();
         ASSERT_TRUE(edit.Save());
+    }
+    // Saves it as it is, which leaves a request waiting too.
+    void Touch() {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        if (!edit.IsNew()) {
+            ASSERT_TRUE(edit.Save());
+        }
     }
     void Process() {
         PaymentRequestRun run;
@@ -85,11 +94,10 @@ protected:
     }
     // The last request, its invoice first when that is posted.
     void Void() {
-        clsCBInformation contract;
-        if (!contract.Read("=", Key.Customer, Key.Contract)) return;
-        const QString number = CBInvoiceNumber(Key.Contract, contract.ApplicationNo() - 1);
-        if (contract.Processed() &&
-            clsARInvoice().Read("=", Key.Customer, number, clsARInvoice::ProcessedCopy)) {
+        const VoidableRequest last = LastPaymentRequest(Key);
+        if (last.Application == 0) return;
+        const QString number = CBInvoiceNumber(Key.Contract, last.Application);
+        if (last.IsProcessed && clsARInvoice().Read("=", Key.Customer, number, clsARInvoice::ProcessedCopy)) {
             InvoiceEntry entry;
             if (!entry.Open(Key.Customer, number) || !entry.Delete()) return;
             EXPECT_FALSE(VoidLastPaymentRequest(Key)); // it is still there
@@ -134,7 +142,7 @@ TEST_F(ContractsAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 200 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 3 + step / 50;
-        switch (Any(9)) {
+        switch (Any(10)) {
         case 0:
         case 1:
             Enter();
@@ -152,6 +160,9 @@ TEST_F(ContractsAgree, ToTheCentWhateverIsDone) {
             break;
         case 7:
             Void();
+            break;
+        case 8:
+            Touch();
             break;
         default:
             RemovePaidReceipts(Day(1));

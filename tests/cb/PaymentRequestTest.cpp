@@ -93,6 +93,38 @@ TEST_F(PaymentRequestTest, BillsWhatWasDoneSinceTheLastApplication) {
     EXPECT_EQ(line.Status(), "A");
 }
 
+TEST_F(PaymentRequestTest, CreditsAContractThatIsTakenBack) {
+    Request(2000_usd);
+    Process();
+    Post();
+    Request(-2000_usd);
+    Process();
+    EXPECT_EQ(Invoice(Payment2), "0 -1,800.00 (0.00 0.00 -1,800.00)");
+    EXPECT_EQ(Invoice(Retained), "0 0.00 (200.00 -200.00), 1 200.00 (200.00)");
+    Post();
+    EXPECT_EQ(Invoice(Retained), "1 0.00 (200.00 -200.00)");
+    Request(Money());
+    PaymentRequestRun run;
+    run.Contracts = {Key};
+    EXPECT_TRUE(run.Process());
+    EXPECT_TRUE(run.Processed.isEmpty()); // nothing has changed since
+}
+
+TEST_F(PaymentRequestTest, WhatIsSavedWaitsWhateverWasProcessedMeanwhile) {
+    Request(2000_usd);
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+    Process();
+    edit.Line.Customer = edit.Line.Contract = "12";
+    edit.Line.ItemNo = "2";
+    edit.Line.ScheduledValue = edit.Line.WIPThisPeriod = 1000_usd;
+    edit.Line.Retainage = 100_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    Process();
+    EXPECT_EQ(Invoice(Payment2), "0 900.00 (3,000.00 -300.00 -1,800.00)");
+}
+
 TEST_F(PaymentRequestTest, PaysTheContractToTheCentAfterPosting) {
     Request(3333.33_usd, 111.11_usd);
     Process();
@@ -208,6 +240,71 @@ TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
     EXPECT_EQ(Totals(contract).ActualPayment, Money());
     EXPECT_EQ(contract.ActualRetainage(), 220_usd);
     EXPECT_EQ(contract.ActualCompletedStored, 2400_usd);
+    EXPECT_EQ(contract.ApplicationNo(), 2);
+}
+
+// Then what was processed before, though the contract was changed since. Nothing is voided twice.
+TEST_F(PaymentRequestTest, VoidsTheProcessedRequestOnceNothingWaits) {
+    Request(2000_usd);
+    Process();
+    Request(Money());
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+    edit.Contract.Description = "Changed";
+    ASSERT_TRUE(edit.Line.Read("=", "12", "12", "1"));
+    edit.Line.ItemNo = "3";
+    ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+    edit.Line.AddNew();
+    edit.Line.Customer = edit.Line.Contract = "12";
+    edit.Line.ItemNo = "2";
+    edit.Line.ScheduledValue = 500_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    VoidableRequest last = LastPaymentRequest(Key);
+    EXPECT_TRUE(last.Application == 1 && last.IsProcessed && last.IsChanged);
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    EXPECT_EQ(Invoice(Payment1) + Invoice(Retained), "");
+    clsCBInformation contract;
+    EXPECT_EQ(Totals(contract).ActualContractTotal, 10500_usd);
+    EXPECT_EQ(contract.ActualPayment, 1800_usd);
+    EXPECT_EQ(contract.Description(), "");
+    last = LastPaymentRequest(Key);
+    EXPECT_TRUE(last.Application == 1 && !last.IsProcessed);
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    User.Expect("Contract 12 of customer 12 has nothing to void");
+    EXPECT_FALSE(VoidLastPaymentRequest(Key));
+}
+
+TEST_F(PaymentRequestTest, TellsWhenChangeOrdersWereApproved) {
+    Request(2000_usd);
+    const struct {
+        const char *Item, *Status;
+        Money Before, Now;
+    } changes[] = {{"2", "N", 4250_usd, 5000_usd},
+                   {"3", "A", Money(), 100_usd},
+                   {"4", "N", 700_usd, 600_usd},
+                   {"5", "N", Money(), -40_usd}};
+    for (const auto& change : changes) {
+        clsCBDetail line;
+        line.AddNew();
+        line.Customer = line.Contract = line.COID = "12";
+        line.ItemNo = change.Item;
+        line.Status = change.Status;
+        line.PriorScheduledValue = change.Before;
+        line.ScheduledValue = change.Now;
+        ASSERT_TRUE(line.Save());
+    }
+    Database work(Database::InMemory());
+    LayoutSet layout;
+    layout.Add<clsCBFigures>();
+    layout.CreateTables(work);
+    clsCBFigures figures(work);
+    clsCBInformation contract;
+    figures.Add(Totals(contract));
+    EXPECT_EQ(figures.AddedBefore(), 5050_usd);
+    EXPECT_EQ(figures.DeductedBefore(), Money());
+    EXPECT_EQ(figures.AddedNow(), 750_usd);
+    EXPECT_EQ(figures.DeductedNow(), -140_usd);
 }
 
 TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {

@@ -270,14 +270,18 @@ TEST_F(JobCostRecords, TheUseOfAJobIsNamed) {
     order.Job = "200";
     order.Status = POStatuses::Issued;
     ASSERT_TRUE(order.Save());
-    EXPECT_EQ(
-        JobUse(QStringLiteral("200")),
-        u"\n\nJob 200 is still in use.\nUnpaid invoices: 12 7\nOpen orders: 31\nWaiting entries: journal "
-        u"posting \"Permit\"");
+    run("INSERT INTO \"TM Invoice\"(Customer, Invoice, Job, \"Is Processed\") VALUES('    12', '       5', ' "
+        "  200', "
+        "'0'), ('    12', '       6', '   200', '1')");
+    run("INSERT INTO \"CB Information\"(CustomerID, ContractID, Job) VALUES('    12', '     3', '   200')");
+    EXPECT_EQ(JobUse(QStringLiteral("200")),
+              u"\n\nJob 200 is still in use.\nUnpaid invoices: 12 7\nOpen orders: 31\nContracts: 12 3\n"
+              u"Waiting entries: journal posting \"Permit\", T&M invoice 5");
     EXPECT_EQ(JobUse(QStringLiteral("200"), QStringLiteral("100")),
               u"\n\nCategory 100 is still in use.\nWaiting entries: journal posting \"Permit\"");
     run("UPDATE \"PO Pending\" SET Status = '4'");
     run("UPDATE \"AR Invoices\" SET Paid = 1");
-    run("DELETE FROM \"GL Postings\"");
+    for (const char* table : {"GL Postings", "TM Invoice", "CB Information"})
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"%1\"").arg(QLatin1String(table)));
     EXPECT_EQ(JobUse(QStringLiteral("200")), u"");
 }

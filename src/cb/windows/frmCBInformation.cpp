@@ -54,16 +54,16 @@ void frmCBInformation::SetUpHeader() {
             AppMsgBox(code.trimmed() + QStringLiteral(" is not on file. Do you want to add it now?"),
                       YesNo | QuestionIcon, CBTitle);
         Architect.SetText({});
-        if (answer == AnswerYes) OpenWindow<frmAPVendor>().OpenKey({code});
+        if (answer == AnswerYes) EnterCode<frmAPVendor>("mnuAPVendors", code);
         return false;
     });
     Application.Size(2).IfBlank([] { return QStringLiteral("1"); });
     for (Entry* rate : {&WIPRate, &MaterialsRate})
-        rate->Check([this] {
-            if (Contract.WIPRetainage() != wipRate || Contract.SMatRetainage() != materialsRate) {
-                typesRetainage = false;
-                ApplyRates();
-            }
+        rate->Check([this, rate] {
+            const bool isChanged =
+                Contract.WIPRetainage() != wipRate || Contract.SMatRetainage() != materialsRate;
+            if (isChanged || (rate->IsTouched() && TypesRetainage())) ApplyRates();
+            rate->Refresh(); // typed once, it applies once
             return true;
         });
     ToReceivables.Changed([this] {
@@ -91,7 +91,7 @@ bool frmCBInformation::CheckCustomer() {
     const int answer =
         AppMsgBox(code.trimmed() + QStringLiteral(" is not on customer file. Do you want to add it now?"),
                   YesNo | QuestionIcon, CBTitle);
-    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
+    if (answer == AnswerYes) EnterCode<frmARCustomer>("mnuARCustomers", code);
     return false;
 }
 
@@ -103,7 +103,6 @@ bool frmCBInformation::OpenEntry() {
     Application.Enable(Edit.IsNew());
     wipRate = Contract.WIPRetainage();
     materialsRate = Contract.SMatRetainage();
-    typesRetainage = false;
     ShowFields();
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     ShowSummary();
@@ -250,11 +249,11 @@ void frmCBInformation::Recalculate(bool byPercentage) {
     } else if (line.Scheduled) {
         Percentage.SetText(PercentageText(line.Percentage(), 2));
     }
-    Retainage.SetAmount(line.Retainage(wipRate, materialsRate));
+    if (!TypesRetainage()) Retainage.SetAmount(line.Retainage(wipRate, materialsRate));
 }
 
 bool frmCBInformation::MayTypeRetainage() {
-    if (typesRetainage) return true;
+    if (TypesRetainage()) return true;
     if (AppMsgBox(
             QStringLiteral(
                 "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
@@ -263,7 +262,6 @@ bool frmCBInformation::MayTypeRetainage() {
                 "rates. Do you wish to proceed with this new Method?"),
             YesNo | QuestionIcon, CBTitle) != AnswerYes)
         return false;
-    typesRetainage = true;
     Contract.WIPRetainage = 0;
     Contract.SMatRetainage = 0;
     for (Entry* rate : {&WIPRate, &MaterialsRate}) rate->Refresh();

@@ -28,8 +28,8 @@ private:
     ContractEdit Edit;
     clsCBInformation& Contract = Edit.Contract;
     clsCBDetail& Line = Edit.Line;
-    double wipRate = 0, materialsRate = 0; // that the lines follow
-    bool typesRetainage = false;           // the user does, line by line
+    double wipRate = 0, materialsRate = 0;                                     // that the lines follow
+    bool TypesRetainage() const { return wipRate == 0 && materialsRate == 0; } // the user does, item by item
 
     Form& Header = Body().Column();
     Entry& Customer = Header.Code("fldCustomer", QStringLiteral("Customer"), &Contract.Customer);

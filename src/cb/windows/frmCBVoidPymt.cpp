@@ -11,11 +11,25 @@ public:
                          QStringLiteral("btnVoid"), QStringLiteral("&Void")) {}
 
 private:
-    void ShowMore() override { Application.SetText(QString::number(Contract.ApplicationNo() - 1)); }
+    ContractKey Key() const { return {Contract.Customer(), Contract.Contract()}; }
+    void ShowMore() override {
+        const int last = LastPaymentRequest(Key()).Application;
+        Application.SetText(last ? QString::number(last) : QString());
+    }
     void Act() override {
-        if (AppMsgBox(QStringLiteral("Void Last Payment Request?"), YesNo | QuestionIcon, CBTitle) ==
-            AnswerYes)
-            VoidLastPaymentRequest({Contract.Customer(), Contract.Contract()});
+        const VoidableRequest last = LastPaymentRequest(Key());
+        QString question =
+            QStringLiteral("Void Last Payment Request?\n\n") +
+            (last.IsProcessed ? QStringLiteral("Application %1 has been processed. It goes back to what was "
+                                               "entered for it.")
+                              : QStringLiteral("Application %1 has not been processed. What was entered for "
+                                               "it is removed."))
+                .arg(last.Application);
+        if (last.IsChanged)
+            question += QStringLiteral("\n\nThe contract has been saved since then. Items added since stay "
+                                       "on it; all other changes made since are lost.");
+        if (last.Application == 0 || AppMsgBox(question, YesNo | QuestionIcon, CBTitle) == AnswerYes)
+            VoidLastPaymentRequest(Key());
     }
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shared/window/MainWindow.h"
 #include "shell/Access.h"
 #include "shell/clsSecurity.h"
 
@@ -21,3 +22,10 @@ void ShowCalculator();
 
 // Runs a menu item's command as if the user had chosen it: with access, condition, override, backup and lock.
 void RunMenuItem(const char* name);
+
+// The same for the item that enters customers, vendors …: its window then begins with this code.
+template <class Kind> void EnterCode(const char* menuItem, const QString& code) {
+    RunMenuItem(menuItem);
+    for (Window* window : OpenWindows())
+        if (Kind* entry = dynamic_cast<Kind*>(window)) entry->OpenKey({code});
+}

@@ -107,7 +107,7 @@ bool frmTMInvoice::CheckCustomer() {
     const int answer = Message(code.trimmed() + QStringLiteral(" is not on file. Do you want to add it now?"),
                                YesNo | QuestionIcon);
     Customer.Clear();
-    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
+    if (answer == AnswerYes) EnterCode<frmARCustomer>("mnuARCustomers", code);
     return false;
 }
 
@@ -298,12 +298,10 @@ bool frmTMInvoice::FindItem() {
 void frmTMInvoice::SetUpMarkups() {
     Markup.MayAdd = Markup.MayDelete = false;
     for (GridColumn* shown : {&Row, &Basis, &MarkupAmount, &Billed}) shown->Skip().ReadOnly();
-    MarkupText.Size(20).Check([this] {
-        Edit.Rates[size_t(Markup.CurrentRow())].Description = MarkupText.Text();
-        return true;
-    });
-    Rate.Check([this] {
-        Edit.Rates[size_t(Markup.CurrentRow())].Percentage = Rate.Decimal();
+    const auto take = [this] {
+        ::Markup& typed = Edit.Rates[size_t(Markup.CurrentRow())];
+        typed.Description = MarkupText.Text();
+        typed.Percentage = Rate.Decimal();
         Edit.Rates.Calculate();
         for (int i = 0; i < Markup.RowCount(); ++i)
             Markup.WithRow(i, [&] {
@@ -313,7 +311,9 @@ void frmTMInvoice::SetUpMarkups() {
                 Billed.SetAmount(row.Billed);
             });
         return true;
-    });
+    };
+    MarkupText.Size(20).Check(take);
+    Rate.Check(take);
 }
 
 void frmTMInvoice::ShowMarkups() {

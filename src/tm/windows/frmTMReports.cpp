@@ -160,15 +160,9 @@ public:
 
 private:
     void Print(int destination) override {
-        QStringList forms;
-        clsTMInvoice row;
-        for (const clsTMInvoice& invoice : Each(row)) {
-            const QString form = invoice.FormName().toLower();
-            if (KeyInRangeList(Customers.List(), invoice.Customer(), 6) &&
-                KeyInRangeList(Invoices.List(), invoice.Invoice(), 8) && !forms.contains(form))
-                forms << form;
-        }
-        forms.sort();
+        QStringList forms = Forms();
+        if (destination == clsReport::Window) // one form at a time: that of the first invoice chosen
+            forms = forms.mid(0, 1);
         for (const QString& form : std::as_const(forms)) {
             clsReport report;
             InitReport(report, form);
@@ -177,8 +171,22 @@ private:
             Select(
                 report,
                 QStringLiteral("LowerCase({TM Invoice.Form Name}) = '%1'").arg(QString(form).remove(u'\'')));
-            if (!Run(report, destination) || destination == clsReport::Window) return; // one form at a time
+            if (!Run(report, destination)) return;
         }
+    }
+    // Each once, in the order in which their invoices were chosen; all invoices: in that of their names.
+    QStringList Forms() const {
+        QStringList forms;
+        clsTMInvoice row;
+        const ReadLock together(CompanyDatabase());
+        for (const CodeRange& range : ParseRangeList(Invoices.List(), 8))
+            for (const clsTMInvoice& invoice : Each(row, "ByInvoice"))
+                if (invoice.Invoice() >= range.From && invoice.Invoice() <= range.To &&
+                    KeyInRangeList(Customers.List(), invoice.Customer(), 6))
+                    forms << invoice.FormName().toLower();
+        forms.removeDuplicates();
+        if (Invoices.List().isEmpty()) forms.sort();
+        return forms;
     }
     RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
     RangeButton& Invoices =

@@ -2,6 +2,7 @@
 #include "ar/Receivables.h"
 #include "cb/PaymentRequests.h"
 #include "cb/windows/frmCBInformation.h"
+#include "shell/windows/frmTW.h"
 
 class ContractWindowTest : public Receivables<WindowTest> {
 protected:
@@ -43,32 +44,81 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
     EXPECT_EQ(contract.ProjectNo(), "0012");
 }
 
-// On the demonstration's way: a second line, typed retainage, too much work, the other windows.
+// Items of 1,000.00 whose work is half done: the rates hold until retainage is typed, and from then on what was
+// typed does.
 TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     ContractEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
     edit.Contract.WIPRetainage = 10;
-    edit.Line.Customer = "12";
-    edit.Line.Contract = "7";
-    edit.Line.ItemNo = "1";
-    edit.Line.ScheduledValue = 1000_usd;
-    edit.Line.WIPThisPeriod = 500_usd;
-    edit.Line.Retainage = 50_usd;
-    ASSERT_TRUE(edit.Line.Save());
+    edit.Contract.ProjectNo = "0012";
+    for (Field<QDate>* date : {&edit.Contract.PeriodFrom, &edit.Contract.PeriodTo, &edit.Contract.DueDate})
+        *date = QDate(2010, 3, 31);
+    for (const char* item : {"1", "2"}) {
+        edit.Line.AddNew();
+        edit.Line.Customer = "12";
+        edit.Line.Contract = "7";
+        edit.Line.ItemNo = item;
+        edit.Line.ScheduledValue = 1000_usd;
+        edit.Line.WIPThisPeriod = 500_usd;
+        edit.Line.Retainage = 50_usd;
+        ASSERT_TRUE(edit.Line.Save());
+    }
     ASSERT_TRUE(edit.Save());
-    frmCBInformation& window = OpenWindow<frmCBInformation>();
-    ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("7")}));
-    auto& grid = Find<EntryGrid>(window, "gridCB");
-    Click(window, "gridCB");
-    grid.GoTo(*grid.FindColumn(QStringLiteral("Retainage")), 0);
-    Settle();
+    frmCBInformation* window = nullptr;
+    const auto open = [&] {
+        window = &OpenWindow<frmCBInformation>();
+        ASSERT_TRUE(window->OpenKey({QStringLiteral("12"), QStringLiteral("7")}));
+    };
+    const auto type = [&](const char* column, int row, const char* text) {
+        auto& grid = Find<EntryGrid>(*window, "gridCB");
+        grid.setFocus();
+        grid.GoTo(*grid.FindColumn(QString::fromLatin1(column)), row);
+        Settle();
+        Type(text);
+        Press(Qt::Key_Tab);
+    };
+    const auto retained = [&] {
+        return Line(*window, 0).section(u'|', -1) + u' ' + Line(*window, 1).section(u'|', -1);
+    };
+    open();
     User.Expect("Do you wish to proceed with this new Method?", AnswerYes);
-    Type("7");
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Shown(window, "fldWIPRate"), "0.00%");
-    grid.GoTo(*grid.FindColumn(QStringLiteral("WIP this Period")), 0);
+    type("Retainage", 0, "7");
+    EXPECT_EQ(Shown(*window, "fldWIPRate"), "0.00%");
+    type("Retainage", 1, "8");
     User.Expect("Item 1 is Over Budget. Do you wish to keep input?", AnswerNo);
-    Type("1500");
+    type("WIP this Period", 0, "1500");
+    EXPECT_EQ(Line(*window, 0), "    1||N||$1,000.00|$0.00|$500.00|$0.00|50.00%|$500.00|$500.00|$7.00");
+    Click(*window, "btnSave");
+    open();
+    type("WIP this Period", 0, "600");
+    type("Retainage", 1, "9");
+    Click(*window, "fldWIPRate");
+    Press(Qt::Key_Tab); // passes it
+    EXPECT_EQ(retained(), "$7.00 $9.00");
+    TypeIn(*window, "fldWIPRate", "0");
     Press(Qt::Key_Tab);
-    EXPECT_EQ(Line(window, 0), "    1||N||$1,000.00|$0.00|$500.00|$0.00|50.00%|$500.00|$500.00|$7.00");
+    EXPECT_EQ(retained(), "$0.00 $0.00");
+}
+
+// Only who may enter customers gets their window, which begins with the code.
+TEST_F(ContractWindowTest, AddsAnUnknownCustomerForThoseWhoMay) {
+    frmTW main;
+    main.Refresh();
+    main.show();
+    Session().Access = QStringLiteral("CBM");
+    frmCBInformation& window = OpenWindow<frmCBInformation>();
+    const auto type = [&] {
+        TypeIn(window, "fldCustomer", "99");
+        User.Expect("99 is not on customer file. Do you want to add it now?", AnswerYes);
+    };
+    type();
+    User.Expect("access to Accounts Receivable add/edit functions.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(OpenWindows().size(), 1);
+    Session().Access = QStringLiteral("CBM,ARM");
+    type();
+    Press(Qt::Key_Tab);
+    ASSERT_EQ(OpenWindows().size(), 2);
+    EXPECT_EQ(Shown(*OpenWindows().last(), "fldCustomer"), "    99");
+    for (Window* open : OpenWindows()) delete open;
 }

@@ -1,0 +1,66 @@
+#include "ReportWindows.h"
+#include "ar/Receivables.h"
+#include "jc/JobCost.h"
+#include "shared/window/ReportWindow.h"
+#include "tm/TMInvoiceEdit.h"
+#include "tm/TMProcess.h"
+
+namespace {
+
+class TMReportsTest : public ReportWindowTest<Receivables<JobCostBooks<WindowTest>>> {
+protected:
+    // An invoice for labor and material of 100.10 each
+    static void Enter(std::initializer_list<std::pair<double, const char*>> markups,
+                      const char* form = "Tminvstd.rpt") {
+        TMInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+        edit.Invoice.Job = "200";
+        edit.Invoice.FormName = form;
+        for (const char* costClass : {"L", "M"}) {
+            edit.Line.AddNew();
+            edit.Line.Customer = edit.Invoice.Customer;
+            edit.Line.Invoice = edit.Invoice.Invoice;
+            edit.Line.Source = "JC";
+            edit.Line.Description = "Work";
+            edit.Line.Class = costClass;
+            edit.Line.Amount = 100.10_usd;
+            ASSERT_TRUE(edit.Line.Save());
+        }
+        size_t row = 0;
+        for (const auto& [rate, text] : markups) {
+            edit.Rates[row].Percentage = rate;
+            edit.Rates[row++].Description = QString::fromLatin1(text);
+        }
+        ASSERT_TRUE(edit.Save());
+    }
+};
+
+} // namespace
+
+// The tax is that of receivables; the last other markup takes the cents of rounding.
+TEST_F(TMReportsTest, PrintedInvoicesAddUp) {
+    Enter({{15, ""}, {15, ""}});
+    Enter({{15, ""}, {15, " Sales Tax"}});
+    Enter({{15, "Sales Tax"}, {15, "sales tax"}});
+    const QStringList pages =
+        Preview(Choose("mnuTMPrintInvoice")).split(QStringLiteral("Time and material ")).mid(1);
+    ASSERT_EQ(pages.size(), 3);
+    EXPECT_HAS(pages[0], "200.20\nLabor markup 15.02\nMaterial markup 15.01\nTotal due $230.23");
+    EXPECT_HAS(pages[1], "200.20\nLabor markup 15.02\nSales Tax 15.02\nTotal due $230.24");
+    EXPECT_HAS(pages[2], "200.20\nSales Tax 15.02\nsales tax 15.02\nTotal due $230.24");
+    ASSERT_TRUE(TMRun().Process());
+    clsARInvoice billed;
+    ASSERT_TRUE(billed.Read("=", "12", "TM3", clsARInvoice::PendingCopy));
+    EXPECT_EQ(billed.Amount(), 200.20_usd);
+    EXPECT_EQ(billed.SalesTax(), 30.04_usd);
+    EXPECT_HAS(Preview(Choose("mnuTMBillMargins")), "Customer 12 200.20 200.20 0.00 0.00%");
+}
+
+TEST_F(TMReportsTest, ThePreviewTakesTheFormOfTheFirstInvoiceChosen) {
+    Enter({}, "Tmsumjob.rpt");
+    Enter({}, "Tminvstd.rpt");
+    Window& window = Choose("mnuTMPrintInvoice");
+    EXPECT_HAS(Preview(window), "Total due");
+    Find<RangeButton>(window, "btnInvoices").SetList(QStringLiteral("1-2"));
+    EXPECT_HAS(Preview(window), "All invoices");
+}
