@@ -5,6 +5,7 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include <QRegularExpression>
+#include <QSet>
 
 namespace {
 
@@ -71,52 +72,68 @@ QString BudgetMonthProblem(const QDate& month) {
 
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
-    int last = sheet.FirstAccount.Row;
-    while (!cell(last, sheet.FirstAccount.Column).isEmpty()) ++last;
-    // Budgets end at a column headed "Total".
+    const int first = sheet.FirstAccount.Row, last = sheet.Book.Rows(sheet.Sheet);
+    // Budgets end at a column headed "Total"; headings of accounts may stand between.
     const auto isTotal = [&](int column) {
-        return cell(sheet.FirstAccount.Row - 1, column).trimmed().startsWith(u"total", Qt::CaseInsensitive);
+        int heading = first - 1;
+        while (heading > 1 && cell(heading, column).isEmpty()) --heading;
+        return cell(heading, column).trimmed().startsWith(u"total", Qt::CaseInsensitive);
     };
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
-        Progress progress(QStringLiteral("Working..."), last - sheet.FirstAccount.Row);
+        const int back = MonthsBack(sheet.FirstMonth);
+        QList<int> columns;
+        for (int column = sheet.FirstBudget.Column;
+             columns.size() <= back + clsGLAccount::MonthsKept && !isTotal(column); ++column)
+            columns << column;
+        Progress progress(QStringLiteral("Working..."), last - first + 1);
         clsGLAccount account;
         bool found = false;
-        QStringList unknown; // headings and totals have no budgets of their own
+        QSet<int> done;
+        QStringList unknown, repeated; // headings and totals have no budgets of their own
         static const QRegularExpression digit(QStringLiteral("\\d"));
-        for (int row = sheet.FirstAccount.Row; row < last; ++row) {
-            if (ReadAccount(account, cell(row, sheet.FirstAccount.Column))) {
-                const int first = MonthsBack(sheet.FirstMonth);
-                for (int i = 0;
-                     !isTotal(sheet.FirstBudget.Column + i) && first - i >= -clsGLAccount::MonthsKept; ++i) {
-                    const int column = sheet.FirstBudget.Column + i;
-                    const QString budget = cell(row, column);
-                    if (budget.trimmed().isEmpty()) continue;              // that month stays
-                    if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
-                        !IsWithinAmounts(budget))
-                        refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
-                                              "Please correct it first.  No budgets were changed.")
-                                   .arg(CellCode{row, column}.Text(), budget));
-                    account.Budget(first - i) = AtoC(budget);
-                }
-                account.Save();
-                found = true;
-            } else if (const QString name = cell(row, sheet.FirstAccount.Column).trimmed();
-                       name.contains(digit) && !account.Read("=", name.toInt())) {
-                unknown << name;
-            }
+        for (int row = first; row <= last; ++row) {
             progress.Advance();
+            const QString name = cell(row, sheet.FirstAccount.Column).trimmed();
+            const bool hasBudgets = std::any_of(columns.begin(), columns.end(), [&](int column) {
+                return !cell(row, column).trimmed().isEmpty();
+            });
+            if (!ReadAccount(account, name)) {
+                if (hasBudgets && name.contains(digit) && !account.Read("=", name.toInt())) unknown << name;
+                continue;
+            }
+            found = true;
+            if (!hasBudgets) continue;
+            if (done.contains(account.Account())) {
+                if (!repeated.contains(name)) repeated << name;
+                continue;
+            }
+            done << account.Account();
+            for (int i = 0; i < columns.size(); ++i) {
+                const QString budget = cell(row, columns[i]);
+                if (budget.trimmed().isEmpty()) continue;              // that month stays
+                if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
+                    !IsWithinAmounts(budget))
+                    refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
+                                          "Please correct it first.  No budgets were changed.")
+                               .arg(CellCode{row, columns[i]}.Text(), budget));
+                account.Budget(back - i) = AtoC(budget);
+            }
+            account.Save();
         }
         if (!found)
             refuse(QStringLiteral(
                        "There is no posting account in cell %1 or below it.  No budgets were changed.")
                        .arg(sheet.FirstAccount.Text()));
-        if (!unknown.isEmpty())
-            AppMsgBox(QStringLiteral("The budgets have been replaced, but these accounts are not on "
-                                     "file:\n%1")
-                          .arg(unknown.join(QStringLiteral(", "))),
-                      InformationIcon, title);
+        const auto tell = [&title](const char* what, const QStringList& accounts) {
+            if (!accounts.isEmpty())
+                AppMsgBox(QStringLiteral("The budgets have been replaced, but these accounts %1:\n%2")
+                              .arg(QString::fromLatin1(what), accounts.join(QStringLiteral(", "))),
+                          InformationIcon, title);
+        };
+        tell("are not on file", unknown);
+        tell("come again further down, where their figures were passed over", repeated);
     });
 }

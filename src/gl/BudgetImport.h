@@ -18,6 +18,7 @@ struct BudgetSheet {
 QList<int> PopulatedSheets(const Workbook& book);
 // Why budgets cannot begin with that month; empty when they can.
 QString BudgetMonthProblem(const QDate& month);
-// Replaces the budgets of the accounts in the sheet; all of it or nothing. A blank cell leaves its month as
-// it is. Names the accounts that are not on file.
+// Replaces the budgets of the accounts in the sheet, down to its end; all of it or nothing. A blank cell leaves
+// its month as it is, and an account that comes again keeps the budgets of its first row. Names such accounts
+// and those that are not on file.
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title);

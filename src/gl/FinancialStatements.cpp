@@ -1,9 +1,11 @@
 #include "gl/FinancialStatements.h"
 
 #include "gl/GLLibrary.h"
+#include "gl/GLPeriodClose.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include <QSet>
 
 namespace {
 
@@ -38,6 +40,7 @@ struct Line {
     int SubtotalFrom = 0;
     Money Amount, Budget;
     bool Result = false;
+    bool Carries = false; // closed months to the balance sheet
 };
 
 class Statement {
@@ -71,14 +74,27 @@ public:
         }
     }
 
-    // The account by which closed months were carried to the balance sheet is no income and no expense.
-    void LeaveOut(int account) {
-        lines.removeIf(
-            [account](const auto& line) { return line.key().first == account && line->Type == u"P"; });
+    // What carried a closed month to the balance sheet is no income and no expense.
+    void LeaveOut(int account, int sequence, Money amount, Money budget = {}) {
+        const auto line = lines.find({account, quint8(sequence)});
+        if (line == lines.end() || line->Type != u"P") return;
+        line->Amount -= amount;
+        line->Budget -= budget;
+        line->Carries = true;
+    }
+    void LeaveOut(int account, int month) {
+        for (const Values& row : CompanyDatabase().Query(
+                 QStringLiteral("SELECT Sequence, %1, %2 FROM \"GL Accounts\" WHERE Account = ?")
+                     .arg(Quoted(clsGLAccount::BalanceNames()[month]),
+                          Quoted(clsGLAccount::BudgetNames()[clsGLAccount::MonthsKept + month])),
+                 {account}))
+            LeaveOut(account, int(row[0].ToInt()), row[1].ToMoney(), row[2].ToMoney());
     }
 
     // Totals count what the statement shows, budgets and other companies included.
     void Total() {
+        lines.removeIf(
+            [](const auto& line) { return line->Carries && line->Amount.IsZero() && line->Budget.IsZero(); });
         for (auto total = lines.begin(); total != lines.end(); ++total) {
             if (total->Type != u"T") continue;
             total->Amount = total->Budget = Money();
@@ -171,8 +187,15 @@ QDate MonthAt(int monthsBack) {
 Statement IncomeAccounts(int oldest, int newest) {
     Statement statement(FirstIncomeAccount, 99999);
     statement.Add(CompanyDatabase(), oldest, newest);
-    for (int account : {ControlInfo().ProfitLossDebitAccount(), ControlInfo().ProfitLossCreditAccount()})
-        if (account >= FirstIncomeAccount) statement.LeaveOut(account);
+    for (int month = newest; month <= oldest; ++month) {
+        const Rows carried = ResultPostings(MonthAt(month));
+        for (const Values& posting : carried)
+            statement.LeaveOut(int(posting[0].ToInt()), int(posting[1].ToInt()), posting[2].ToMoney());
+        if (!carried.IsEmpty()) continue;
+        for (int account :
+             QSet<int>{ControlInfo().ProfitLossDebitAccount(), ControlInfo().ProfitLossCreditAccount()})
+            if (account >= FirstIncomeAccount) statement.LeaveOut(account, month);
+    }
     statement.Total();
     return statement;
 }

@@ -9,11 +9,14 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
+#include "shared/data/Layouts.h"
+#include <QFileInfo>
 
 namespace {
 
 const QString Title = QStringLiteral("General Ledger Close Period");
 const QString PeriodEnd = QStringLiteral("Process Period End");
+const QString ResultText = QStringLiteral("Profit/Loss for the month");
 const QString CloseLock = QStringLiteral("M03S2F02");
 
 void Say(const QString& text, const QString& title = Title) {
@@ -215,8 +218,7 @@ bool PeriodClose::PostResult() {
     const bool written = RunInTransaction(CompanyDatabase(), Title, [&] {
         GLBatch batch("GJ", information.EarliestGLPostingDate().addMonths(1).addDays(-1), {});
         for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}})
-            batch.Post(account->Account(), side, proofs.BalanceSheet(),
-                       QStringLiteral("Profit/Loss for the month"));
+            batch.Post(account->Account(), side, proofs.BalanceSheet(), ResultText);
     });
     if (!written) return false;
     PrintResultPosting();
@@ -247,4 +249,15 @@ bool PeriodClose::ClosePeriod() {
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
             .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
     return true;
+}
+
+Rows ResultPostings(const QDate& month) {
+    const QString path = FindFile(GLArchiveFileName(month, true));
+    if (!QFileInfo::exists(path)) return {};
+    Database archive(path);
+    CheckArchiveVersion(archive);
+    return archive.Query(
+        QStringLiteral("SELECT Account, Sequence, Amount FROM \"GL Postings\" WHERE Source = "
+                       "'GJ' AND Description = ?"),
+        {ResultText});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "shared/values/Money.h"
+#include "shared/data/Database.h"
+#include <QDate>
 #include <QStringList>
 #include <functional>
 
@@ -47,3 +48,7 @@ private:
     QStringList verdict{{}, {}};
     bool backupMade = false;
 };
+
+// The postings that carried a month's result to the balance sheet, as its archive has them: account, sequence
+// and amount. None when that was done otherwise, or not yet.
+Rows ResultPostings(const QDate& month);

@@ -1,7 +1,9 @@
 #include "Company.h"
 #include "Reports.h"
 #include "gl/FinancialStatements.h"
+#include "gl/GLArchive.h"
 #include "gl/clsGLAccount.h"
+#include "gl/clsGLPosting.h"
 #include "shared/data/Layouts.h"
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -120,6 +122,32 @@ Net income (loss): 1,300.00
 
 Page 1 of 1
 )");
+}
+
+TEST_F(StatementsTest, AClosedMonthLeavesOutWhatItsClosePosted) {
+    const QTemporaryDir folder;
+    Session().DataPath = folder.path();
+    {
+        Database archive(GLArchiveFileName(QDate(2010, 8, 1), true), Database::Create);
+        ArchiveLayout().CreateTables(archive);
+        clsGLPosting posting(archive);
+        posting.AddNew();
+        posting.Account = 99900;
+        posting.Source = "GJ";
+        posting.Description = "Profit/Loss for the month";
+        posting.Amount = 300_usd;
+        ASSERT_TRUE(posting.Save());
+    }
+    ControlInfo().ProfitLossDebitAccount = 40100; // named later
+    ControlInfo().Save();
+    const auto text = [this] {
+        EXPECT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 1, .NewestMonth = 1, .Trial = true}));
+        return QString::fromStdString(Text());
+    };
+    EXPECT_TRUE(text().contains(u"Net income (loss): 300.00"));
+    EXPECT_FALSE(text().contains(u"99900"));
+    ASSERT_TRUE(QFile::remove(GLArchiveFileName(QDate(2010, 8, 1), true)));
+    EXPECT_TRUE(text().contains(u"Net income (loss): 200.00")) << qPrintable(text());
 }
 
 TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {

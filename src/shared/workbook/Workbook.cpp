@@ -41,6 +41,7 @@ void Workbook::Sheet::Set(int row, int column, const QString& text) {
     if (text.trimmed().isEmpty()) return;
     if (Cells.size() >= MostCells) RefuseWorkbook("The workbook is too large.");
     Cells.insert(Place(row, column), text);
+    Rows = std::max(Rows, row);
 }
 
 // A format shows dates when it has a letter of one outside of texts and brackets.

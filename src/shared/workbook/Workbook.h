@@ -19,10 +19,12 @@ public:
     QString Cell(int sheet, int row, int column) const {
         return sheets[sheet - 1].Cells.value(Place(row, column));
     }
+    int Rows(int sheet) const { return sheets[sheet - 1].Rows; } // down to the last that is not empty
 
     struct Sheet {
         QString Name;
         QHash<quint64, QString> Cells; // those that are not empty
+        int Rows = 0;
         void Set(int row, int column, const QString& text);
     };
 

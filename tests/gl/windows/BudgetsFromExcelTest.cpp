@@ -110,3 +110,21 @@ TEST_F(BudgetsFromExcelTest, BudgetsEndTwoYearsAheadAndAnErrorInTheSheetChangesN
     Click(again, "btnNext");
     EXPECT_EQ(Budgets(40100, {-9, -10, -24}), u"$7.00 $1.00 $15.00");
 }
+
+TEST_F(BudgetsFromExcelTest, TheWholeSheetIsReadAndTotalsAreNoBudgets) {
+    const auto row = [](int number, const QStringList& cells) {
+        QString xml = QStringLiteral("<row r=\"%1\">").arg(number);
+        for (const QString& cell : cells) xml += QStringLiteral("<c t=\"str\"><v>%1</v></c>").arg(cell);
+        return xml + QStringLiteral("</row>");
+    };
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    Choose(window, {{"Budgets", row(1, {"Account", "Jan", "Feb", "Total"}) + row(2, {"EXPENSES"}) +
+                                    row(3, {"40100", "1", "2", "3"}) + row(4, {"", "9", "9", "9"}) +
+                                    row(6, {"Total costs 2011", "", ""}) + row(7, {"40200", "4", "5", "9"}) +
+                                    row(12, {"Last year"}) + row(13, {"40100", "6", "7", "13"})}});
+    Click(window, "btnNext");
+    User.Expect(QStringLiteral("come again further down, where their figures were passed over:\n40100"));
+    Click(window, "btnNext");
+    EXPECT_EQ(Budgets(40100, {-10, -11, -12}), u"$1.00 $2.00 $7.00");
+    EXPECT_EQ(Budgets(40200, {-10, -11, -12}), u"$4.00 $5.00 $7.00");
+}
