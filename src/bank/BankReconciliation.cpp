@@ -236,36 +236,50 @@ bool BankReconciliation::Gather(bool withCleared) {
     return true;
 }
 
+static QDate EarliestArchive() {
+    QDate earliest = ControlInfo().EarliestGLPostingDate();
+    for (const QString& name : QFileInfo(GLArchiveFileName(earliest, true)).dir().entryList(QDir::Files))
+        if (const QDate month = MonthOfArchive(name); month.isValid()) earliest = std::min(earliest, month);
+    return earliest;
+}
+
+QDate BankReconciliation::UsualMonth() const {
+    const QDate sixMonthsBefore = Account.StatementEndDate().addMonths(-6);
+    return {sixMonthsBefore.year(), sixMonthsBefore.month(), 1};
+}
+
 // What waits is read first: a posting that is processed meanwhile is then found twice, never missed.
 bool BankReconciliation::GatherJournal(Items& found, bool withCleared) {
     Items waiting;
     ReadPostings(waiting, {}, withCleared);
     if (!CheckArchivePath()) return false;
-    const QDate sixMonthsBefore = Account.StatementEndDate().addMonths(-6),
-                open = ControlInfo().EarliestGLPostingDate(),
-                usual(sixMonthsBefore.year(), sixMonthsBefore.month(), 1);
-    QDate first = usual;
-    if (withCleared)
-        for (const QString& name : QFileInfo(GLArchiveFileName(open, true)).dir().entryList(QDir::Files))
-            if (const QDate month = MonthOfArchive(name); month.isValid()) first = std::min(first, month);
-    for (QDate month = first; month <= open; month = month.addMonths(1)) {
+    const QDate usual = UsualMonth();
+    if (!ReadMonths(found, withCleared ? std::min(usual, EarliestArchive()) : usual,
+                    ControlInfo().EarliestGLPostingDate().addMonths(1), withCleared))
+        return false;
+    found.insert(found.end(), waiting.begin(), waiting.end());
+    return true;
+}
+
+bool BankReconciliation::ReadMonths(Items& found, const QDate& first, const QDate& end,
+                                    bool withCleared) const {
+    for (QDate month = first; month < end; month = month.addMonths(1)) {
         if (!QFileInfo::exists(FindFile(GLArchiveFileName(month, true)))) continue;
         const OpenMonthArchive archive(month);
         if (!archive.IsOpen()) return false;
         try {
             const size_t before = found.size();
             ReadPostings(found, month, withCleared);
-            for (size_t i = before; i < found.size(); ++i) found[i].IsOlder = month < usual;
+            for (size_t i = before; i < found.size(); ++i) found[i].IsOlder = month < UsualMonth();
         } catch (const DatabaseError&) { // whose text names the company's own file
             AppMsgBox(
                 QStringLiteral("The journal postings of %1 cannot be read from\n%2.\n\nThat file is damaged "
-                               "or in use.  The bank account cannot be reconciled without it.")
+                               "or in use.  Without it the items of the bank account are not complete.")
                     .arg(MonthText(month), QDir::toNativeSeparators(GLArchiveFileName(month, true))),
                 ExclamationIcon, Title);
             return false;
         }
     }
-    found.insert(found.end(), waiting.begin(), waiting.end());
     return true;
 }
 
@@ -388,6 +402,13 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
             if (list == Journal) books.JournalEntries += item.Amount;
         }
     return books;
+}
+
+bool BankReconciliation::AddOlderEntries(BookBalance& books) const {
+    Items older;
+    if (!ReadMonths(older, EarliestArchive(), UsualMonth(), false)) return false;
+    for (const BankItem& item : older) books.JournalEntries += item.Amount;
+    return true;
 }
 
 // Saving

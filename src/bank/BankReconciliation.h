@@ -78,6 +78,9 @@ public:
         }
     };
     BookBalance FromBooks() const;
+    // Adds the outstanding journal postings that are too old for the usual list. False when an archive could
+    // not be read.
+    bool AddOlderEntries(BookBalance& books) const;
 
     // Stores the marks, posts the entries and begins the next statement: all of it, or nothing and the
     // reason; gather again then, for the books have changed.
@@ -87,7 +90,9 @@ public:
 private:
     using Identity = std::tuple<int, QString, QDate, int>;
     static Identity IdentityOf(int list, const BankItem& item);
+    QDate UsualMonth() const; // from which on journal postings are listed
     bool GatherJournal(Items& found, bool withCleared);
+    bool ReadMonths(Items& found, const QDate& first, const QDate& end, bool withCleared) const;
     void ReadPostings(Items& found, const QDate& month, bool withCleared) const;
     void AddStatementCharges();
     bool MustStore(const BankItem& posting) const;

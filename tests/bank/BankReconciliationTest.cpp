@@ -354,6 +354,13 @@ TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenPr
     EXPECT_TRUE(statement.FromBooks().Explains(5000_usd));
     EXPECT_TRUE(statement.FromBooks().Explains(4950_usd));
     EXPECT_FALSE(statement.FromBooks().Explains(4940_usd));
+    // Outstanding for more than six months
+    Archive(QDate(2009, 7, 1), -10_usd);
+    Archive(QDate(2009, 6, 1), 99_usd, 1);
+    BankReconciliation::BookBalance books = statement.FromBooks();
+    EXPECT_TRUE(statement.AddOlderEntries(books));
+    EXPECT_TRUE(books.Explains(5010_usd));
+    EXPECT_EQ(books.JournalEntries, -10_usd + statement.FromBooks().JournalEntries);
 }
 
 TEST_F(BankReconciliationTest, WhatTheBankHasClearedIsNotVoided) {

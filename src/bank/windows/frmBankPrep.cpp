@@ -59,8 +59,21 @@ frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation"))
     ControlInfo().Read();
     separate = ControlInfo().SeparatePRCheckNumbers();
     if (separate) {
-        Payables = &AccountFrame.Option("optAP", QStringLiteral("Accounts Payable checks"));
-        Payroll = &AccountFrame.Beside().Option("optPR", QStringLiteral("Payroll checks"));
+        const auto option = [this](Form& form, const char* name, const char* caption, Field<bool>& chosen,
+                                   Field<bool>& other) {
+            form.Option(name, QString::fromLatin1(caption))
+                .Bind([&chosen] { return chosen.Text(); },
+                      [&chosen, &other](const QString&) {
+                          chosen = true;
+                          other = false;
+                      })
+                .Changed([this] { ShowWhatLacks(); });
+        };
+        option(AccountFrame, "optAP", "Accounts Payable checks", Shown.AP, Shown.PR);
+        option(AccountFrame.Beside(), "optPR", "Payroll checks", Shown.PR, Shown.AP);
+        noPayroll = AccountFrame.Warning("txtNoPayroll");
+        noPayroll->setText(QStringLiteral("No account is for payroll yet.  Its checks need one of their own: "
+                                          "\"Add\" makes it."));
     } else {
         AccountFrame.Note(QStringLiteral("Both Accounts Payable and Payroll checks"));
     }
@@ -70,7 +83,7 @@ frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation"))
     ExitButton("btnCancel", QStringLiteral("Cancel"));
     connect(list, &QListWidget::currentRowChanged, this, [this](int row) {
         FinishField(); // it belongs to the account that was shown
-        KeepNew();
+        KeepTyped();
         Show(row);
     });
     if (clsBankAcct().RecordCount() == 0) MakeBankAccounts();
@@ -98,18 +111,34 @@ Entry& frmBankPrep::AddAccount(Form& frame, const char* name, const char* label,
         });
 }
 
-void frmBankPrep::Load(const QString& select) {
+void frmBankPrep::Load(Bookmark changed) {
     const QSignalBlocker quiet(list);
-    list->clear();
+    KeepTyped();
+    std::vector<std::unique_ptr<BankAccount>> before = std::move(accounts);
     accounts.clear();
+    list->clear();
+    const auto add = [this](std::unique_ptr<BankAccount> account) {
+        list->addItem(account->Typed.Name());
+        accounts.push_back(std::move(account));
+    };
     int row = 0;
     clsBankAcct each;
-    for (const clsBankAcct& account : Each(each)) {
-        if (account.Name().compare(select, Qt::CaseInsensitive) == 0) row = list->count();
-        list->addItem(account.Name());
-        accounts.push_back(std::make_unique<clsBankAcct>());
-        accounts.back()->GoTo(account.BookMark());
+    for (const clsBankAcct& stored : Each(each)) {
+        if (stored.BookMark() == changed) row = list->count();
+        const auto known = std::find_if(before.begin(), before.end(), [&](const auto& account) {
+            return account && account->Stored.BookMark() == stored.BookMark();
+        });
+        if (known != before.end() && stored.BookMark() != changed) {
+            add(std::move(*known));
+            continue;
+        }
+        auto account = std::make_unique<BankAccount>();
+        account->Stored.GoTo(stored.BookMark());
+        account->Typed.Assign(stored);
+        add(std::move(account));
     }
+    for (auto& account : before)
+        if (account && !account->Stored.BookMark()) add(std::move(account));
     list->setCurrentRow(row);
     Show(list->currentRow());
 }
@@ -117,18 +146,29 @@ void frmBankPrep::Load(const QString& select) {
 void frmBankPrep::Show(int row) {
     shownRow = row;
     if (row < 0) return;
-    Shown.Assign(*accounts[size_t(row)]);
+    Shown.Assign(accounts[size_t(row)]->Typed);
+    // Checks that share their numbers share an account; else one is for payroll alone or not at all.
+    Shown.PR = !separate || (Shown.PR() && !Shown.AP());
+    Shown.AP = !separate || !Shown.PR();
     ShowFields();
-    if (!separate) return;
-    Payables->SetChecked(!Shown.PR());
-    Payroll->SetChecked(Shown.PR());
+    ShowWhatLacks();
 }
 
-// An account that is not stored yet keeps what was typed.
-void frmBankPrep::KeepNew() {
-    if (shownRow < 0 || accounts[size_t(shownRow)]->BookMark()) return;
-    accounts[size_t(shownRow)]->Assign(Shown);
-    list->item(shownRow)->setText(Shown.Name());
+void frmBankPrep::ShowWhatLacks() {
+    if (!separate) return;
+    bool hasPayroll = false;
+    for (int row = 0; row < int(accounts.size()); ++row) {
+        const clsBankAcct& account = row == shownRow ? Shown : accounts[size_t(row)]->Typed;
+        hasPayroll = hasPayroll || (account.PR() && !account.AP());
+    }
+    noPayroll->setVisible(!hasPayroll);
+}
+
+// Until the reconciliation begins it is stored nowhere else.
+void frmBankPrep::KeepTyped() {
+    if (shownRow < 0) return;
+    accounts[size_t(shownRow)]->Typed.Assign(Shown);
+    if (!Name.IsBlank()) list->item(shownRow)->setText(Shown.Name());
 }
 
 void frmBankPrep::Add() {
@@ -136,9 +176,8 @@ void frmBankPrep::Add() {
     for (int number = list->count() + 1;
          name.isEmpty() || !list->findItems(name, Qt::MatchFixedString).isEmpty(); ++number)
         name = QStringLiteral("New account %1").arg(number);
-    accounts.push_back(std::make_unique<clsBankAcct>());
-    accounts.back()->AddNew();
-    accounts.back()->Name = name;
+    accounts.push_back(std::make_unique<BankAccount>());
+    accounts.back()->Typed.Name = name;
     list->addItem(name);
 }
 
@@ -151,7 +190,7 @@ void frmBankPrep::Delete() {
     if (Message(QStringLiteral("Do you want to delete \"%1\"?").arg(list->item(row)->text()),
                 YesNo | QuestionIcon) != AnswerYes)
         return;
-    clsBankAcct& account = *accounts[size_t(row)];
+    clsBankAcct& account = accounts[size_t(row)]->Stored;
     if (account.BookMark() && !account.Delete()) return;
     const QSignalBlocker quiet(list);
     accounts.erase(accounts.begin() + row);
@@ -184,19 +223,17 @@ bool frmBankPrep::Check() {
 }
 
 bool frmBankPrep::Save() {
-    clsBankAcct& stored = *accounts[size_t(shownRow)];
+    clsBankAcct& stored = accounts[size_t(shownRow)]->Stored;
     if (stored.BookMark() && !IsUnchanged(stored)) {
         Message(QStringLiteral(
             "Another user has reconciled or changed this bank account meanwhile.\nPlease look at "
             "its figures again."));
-        Load(stored.Name());
+        Load(stored.BookMark());
         return false;
     }
     if (clsBankAcct other; other.Read("=", Shown.Name()) && other.BookMark() != stored.BookMark()) {
         return Refuse(QStringLiteral("There is another bank account of that name."), Name);
     }
-    Shown.AP = !separate || Payables->IsChecked();
-    Shown.PR = !separate || Payroll->IsChecked();
     clsBankAcct saved;
     saved.Assign(Shown);
     if (!saved.Save(stored.BookMark())) return false;
@@ -206,23 +243,25 @@ bool frmBankPrep::Save() {
 }
 
 void frmBankPrep::Begin() {
+    const clsBankAcct& stored = accounts[size_t(shownRow)]->Stored;
     frmBankReconciliation* open = OpenReconciliation();
-    if (open && open->Account().BookMark() != accounts[size_t(shownRow)]->BookMark()) {
+    if (open && open->Account().BookMark() != stored.BookMark()) {
         Message(QStringLiteral("Please finish or cancel the reconciliation that is open first."));
         return BringForward(open);
     }
     if (!Check() || !Save()) return;
     if (open) {
-        open->Correct(*accounts[size_t(shownRow)]);
+        open->Correct(stored);
         return BringForward(open);
     }
     std::unique_ptr<BankReconciliation> statement;
     {
         const WaitPointer wait;
-        statement = std::make_unique<BankReconciliation>(*accounts[size_t(shownRow)]);
+        statement = std::make_unique<BankReconciliation>(stored);
         if (!statement->Gather(false)) return;
     }
-    const BankReconciliation::BookBalance books = statement->FromBooks();
+    BankReconciliation::BookBalance books = statement->FromBooks();
+    if (!books.Explains(Shown.OpeningBalance())) statement->AddOlderEntries(books);
     if (books.Explains(Shown.OpeningBalance()) || frmBankBalance(statement->Account, books).Run())
         OpenWindow<frmBankReconciliation>(std::move(statement));
 }

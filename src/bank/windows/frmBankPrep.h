@@ -3,18 +3,21 @@
 #include "bank/clsBankAcct.h"
 #include "shared/window/Window.h"
 
+class QLabel;
 class QListWidget;
 
 // The bank accounts, and the figures of the statement by which one is to be reconciled.
 class frmBankPrep : public Window {
 public:
     frmBankPrep();
-    void Load(const QString& select = {}); // reads the accounts anew
+    // Reads the accounts and turns to the one that has been changed. What was typed for the others stays.
+    void Load(Bookmark changed = 0);
 
 private:
     QListWidget* AddList();
     void Show(int row);
-    void KeepNew();
+    void ShowWhatLacks();
+    void KeepTyped();
     void Add();
     void Delete();
     bool Check();
@@ -22,7 +25,10 @@ private:
     void Begin();
     Entry& AddAccount(Form& frame, const char* name, const char* label, Field<int>& field, const char* hint);
 
-    std::vector<std::unique_ptr<clsBankAcct>> accounts; // as they are stored, in the order of the list
+    struct BankAccount {
+        clsBankAcct Stored, Typed;
+    };
+    std::vector<std::unique_ptr<BankAccount>> accounts; // in the order of the list
     clsBankAcct Shown;
     int shownRow = -1;
     bool separate; // payroll numbers its checks apart
@@ -41,8 +47,7 @@ private:
                                       Shown.ServiceChargeAccount, "Usually Expense (40000+)");
     Entry& InterestAccount = AddAccount(AccountFrame, "fldInterestAccount", "Bank interest",
                                         Shown.InterestAccount, "Usually Income (30000s)");
-    Entry* Payables = nullptr;
-    Entry* Payroll = nullptr;
+    QLabel* noPayroll = nullptr;
     Form& StatementFrame = Body().Frame("Statement");
     Entry& Start = StatementFrame.Date("fldStart", "Statement period from", &Shown.StatementStartDate);
     Entry& End = StatementFrame.Beside().Date("fldEnd", "to", &Shown.StatementEndDate);

@@ -301,7 +301,8 @@ void frmBankReconciliation::Finish() {
     }
     saved = true;
     for (Window* window : OpenWindows())
-        if (auto* accounts = dynamic_cast<frmBankPrep*>(window)) accounts->Load(Statement->Account.Name());
+        if (auto* accounts = dynamic_cast<frmBankPrep*>(window))
+            accounts->Load(Statement->Account.BookMark());
     Statement->Print();
     ShowStatus(QStringLiteral("The bank account has been reconciled."));
     Close();

@@ -153,3 +153,33 @@ TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {
     EXPECT_EQ(clsBankAcct().RecordCount(), 1);
     EXPECT_EQ(Shown(accounts, "fldName"), u"Checking account");
 }
+
+TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn) {
+    MakeBankAccounts(); // for all checks
+    ControlInfo().SeparatePRCheckNumbers = true;
+    ControlInfo().Save();
+    auto& accounts = OpenWindow<frmBankPrep>();
+    EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
+    auto& lacks = Find<QWidget>(accounts, "txtNoPayroll");
+    EXPECT_TRUE(lacks.isVisible());
+    Picture(accounts, "bank-prep-separate");
+    for (const auto& [field, text] : {std::pair{"fldChargeAccount", "51500"},
+                                      {"fldInterestAccount", "30900"},
+                                      {"fldEnd", "08/31/2010"},
+                                      {"fldOpening", "1000"}})
+        TypeIn(accounts, field, QString::fromLatin1(text));
+    Click(accounts, "btnAdd");
+    QAbstractItemView& list = List(accounts, "lstAccounts");
+    ClickCell(list, 1, 0);
+    EXPECT_TRUE(lacks.isVisible());
+    Click(accounts, "optPR");
+    EXPECT_FALSE(lacks.isVisible());
+    ClickCell(list, 0, 0);
+    EXPECT_FALSE(lacks.isVisible());
+    EXPECT_EQ(Shown(accounts, "fldOpening"), u"$1,000.00");
+    Click(accounts, "btnBegin"); // nobody else has changed it
+    ASSERT_EQ(OpenWindows().size(), 2);
+    clsBankAcct stored;
+    ASSERT_TRUE(stored.Read("=", "Checking account"));
+    EXPECT_TRUE(stored.AP() && !stored.PR());
+}
