@@ -197,12 +197,11 @@ QString DoneFolder() {
     return RestorePath("restored");
 }
 
-// Whoever shares the company can also lock its files.
-QString LockFile() {
-    const QString path = RestorePath("replacement");
-    QFile file(path);
+// Whoever shares the files can also lock them.
+QString Shared(const QString& lockFile) {
+    QFile file(lockFile);
     if (!file.exists() && file.open(QFile::WriteOnly)) file.setPermissions(DataFilePermissions);
-    return path;
+    return lockFile;
 }
 
 void Unpack(const QString& file, const QString& folder) {
@@ -287,17 +286,6 @@ bool OpensAsDatabase(const QString& path) {
 void KeepJournal(const QString& path, const QString& kept) {
     const QString journal = QStringLiteral("-journal");
     if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
-}
-
-// The first bytes of a database count its changes.
-bool HoldTheSame(const QString& one, const QString& other) {
-    QFile first(one), second(other);
-    if (first.size() != second.size() || !first.open(QFile::ReadOnly) || !second.open(QFile::ReadOnly) ||
-        !first.seek(100) || !second.seek(100))
-        return false;
-    while (!first.atEnd())
-        if (first.read(1 << 20) != second.read(1 << 20)) return false;
-    return true;
 }
 
 // Months that were opened after the backup will be processed again.
@@ -475,8 +463,7 @@ QString RestoreBackup(const QString& file) {
         const FileReplacement replacement;
         const QString unpacked = UnpackedFolder(), archives = ArchivePath();
         QDir(unpacked).removeRecursively();
-        if (!QDir().mkpath(unpacked) ||
-            !QFile::setPermissions(unpacked, DataFilePermissions | QFile::ExeOwner | QFile::ExeGroup))
+        if (!MakeSharedFolder(unpacked))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
         QString name;
         QStringList emptied;
@@ -532,13 +519,39 @@ void AbandonRestore() {
     QDir(DoneFolder()).removeRecursively();
 }
 
-FileReplacement::FileReplacement() : file(LockFile(), Database::Create), held(file) {}
+FileReplacement::FileReplacement() : FileReplacement(RestorePath("replacement")) {}
+
+FileReplacement::FileReplacement(const QString& lockFile)
+    : file(Shared(lockFile), Database::Create), held(file) {}
+
+bool HoldTheSame(const QString& one, const QString& other) {
+    QFile first(one), second(other);
+    if (first.size() != second.size() || !first.open(QFile::ReadOnly) || !second.open(QFile::ReadOnly) ||
+        !first.seek(100) || !second.seek(100))
+        return false;
+    while (!first.atEnd())
+        if (first.read(1 << 20) != second.read(1 << 20)) return false;
+    return true;
+}
 
 QString KeptName(const QString& path, const char* why, const QDateTime& time) {
     const QFileInfo file(path);
     return QStringLiteral("%1/%2-%3-%4.%5")
         .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why),
              time.toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz")), file.suffix());
+}
+
+void MoveOver(const QString& fresh, const QString& target, const QString& like) {
+    WriteThrough(fresh);
+    QFile::setPermissions(fresh, QFile::permissions(like));
+#ifdef Q_OS_UNIX
+    // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
+    if (const QFileInfo wanted(like);
+        wanted.groupId() != QFileInfo(fresh).groupId() &&
+        chown(QFile::encodeName(fresh).constData(), uid_t(-1), wanted.groupId()) != 0)
+        qWarning("%s stays with its group.", qPrintable(fresh));
+#endif
+    Rename(fresh, target);
 }
 
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
@@ -560,9 +573,8 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     }
     QFile::remove(copy);
     if (!CopyWhole(source, copy)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(copy))};
-    WriteThrough(copy);
     KeepJournal(existing, kept);
-    Rename(copy, existing);
+    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
 }
 
 QDateTime FetchMonth(const QString& name, const QString& target) {

@@ -4,6 +4,7 @@
 #include "shared/clsControlInfo.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
+#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>
@@ -60,8 +61,11 @@ void RegisterSampleCompanies() {
         const QString target = company.DataFolder + u'/' + CompanyFile(number);
         for (const QString& month : MonthArchives(ProgramFolder()))
             CopyFromProgram(month, company.DataFolder + u'/' + month);
-        if (QFileInfo::exists(FindFile(target)) || CopyFromProgram(CompanyFile(number), target))
-            Security().Register(number, name, company.DataFolder);
+        // Books that somebody has worked in get no new manager, who would have no password.
+        if (QFileInfo::exists(FindFile(target))
+                ? HoldTheSame(FindFile(target), FindFile(ProgramFolder() + u'/' + CompanyFile(number)))
+                : CopyFromProgram(CompanyFile(number), target))
+            Security().Register(number, name, company.DataFolder, true);
     }
 }
 
@@ -69,13 +73,17 @@ QString CreateCompany(const NewCompany& company) {
     const QString file = company.DataFolder + u'/' + CompanyFile(company.Number);
     if (company.DataFolder.size() > clsCompany().DataPath.Size())
         return QStringLiteral("The name of the folder is too long.");
-    if (!QDir().mkpath(company.DataFolder))
+    if (!MakeSharedFolder(company.DataFolder))
         return QStringLiteral("The folder %1 cannot be made.")
             .arg(QDir::toNativeSeparators(company.DataFolder));
     if (clsCompany().Read("=", company.Number))
         return QStringLiteral("There is already a company %1.").arg(company.Number);
     if (QFileInfo::exists(FindFile(file)))
-        return QStringLiteral("%1 exists already.").arg(QDir::toNativeSeparators(file));
+        return QStringLiteral(
+                   "%1 exists already.\n\n\"Several computers\" in the help tells how to work in a "
+                   "company of another computer, and \"When something goes wrong\" how to bring back "
+                   "one that is no longer in the list.")
+            .arg(QDir::toNativeSeparators(file));
     const QString unfinished = file + QStringLiteral(".new");
     QFile::remove(unfinished);
     if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished))

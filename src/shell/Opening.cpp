@@ -6,6 +6,7 @@
 #include "shared/clsMultiUser.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
+#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>
@@ -41,6 +42,7 @@ bool WorksNow(const QString& user) {
 OpeningResult TakeSessionFile(const QString& user) {
     auto file = SessionFile(user);
     if (file->tryLock(1000)) {
+        QFile::setPermissions(file->fileName(), DataFilePermissions); // others remove it after a crash
         ownSession = std::move(file);
         return {};
     }

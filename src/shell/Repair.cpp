@@ -3,9 +3,11 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/data/Layouts.h"
+#include "shared/data/WholeFile.h"
 #include "shell/Backup.h"
 #include <QDir>
 #include <QFileInfo>
+#include <sqlite3.h>
 
 namespace {
 
@@ -130,7 +132,7 @@ QStringList Rescue(Database& damaged, Database& fresh) {
     return incomplete;
 }
 
-RepairResult Rebuild(const QString& path) {
+QString Rebuild(const QString& path) {
     const QString rebuilt = path + QStringLiteral(".new"),
                   kept = KeptName(path, "damaged", QDateTime::currentDateTime());
     QFile::remove(rebuilt);
@@ -138,7 +140,7 @@ RepairResult Rebuild(const QString& path) {
     {
         Database damaged(path), fresh(rebuilt, Database::Create);
         if (!damaged.HasTable(QStringLiteral("Control Information")))
-            throw DatabaseError(0, QStringLiteral("It holds no books."));
+            throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
         incomplete = Rescue(damaged, fresh);
     }
     ReplaceDatabase(rebuilt, path, kept);
@@ -149,30 +151,28 @@ RepairResult Rebuild(const QString& path) {
             : QStringLiteral("Not all records could be read in: %1.\n\nRestore the latest backup "
                              "if it is recent.")
                   .arg(incomplete.join(QStringLiteral(", ")));
-    return {true,
-            QStringLiteral("The data file was damaged and has been rebuilt.  %1\n\nThe damaged file is kept "
-                           "as %2.")
-                .arg(lost, QDir::toNativeSeparators(kept))};
+    return QStringLiteral(
+               "The data file was damaged and has been rebuilt.  %1\n\nThe damaged file is kept as %2.")
+        .arg(lost, QDir::toNativeSeparators(kept));
 }
 
-bool IsSound(const QString& path, const char* table) {
-    try {
-        Database file(path);
-        return file.HasTable(QLatin1String(table)) && file.IsSound();
-    } catch (const DatabaseError& problem) {
-        if (problem.IsBusy()) throw;
-        return false;
-    }
+QString Compact(const QString& path) {
+    Progress progress(QStringLiteral("Compacting the data file"), 1);
+    const auto size = [&path] { return QLocale::c().formattedDataSize(QFileInfo(path).size()); };
+    const QString before = size();
+    Database company(path);
+    company.ExecuteScript(QStringLiteral("REINDEX; VACUUM;"));
+    company.Close();
+    return QStringLiteral("The data file is sound.  It was %1 and is now %2.").arg(before, size());
 }
 
 // Tells what was done to month archives that were damaged.
-QString RepairMonths() {
-    QString report;
+void RepairMonths(QString& report) {
     const QString folder = ResolveDataPath(ArchivePath());
     for (const QString& name : MonthArchives(folder)) {
         const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new"),
                       kept = KeptName(path, "damaged", QDateTime::currentDateTime());
-        if (IsSound(path, "GL Postings")) continue;
+        if (!IsDamaged(path, "GL Postings")) continue;
         const QDateTime made = FetchMonth(name, fresh);
         if (!made.isValid()) {
             QFile::remove(fresh);
@@ -192,7 +192,6 @@ QString RepairMonths() {
                                           "month's postings that were processed before are missing."),
                      QDir::toNativeSeparators(kept));
     }
-    return report;
 }
 
 } // namespace
@@ -200,27 +199,21 @@ QString RepairMonths() {
 RepairResult RepairCompany() {
     const QString path = CompanyDatabasePath();
     CompanyDatabase().Close();
+    QString report;
+    bool isDamaged = false;
     try {
         const FileReplacement replacement;
-        if (!IsSound(path, "Control Information")) {
-            RepairResult result = Rebuild(path);
-            result.Report += RepairMonths();
-            return result;
-        }
-        Progress progress(QStringLiteral("Compacting the data file"), 1);
-        const qint64 before = QFileInfo(path).size();
-        Database company(path);
-        company.ExecuteScript(QStringLiteral("REINDEX; VACUUM;"));
-        company.Close();
-        const auto size = [](qint64 bytes) { return QLocale::c().formattedDataSize(bytes); };
-        return {true, QStringLiteral("The data file is sound.  It was %1 and is now %2.")
-                              .arg(size(before), size(QFileInfo(path).size())) +
-                          RepairMonths()};
+        isDamaged = IsDamaged(path, "Control Information");
+        report = isDamaged ? Rebuild(path) : Compact(path);
+        RepairMonths(report);
+        return {true, report};
     } catch (const DatabaseError& problem) {
-        // What is only in use must not be replaced by older books.
-        const QString advice = problem.IsBusy() ? QStringLiteral("Please try again later.")
-                                                : QStringLiteral("Restore the latest backup.");
-        return {false,
-                QStringLiteral("The data file cannot be repaired: %1\n\n%2").arg(problem.Text(), advice)};
+        // What is only in use or out of reach must not be replaced by older books.
+        const bool isLost = isDamaged && report.isEmpty() && problem.IsDamage();
+        report += report.isEmpty() ? QStringLiteral("The data file cannot be repaired: ")
+                                   : QStringLiteral("\n\nThe month archives could not all be tested: ");
+        report += problem.Text() + (isLost ? QStringLiteral("\n\nRestore the latest backup.")
+                                           : QStringLiteral("\n\nPlease try again later."));
+        return {false, report, isLost};
     }
 }

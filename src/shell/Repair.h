@@ -4,7 +4,8 @@
 
 struct RepairResult {
     bool Done = false;
-    QString Report; // what was found and done
+    QString Report;      // what was found and done
+    bool IsLost = false; // only a backup helps
 };
 // Tests the session's company database and compacts it. A damaged one is rebuilt from all rows that can still
 // be read, and kept beside the new one. So is a damaged month archive, which comes back from a backup. The shared connection to it is closed.

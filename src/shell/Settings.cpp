@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QSettings>
 #include <QStandardPaths>
+#include <filesystem>
 
 namespace {
 
@@ -27,4 +28,15 @@ QString UserDataFolder() {
 
 QString DefaultBackupFolder() {
     return UserDataFolder() + QStringLiteral("/Backup");
+}
+
+bool MakeSharedFolder(const QString& path) {
+    if (QFileInfo(path).isDir()) return true;
+    if (!QDir().mkpath(path)) return false;
+    using std::filesystem::perms; // QFile would take away that the folder hands on its group
+    std::error_code problem;
+    const std::filesystem::path folder(path.toStdU16String());
+    std::filesystem::permissions(folder, perms::group_all, std::filesystem::perm_options::add, problem);
+    std::filesystem::permissions(folder, perms::others_all, std::filesystem::perm_options::remove, problem);
+    return !problem;
 }

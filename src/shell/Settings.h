@@ -17,3 +17,5 @@ QString DefaultBackupFolder();
 // else.
 constexpr QFileDevice::Permissions DataFilePermissions =
     QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ReadGroup | QFileDevice::WriteGroup;
+// A new folder is for the same people; one that is there stays as it is. False when it cannot be made.
+bool MakeSharedFolder(const QString& path);

@@ -1,7 +1,10 @@
 #include "shell/clsSecurity.h"
 
+#include "shared/Messages.h"
 #include "shared/data/Layouts.h"
+#include "shared/data/WholeFile.h"
 #include "shell/Access.h"
+#include "shell/Backup.h"
 #include "shell/Settings.h"
 #include <QDir>
 #include <QFileInfo>
@@ -31,6 +34,79 @@ void CreateStore(const QString& file) {
     QFile::rename(unfinished, file);
 }
 
+QString CopyOf(const QString& store) {
+    return QFileInfo(store).absolutePath() + QStringLiteral("/TWUser-copy.mdb");
+}
+
+void WriteCopy() {
+    const QString copy = CopyOf(UserStore().FileName()), fresh = copy + QStringLiteral(".new");
+    const QByteArray content = ContentOf(UserStore());
+    QFile::remove(fresh);
+    QFile file(fresh);
+    if (!file.open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner) ||
+        file.write(content) != content.size() || !file.flush())
+        throw DatabaseError(0, QStringLiteral("%1 cannot be written.  The disk may be full.")
+                                   .arg(QDir::toNativeSeparators(fresh)));
+    file.close();
+    if (IsDamaged(fresh, "Users")) // it must not take the place of a good one
+        throw DatabaseError(0,
+                            QStringLiteral("%1 could not be read whole, so nothing was changed.  Please try "
+                                           "again, and if that does not help, start the program again.")
+                                .arg(QDir::toNativeSeparators(UserStore().FileName())));
+    MoveOver(fresh, copy, UserStore().FileName());
+}
+
+void RenewCopy() {
+    try {
+        constexpr int counters = 100; // the first bytes of a database count its changes
+        QFile copy(CopyOf(UserStore().FileName()));
+        if (copy.open(QFile::ReadOnly) &&
+            copy.readAll().mid(counters) == ContentOf(UserStore()).mid(counters))
+            return;
+        const Transaction nobodyElseChangesIt(UserStore());
+        WriteCopy();
+    } catch (const DatabaseError& problem) { // the store itself is sound
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+// The copy takes the place of a store that is lost or damaged. Gives what the user must know then.
+QString BringBack(const QString& store) {
+    const QString copy = CopyOf(store), shown = QDir::toNativeSeparators(store);
+    const auto isLost = [&] {
+        return QFileInfo::exists(store) ? IsDamaged(store, "Users") : QFileInfo::exists(copy);
+    };
+    if (!isLost()) return {};
+    const FileReplacement replacement(QFileInfo(store).absolutePath() +
+                                      QStringLiteral("/TWUser.replacement"));
+    if (!isLost()) return {}; // somebody else has done it
+    if (!QFileInfo::exists(copy) || IsDamaged(copy, "Users"))
+        throw DatabaseError(
+            SQLITE_CORRUPT,
+            QStringLiteral(
+                "The file of the users and companies, %1, is damaged, and there is no sound copy of "
+                "it.\n\nMove it and %2 to another folder and start the program again: it begins a "
+                "new one.  \"When something goes wrong\" in the help then tells how to bring your "
+                "companies back.")
+                .arg(shown, QFileInfo(copy).fileName()));
+    QString told = QStringLiteral("The file of the users and companies, %1, was ").arg(shown);
+    if (QFileInfo::exists(store)) {
+        const QString kept = KeptName(store, "damaged", QDateTime::currentDateTime());
+        ReplaceDatabase(copy, store, kept);
+        told += QStringLiteral("damaged.  Its copy has taken its place.\n\nThe damaged file is kept as %1.")
+                    .arg(QDir::toNativeSeparators(kept));
+    } else {
+        const QString fresh = store + QStringLiteral(".copy");
+        QFile::remove(fresh);
+        if (!CopyWhole(copy, fresh))
+            throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
+        QFile::remove(store + QStringLiteral("-journal")); // would be played back into the new one
+        MoveOver(fresh, store, copy);
+        told += QStringLiteral("missing.  Its copy has taken its place.");
+    }
+    return told;
+}
+
 const QString FolderKey = QStringLiteral("TWWin/User");
 
 } // namespace
@@ -40,21 +116,40 @@ Database& UserStore() {
     return store;
 }
 
+void ChangeUserStore(const std::function<void()>& work) {
+    if (UserStore().InTransaction()) return work();
+    try {
+        Transaction transaction(UserStore());
+        work();
+        WriteCopy(); // before the commit, so that it is never the older one
+        transaction.Commit();
+    } catch (...) {
+        RenewCopy();
+        throw;
+    }
+}
+
 QString clsCompany::DataFolder() const {
     return QDir::cleanPath(QDir(Security().StoreFolder()).absoluteFilePath(FindFile(DataPath())));
 }
 
 Preferences Preferences::FromText(const QString& text) {
     Preferences preferences;
-    for (const QString& line : text.split(u'\n'))
-        if (line.section(u'=', 0, 0) == u"EnterMovesBetweenFields")
-            preferences.EnterMovesBetweenFields = TextToBoolean(line.section(u'=', 1));
+    for (const QString& line : text.split(u'\n')) {
+        const QString name = line.section(u'=', 0, 0);
+        const bool value = TextToBoolean(line.section(u'=', 1));
+        if (name == u"EnterMovesBetweenFields") preferences.EnterMovesBetweenFields = value;
+        if (name == u"KnowsOfBookkeeper") preferences.KnowsOfBookkeeper = value;
+    }
     return preferences;
 }
 
 QString Preferences::ToText() const {
-    return QStringLiteral("EnterMovesBetweenFields=") +
-           (EnterMovesBetweenFields ? QStringLiteral("Yes") : QStringLiteral("No"));
+    const auto line = [](const char* name, bool value) {
+        return QLatin1String(name) + (value ? QStringLiteral("=Yes") : QStringLiteral("=No"));
+    };
+    return line("EnterMovesBetweenFields", EnterMovesBetweenFields) + u'\n' +
+           line("KnowsOfBookkeeper", KnowsOfBookkeeper);
 }
 
 void clsUser::SetPassword(const QString& password) {
@@ -96,13 +191,12 @@ QString clsSecurity::Open() {
         return QStringLiteral("The TW.INI file is missing or corrupted");
     const QString file = FindFile(folder.absoluteFilePath(QStringLiteral("TWUser.mdb")));
     try {
+        const QString told = BringBack(file);
         if (!QFileInfo::exists(file)) CreateStore(file);
         UserStore().Open(file);
-        if (!UserStore().HasTable(QStringLiteral("Users")) || !UserStore().IsSound())
-            throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The file of the users and companies, %1, is "
-                                                               "damaged.  Please put a copy in its place.")
-                                                    .arg(QDir::toNativeSeparators(file)));
         if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
+        RenewCopy();
+        if (!told.isEmpty()) AppMsgBox(told, ExclamationIcon);
     } catch (const DatabaseError& problem) {
         UserStore().Close();
         return problem.Text();
@@ -145,30 +239,37 @@ void clsSecurity::GivePassword(const QString& password) {
     }
 }
 
-void clsSecurity::Register(int number, const QString& name, const QString& dataFolder) {
-    Transaction transaction(UserStore());
-    clsCompany company;
-    company.AddNew();
-    company.Company = short(number);
-    company.Name = name;
-    const QString inStore = QDir(StoreFolder()).relativeFilePath(dataFolder);
-    const bool outside = inStore.startsWith(QStringLiteral("..")) || QDir::isAbsolutePath(inStore);
-    company.DataPath = outside ? dataFolder : inStore == u"." ? QString() : inStore;
-    company.Save();
-    for (const auto& [userName, access] : {std::pair{SystemManager, QStringLiteral("ALL")},
-                                           std::pair{QStringLiteral("Bookkeeper"), AllAccessCodes()}}) {
-        clsUser user;
-        user.AddNew();
-        user.Company = short(number);
-        user.User = userName;
-        user.Access = access;
-        user.Save();
-    }
-    transaction.Commit();
+void clsSecurity::Register(int number, const QString& name, const QString& dataFolder, bool isSample) {
+    ChangeUserStore([&] {
+        clsCompany company;
+        company.AddNew();
+        company.Company = short(number);
+        company.Name = name;
+        const QString inStore = QDir(StoreFolder()).relativeFilePath(dataFolder);
+        const bool outside = inStore.startsWith(QStringLiteral("..")) || QDir::isAbsolutePath(inStore);
+        company.DataPath = outside ? dataFolder : inStore == u"." ? QString() : inStore;
+        company.Save();
+        const auto add = [number](const QString& userName, const QString& access) {
+            clsUser user;
+            user.AddNew();
+            user.Company = short(number);
+            user.User = userName;
+            user.Access = access;
+            user.Save();
+        };
+        add(SystemManager, QStringLiteral("ALL"));
+        if (isSample) add(Bookkeeper, AllAccessCodes());
+    });
 }
 
 void clsSecurity::Remove(int company) {
     clsCompany().Delete(company);
+}
+
+Preferences clsSecurity::OwnPreferences() const {
+    clsUser user;
+    return user.Read("=", Session().Company, Session().User) ? Preferences::FromText(user.PreferencesText())
+                                                             : Preferences();
 }
 
 void clsSecurity::SavePreferences(const Preferences& preferences) {
@@ -176,6 +277,20 @@ void clsSecurity::SavePreferences(const Preferences& preferences) {
     if (!user.Read("=", Session().Company, Session().User)) return;
     user.PreferencesText = preferences.ToText();
     if (user.Save()) Session().EnterMovesBetweenFields = preferences.EnterMovesBetweenFields;
+}
+
+bool clsSecurity::MustTellOfBookkeeper() {
+    clsUser user;
+    const auto hasNoPassword = [&user](const QString& name) {
+        return user.Read("=", Session().Company, name) && user.PasswordHash().isEmpty();
+    };
+    Preferences preferences = OwnPreferences();
+    if (!IsSystemManager() || preferences.KnowsOfBookkeeper || hasNoPassword(SystemManager) ||
+        !hasNoPassword(Bookkeeper))
+        return false;
+    preferences.KnowsOfBookkeeper = true;
+    SavePreferences(preferences);
+    return true;
 }
 
 clsSecurity& Security() {

@@ -6,10 +6,29 @@
 // The user store "TWUser.mdb": the companies and, for each, who may work in it.
 Database& UserStore();
 
+// Changes the store, all of it or nothing, and its copy with it: "TWUser-copy.mdb" stands in for a store that is
+// lost or damaged. Never an older one, which would bring back deleted users and old passwords.
+void ChangeUserStore(const std::function<void()>& work);
+
+// A row of the store.
+class StoreRecord : public Record {
+protected:
+    using Record::Record;
+    void Store(Bookmark at) override {
+        ChangeUserStore([&] { Write(at); });
+    }
+    bool DeleteKeys(const Values& keys) override {
+        bool deleted = false;
+        ChangeUserStore([&] { deleted = Record::DeleteKeys(keys); });
+        return deleted;
+    }
+};
+
 // A registered company.
-class clsCompany : public Record {
+class clsCompany : public StoreRecord {
 public:
-    explicit clsCompany(Database& database = UserStore()) : Record(database, "Companies", "clsCompany") {}
+    explicit clsCompany(Database& database = UserStore())
+        : StoreRecord(database, "Companies", "clsCompany") {}
 
     Field<short> Company{this, "Company", Limits{1, 999}};
     Field<QString> Name{this, "Name", 50};
@@ -24,15 +43,16 @@ protected:
 // What a user prefers, kept as the text of one field.
 struct Preferences {
     bool EnterMovesBetweenFields = false;
+    bool KnowsOfBookkeeper = false; // that he has no password
 
     static Preferences FromText(const QString& text);
     QString ToText() const;
 };
 
 // A user of one company. The password itself is stored nowhere.
-class clsUser : public Record {
+class clsUser : public StoreRecord {
 public:
-    explicit clsUser(Database& database = UserStore()) : Record(database, "Users", "clsUser") {}
+    explicit clsUser(Database& database = UserStore()) : StoreRecord(database, "Users", "clsUser") {}
 
     Field<short> Company{this, "Company", Limits{1, 999}};
     Field<QString> User{this, "User", 20};
@@ -52,6 +72,7 @@ protected:
 
 // Every company has this user, who alone may use the system supervisor's tools.
 inline const QString SystemManager = QStringLiteral("Manager");
+inline const QString Bookkeeper = QStringLiteral("Bookkeeper"); // of the sample companies
 inline bool IsSystemManager(const QString& user = Session().User) {
     return user.compare(SystemManager, Qt::CaseInsensitive) == 0;
 }
@@ -64,7 +85,8 @@ struct CompanyEntry {
 
 class clsSecurity {
 public:
-    // The reason why the store cannot be used, or an empty text. Makes a new store when there is none yet.
+    // The reason why the store cannot be used, or an empty text. Makes a new store when there is none yet; the
+    // copy of one that is lost or damaged takes its place, with a message.
     QString Open();
     QList<CompanyEntry> Companies() const;
     QStringList Users(int company) const;
@@ -77,10 +99,14 @@ public:
     // Adds the companies of OtherLedgers that this password opens, or that have none, to OtherCompanies.
     void GivePassword(const QString& password);
 
-    // Adds a company with its default users: the system manager and a bookkeeper, both without a password.
-    void Register(int company, const QString& name, const QString& dataFolder);
+    // Adds a company with its system manager, who has no password yet. A sample company has a bookkeeper too.
+    void Register(int company, const QString& name, const QString& dataFolder, bool isSample = false);
     void Remove(int company);
 
-    void SavePreferences(const Preferences& preferences); // of the session's user, in force at once
+    Preferences OwnPreferences() const;                   // of the session's user
+    void SavePreferences(const Preferences& preferences); // in force at once
+    // Whether the bookkeeper of older companies logs in without a password while the manager, who has just
+    // logged in, has one. True once only.
+    bool MustTellOfBookkeeper();
 };
 clsSecurity& Security();

@@ -1,3 +1,4 @@
+#include "FailingDisk.h"
 #include "Program.h"
 
 #include "gl/GLArchive.h"
@@ -6,6 +7,8 @@
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include <QLockFile>
+#include <QThread>
+#include <csignal>
 #include <quazip/JlCompress.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -106,6 +109,7 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     company.DataFolder = InData("seven");
     EXPECT_EQ(CreateCompany(company), QString());
     EXPECT_NE(CreateCompany(company), QString());
+    EXPECT_EQ(Security().Users(7), QStringList{SystemManager});
     ASSERT_EQ(StartSession(7, SystemManager).State, Opened::Yes);
     EXPECT_EQ(Session().CompanyName, company.Name);
     EndSession();
@@ -118,13 +122,89 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     EXPECT_TRUE(CreateCompany(company).contains(u"too long"));
 }
 
-TEST_F(ProgramTest, ADamagedUsersFileIsRefused) {
+TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
+    const QString store = InData("TWUser.mdb"), copy = InData("TWUser-copy.mdb");
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 1, SystemManager));
+    user.SetPassword(QStringLiteral("oak"));
+    ASSERT_TRUE(user.Save());
+    ASSERT_TRUE(user.Delete(2, "Bookkeeper"));
     UserStore().Close();
-    QByteArray file = Content(InData("TWUser.mdb"));
-    WriteFile(InData("TWUser.mdb"), file.replace(4096, 4096, QByteArray(4096, '\xff')));
-    EXPECT_NE(Security().Open(), QString());
-    WriteFile(InData("TWUser.mdb"), {});
-    EXPECT_NE(Security().Open(), QString());
+    const QByteArray sound = Content(store);
+    const auto opens = [&](const char* message) {
+        if (*message) User.Expect(QString::fromLatin1(message));
+        EXPECT_EQ(Security().Open(), QString()) << message;
+        EXPECT_TRUE(CheckPassword(1, SystemManager, QStringLiteral("oak")));
+        EXPECT_EQ(Security().Users(2), QStringList{SystemManager});
+        EXPECT_TRUE(QFile::exists(copy));
+        UserStore().Close();
+    };
+    const QByteArray page(4096, '\xff');
+    const auto group = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
+    for (const QByteArray& damaged : {QByteArray(), QByteArray("x"), page + sound.mid(4096),
+                                      QByteArray(sound).replace(4096, 4096, page)}) {
+        WriteFile(store, damaged);
+        opens("was damaged.  Its copy");
+        EXPECT_EQ(QFile::permissions(store) & ~(QFile::ReadUser | QFile::WriteUser), group);
+    }
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("TWUser-damaged-*")}).size(), 4);
+    ASSERT_TRUE(QFile::remove(store));
+    opens("was missing.  Its copy");
+    ASSERT_TRUE(QFile::remove(copy));
+    opens("");
+    {
+        const FailingDisk disk(store.toStdString(), 1);
+        opens("");
+        EXPECT_EQ(disk.Left(), 0);
+    }
+    WriteFile(store, {});
+    WriteFile(copy, "x");
+    EXPECT_TRUE(Security().Open().contains(u"no sound copy"));
+    // Whoever removes both does not become the manager of books that are in use.
+    ASSERT_TRUE(QFile::remove(store) && QFile::remove(copy));
+    WriteFile(InData("TW001.MDB"), sound);
+    EXPECT_EQ(Security().Open(), QString());
+    RegisterSampleCompanies();
+    EXPECT_EQ(Security().Companies().size(), 1);
+}
+
+TEST_F(ProgramTest, AChangeOfUsersKilledAtAnyMomentLeavesNoOlderCopy) {
+    const QString store = InData("TWUser.mdb"), copy = InData("TWUser-copy.mdb");
+    const auto round = [](const QString& file) {
+        Database database(file);
+        clsUser user(database);
+        EXPECT_TRUE(database.IsSound() && user.Read("=", 2, "Bookkeeper"));
+        return user.Access().toInt();
+    };
+    UserStore().Close();
+    int last = 0;
+    for (int kill = 0; kill < 25; ++kill) {
+        int started[2];
+        ASSERT_EQ(pipe(started), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            UserStore().Open(store);
+            clsUser user;
+            user.Read("=", 2, "Bookkeeper");
+            for (int i = last + 1;; ++i) {
+                user.Access = QString::number(i);
+                if (!user.Save() || (i == last + 1 && write(started[1], "1", 1) != 1)) _exit(1);
+            }
+        }
+        char first;
+        ASSERT_EQ(read(started[0], &first, 1), 1);
+        QThread::usleep(ulong(kill * 700));
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        close(started[0]);
+        close(started[1]);
+        const int kept = round(copy), stored = round(store);
+        EXPECT_GT(stored, last);
+        EXPECT_TRUE(kept == stored || kept == stored + 1) << kept << " beside " << stored;
+        last = stored;
+    }
+    EXPECT_EQ(Security().Open(), QString());
+    EXPECT_EQ(round(copy), round(store));
 }
 
 TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
@@ -278,6 +358,12 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     const QString backup = LatestBackup();
     const QByteArray good = Content(backup);
+    {
+        const FailingDisk disk(month.toStdString(), 1);
+        EXPECT_FALSE(RepairCompany().Report.contains(u"damaged"));
+        EXPECT_EQ(disk.Left(), 0);
+        Open();
+    }
     WriteFile(month, {});
     User.Expect(QStringLiteral("Repair and Compact Data"));
     EXPECT_FALSE(OpenMonthArchive().IsOpen());

@@ -142,7 +142,9 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         return {code, QStringLiteral("%1 is in use by another user.").arg(file)};
     case SQLITE_NOTADB:
     case SQLITE_CORRUPT:
-        return {code, QStringLiteral("%1 is damaged or no database.").arg(file)};
+        return {code, QStringLiteral("%1 is damaged or no database.  It may also only have been unreadable "
+                                     "for a moment: please try again first.")
+                          .arg(file)};
     case SQLITE_FULL:
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:

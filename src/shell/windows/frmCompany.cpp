@@ -1,7 +1,6 @@
 #include "shell/windows/frmCompany.h"
 
 #include "shared/window/MainWindow.h"
-#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
@@ -32,14 +31,14 @@ frmNewCompany::frmNewCompany()
     Month.SetIndex(Created.OpenMonth - 1);
     Year.SetText(QString::number(Created.OpenYear));
     FiscalYearEnds.SetIndex(11);
-    Folder.SetText(QDir::toNativeSeparators(UserDataFolder()));
+    Folder.SetText(QDir::toNativeSeparators(Security().StoreFolder()));
     OKAndCancel([this] { return Create(); });
 }
 
 bool frmNewCompany::Create() {
     Created = {int(Number.Number()),
                Name.Text().trimmed(),
-               QDir(UserDataFolder()).absoluteFilePath(FindFile(Folder.Text())),
+               QDir(Security().StoreFolder()).absoluteFilePath(FindFile(Folder.Text())),
                Month.Index() + 1,
                int(Year.Number()),
                FiscalYearEnds.Index() + 1};

@@ -60,9 +60,9 @@ bool Repaired() {
         return OfferRestore(QStringLiteral("The data file is damaged."));
     if (!MayReplaceFiles()) return false;
     const RepairResult result = RepairCompany();
-    if (!result.Done) return OfferRestore(result.Report);
-    AppMsgBox(result.Report, InformationIcon);
-    return true;
+    if (result.IsLost) return OfferRestore(result.Report);
+    AppMsgBox(result.Report, result.Done ? InformationIcon : StopIcon);
+    return result.Done;
 }
 
 bool LetIn(const QString& user, const QString& reason) {
@@ -88,6 +88,13 @@ bool EnterCompany(int company, const QString& user, const QString& password) {
             ProgramSettings().setValue(LastCompany, company);
             ProgramSettings().setValue(LastUser, Session().User);
             Security().GivePassword(password);
+            if (Security().MustTellOfBookkeeper())
+                AppMsgBox(
+                    QStringLiteral("You have a password, but the user \"%1\" has none: anybody can log in to "
+                                   "this company under that name.\n\n\"Users and Access Rights\" in the menu "
+                                   "\"System Supervisor\" gives a password to that user or deletes it.")
+                        .arg(Bookkeeper),
+                    ExclamationIcon);
             return true;
         case Opened::LoggedInHere:
             AppMsgBox(result.Reason, InformationIcon);

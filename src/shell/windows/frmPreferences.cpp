@@ -9,7 +9,7 @@ frmPreferences::frmPreferences() : Window(QStringLiteral("Preferences")) {
         "When it is off, Enter presses a window's main button, such as \"Save\".  Windows that "
         "are open keep their way until they are opened again."));
     OKAndCancel([this] {
-        Preferences preferences;
+        Preferences preferences = Security().OwnPreferences();
         preferences.EnterMovesBetweenFields = EnterMoves.IsChecked();
         Security().SavePreferences(preferences);
         return true;

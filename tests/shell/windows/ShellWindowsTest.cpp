@@ -100,11 +100,13 @@ TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
     WhenOpens<frmLogin>([&](frmLogin& login) {
         otherProgram.reset();
         TypeIn(login, "fldPassword", QStringLiteral("oak"));
+        User.Expect(QStringLiteral("the user \"Bookkeeper\" has none"));
         Press(Qt::Key_Return);
     });
     WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
     EXPECT_TRUE(Main.Start({}));
     EXPECT_EQ(Session().User, SystemManager);
+    Enter(); // told once
 }
 
 TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
