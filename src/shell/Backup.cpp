@@ -367,7 +367,8 @@ QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
     for (KnownBackup& backup : backups) {
         const QFileInfo file(backup.File); // another computer may have another one under the same name
-        backup.IsReached = file.isFile() && std::abs(file.lastModified().secsTo(backup.Made)) <= 2;
+        backup.IsReached =
+            file.isFile() && file.isReadable() && std::abs(file.lastModified().secsTo(backup.Made)) <= 2;
     }
     for (const QString& own :
          {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {

@@ -168,43 +168,70 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     EXPECT_EQ(Security().Companies().size(), 1);
 }
 
-TEST_F(ProgramTest, AChangeOfUsersKilledAtAnyMomentLeavesNoOlderCopy) {
+TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeingKilled) {
     const QString store = InData("TWUser.mdb"), copy = InData("TWUser-copy.mdb");
-    const auto round = [](const QString& file) {
+    const auto access = [](const QString& file) {
         Database database(file);
         clsUser user(database);
         EXPECT_TRUE(database.IsSound() && user.Read("=", 2, "Bookkeeper"));
         return user.Access().toInt();
     };
-    UserStore().Close();
-    int last = 0;
-    for (int kill = 0; kill < 25; ++kill) {
+    // After some microseconds from when the work tells that it has begun
+    const auto kill = [](int after, const std::function<void(const std::function<void()>& begun)>& work) {
         int started[2];
         ASSERT_EQ(pipe(started), 0);
         const pid_t child = fork();
         if (child == 0) {
-            UserStore().Open(store);
-            clsUser user;
-            user.Read("=", 2, "Bookkeeper");
-            for (int i = last + 1;; ++i) {
-                user.Access = QString::number(i);
-                if (!user.Save() || (i == last + 1 && write(started[1], "1", 1) != 1)) _exit(1);
-            }
+            work([&started] {
+                if (write(started[1], "1", 1) != 1) _exit(1);
+            });
+            _exit(0);
         }
         char first;
         ASSERT_EQ(read(started[0], &first, 1), 1);
-        QThread::usleep(ulong(kill * 700));
+        QThread::usleep(ulong(after));
         ::kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
-        close(started[0]);
-        close(started[1]);
-        const int kept = round(copy), stored = round(store);
+        for (int end : started) close(end);
+    };
+    const auto open = [] {
+        Consenting consenting;
+        UserInterface* before = SetUserInterface(&consenting);
+        EXPECT_EQ(Security().Open(), QString());
+        SetUserInterface(before);
+        UserStore().Close();
+    };
+    UserStore().Close();
+    int last = 0;
+    for (int moment = 0; moment < 21; ++moment) {
+        kill(moment * 700, [&](const auto& begun) {
+            UserStore().Open(store);
+            clsUser user;
+            user.Read("=", 2, "Bookkeeper");
+            for (int i = last + 1; i < last + 100; ++i) {
+                user.Access = QString::number(i);
+                user.Save();
+                if (i == last + 1) begun();
+            }
+        });
+        const int kept = access(copy), stored = access(store);
         EXPECT_GT(stored, last);
         EXPECT_TRUE(kept == stored || kept == stored + 1) << kept << " beside " << stored;
-        last = stored;
+        last = kept;
+
+        const QByteArray sound = Content(store), page(4096, 'x');
+        if (moment % 3 == 0)
+            QFile::remove(store);
+        else
+            WriteFile(store, moment % 3 == 1 ? page : QByteArray(sound).replace(4096, 4096, page));
+        kill(moment * 1500, [&](const auto& begun) {
+            begun();
+            open();
+        });
+        open();
+        EXPECT_EQ(access(store), last);
+        EXPECT_EQ(access(copy), last);
     }
-    EXPECT_EQ(Security().Open(), QString());
-    EXPECT_EQ(round(copy), round(store));
 }
 
 TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
