@@ -40,37 +40,21 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
     tax.MedicareRateAndCutoff(medicareRate, unused);
     tax.EMedicareRateAndCutoff(employersMedicareRate, unused);
 
-    int employees = 0;
+    const QList<PaidCheck> checks = PaidChecks(YearStart(quarter), last);
+    const QList<FederalWages> employees = FederalWagesSince(quarter, checks, wageBase);
     Money pay, withheld, securityWages, medicareWages;
+    for (const FederalWages& wages : employees) {
+        pay += wages.Income;
+        securityWages += wages.SocialSecurity;
+        medicareWages += wages.Medicare;
+    }
     Money liability[3][32]; // by month and day
-    QString employee;
-    bool isPaidNow = false;
-    Money earlier, now; // the employee's social security wages before the quarter and in it
-    const auto closeEmployee = [&] {
-        securityWages += wageBase ? std::min(now, std::max(wageBase - earlier, Money())) : now;
-        employees += isPaidNow;
-        earlier = now = Money();
-        isPaidNow = false;
-    };
-    for (const PaidCheck& check : PaidChecks(YearStart(quarter), last)) {
-        if (check.Employee != employee) {
-            closeEmployee();
-            employee = check.Employee;
-        }
-        const bool isNow = check.Date >= quarter;
-        isPaidNow |= isNow;
-        if (check.Number == 0) continue;
-        // Who is exempt from FICA pays no Medicare either, which has no wage base.
-        const bool isExempt = check.Medicare.IsZero();
-        if (!isExempt) (isNow ? now : earlier) += check.Wages.Of(Taxes::FICA);
-        if (!isNow) continue;
-        if (!isExempt) medicareWages += check.Wages.Of(Taxes::Medicare);
-        pay += check.Wages.Of(Taxes::Federal);
+    for (const PaidCheck& check : checks) {
+        if (check.Number == 0 || check.Date < quarter) continue;
         withheld += check.Federal;
         liability[check.Date.month() - quarter.month()][check.Date.day()] +=
             check.Federal + check.SocialSecurity + check.Medicare;
     }
-    closeEmployee();
     // Less than a dollar apart they are meant to be the same.
     for (Money* wages : {&securityWages, &medicareWages})
         if ((*wages - pay).Abs() < 1_usd) *wages = pay;
@@ -81,7 +65,7 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
     report.Formulas("Medicare rate", medicareRate * 100);
     report.Formulas("Medicare tax", medicareWages.Times(medicareRate));
     report.Formulas("Medicare wages", medicareWages.Rounded());
-    report.Formulas("Number of employees", employees);
+    report.Formulas("Number of employees", int(employees.size()));
     report.Formulas("Quarter title", QuarterTitle(quarter));
     report.Formulas("SS rate", rate * 100);
     report.Formulas("SS tax", securityWages.Times(rate));
@@ -100,6 +84,25 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
     return true;
 }
 
+void BuildTaxableWages(clsPRTaxableWages& rows, int year) {
+    const ReadLock together(CompanyDatabase());
+    const QDate first(year, 1, 1), last(year, 12, 31);
+    double unused = 0;
+    Money wageBase;
+    clsPRTax(last).FICARateAndCutoff(unused, wageBase);
+    Transaction transaction(rows.DataFile());
+    for (const FederalWages& wages : FederalWagesSince(first, PaidChecks(first, last), wageBase)) {
+        rows.AddNew();
+        rows.Employee = wages.Employee;
+        rows.Federal = wages.Income;
+        rows.SocialSecurity = wages.SocialSecurity;
+        rows.Medicare = wages.Medicare;
+        rows.Deferred = wages.Deferred;
+        rows.Save();
+    }
+    transaction.Commit();
+}
+
 bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QString& state) {
     const ReadLock together(CompanyDatabase());
     const QDate last = QuarterEnd(quarter);
@@ -113,10 +116,32 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
         tax.FUTARateAndCutoff(rate, wageBase);
         rate = (rate - tax.FUTAStateCredit()) * 100;
         taxID = ControlInfo().FederalTaxID();
-    } else if (clsPRStateTax tax; tax.Read("=", state)) {
-        rate = tax.SUTEmployeeRate() + tax.SUTEmployerRate();
-        wageBase = tax.SUTEmployerCutoff() ? tax.SUTEmployerCutoff() : tax.SUTEmployeeCutoff();
-        taxID = tax.SUTID();
+    } else {
+        if (clsPRStateTax tax; tax.Read("=", state)) {
+            rate = tax.SUTEmployerRate();
+            wageBase = tax.SUTEmployerCutoff();
+            taxID = tax.SUTID();
+        }
+        const SqlCondition taxed{
+            QStringLiteral("FROM \"PR Time card header\" WHERE \"Check\" <> 0 AND \"Working state\" = ? AND "
+                           "\"Check date\" BETWEEN ? AND ?"),
+            {state, quarter, last}};
+        // What the last check was taxed by holds for the whole quarter.
+        if (const Rows figures = CompanyDatabase().Query(
+                QStringLiteral(
+                    "SELECT \"SUTA rate\", \"SUTA wage base\" %1 AND (\"SUTA rate\" <> 0 OR \"SUTA "
+                    "wage base\" <> 0) ORDER BY \"Check date\" DESC, Process DESC LIMIT 1")
+                    .arg(taxed.Text),
+                taxed.Bound);
+            !figures.IsEmpty()) {
+            rate = figures[0][0].ToDouble();
+            wageBase = figures[0][1].ToMoney();
+        }
+        report.Formulas(
+            "Withheld",
+            CompanyDatabase()
+                .QueryValue(QStringLiteral("SELECT sum(\"SUT withholding\") ") + taxed.Text, taxed.Bound)
+                .ToMoney());
     }
 
     const QList<PaidCheck> checks = PaidChecks(YearStart(quarter), last);
@@ -235,7 +260,8 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             sums << QStringLiteral("sum(CASE l.Day WHEN %1 THEN l.\"%2 hours\" ELSE 0.0 END)")
                         .arg(day)
                         .arg(QLatin1String(kind));
-        sums << QStringLiteral("sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l.\"%1 pay\" ELSE 0 END)")
+        sums << QStringLiteral("sum(l.\"%1 pay\"), sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l.\"%1 pay\" "
+                               "ELSE 0 END)")
                     .arg(QLatin1String(kind));
     }
     // Of one who was deleted the cards tell whether he was paid by crafts: only then their lines name them,
@@ -307,8 +333,9 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
                 anyHours |= rows.Hours[day]() != 0;
             }
             rows.Pay = line[column++].ToMoney();
+            rows.DayPay = line[column++].ToMoney();
             // Lines without a day are listed too.
-            if (anyHours || kind == clsPRCertified::Regular) rows.Save();
+            if (anyHours || rows.Pay() || kind == clsPRCertified::Regular) rows.Save();
         }
     }
     transaction.Commit();

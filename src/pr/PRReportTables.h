@@ -22,6 +22,24 @@ protected:
 // The figures of the quarterly federal return, as formulas and daily liabilities of the report.
 bool Compute941Totals(clsReport& report, const QDate& quarter);
 
+// A row of "PR Taxable Wages": what an employee's checks of a year count as wages.
+class clsPRTaxableWages : public Record {
+public:
+    explicit clsPRTaxableWages(Database& database)
+        : Record(database, "PR Taxable Wages", "clsPRTaxableWages") {}
+
+    Field<QString> Employee{this, "Employee", 6, Key<6>};
+    Field<Money> Federal{this, "Federal"};
+    Field<Money> SocialSecurity{this, "Social security"};
+    Field<Money> Medicare{this, "Medicare"};
+    Field<Money> Deferred{this, "401(k)"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Employee"}); }
+};
+// The same wages as in the year's four quarterly federal returns.
+void BuildTaxableWages(clsPRTaxableWages& rows, int year);
+
 // A row of "PR Quarterly Unemployment": an employee paid in the quarter.
 class clsPRQuarterlyUnemployment : public Record {
 public:
@@ -87,7 +105,8 @@ public:
     Field<short> StateExemptions{this, "State exemptions"};
     Field<QString> NameAddress{this, "Name/Address"};
     FieldArray<double> Hours{this, Days};
-    Field<Money> Pay{this, "Pay"}; // for these hours
+    Field<Money> Pay{this, "Pay"};
+    Field<Money> DayPay{this, "Day pay"}; // the part of it for these hours: lines without a day have others
 
 protected:
     void Describe(TableLayout& layout) const override {

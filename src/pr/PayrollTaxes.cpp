@@ -135,6 +135,8 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.StateWithholdingAccount = state.TaxAccount() ? state.TaxAccount() : run.PayrollStateWHAccount();
     card.StateSUTAccount = state.SUTAccount();
     card.StateSDIAccount = state.SDIAccount();
+    card.SUTARate = state.SUTEmployerRate();
+    card.SUTABase = state.SUTEmployerCutoff();
 
     const YearlyTax yearly(card, tax);
     const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff) {

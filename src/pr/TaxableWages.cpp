@@ -97,3 +97,26 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
              item[5].ToMoney()});
     return checks;
 }
+
+QList<FederalWages> FederalWagesSince(const QDate& first, const QList<PaidCheck>& checks, Money wageBase) {
+    const auto limited = [&](Money wages) { return wageBase ? std::min(wages, wageBase) : wages; };
+    QList<FederalWages> employees;
+    QString employee;
+    Money subject; // the employee's wages of the year on which social security is due
+    for (const PaidCheck& check : checks) {
+        if (check.Employee != employee) subject = Money();
+        employee = check.Employee;
+        const bool isExempt = check.SocialSecurity.IsZero() && check.Medicare.IsZero();
+        const Money earlier = subject;
+        if (check.Number != 0 && !isExempt) subject += check.Wages.Of(Taxes::FICA);
+        if (check.Date < first) continue;
+        if (employees.isEmpty() || employees.last().Employee != employee) employees.append({employee});
+        if (check.Number == 0) continue;
+        FederalWages& wages = employees.last();
+        wages.Income += check.Wages.Of(Taxes::Federal);
+        wages.SocialSecurity += limited(subject) - limited(earlier);
+        if (!isExempt) wages.Medicare += check.Wages.Of(Taxes::Medicare);
+        wages.Deferred += check.Wages.Deferred();
+    }
+    return employees;
+}

@@ -17,6 +17,7 @@ public:
     Money Of(Taxes::Bits tax) const;
     // What deductions have added to a withholding or an employer's tax.
     Money AddedTo(Taxes::Bits tax) const;
+    Money Deferred() const { return deferred; }
 
 private:
     friend QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee);
@@ -45,3 +46,11 @@ struct PaidCheck {
 };
 // Those dated from the first day to the last one of the same year, employee by employee in their order.
 QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee = {});
+
+// What an employee's checks count as wages of the federal taxes.
+struct FederalWages {
+    QString Employee;
+    Money Income, SocialSecurity, Medicare, Deferred; // the last is the 401(k)
+};
+// Of the checks from a day on. The earlier ones, from January on, count against the wage base of social security.
+QList<FederalWages> FederalWagesSince(const QDate& first, const QList<PaidCheck>& checks, Money wageBase);

@@ -66,6 +66,9 @@ public:
     Field<int> StateSDIAccount{this, "State SDI account"};
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
+    // The state's unemployment tax of the employer as it was in force; both 0 on older checks
+    Field<double> SUTARate{this, "SUTA rate", Limits{-999.99, 999.99, 3}}; // a percentage
+    Field<Money> SUTABase{this, "SUTA wage base"};
 
     OwnedRows<clsPRTimeCardDetail> Detail{this}; // its lines, saved with it
 

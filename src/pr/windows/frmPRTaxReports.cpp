@@ -48,6 +48,7 @@ private:
         const int chosen = year.Text().toInt();
         clsReport report;
         InitReport(report, QStringLiteral("prtxempl.rpt"));
+        BuildTaxableWages(report.WorkTable<clsPRTaxableWages>(), chosen);
         report.Formulas("Year", QStringLiteral("For the year %1").arg(chosen));
         Select(report, Between("{PR Time card header.Check date}", {chosen, 1, 1}, {chosen, 12, 31}));
         Select(report, "{PR Time card header.Employee}", employees.List());

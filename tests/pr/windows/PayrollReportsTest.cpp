@@ -1,6 +1,8 @@
 #include "ReportWindows.h"
 #include "jc/JobCost.h"
 #include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
@@ -176,6 +178,95 @@ TEST_F(PayrollReportsTest, WagesAboveTheUnemploymentBaseAreExempt) {
     EXPECT_HAS(Chosen("mnuPRQtrUnemployment", {"Federal"}), "14,000.00 8,000.00 7,000.00 1,000.00");
 }
 
+TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    state.SUTAccount = PayrollAccount;
+    state.SUTEmployerRate = 3.703;
+    state.SUTEmployerCutoff = 8000_usd;
+    state.SUTEmployeeRate = 0.08;
+    state.SUTEmployeeCutoff = 900000_usd;
+    ASSERT_TRUE(state.Save());
+    AddPayrollAccount();
+    AddEmployee("3", "S", 15000_usd);
+    const auto pay = [](const QDate& date) {
+        clsPRHistory run;
+        run.ReadUnprocessed();
+        SetPayrollAccounts(run);
+        run.PostDate = date;
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+        int next = NextPayrollCheck(run);
+        PrintPayrollChecks(run, next);
+        ASSERT_TRUE(ConfirmPayrollChecks(run, next));
+    };
+    pay({2010, 9, 15});
+    pay({2010, 10, 15});
+    state.SUTEmployerRate = 5;
+    state.SUTEmployerCutoff = 9500_usd;
+    ASSERT_TRUE(state.Save());
+    const auto report = [&](const QDate& today) {
+        ControlInfo().SysDate = today;
+        Window& window = Choose("mnuPRQtrUnemployment", {"State"});
+        Find<QComboBox>(window, "fldState").setCurrentText(QStringLiteral("Texas"));
+        const QString shown = Preview(window);
+        window.Close();
+        Settle();
+        return shown;
+    };
+    const QString third = report({2010, 9, 30}), fourth = report({2010, 12, 31});
+    EXPECT_HAS(third, "15,000.00 15,000.00 7,000.00 8,000.00");
+    EXPECT_HAS(third, "Tax at 3.703%: 296.24 Withheld from employees: 12.00 Total: 308.24");
+    EXPECT_HAS(fourth, "Tax at 3.703%: 0.00 Withheld from employees: 12.00 Total: 12.00");
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Time card header\" SET \"SUTA rate\" = 0, \"SUTA wage base\" = 0"));
+    EXPECT_HAS(report({2010, 9, 30}), "Tax at 5.000%: 475.00"); // as for checks that did not keep it
+}
+
+TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
+    const auto change = [](int process, const char* employee, const auto& change) {
+        clsPRTimeCardHeader card;
+        ASSERT_TRUE(card.Read("=", employee, process));
+        change(card);
+        ASSERT_TRUE(card.Save());
+    };
+    Pay({.Employee = "1", .Date = QDate(2010, 3, 31), .Pay = 100000_usd});
+    Pay({.Employee = "1", .Date = QDate(2010, 6, 30), .Pay = 10000_usd});
+    change(Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 500_usd}), "2", [](auto& card) {
+        // Both taxes were typed as one sum.
+        card.FICAWithholding[ThisCard] = card.EmployersFICA[ThisCard] = 38.25_usd;
+        card.MedicareWithholding[ThisCard] = card.EmployersMedicare[ThisCard] = Money();
+    });
+    change(Pay({.Employee = "2", .Date = QDate(2010, 12, 15), .Pay = 700_usd}), "2", [](auto& card) {
+        card.x401k[ThisCard] = 50_usd;
+        for (auto* tax :
+             {&card.FICAWithholding, &card.EmployersFICA, &card.MedicareWithholding, &card.EmployersMedicare})
+            (*tax)[ThisCard] = Money(); // exempt
+    });
+    const struct {
+        int Month;
+        const char *Pay, *Security, *Medicare;
+    } quarters[] = {{3, "100,000.00", "100,000.00", "100,000.00"},
+                    {6, "10,000.00", "6,800.00", "10,000.00"},
+                    {9, "500.00", "500.00", "500.00"},
+                    {12, "650.00", "0.00", "0.00"}};
+    for (const auto& quarter : quarters) {
+        ControlInfo().SysDate = QDate(2010, quarter.Month, 20);
+        const QString report = Chosen("mnuPR941");
+        for (const auto& [line, wages] : {std::pair("other compensation ", quarter.Pay),
+                                          {"social security wages ", quarter.Security},
+                                          {"Medicare wages and tips ", quarter.Medicare}})
+            EXPECT_TRUE(report.contains(QLatin1String(line) + QLatin1String(wages) + u'\n'))
+                << qPrintable(report);
+    }
+    const QString year = Chosen("mnuPRTaxSummary");
+    EXPECT_HAS(year,
+               "Federal wages 1,150.00 Social security wages 500.00 Medicare wages 500.00 401(k) 50.00");
+    EXPECT_HAS(
+        year,
+        "Federal wages 111,150.00 Social security wages 107,300.00 Medicare wages 110,500.00 401(k) 50.00");
+}
+
 TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {
     for (const auto& [code, function] :
          {std::pair{"D1", "MD"}, {"D2", "MD"}, {"P1", "MP"}, {"C1", "EC"}, {"C2", "EC"}, {"C3", "EC"}})
@@ -215,7 +306,7 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
         clsPRTimeCardHeader card;
         ASSERT_TRUE(card.Read("=", code, process));
         for (const auto& [day, regular, overtime] :
-             {std::tuple{1, 8.0, 1.0}, {1, 2.0, 0.0}, {7, 4.0, 0.0}, {0, 5.0, 0.0}}) {
+             {std::tuple{1, 8.0, 1.0}, {1, 2.0, 0.0}, {7, 4.0, 0.0}, {0, 5.0, 2.0}}) {
             clsPRTimeCardDetail& line = card.Detail.Add();
             line.Job = "200";
             line.Craft = "CARP";
@@ -232,12 +323,13 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     TypeIn(window, "fldDate1", QStringLiteral("09/19/2010"));
     const QString report = Preview(window);
     EXPECT_HAS(report, "1 Ann Miller 1 / Chatham, IL");
-    EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 280.00\nOvertime 1.00 1.00 30.00 30.00");
+    // The line without a day adds its pay alone.
+    EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 380.00\nOvertime 1.00 1.00 30.00 90.00");
     EXPECT_HAS(report, "Gross 1,000.00 Federal 100.00 FICA, Medicare 76.50 State 0.00 Other 0.00 Net 823.50");
     EXPECT_HAS_NOT(report, "Ann Miller 2");
     ASSERT_TRUE(employee.Delete());
     const QString former = Preview(window); // known by the number alone
-    EXPECT_HAS(former, "CARP Regular 10.00 4.00 14.00 20.00 280.00");
+    EXPECT_HAS(former, "CARP Regular 10.00 4.00 14.00 20.00 380.00");
     EXPECT_HAS(former, "Total 1 ");
     EXPECT_HAS_NOT(former, "Ann Miller");
 
