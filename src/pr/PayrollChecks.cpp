@@ -1,7 +1,10 @@
 #include "pr/PayrollChecks.h"
 
 #include "ap/clsAPCheck.h"
+#include "pr/PRLibrary.h"
 #include "pr/PrintPayrollCheck.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRDistribution.h"
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
@@ -47,7 +50,49 @@ void Number(clsPRTimeCardHeader& card, const clsPRHistory& run, const PayrollChe
     card.Save();
 }
 
-void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs) {
+// A pay item of a voided check
+struct VoidedItem {
+    QString Employee, Deduction, State, Text;
+    QDate PeriodEnd;
+};
+
+void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, const clsPRHistory& run,
+               QList<VoidedItem>& items) {
+    clsPRDeductionDetail details;
+    clsPRDeduction item;
+    for (const clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
+        if (item.Read("=", detail.Deduction(), detail.State()))
+            items.append({card.Employee(), detail.Deduction(), detail.State(),
+                          QStringLiteral("%1 of %2: %3")
+                              .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(),
+                                   employee.FullName(), detail.TotalAmount().ToText()),
+                          run.PayrollPeriodEndDate()});
+}
+
+// Whether a one-time item has ended by itself or been taken out of use by the user is not known, so that it
+// can't come back by itself.
+void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
+    clsPRDeduction item;
+    clsPRHistory next;
+    next.Process = next.NextProcess();
+    QStringList leftOut;
+    for (const VoidedItem& voided : items) {
+        next.PayrollPeriodEndDate = voided.PeriodEnd;
+        if (item.Read("=", voided.Deduction, voided.State) && !item.IsInUse(next, voided.Employee))
+            leftOut << voided.Text;
+    }
+    if (leftOut.isEmpty()) return;
+    AppMsgBox(FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items "
+                                        "of the voided checks are left out:"),
+                         leftOut) +
+                  QStringLiteral("\n\nTo include them, choose \"This period only\" for them again in "
+                                 "\"Deductions, Pays, Contributions\" and calculate these employees alone, "
+                                 "since everyone to whom they are assigned gets them then."),
+              InformationIcon, VoidTitle);
+}
+
+void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs,
+          QList<VoidedItem>& items) {
     clsPREmployee employee;
     clsPRTimeCardHeader card;
     clsPRHistory run;
@@ -88,6 +133,7 @@ void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     clsPRDistribution distribution(run, clsPRDistribution::Void);
     distribution.PostEmployee(employee, card);
     costs << distribution.Voided;
+    NoteItems(employee, card, run, items);
     card.Delete();
     clsPRTimeCardHeader empty;
     empty.AddNew();
@@ -254,7 +300,9 @@ bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDa
     const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
         ControlInfo().Update([&](clsControlInfo& company) { company.SysDate = postingDate; });
         taken.clear();
-        for (const PayrollCheck& check : checks) Void(check, postingDate, taken);
+        QList<VoidedItem> items;
+        for (const PayrollCheck& check : checks) Void(check, postingDate, taken, items);
+        TellWhatIsLeftOut(items);
     });
     if (!done) ControlInfo().Read();
     if (costs) *costs = taken;

@@ -22,13 +22,22 @@ public:
                            employee.City(),     employee.State(),    employee.Zip()},
           lastLine(PageEnd - position.Down),
           sheet(QStringLiteral("Payroll Check %1").arg(card.Check()), position.Right, position.Down) {
-        clsPRDeductionDetail details(card.DataFile());
+        clsPRDeductionDetail detail(card.DataFile());
         clsPRDeduction item(card.DataFile());
-        for (const clsPRDeductionDetail& detail :
-             Each(details, "PrimaryKey", card.Employee(), card.Process()))
+        QSet<Bookmark> listed;
+        const auto list = [&] {
+            if (listed.contains(detail.BookMark())) return;
+            listed.insert(detail.BookMark());
             if (const Money amount = detail.TotalAmount();
                 amount && item.Read("=", detail.Deduction(), detail.State()) && item.Func() != u"EC")
                 payItems.append({item.Name(), item.Func() == u"MD" ? -amount : amount});
+        };
+        clsPRDeductionAssignment assignments(card.DataFile());
+        for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee()))
+            if (detail.Read("=", card.Employee(), card.Process(), assigned.Deduction(), assigned.State()))
+                list();
+        for ([[maybe_unused]] auto& other : Each(detail, "PrimaryKey", card.Employee(), card.Process()))
+            list();
         showsPayItems = !payItems.isEmpty() || !item.DeductionList(card.Employee()).isEmpty();
     }
 

@@ -32,9 +32,13 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
     const bool isBeforeTaxes = Func() == u"MP"   ? TaxBits() != 0
                                : Func() == u"MD" ? TaxBits() != Taxes::All
                                                  : false;
-    if (beforeTaxes != isBeforeTaxes || Frequency() == u"SA" || Frequency() == u"AN") return false;
-    if (IsLocalTax() || (Frequency() == u"OP" && !IsOwedOnce(run, employee))) return false;
+    if (beforeTaxes != isBeforeTaxes || IsLocalTax() || !IsInUse(run, employee)) return false;
     return Cutoff().IsZero() || AmountToDate(run, employee, detail) < Cutoff();
+}
+
+bool clsPRDeduction::IsInUse(const clsPRHistory& run, const QString& employee) {
+    if (Frequency() == u"SA" || Frequency() == u"AN") return false;
+    return Frequency() != u"OP" || IsOwedOnce(run, employee);
 }
 
 // A run of the same pay period has paid others.

@@ -70,6 +70,8 @@ public:
     // detail is what the run has computed so far.
     bool IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
                      const clsPRDeductionDetail& detail);
+    // False for one that is only kept on file, or whose one period is over for the employee.
+    bool IsInUse(const clsPRHistory& run, const QString& employee);
     // Once a run is posted: items for this period only stay for those who have not got them yet.
     void EndOneTimeItems(const clsPRHistory& run);
     // One that is limited to jobs, categories or classes applies to single lines of the card.

@@ -259,6 +259,42 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
     EXPECT_EQ(item.Frequency(), QStringLiteral("SA"));
 }
 
+TEST_F(PayrollChecksTest, AVoidNamesTheItemsThatANewCalculationLeavesOut) {
+    Assign("1", "GIFT", "MP", 100, 0, "OT");
+    for (const char* code : {"2", "3"}) clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"GIFT"});
+    const auto pay = [this](const char* employees) {
+        Run.ReadUnprocessed();
+        SetAccounts();
+        Run.PostDate = Run.PayrollPeriodEndDate = QDate(2010, 9, 15);
+        Run.EmployeeParse = employees;
+        ASSERT_TRUE(Calculate());
+        PrintPayrollChecks(Run, Next);
+        ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    };
+    const auto voidLast = [](int employee) {
+        for (const PayrollCheck& check : ChecksToVoid())
+            if (check.Employee.trimmed().toInt() == employee) VoidPayrollChecks({check}, QDate(2010, 9, 30));
+    };
+    pay("1-2"); // the third one is still to get it
+    voidLast(2);
+    pay("2");
+    EXPECT_EQ(Posted(Bonus), 200_usd);
+    pay("3");
+    User.Expect(
+        "are left out:\n\nGIFT of Ann Miller 3: $100.00\n\nTo include them, choose \"This period only\"");
+    voidLast(3);
+    pay("3");
+    EXPECT_EQ(Posted(Bonus), 200_usd);
+
+    clsPRDeduction item; // as the message says
+    ASSERT_TRUE(item.Read("=", "GIFT"));
+    item.Frequency = "OT";
+    ASSERT_TRUE(item.Save());
+    voidLast(3);
+    pay("3");
+    EXPECT_EQ(Posted(Bonus), 300_usd);
+}
+
 TEST_F(PayrollChecksTest, ChecksBeginAfterTheNumbersOfOldBalances) {
     ControlInfo().NextCheckNumber = 1;
     ControlInfo().Save();
@@ -283,9 +319,15 @@ TEST_F(PayrollChecksTest, AVoidNeedsWhatWasPostedWith) {
 TEST_F(PayrollChecksTest, TheCheckShowsPayAndDeductions) {
     Assign("1", "DUES", "MD", 25, Taxes::All);
     Work("1", {{"200", 39.5, 0.5}});
+    for (const char* code : {"LOAN", "CAR"}) Assign("1", code, "MD", 10, Taxes::All);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Name = Deduction"));
+    clsPRDeduction().AssignDeduction("1", {"LOAN", "DUES", "CAR"});
     ASSERT_TRUE(Calculate());
+    clsPRDeduction().AssignDeduction("1", {"LOAN", "DUES"});
     PrintPayrollChecks(Run, Next);
     const QString check = Paper.Printed.value(0);
+    EXPECT_TRUE(check.contains(QRegularExpression(QStringLiteral("LOAN[^A-Z]*DUES[^A-Z]*CAR"))))
+        << qPrintable(check);
     if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(check));
     for (const char* text : {"** Seven Hundred", "Control #1001", " .50 ", "-$25.00", "39.50"})
         EXPECT_TRUE(check.contains(QString::fromLatin1(text))) << text;
