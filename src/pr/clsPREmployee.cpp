@@ -59,9 +59,7 @@ bool clsPREmployee::DeleteKeys(const Values& given) {
         Transaction transaction(DataFile());
         if (!Record::DeleteKeys(given)) return false;
         clsPRDeductionAssignment(DataFile()).DeleteAll(employee);
-        clsPRTimeCardHeader row(DataFile());
-        for (clsPRTimeCardHeader& card : Each(row, "PrimaryKey", employee))
-            if (card.Check() == 0) card.Delete();
+        DeleteUnpaidCards(employee);
         transaction.Commit();
     } catch (const DatabaseError& problem) {
         return Fail(problem, DeleteTitle());
@@ -135,6 +133,30 @@ bool clsPREmployee::HasCheckToConfirm() {
                                 .arg(TableName("PR Time card header"), TableName("PR History")),
                             {Employee()})
                 .IsNull();
+}
+
+QStringList clsPREmployee::UnpaidWork() {
+    QStringList work;
+    clsPRTimeCardHeader cards(DataFile());
+    for (clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", Employee())) {
+        if (card.Check() != 0) continue;
+        if (card.Process() != clsPRTimeCardHeader::Waiting) {
+            if (card.TotalPay())
+                work << QStringLiteral("a calculated check of %1").arg(card.NetPay().ToText());
+            continue;
+        }
+        double hours = 0; // the sums of the card may be those of an earlier calculation
+        for (const clsPRTimeCardDetail& line : card.Detail()) hours += line.TotalHours();
+        if (!card.Detail().empty())
+            work << QStringLiteral("%1 hours on the time card").arg(QString::number(hours, 'f', 2));
+    }
+    return work;
+}
+
+void clsPREmployee::DeleteUnpaidCards(const QString& employee) {
+    clsPRTimeCardHeader cards(DataFile());
+    for (clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee))
+        if (card.Check() == 0) card.Delete();
 }
 
 bool clsPREmployee::IsValidSSN(const QString& number) {

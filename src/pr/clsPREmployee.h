@@ -92,6 +92,9 @@ public:
     };
     IssuedCheck LastCheck();
     bool HasCheckToConfirm(); // one that was printed and is not posted yet
+    // What his cards without a check hold: "40.00 hours on the time card", "a calculated check of $799.58"
+    QStringList UnpaidWork();
+    void DeleteUnpaidCards(const QString& employee);
 
     static bool IsValidSSN(const QString& number);
     // Whether another employee has that number; the name is then his.

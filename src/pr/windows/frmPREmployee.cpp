@@ -383,9 +383,17 @@ bool frmPREmployee::SaveEntry() {
     if (!IsValid()) return false;
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         clsPRDeduction().ChangeAssigned(Employee.Employee(), assigned, Deductions.Chosen());
-        clsPRTimeCardHeader card;
-        if (Employee.EmployeeType() == u"I" && card.Read("=", Employee.Employee()) && card.Check() == 0)
-            card.Delete();
+        if (Employee.EmployeeType() == u"I") {
+            const QStringList unpaid = Employee.UnpaidWork();
+            if (!unpaid.isEmpty() &&
+                Message(
+                    QStringLiteral("%1 has not been paid yet:\n\n%2\n\nAn inactive employee is not paid, so "
+                                   "that is deleted.  Do you want to delete it?")
+                        .arg(Employee.FullName(), unpaid.join(u'\n')),
+                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+                throw Abandoned{};
+            Employee.DeleteUnpaidCards(Employee.Employee());
+        }
         Employee.Save(); // last: what fails before it leaves the changes to be saved
     });
 }
@@ -409,9 +417,11 @@ bool frmPREmployee::DeleteEntry() {
                     .arg(isMale ? QStringLiteral("him") : QStringLiteral("her"),
                          isMale ? QStringLiteral("He") : QStringLiteral("She")),
                 windowTitle());
-        if (Message(QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName()), YesNo) !=
-            AnswerYes)
-            throw Abandoned{};
+        QString question = QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName());
+        if (const QStringList unpaid = Employee.UnpaidWork(); !unpaid.isEmpty())
+            question +=
+                QStringLiteral("\n\nThis has not been paid yet and is deleted too:\n\n") + unpaid.join(u'\n');
+        if (Message(question, YesNo) != AnswerYes) throw Abandoned{};
         if (!Employee.Delete()) Abandon(QStringLiteral("The employee was not deleted."), windowTitle());
     });
 }

@@ -151,6 +151,32 @@ TEST_F(EmployeeWindow, AChangeKeepsWhatTheWindowDoesNotShow) {
     EXPECT_TRUE(card.Read("=", "12", 5));
 }
 
+TEST_F(EmployeeWindow, UnpaidWorkIsNamedBeforeItGoes) {
+    AddCard(5, 0, 942.62_usd);
+    clsPRTimeCardHeader card;
+    card.AddNew();
+    card.Employee = "12";
+    for (const double hours : {40, 8}) card.Detail.Add().RegularHours = hours;
+    ASSERT_TRUE(card.Save());
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    User.Expect("This has not been paid yet and is deleted too:\n\n48.00 hours on the time card", AnswerNo);
+    Click(window, "btnDelete");
+    window.Body().Tabs()->setCurrentIndex(2);
+    Settle();
+    Click(window, "optType2");
+    const char* const question = "48.00 hours on the time card\na calculated check of $942.62";
+    User.Expect(question, AnswerNo);
+    Click(window, "btnSave");
+    EXPECT_TRUE(Find(window, "btnSave").isEnabled());
+    EXPECT_EQ(Stored("12").EmployeeType(), "H");
+    EXPECT_EQ(card.RecordCount(), 2);
+    User.Expect(question, AnswerYes);
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("12").EmployeeType(), "I");
+    EXPECT_EQ(card.RecordCount(), 0);
+}
+
 TEST_F(EmployeeWindow, WhatOthersDoToAnOpenEmployeeStays) {
     const auto review = [](clsPREmployee& employee, const char* text) {
         clsPRReviews& added = employee.Reviews.Add();
