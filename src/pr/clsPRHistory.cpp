@@ -8,10 +8,13 @@
 namespace {
 
 // The settings that a run takes from the company and hands back, each with its counterpart there.
-template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
+template <class Run, class Company, class Use> void EachDate(Run& run, Company& company, const Use& use) {
     use(run.PostDate, company.SysDate);
     use(run.PayrollPeriodStartDate, company.PayrollPeriodStartDate);
     use(run.PayrollPeriodEndDate, company.PayrollPeriodEndDate);
+}
+template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
+    EachDate(run, company, use);
     use(run.PayrollCashAccount, company.PayrollCashAccount);
     use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
     use(run.PayrollFICAWHAccount, company.PayrollFICAWHAccount);
@@ -106,11 +109,19 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 }
 
 bool clsPRHistory::ReadUnprocessed() {
-    if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) return true;
-    AddNew();
     clsControlInfo& company = ControlInfo();
+    const auto take = [](auto& own, const auto& setting) { own = setting(); };
+    if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
+        clsPRTimeCardHeader card(DataFile());
+        if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
+            company.Read();
+            EachDate(*this, company, take);
+        }
+        return true;
+    }
+    AddNew();
     company.Read();
-    EachSetting(*this, company, [](auto& own, const auto& setting) { own = setting(); });
+    EachSetting(*this, company, take);
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
@@ -123,24 +134,43 @@ void clsPRHistory::SaveInControlInformation() {
     });
 }
 
-bool clsPRHistory::AreAccountsValid() const {
-    const auto areSet = [](const QList<const Field<int>*>& accounts) {
-        return std::all_of(accounts.begin(), accounts.end(),
-                           [](const Field<int>* account) { return (*account)() != 0; });
-    };
-    if (!areSet({&PayrollFedWHAccount, &PayrollFICAWHAccount, &PayrollMedicareWHAccount,
-                 &Payroll401KWHAccount, &PayrollStateWHAccount, &PayrollUndistributedPayExpenseAccount,
-                 &PayrollVacationPayExpenseAccount, &PayrollSickPayExpenseAccount,
-                 &PayrollPersonalPayExpenseAccount, &PayrollEmployersFUTLiabilityAccount,
-                 &PayrollEmployersFICALiabilityAccount, &PayrollEmployersMedicareLiabilityAccount,
-                 &PayrollEmployersFUTIndirectExpenseAccount, &PayrollEmployersFICAIndirectExpenseAccount,
-                 &PayrollEmployersMedicareIndirectExpenseAccount, &PayrollEmployersSUTIndirectExpenseAccount,
-                 &PayrollEmployersSDIIndirectExpenseAccount}))
-        return false;
-    if (PayrollPostOverheadToJC())
-        return !PayrollUseJCOverheadCategory() ||
-               (!PayrollOverheadPostingCategory().isEmpty() && !PayrollOverheadPostingClass().isEmpty());
-    return areSet({&PayrollEmployersFUTDirectExpenseAccount, &PayrollEmployersFICADirectExpenseAccount,
-                   &PayrollEmployersMedicareDirectExpenseAccount, &PayrollEmployersSUTDirectExpenseAccount,
-                   &PayrollEmployersSDIDirectExpenseAccount});
+QList<clsPRHistory::AccountFields> clsPRHistory::OtherAccounts() {
+    return {{"Salaries",
+             {&PayrollUndistributedPayExpenseAccount, &PayrollVacationPayExpenseAccount,
+              &PayrollSickPayExpenseAccount, &PayrollPersonalPayExpenseAccount}},
+            {"Federal withholding", {&PayrollFedWHAccount}},
+            {"Social Security withholding", {&PayrollFICAWHAccount}},
+            {"Medicare withholding", {&PayrollMedicareWHAccount}},
+            {"401(k) withholding", {&Payroll401KWHAccount}},
+            {"State withholding", {&PayrollStateWHAccount}},
+            {"Federal unemployment", {&PayrollEmployersFUTLiabilityAccount}},
+            {"Social Security contribution", {&PayrollEmployersFICALiabilityAccount}},
+            {"Medicare contribution", {&PayrollEmployersMedicareLiabilityAccount}},
+            {"Non job related overhead",
+             {&PayrollEmployersFUTIndirectExpenseAccount, &PayrollEmployersFICAIndirectExpenseAccount,
+              &PayrollEmployersMedicareIndirectExpenseAccount, &PayrollEmployersSUTIndirectExpenseAccount,
+              &PayrollEmployersSDIIndirectExpenseAccount}},
+            {JobOverhead,
+             {&PayrollEmployersFUTDirectExpenseAccount, &PayrollEmployersFICADirectExpenseAccount,
+              &PayrollEmployersMedicareDirectExpenseAccount, &PayrollEmployersSUTDirectExpenseAccount,
+              &PayrollEmployersSDIDirectExpenseAccount}}};
+}
+
+QString clsPRHistory::AccountsProblem() {
+    QStringList missing;
+    for (const AccountFields& account : OtherAccounts())
+        if (!(PayrollPostOverheadToJC() && account.Name == JobOverhead) &&
+            std::any_of(account.Fields.begin(), account.Fields.end(),
+                        [](const Field<int>* field) { return (*field)() == 0; }))
+            missing << account.Name;
+    if (PayrollPostOverheadToJC() && PayrollUseJCOverheadCategory()) {
+        if (IsBlank(PayrollOverheadPostingCategory()))
+            missing << QStringLiteral("Job Cost Overhead Posting Category");
+        if (IsBlank(PayrollOverheadPostingClass()))
+            missing << QStringLiteral("Job Cost Overhead Posting Class");
+    }
+    if (missing.isEmpty()) return {};
+    return QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "
+                          "Posting Accounts' button and enter what is missing:\n\n") +
+           missing.join(u'\n');
 }

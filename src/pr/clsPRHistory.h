@@ -86,12 +86,23 @@ public:
     // card, which is that of this run once it has processed them. Force takes all within the range.
     QStringList Employees(bool onlyProcessed, bool force = false);
 
-    // The last run while its checks are not printed; else false and a new one with the company's settings.
+    // The last run while its checks are not printed; else false and a new one with the company's settings. A run
+    // without cards has only got its accounts, and takes its dates anew.
     bool ReadUnprocessed();
     void SaveInControlInformation(); // for the next run
-    bool AreAccountsValid() const;   // whether all that it posts to are set; the cash account aside
+
+    // What it posts to besides the cash account, as it is entered: one account for several fields.
+    struct AccountFields {
+        QString Name;
+        QList<Field<int>*> Fields;
+    };
+    QList<AccountFields> OtherAccounts();
+    QString AccountsProblem(); // names those that are not set; empty when all are
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Process"}); }
     void Store(Bookmark at) override;
+
+private:
+    static inline const QString JobOverhead = QStringLiteral("Job related overhead");
 };

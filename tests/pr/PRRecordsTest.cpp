@@ -121,6 +121,10 @@ TEST_F(PRRecordsTest, RunsNeverRepeatANumber) {
     ASSERT_TRUE(run.Save());
     EXPECT_EQ(run.Process(), 8);
     EXPECT_TRUE(run.ReadUnprocessed());
+    EXPECT_EQ(run.PostDate(), ControlInfo().SysDate()); // it was never calculated
+    AddCard(8);
+    EXPECT_TRUE(run.ReadUnprocessed());
+    EXPECT_EQ(run.PostDate(), QDate(2010, 8, 15));
     EXPECT_EQ(run.FirstProcessOfTheQuarter(), 8);
     EXPECT_EQ(run.FindProcess({2010, 9, 1}), 9);
     run.StartingCheck = 1002;

@@ -10,33 +10,28 @@ frmPRAccounts::frmPRAccounts(clsPRHistory& history)
     : Window(QStringLiteral("Payroll Postings")), run(history) {
     Form& wages = Body().Page("Wages && Withholdings");
     wages.Note("Enter the account to be used for salaried employees who do not have a time card.");
-    Account(wages, "Salaries",
-            {&run.PayrollUndistributedPayExpenseAccount, &run.PayrollVacationPayExpenseAccount,
-             &run.PayrollSickPayExpenseAccount, &run.PayrollPersonalPayExpenseAccount});
+    Account(wages, "Salaries");
     wages.Note("The employee's share of federal taxes (the part deducted from his or her paycheck) is posted "
                "to these accounts.  These are typically liability (20000-29999) accounts.");
-    Account(wages, "Federal withholding", {&run.PayrollFedWHAccount});
-    Account(wages, "Social Security withholding", {&run.PayrollFICAWHAccount});
-    Account(wages, "Medicare withholding", {&run.PayrollMedicareWHAccount});
-    Account(wages, "401(k) withholding", {&run.Payroll401KWHAccount});
-    Account(wages, "State withholding", {&run.PayrollStateWHAccount});
+    Account(wages, "Federal withholding");
+    Account(wages, "Social Security withholding");
+    Account(wages, "Medicare withholding");
+    Account(wages, "401(k) withholding");
+    Account(wages, "State withholding");
 
     Form& employer = Body().Page("Employer Taxes");
     employer.Note("The employer's share of taxes (the part the employer pays in addition to the paycheck) is "
                   "held in these accounts until checks are written to the government, paying the taxes.  "
                   "These are typically liability (20000's) accounts.");
-    Account(employer, "Federal unemployment", {&run.PayrollEmployersFUTLiabilityAccount});
-    Account(employer, "Social Security contribution", {&run.PayrollEmployersFICALiabilityAccount});
-    Account(employer, "Medicare contribution", {&run.PayrollEmployersMedicareLiabilityAccount});
+    Account(employer, "Federal unemployment");
+    Account(employer, "Social Security contribution");
+    Account(employer, "Medicare contribution");
 
     Form& general = Body().Page("Non-Job-Related Overhead");
     general.Note("The employer's share of taxes (the part the employer pays in addition to the paycheck) is "
                  "charged to this account for all non-job related payroll (salaried, vacation, etc.).  This "
                  "is typically an expense (40000's-90000's) account.");
-    Account(general, "Non job related overhead",
-            {&run.PayrollEmployersFUTIndirectExpenseAccount, &run.PayrollEmployersFICAIndirectExpenseAccount,
-             &run.PayrollEmployersMedicareIndirectExpenseAccount,
-             &run.PayrollEmployersSUTIndirectExpenseAccount, &run.PayrollEmployersSDIIndirectExpenseAccount});
+    Account(general, "Non job related overhead");
     general.Note("If the \"Non Job Related Overhead\" account is entered in Employee information for an "
                  "employee, that account will be used instead of this account.");
 
@@ -47,11 +42,7 @@ frmPRAccounts::frmPRAccounts(clsPRHistory& history)
          "I DO NOT want to post my employer's share of taxes (FICA, FUT && SUT) to Job Cost.  Post to the\n"
          "\"Job Related Overhead\" account in Employee Information.  If that account is blank, use this "
          "account:"});
-    JobOverhead = &Account(
-        jobs, "Job related overhead",
-        {&run.PayrollEmployersFUTDirectExpenseAccount, &run.PayrollEmployersFICADirectExpenseAccount,
-         &run.PayrollEmployersMedicareDirectExpenseAccount, &run.PayrollEmployersSUTDirectExpenseAccount,
-         &run.PayrollEmployersSDIDirectExpenseAccount});
+    JobOverhead = &Account(jobs, "Job related overhead");
     jobs.Note("This is typically an expense (40000's-90000's) account.");
     Form& costs = jobs.Frame("Job Cost");
     Where = &costs.Column().Options(
@@ -71,7 +62,10 @@ frmPRAccounts::frmPRAccounts(clsPRHistory& history)
     OKAndCancel([this] { return Accept(); });
 }
 
-Entry& frmPRAccounts::Account(Form& form, const QString& label, const QList<Field<int>*>& fields) {
+Entry& frmPRAccounts::Account(Form& form, const QString& label) {
+    QList<Field<int>*> fields;
+    for (const clsPRHistory::AccountFields& account : run.OtherAccounts())
+        if (account.Name == label) fields = account.Fields;
     Entry& box = form.Account(("fldAccount" + QByteArray::number(accounts.size())).constData(), label);
     const int account = (*fields[0])();
     box.SetText(account ? QString::number(account) : QString());

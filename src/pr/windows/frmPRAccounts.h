@@ -11,7 +11,7 @@ public:
     explicit frmPRAccounts(clsPRHistory& run);
 
 private:
-    Entry& Account(Form& form, const QString& label, const QList<Field<int>*>& fields);
+    Entry& Account(Form& form, const QString& label);
     bool ToJobs() const { return Overhead->Index() == 0; }
     void EnableOverhead();
     bool IsValid();

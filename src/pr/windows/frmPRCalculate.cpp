@@ -48,10 +48,8 @@ bool frmPRCalculate::ValidateCalculation() {
         return Refuse(QStringLiteral("Please enter a cash account number."), Cash);
     if (!Hourly.IsChecked() && !Salaried.IsChecked())
         return Refuse(QStringLiteral("Please select salaried and/or hourly employee types."), Hourly);
-    if (PRHistory.AreAccountsValid()) return true;
-    return Refuse(
-        QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "
-                       "Posting Accounts' button and enter these accounts."));
+    const QString problem = PRHistory.AccountsProblem();
+    return problem.isEmpty() || Refuse(problem);
 }
 
 void frmPRCalculate::Calculate() {

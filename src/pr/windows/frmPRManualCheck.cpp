@@ -305,11 +305,8 @@ bool frmPRManualCheck::ValidateCheck() {
                       Figures, at(RegularPay));
     if (Check.Run.PayrollCashAccount() == 0)
         return Refuse(QStringLiteral("Please enter a valid GL Cash account."), Posting, at(Cash));
-    if (!Check.Run.AreAccountsValid())
-        return Refuse(
-            QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the "
-                           "'Other Posting Accounts' button and enter these accounts."),
-            Posting, [this] { btnAccounts->setFocus(); });
+    if (const QString problem = Check.Run.AccountsProblem(); !problem.isEmpty())
+        return Refuse(problem, Posting, [this] { btnAccounts->setFocus(); });
     return true;
 }
 

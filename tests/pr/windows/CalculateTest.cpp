@@ -29,7 +29,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect("Please enter a valid Payroll cash account number.");
     Click(window, "btnCalculate");
     TypeIn(window, "dcPR", "21000");
-    User.Expect("There are other accounts used while calculating payroll.");
+    User.Expect("enter what is missing:\n\nSalaries\nFederal withholding\n");
     Click(window, "btnCalculate");
     WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
         for (const auto& entry : accounts.Entries())

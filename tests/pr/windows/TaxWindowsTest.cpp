@@ -99,7 +99,7 @@ TEST_F(TaxWindowsTest, PostingAccountsAreCheckedAndSavedWithTheRun) {
 
     clsPRHistory stored;
     ASSERT_TRUE(stored.MoveLast());
-    EXPECT_TRUE(stored.AreAccountsValid());
+    EXPECT_EQ(stored.AccountsProblem(), QString());
     EXPECT_EQ(stored.PayrollSickPayExpenseAccount(), 22100);
     EXPECT_EQ(stored.PayrollOverheadPostingCategory(), "    10");
     EXPECT_EQ(stored.PayrollOverheadPostingClass(), "L");
