@@ -196,6 +196,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
         calculated = false;
         if (!CheckPostingDate(history.PostDate(), Title)) throw Abandoned{};
         clsPRTax tax(history.PostDate());
+        const ReadLock together(tax.DataFile());
         if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
         RefusePrintedRun(history);
         ControlInfo().Read();

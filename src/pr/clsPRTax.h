@@ -46,6 +46,7 @@ public:
     explicit clsPRTax(const QDate& postDate);
     clsPRTax(); // on the posting date of the last payroll, or the processing date before the first one
     const QDate& PostDate() const { return postDate; }
+    Database& DataFile() const { return *file; }
 
     // Why no payroll can be calculated with these taxes; empty when it can.
     QString Missing();
