@@ -29,6 +29,7 @@ void clsAPInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Vendor", "Invoice", "Type"});
     layout.Index("ByType", {"Type", "Vendor", "Invoice"});
     layout.Index("UnpaidInvoices", {"Type", "Paid", "Vendor", "Invoice"});
+    layout.Index("ByOrder", {"PO", "Type"});
 }
 
 void clsAPInvoice::Loaded() {

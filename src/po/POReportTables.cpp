@@ -51,6 +51,7 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
 }
 
 bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
+    std::optional<ReadLock> together(std::in_place, CompanyDatabase());
     const SqlCondition chosen = Where({RangeListToSQL(QStringLiteral("p.Vendor"), choice.Vendors, 6),
                                        RangeListToSQL(QStringLiteral("p.Number"), choice.Numbers, 10),
                                        RangeListToSQL(QStringLiteral("p.Job"), choice.Jobs, 6),
@@ -85,6 +86,12 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
         if (order.Read("=", number))
             for (const auto& [category, added] : AddedByIssue(order).asKeyValueRange())
                 pending[{order.Job(), category}] += added;
+    QList<Money> left;
+    for (const Values& row : found) {
+        const QString job = row[0].ToText(), category = row[1].ToText();
+        left << budgets.Available(job, category) - pending.value({job, category});
+    }
+    together.reset();
     Transaction transaction(rows.DataFile());
     for (const Values& row : found) {
         rows.AddNew();
@@ -98,8 +105,7 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
         rows.IssuedDate = row[7].ToDate();
         rows.POName = row[8].ToText();
         rows.Budget = row[9].ToMoney();
-        rows.LeftToBuy =
-            budgets.Available(rows.Job(), rows.Category()) - pending.value({rows.Job(), rows.Category()});
+        rows.LeftToBuy = left.takeFirst();
         rows.CategoryName = row[10].ToText();
         rows.JobName = row[11].ToText();
         rows.Save();
@@ -112,7 +118,7 @@ void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice
     const SqlCondition chosen =
         Where({RangeListToSQL(QStringLiteral("m.Division"), choice.Divisions, 6),
                RangeListToSQL(QStringLiteral("m.\"Item Code\""), choice.Items, 16),
-               RangeListToSQL(QStringLiteral("m.\"User Tag\""), choice.UserTags, 10),
+               RangeListToSQL(QStringLiteral("m.\"User Tag\""), choice.UserTags, AsStored),
                RangeListToSQL(QStringLiteral("v.Vendor"), choice.Vendors, 6),
                {QStringLiteral("(? OR m.\"Unit Price\" <> 0 AND v.\"Ordering Unit Cost\" <> 0)"),
                 {choice.WithoutPrice}}});
