@@ -1,6 +1,7 @@
 #include "shared/values/RangeList.h"
 
 #include "shared/values/Values.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -16,8 +17,9 @@ QString InFormula(const QString& value, int width) {
 // The items of a list that names any.
 QList<CodeRange> Items(const QString& list, int width) {
     QList<CodeRange> items;
-    for (const QString& item : list.split(u',', Qt::SkipEmptyParts)) {
-        if (item.trimmed().isEmpty()) continue;
+    for (QString item : SplitRangeList(list)) {
+        if (width == AsStored && item.size() > 1 && item.startsWith(u'"') && item.endsWith(u'"'))
+            item = item.sliced(1).chopped(1).replace(QStringLiteral("\"\""), QStringLiteral("\""));
         const qsizetype hyphen = width == AsStored ? -1 : item.indexOf(u'-');
         items.append({Formed(item.left(hyphen < 0 ? item.size() : hyphen), width),
                       Formed(hyphen < 0 ? item : item.mid(hyphen + 1), width)});
@@ -33,6 +35,19 @@ QString AnyOf(const QStringList& tests) {
 }
 
 } // namespace
+
+QStringList SplitRangeList(const QString& list) {
+    static const QRegularExpression item(QStringLiteral(R"(\s*("(?:[^"]|"")*"(?=\s*(?:,|$))|[^,]+))"));
+    QStringList items;
+    for (const QRegularExpressionMatch& match : item.globalMatch(list))
+        if (const QString found = match.captured(1).trimmed(); !found.isEmpty()) items << found;
+    return items;
+}
+
+QString RangeListItem(const QString& name) {
+    if (!name.contains(u',') && !name.startsWith(u'"')) return name;
+    return u'"' + QString(name).replace(u'"', QStringLiteral("\"\"")) + u'"';
+}
 
 QList<CodeRange> ParseRangeList(const QString& list, int width) {
     const QList<CodeRange> items = Items(list, width);

@@ -6,12 +6,14 @@
 
 // "1, 5-9, 12, AAA-ZZZ": codes and ranges of codes as a user picks or types them. An empty list takes
 // everything. Keys are put in key form of the width; width 0 stands for numbers, AsStored for names such as
-// "Mary-Ann", which are compared as they are and have no ranges.
+// "Mary-Ann", which are compared as they are and have no ranges; one with a comma stands in quotes.
 constexpr int AsStored = -1;
 struct CodeRange {
     QString From, To;
     bool operator==(const CodeRange&) const = default;
 };
+QStringList SplitRangeList(const QString& list); // into its items, as they are typed
+QString RangeListItem(const QString& name);      // a name as an item of such a list
 QList<CodeRange> ParseRangeList(const QString& list, int width);
 bool KeyInRangeList(const QString& list, const QString& key, int width);
 QString RangeListLowestFrom(const QString& list, int width);

@@ -33,7 +33,7 @@ const Kind Kinds[] = {
     {Codes::Regions, "Pricing Regions", "Region", 15},
     {Codes::PurchaseOrders, "Purchase Orders", "PO", 10},
     {Codes::Buyers, "Buyers", "Buyer", AsStored},
-    {Codes::UserTags, "User Tags", "User Tag", 10},
+    {Codes::UserTags, "User Tags", "User Tag", AsStored},
     {Codes::Remarks, "Remarks", "Remark", 6},
     {Codes::Reasons, "Variance Reasons", "Reason", 6},
     {Codes::Resolutions, "Variance Resolutions", "Resolution", 6},
@@ -143,12 +143,11 @@ public:
     // Says which code is not in the list: a report on nothing would tell less.
     bool Accept(Window& window) {
         if (list->topLevelItemCount() == 0) return true;
-        for (const QString& part : Ranges().split(u',', Qt::SkipEmptyParts)) {
-            bool found = part.trimmed().isEmpty();
+        for (const QString& part : SplitRangeList(Ranges())) {
+            bool found = false;
             for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
                 found = KeyInRangeList(part, list->topLevelItem(row)->text(0), WidthOf(choice.Kind));
-            if (!found)
-                return window.Refuse(QStringLiteral("%1 is not in the list.").arg(part.trimmed()), *typed);
+            if (!found) return window.Refuse(QStringLiteral("%1 is not in the list.").arg(part), *typed);
         }
         return true;
     }
@@ -161,7 +160,9 @@ private:
     QString Selected() const {
         QStringList parts;
         const int count = list->topLevelItemCount();
-        const auto code = [this](int row) { return list->topLevelItem(row)->text(0).trimmed(); };
+        const auto code = [this](int row) {
+            return RangeListItem(list->topLevelItem(row)->text(0).trimmed());
+        };
         for (int row = 0; row < count; ++row) {
             if (!list->topLevelItem(row)->isSelected()) continue;
             int last = row;

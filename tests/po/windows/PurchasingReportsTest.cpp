@@ -101,6 +101,10 @@ TEST_F(PurchasingReportsTest, OrdersAreListedByStatusTypeBuyerAndTheDatesThatThe
     EXPECT_EQ(Numbers(Preview(summary), listed), u"1234") << "whenever they were issued";
     Click(summary, "chkPending");
     EXPECT_EQ(Numbers(Preview(summary), listed), u"23");
+
+    Add({.Number = "6", .Status = "2", .Buyer = "Doe, Jane", .Issued = QDate(2010, 9, 5)});
+    Narrow(journal, "btnBuyers", "\"Doe, Jane\", Bob");
+    EXPECT_EQ(Numbers(Preview(journal), "^ ?Total PO (\\d)"), u"36");
 }
 
 TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
@@ -153,6 +157,7 @@ TEST_F(PurchasingReportsTest, AnItemShowsThePriceOfItsOwnDivisionBeforeOthers) {
         item.Division = division;
         item.ItemCode = "NAIL";
         item.Name = "Nails";
+        item.UserTag = division[0] == '1' ? "Hot item" : "Door-A";
         clsPOVendorPrices price;
         price.AddNew();
         price.Division = division;
@@ -164,6 +169,11 @@ TEST_F(PurchasingReportsTest, AnItemShowsThePriceOfItsOwnDivisionBeforeOthers) {
     }
     Window& catalog = Choose("mnuPOMaterialCatalog");
     EXPECT_EQ(Numbers(Preview(catalog), "^ ?ACE (\\d)\\.00"), u"12");
+    for (const auto& [tag, price] : {std::pair("Hot item", u"1"), {"Door-A", u"2"}}) {
+        Narrow(catalog, "btnUserTags", tag);
+        EXPECT_EQ(Numbers(Preview(catalog), "^ ?ACE (\\d)\\.00"), price);
+    }
+    Narrow(catalog, "btnUserTags", "");
     Click(catalog, "chkWithoutPrice");
     EXPECT_EQ(Numbers(Preview(catalog), "^ ?ACE (\\d)\\.00"), u"") << "the catalog has no price";
     EXPECT_EQ(Numbers(Preview(Choose("mnuPOPriceComparison")), "^ ?ACE (\\d)\\.00"), u"12");
@@ -173,6 +183,12 @@ TEST_F(PurchasingReportsTest, QuotationsAreRequestedOnTheFormsOfTheOrders) {
     Add({.Number = "1", .Status = "0"});
     Add({.Number = "2", .Status = "0", .Division = "20"});
     Add({.Number = "3", .Status = "0", .QuotationForm = "../Poz.rpt"});
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "1"));
+    order.ShippingAddress1 = "4 Hill Street";
+    order.ShippingAddress3 = "Gate 4";
+    order.ShippingCity = "Salem";
+    ASSERT_TRUE(order.Save());
     Window& window = Choose("mnuPOQuotationRequests");
     Narrow(window, "btnDivisions", "10");
     TypeIn(window, "fldReturn", "093010");
@@ -183,6 +199,8 @@ TEST_F(PurchasingReportsTest, QuotationsAreRequestedOnTheFormsOfTheOrders) {
     const QString form = Tray.Printed.first();
     EXPECT_HAS(form, "Date: 09/15/2010");
     EXPECT_HAS(form, "Return by 09/30/2010");
+    EXPECT_TRUE(form.contains(QRegularExpression(QStringLiteral("Hill Street.*\n.*Gate 4.*\n.*Salem"))))
+        << qPrintable(form);
     EXPECT_EQ(form.count(QStringLiteral("REQUEST FOR QUOTATION")), 1);
     TypeIn(window, "fldReturn", "090110");
     User.Expect("Invalid date range.");

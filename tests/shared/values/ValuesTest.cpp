@@ -161,6 +161,13 @@ TEST(Values, RangeListsBecomeFormulasAndSql) {
     EXPECT_EQ(
         RangeListToFormula(QStringLiteral("PO Pending.Buyer"), QStringLiteral("J. \"Jo\" Day"), AsStored),
         u"({PO Pending.Buyer} in [\"J. \"\"Jo\"\" Day\"])");
+    for (const char* name : {"Doe, Jane", "\"Jo\", buyer", "\"Jo\"", "12", "Door-A", "Hot item"}) {
+        const QString sought = QString::fromLatin1(name),
+                      named = QStringLiteral("Ann, ") + RangeListItem(sought);
+        EXPECT_EQ(RangeListToSQL(QStringLiteral("Buyer"), named, AsStored).Bound, (Values{"Ann", sought}))
+            << name;
+        EXPECT_TRUE(KeyInRangeList(named, sought, AsStored)) << name;
+    }
     EXPECT_EQ(RangeListLowestFrom(list, 6), u"     1");
     EXPECT_EQ(RangeListHighestTo(list, 6), u"ZZZ");
 }
