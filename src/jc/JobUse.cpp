@@ -15,7 +15,7 @@ constexpr std::pair<const char*, const char*> Uses[] = {{"Unpaid invoices", R"(
         UNION ALL SELECT trim(CustomerID) || ' ' || trim(InvoiceNumber) FROM "AR Invoices"
             WHERE Processed = 1 AND NOT Paid AND Job = ?1 AND ?2 = '')"},
                                                         {"Open orders", R"(
-        SELECT trim(o.Number) FROM "PO Pending" AS o WHERE Job = ?1 AND Status IN ('0', '1', '2')
+        SELECT trim(o.Number) FROM "PO Pending" AS o WHERE Job = ?1 AND Status <> '4'
             AND (?2 = '' OR EXISTS (SELECT 1 FROM "PO Pending Line" AS l WHERE l.Number = o.Number
                 AND Category = ?2)))"},
                                                         {"Contracts", R"(
@@ -34,25 +34,40 @@ constexpr std::pair<const char*, const char*> Uses[] = {{"Unpaid invoices", R"(
         UNION ALL SELECT DISTINCT 'time card of ' || trim(Employee) FROM "PR Time Card Detail"
             WHERE Process = 1 AND Job = ?1 AND ?2 IN ('', Category))"}};
 
+// "Open orders: 7, 9 and 3 more"
+QString Line(const char* what, const char* query, const Values& bound) {
+    QStringList names;
+    for (const Values& row : CompanyDatabase().Query(QString::fromLatin1(query), bound))
+        names << row[0].ToText();
+    if (names.isEmpty()) return {};
+    const qsizetype more = names.size() - Named;
+    return QStringLiteral("\n%1: %2")
+               .arg(QLatin1String(what),
+                    names.first(std::min(Named, names.size())).join(QStringLiteral(", "))) +
+           (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString());
+}
+
 } // namespace
 
 QString JobUse(const QString& job, const QString& category) {
     QString uses;
-    for (const auto& [what, query] : Uses) {
-        QStringList names;
-        for (const Values& row :
-             CompanyDatabase().Query(QString::fromLatin1(query), {FormatKey(job, 6), FormatKey(category, 6)}))
-            names << row[0].ToText();
-        if (names.isEmpty()) continue;
-        const qsizetype more = names.size() - Named;
-        uses += QStringLiteral("\n%1: %2")
-                    .arg(QLatin1String(what),
-                         names.first(std::min(Named, names.size())).join(QStringLiteral(", ")));
-        if (more > 0) uses += QStringLiteral(" and %1 more").arg(more);
-    }
+    for (const auto& [what, query] : Uses)
+        uses += Line(what, query, {FormatKey(job, 6), FormatKey(category, 6)});
     if (uses.isEmpty()) return {};
     return (category.trimmed().isEmpty()
                 ? QStringLiteral("\n\nJob %1 is still in use.").arg(job.trimmed())
                 : QStringLiteral("\n\nCategory %1 is still in use.").arg(category.trimmed())) +
            uses;
+}
+
+QString VendorUse(const QString& vendor) {
+    const QString orders =
+        Line("Open orders", "SELECT trim(Number) FROM \"PO Pending\" WHERE Vendor = ? AND Status <> '4'",
+             {FormatKey(vendor, 6)});
+    if (orders.isEmpty()) return {};
+    return QStringLiteral(
+               "\n\nVendor %1 is still in use.  Invoices on these orders cannot be entered without "
+               "it.")
+               .arg(vendor.trimmed()) +
+           orders;
 }

@@ -268,7 +268,7 @@ TEST_F(JobCostRecords, TheUseOfAJobIsNamed) {
     order.AddNew();
     order.Number = "31";
     order.Job = "200";
-    order.Status = POStatuses::Issued;
+    order.Status = POStatuses::Invoiced; // of which more is to come
     ASSERT_TRUE(order.Save());
     run("INSERT INTO \"TM Invoice\"(Customer, Invoice, Job, \"Is Processed\") VALUES('    12', '       5', ' "
         "  200', "
@@ -279,7 +279,10 @@ TEST_F(JobCostRecords, TheUseOfAJobIsNamed) {
               u"Waiting entries: journal posting \"Permit\", T&M invoice 5");
     EXPECT_EQ(JobUse(QStringLiteral("200"), QStringLiteral("100")),
               u"\n\nCategory 100 is still in use.\nWaiting entries: journal posting \"Permit\"");
+    run("UPDATE \"PO Pending\" SET Vendor = 'ACE'");
+    EXPECT_TRUE(VendorUse(QStringLiteral("ACE")).endsWith(QStringLiteral("\nOpen orders: 31")));
     run("UPDATE \"PO Pending\" SET Status = '4'");
+    EXPECT_EQ(VendorUse(QStringLiteral("ACE")), u"");
     run("UPDATE \"AR Invoices\" SET Paid = 1");
     for (const char* table : {"GL Postings", "TM Invoice", "CB Information"})
         CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"%1\"").arg(QLatin1String(table)));

@@ -1,6 +1,7 @@
 #include "ap/windows/frmAPVendor.h"
 
 #include "ap/clsAPInvoice.h"
+#include "jc/JobUse.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -204,7 +205,8 @@ bool frmAPVendor::DeleteEntry() {
                                "vendor?"),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
-    if (Message(QStringLiteral("Delete this Vendor?"), YesNo | QuestionIcon) != AnswerYes ||
+    if (Message(QStringLiteral("Delete this Vendor?") + VendorUse(Vendor.Vendor()), YesNo | QuestionIcon) !=
+            AnswerYes ||
         !SupervisorOverride())
         return false;
     // Somebody may have entered an invoice while the questions were answered.
