@@ -34,8 +34,8 @@ QMap<int, Drawn> Waiting(const QString& order) {
         for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
     };
     clsAPInvoice row;
-    for (clsAPInvoice& pending : Each(row, "ByType", clsAPInvoice::Pending)) {
-        if (pending.PO() != order || pending.Operation() == u"9") continue;
+    for (clsAPInvoice& pending : Each(row, "ByOrder", order, clsAPInvoice::Pending)) {
+        if (pending.Operation() == u"9") continue;
         clsAPInvoice processed;
         if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed))
             add(processed, -1);
@@ -47,13 +47,17 @@ QMap<int, Drawn> Waiting(const QString& order) {
 // What the processed invoices on file have billed
 QMap<int, Drawn> Processed(const QString& order) {
     QMap<int, Drawn> lines;
-    clsAPInvoice invoice;
-    for (const Values& key : CompanyDatabase().Query(
-             QStringLiteral("SELECT Vendor, Invoice FROM \"AP Invoices\" WHERE Type = ? AND PO = ?"),
-             {int(clsAPInvoice::Processed), order}))
-        if (invoice.Read("=", key[0].ToText(), key[1].ToText(), clsAPInvoice::Processed))
-            for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line);
+    clsAPInvoice row;
+    for (clsAPInvoice& invoice : Each(row, "ByOrder", order, clsAPInvoice::Processed))
+        for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line);
     return lines;
+}
+
+// Of an amount that was ordered without a quantity, before tax and freight
+Money RestOf(const APOrderInvoice::Item& item) {
+    const clsPOPendingLine& line = *item.Ordered;
+    const Money net = line.NetAmount(), rest = line.OpenNet() - item.Waiting;
+    return (rest < Money()) == (net < Money()) ? ShareOf(line.ExtendedCost(), rest, net).Rounded() : Money();
 }
 
 } // namespace
@@ -65,7 +69,10 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
         Item& item = Items.emplace_back(Item{&line});
         item.Open = FNR(line.OpenQuantity() - waiting.value(line.LineNo()).Quantity, QuantityDecimals);
         item.Waiting = waiting.value(line.LineNo()).Amount;
-        SetQuantity(item, item.Open);
+        if (line.HasQuantity())
+            SetQuantity(item, item.Open);
+        else
+            item.Amount = RestOf(item);
     }
     SalesTax = ProposedSalesTax();
     Freight = ProposedFreight();
@@ -73,13 +80,16 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
 
 void APOrderInvoice::SetQuantity(Item& item, double quantity) {
     item.Quantity = quantity;
-    item.Amount = item.Ordered->CostOf(quantity, item.Ordered->UnitCost());
+    item.Amount = item.Ordered->CostOf(quantity, item.Ordered->Price());
 }
 
 void APOrderInvoice::SetAmount(Item& item, Money amount) {
     item.Amount = amount;
-    const Money whole = item.Ordered->CostOf(100, item.Ordered->UnitCost());
-    if (whole) item.Quantity = FNR(100 * amount.ToDouble() / whole.ToDouble(), QuantityDecimals);
+    const clsPOPendingLine& line = *item.Ordered;
+    if (!line.HasQuantity()) return;
+    const double many = std::max(100.0, std::abs(line.QuantityOrdered()));
+    const Money cost = line.CostOf(many, line.Price());
+    if (cost) item.Quantity = FNR(many * amount.ToDouble() / cost.ToDouble(), QuantityDecimals);
 }
 
 Money APOrderInvoice::Billed() const {
@@ -123,7 +133,7 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
         line.Amount = item.Amount;
         line.LineNo = item.Ordered->LineNo();
         line.LineQuantity = item.Quantity;
-        line.LineUnitCost = item.Ordered->UnitCost();
+        line.LineUnitCost = item.Ordered->Price();
         invoice.Gross = invoice.Gross() + line.Amount();
     }
     if (!takesRetainage) invoice.RetainageRate = 0;
@@ -144,7 +154,7 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
 APOrderInvoice::Lines APOrderInvoice::Billable() const {
     Lines lines;
     for (const Item& item : Items)
-        lines.insert(item.Ordered->LineNo(), {item.Ordered->Name(), item.Open, item.Ordered->UnitCost()});
+        lines.insert(item.Ordered->LineNo(), {item.Ordered->Name(), item.Open, item.Ordered->Price()});
     return lines;
 }
 

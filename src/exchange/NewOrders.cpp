@@ -73,7 +73,7 @@ bool NewOrder::IsOnFile() const {
         QStringList lines;
         for (const clsPOPendingLine& line : order.Lines())
             lines << text(line.Division(), line.ItemCode(), line.Category(), line.QuantityOrdered(),
-                          line.UnitCost());
+                          line.OrderedPrice());
         lines.sort();
         if (lines == wanted) return true;
     }
@@ -95,7 +95,7 @@ QString NewOrder::Create() const {
     order.Vendor = Vendor;
     order.Job = Job;
     clsAPVendor vendor;
-    if (vendor.Read("=", Vendor)) order.TakeVendor(vendor);
+    const bool isOnFile = vendor.Read("=", Vendor);
     if (clsJCJob job; job.Read("=", Job)) order.TakeJob(job);
     order.GLAccount = Account;
     order.Category = Items.first().Category;
@@ -149,6 +149,7 @@ QString NewOrder::Create() const {
         gross ? freight.ToDouble() / gross.ToDouble() * 100 : 0; // whole, as it gives the amount
     totals.FreightAmount = freight;
     totals.NetAmount = gross + tax + freight;
+    if (isOnFile) order.TakeVendor(vendor, totals);
     order.OriginalNet = totals.NetAmount;
     order.SaveWhole();
     return order.Number();

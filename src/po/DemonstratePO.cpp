@@ -110,7 +110,7 @@ void Enter(const Plan& plan) {
     clsJCJob job;
     Require(vendor.Read("=", plan.Vendor) && job.Read("=", plan.Job));
     clsPOPending& order = edit.Order;
-    order.TakeVendor(vendor);
+    order.TakeVendor(vendor, edit.Totals);
     order.TakeJob(job);
     order.Category = plan.Category;
     order.Class = plan.Class;
@@ -120,7 +120,6 @@ void Enter(const Plan& plan) {
     order.RemarkName1 = "Call the superintendent a day before delivery.";
     edit.Totals.TaxRate = plan.TaxRate;
     edit.Totals.FreightRate = plan.FreightRate;
-    edit.Totals.DiscountRate = vendor.DiscountRate();
     for (const Ordered& ordered : plan.Lines) {
         const int number = edit.NextLineNumber();
         const auto item = edit.FromCatalog(plan.Division, ordered.Item, ordered.Quantity);

@@ -40,9 +40,9 @@ void CopyLines(clsPOPending& original, clsPOPending& copy) {
         clsPOPendingLine& added = copy.Lines.Add();
         added.Assign(line);
         added.LineNo = ++number;
-        // The price may be that of an invoice, which came after the cost was worked out.
-        if (line.IsInvoiced() == u"1")
-            added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
+        // An invoice may have brought another price since.
+        added.UnitCost = line.Price();
+        if (line.HasQuantity()) added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.Price());
         added.QuantityInvoiced = 0;
         added.NetInvoiced = Money();
         added.IsInvoiced = "0";
@@ -66,10 +66,6 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     if (!Vendor.isEmpty()) copy.Vendor = Vendor;
     if (!Job.isEmpty()) copy.Job = Job;
     copy.Number = NewNumber(copy.Job());
-    if (clsAPVendor vendor; vendor.Read("=", copy.Vendor())) {
-        if (copy.Vendor() != original.Vendor()) copy.TakeVendor(vendor);
-        copy.Terms = vendor.TermsText();
-    }
     if (clsJCJob job; job.Read("=", copy.Job())) {
         copy.TakeJob(job);
         copy.ShippingAddress3 = "";
@@ -88,6 +84,10 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     const clsPORevisions& before = original.PORevision();
     clsPORevisions& totals = copy.PORevision();
     totals.Assign(before); // in place of what a deleted order of that number has left
+    if (clsAPVendor vendor; vendor.Read("=", copy.Vendor())) {
+        if (copy.Vendor() != original.Vendor()) copy.TakeVendor(vendor, totals);
+        copy.Terms = vendor.TermsText();
+    }
     if (TaxRate && KeyInRangeList(TaxableClasses, copy.Class(), 1)) totals.TaxRate = *TaxRate;
     totals.NetInvoiced = Money();
     totals.PreviousNet = Money();

@@ -72,7 +72,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     if (clsAPVendor vendor; !run.Vendor.isEmpty() && FormatKey(run.Vendor, 6) != vendorBefore) {
         if (!vendor.Read("=", run.Vendor))
             Abandon(QStringLiteral("Vendor Not on file."), POTitle, ExclamationIcon);
-        order.TakeVendor(vendor);
+        order.TakeVendor(vendor, order.PORevision());
     }
     order.Region = NoRegion;
     clsPORevisions& totals = order.PORevision();

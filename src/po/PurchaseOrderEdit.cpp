@@ -69,7 +69,7 @@ void PurchaseOrderEdit::Close() {
     Totals.AddNew();
     opened.clear();
     Remarks.Clear();
-    isOpen = isNew = false;
+    isOpen = isNew = hasOpenLines = false;
 }
 
 bool PurchaseOrderEdit::Load(const QString& number) {
@@ -94,6 +94,8 @@ bool PurchaseOrderEdit::Open(const QString& typed) {
     }
     if (!Load(number) || !Order.Read("=", number)) return false;
     if (!Totals.Read("=", number, Order.Revision())) Totals.AddNew();
+    Totals.Vendor = Order.Vendor();
+    for (const clsPOPendingLine& line : Each(Line)) hasOpenLines |= line.IsOpen();
     return isOpen = true;
 }
 
@@ -122,9 +124,16 @@ int PurchaseOrderEdit::NextLineNumber() {
 
 void PurchaseOrderEdit::UpdateTotals() {
     Money gross;
+    bool isMoreToCome = false;
     clsPOPendingLine line(Session.Data());
-    for (const clsPOPendingLine& item : Each(line)) gross += item.ExtendedCost();
+    for (clsPOPendingLine& item : Each(line)) {
+        gross += item.ExtendedCost();
+        item.NetAmount = item.ExtendedCost() + item.SalesTax() + item.Freight(); // as it will be stored
+        isMoreToCome |= item.IsOpen();
+    }
     Totals.SetGross(gross);
+    if (isMoreToCome && !hasOpenLines) Order.IsComplete = false; // else the user has ended it
+    hasOpenLines = isMoreToCome;
 }
 
 void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {

@@ -25,7 +25,8 @@ public:
     void Close(); // forgets the changes
 
     int NextLineNumber();
-    void UpdateTotals(); // after a change of lines or rates: all amounts follow them
+    // After a change of lines or rates: all amounts follow. More ordered on a billed order opens it again.
+    void UpdateTotals();
     // After one of the amounts Tax, Freight or Discount was typed: its rate follows.
     void UpdateRate(Field<double>& rate, Money amount);
 
@@ -62,6 +63,7 @@ private:
     void WriteRevision(const clsPOPending& order, int previous);
 
     bool isOpen = false, isNew = false;
+    bool hasOpenLines = false; // at the last look
     int lastBilledLine = 0;
     QList<Values> opened; // the order as the company held it then
 };

@@ -66,7 +66,7 @@ void clsPOPending::UpdateAmounts() {
     for (clsPOPendingLine& line : Lines()) line.TakeShares(tax, freight);
 }
 
-void clsPOPending::TakeVendor(const clsAPVendor& vendor) {
+void clsPOPending::TakeVendor(const clsAPVendor& vendor, clsPORevisions& totals) {
     const bool second = !vendor.SecondAddress1().trimmed().isEmpty();
     Vendor = vendor.Vendor();
     OrderAddress1 = (second ? vendor.SecondAddress1 : vendor.Address1)();
@@ -75,6 +75,12 @@ void clsPOPending::TakeVendor(const clsAPVendor& vendor) {
     OrderState = (second ? vendor.SecondState : vendor.State)();
     OrderZip = (second ? vendor.SecondZip : vendor.Zip)();
     Terms = vendor.TermsText();
+    clsAPVendor former;
+    const double usual = former.Read("=", totals.Vendor()) ? former.DiscountRate() : 0;
+    totals.Vendor = vendor.Vendor();
+    if (FNR(totals.DiscountRate() - usual, 2) != 0) return;
+    totals.DiscountRate = vendor.DiscountRate();
+    totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
 }
 
 void clsPOPending::TakeJob(const clsJCJob& job) {
@@ -119,12 +125,12 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         const bool isNewPrice = drawn && drawn->LineUnitCost() != line.UnitCost() &&
                                 !(former && former->LineUnitCost() == drawn->LineUnitCost());
         if (!line.IsBilled()) {
-            line.TakeOrderedCost();
+            line.UnitCost = line.OrderedPrice();
             line.SalesTax = orderedTax;
             line.Freight = orderedFreight;
         } else if (isNewPrice) {
             line.UnitCost = drawn->LineUnitCost();
-            const Money cost = line.UnitCost().Times(line.QuantityOrdered());
+            const Money cost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
             line.Freight = cost.Times(totals.FreightRate() / 100);
             if (ControlInfo().POUpdateVendorPriceFromAP()) UpdateVendorPrice(*this, line);

@@ -101,8 +101,9 @@ public:
     // After a change of lines or rates: the amounts of both follow, in memory.
     void UpdateAmounts();
 
-    // What a new vendor or job brings along: the address and terms, or the destination and the account
-    void TakeVendor(const clsAPVendor& vendor);
+    // What a new vendor or job brings along: the address, terms and discount, or the destination and the
+    // account. A discount other than the former vendor's, which the totals name, was agreed and stays.
+    void TakeVendor(const clsAPVendor& vendor, clsPORevisions& totals);
     void TakeJob(const clsJCJob& job);
 
     // What its totals and its row in the number log repeat of it

@@ -21,9 +21,9 @@ public:
     Field<double> QuantityOrdered{this, "Quantity Ordered"};
     Field<double> QuantityInvoiced{this, "Quantity Invoiced"};
     Field<QString> OrderingUnit{this, "Ordering Unit", 6};
-    Field<Money> UnitCost{this, "Unit Cost"}; // that of the last invoice once there is one
+    Field<Money> UnitCost{this, "Unit Cost"}; // see Price and OrderedPrice
     Field<QString> PricingUnit{this, "Pricing Unit", 6};
-    Field<Money> ExtendedCost{this, "Extended Cost"}; // ordered quantity x unit cost
+    Field<Money> ExtendedCost{this, "Extended Cost"}; // of the ordered quantity
     Field<Money> SalesTax{this, "Sales Tax"};
     Field<Money> Freight{this, "Freight"};
     Field<Money> OriginalNet{this, "Original Net"};    // net amount at the last issue
@@ -37,18 +37,22 @@ public:
     Field<QString> Resolution{this, "Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
 
-    // A subcontract is ordered in percent: the price of one is rounded, that of the whole is not.
-    Money CostOf(double quantity, Money unitCost) const {
-        const double ordered = QuantityOrdered();
-        if (OrderingUnit() == u"PCT" && ordered != 0 && unitCost == ExtendedCost().Times(1 / ordered))
-            return ExtendedCost().Times(quantity / ordered);
-        return unitCost.Rounded().Times(quantity);
+    // What it costs follows from ExtendedCost, the amount that was ordered: that may be a lump sum, whose price
+    // for one is rounded. UnitCost is also where an invoice leaves its price, for the invoices that follow.
+
+    // The price that belongs to the extended cost; order forms show it.
+    Money OrderedPrice() const {
+        return !HasQuantity() || UnitCost().Rounded().Times(QuantityOrdered()) == ExtendedCost()
+                   ? UnitCost()
+                   : LumpPrice();
     }
-    // The price at which it was ordered, in place of that of an invoice
-    void TakeOrderedCost() {
-        const double ordered = QuantityOrdered();
-        if (ordered == 0 || CostOf(ordered, UnitCost()) == ExtendedCost()) return;
-        UnitCost = ExtendedCost().Times(1 / ordered);
+    // At which the next invoice bills
+    Money Price() const { return IsBilled() ? UnitCost() : OrderedPrice(); }
+    Money CostOf(double quantity, Money price) const {
+        price = price.Rounded();
+        const bool isOfLumpSum =
+            HasQuantity() && price == LumpPrice() && price.Times(QuantityOrdered()) != ExtendedCost();
+        return isOfLumpSum ? ExtendedCost().Times(quantity / QuantityOrdered()) : price.Times(quantity);
     }
     // Takes its part of the order's tax and freight, so that the lines add up to the order.
     void TakeShares(Spread& tax, Spread& freight) {
@@ -77,14 +81,15 @@ public:
         return IsOpen() && (OriginalNet() < Money()) == (NetAmount() < Money()) ? Rest(OriginalNet())
                                                                                 : Money();
     }
-    Money Gross() const { return CostOf(OpenQuantity(), UnitCost()); }
+    bool HasQuantity() const { return FNR(QuantityOrdered(), 4) != 0; }
+    Money Gross() const { return CostOf(OpenQuantity(), Price()); }
     Money TaxAmount(const clsPORevisions& revision) const { return Gross().Times(revision.TaxRate() / 100); }
     Money FreightAmount(const clsPORevisions& revision) const {
         return Gross().Times(revision.FreightRate() / 100);
     }
 
 protected:
-    bool HasQuantity() const { return FNR(QuantityOrdered(), 4) != 0; }
+    Money LumpPrice() const { return ExtendedCost().Times(1 / QuantityOrdered()); }
     // What the invoices have left of an amount; never less than nothing, for goods that go back never more
     Money Rest(Money amount) const {
         const Money rest = amount - NetInvoiced();

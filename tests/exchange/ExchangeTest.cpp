@@ -86,6 +86,10 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
     EXPECT_EQ(item.Extended(), 235_usd);
 
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACME"));
+    vendor.DiscountRate = 2;
+    ASSERT_TRUE(vendor.Save());
     OrderItem freight = item;
     freight.Quantity = 3;
     freight.UnitCost = 10_usd;
@@ -107,6 +111,7 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     EXPECT_EQ(stored.Lines().front().NetAmount(), 36.80_usd);
     EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
     EXPECT_EQ(stored.PORevision().GrossAmount().Times(stored.PORevision().FreightRate() / 100), 5_usd);
+    EXPECT_EQ(stored.PORevision().DiscountAmount(), 5.72_usd);
     User.Expect("with the same lines", AnswerNo);
     ASSERT_TRUE(create());
     EXPECT_EQ(number, "");

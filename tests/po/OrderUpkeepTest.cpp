@@ -162,6 +162,61 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     EXPECT_EQ(State("9"), "2 40.00 148.26 64.96 | 4");
 }
 
+TEST_F(OrderUpkeepTest, ATypedAmountIsBilledCompletedAndCopiedAsItStands) {
+    // As older orders have them: the unit cost was not told of the amount.
+    PurchaseOrderEdit edit;
+    Begin(edit, "7", {{1, 0_usd}, {10, 25_usd}, {3, 0_usd}, {0, 0_usd}, {7.5, 1.01_usd}}, 8);
+    const QList<Money> amounts{500_usd, 240_usd, 500_usd, 60_usd, 7.58_usd};
+    for (clsPOPendingLine& line : Each(edit.Line)) {
+        line.ExtendedCost = amounts[line.LineNo() - 1];
+        ASSERT_TRUE(line.Save());
+    }
+    edit.Order.OverrunBudget = true;
+    ASSERT_TRUE(edit.Save());
+    Issue();
+    const auto bill = [&](const char* number, const QList<Money>& proposed, const QList<Money>& typed = {}) {
+        APOrderInvoice drawn(QStringLiteral("7"));
+        for (qsizetype i = 0; i < proposed.size(); ++i) {
+            EXPECT_EQ(drawn.Items[i].Amount, proposed[i]) << number << " " << i;
+            if (!typed.isEmpty()) APOrderInvoice::SetAmount(drawn.Items[i], typed[i]);
+        }
+        drawn.SalesTax = drawn.ProposedSalesTax();
+        APInvoiceEdit invoice;
+        ASSERT_TRUE(invoice.Open(QStringLiteral("ACE"), QString::fromLatin1(number)));
+        invoice.DrawOn(drawn);
+        ASSERT_TRUE(invoice.Save());
+        clsAPInvoice pending;
+        ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Pending));
+        Process(pending);
+    };
+    bill("A1", amounts, {500_usd, 120_usd, 0_usd, 20_usd, 7.58_usd});
+    EXPECT_EQ(State("7").first(1), "3");
+    bill("A2", {0_usd, 120_usd, 500_usd, 40_usd, 0_usd});
+    EXPECT_EQ(State("7"), "4 1,412.19 1,412.19 1,412.19 | 1 10 3 0 7.5");
+    POClone run;
+    run.Originals.Numbers = "7";
+    run.Number = "8";
+    ASSERT_EQ(run.Run().size(), 1);
+    EXPECT_EQ(State("8"), "0 1,412.19 1,412.19 1,412.19 | 1 10 3 0 7.5");
+}
+
+TEST_F(OrderUpkeepTest, AfterAnInvoiceAtAnotherPriceTheFormStillShowsTheOrderedOne) {
+    Enter("7");
+    Issue();
+    Bill("7", "A1", 4, 48_usd, true, 12_usd);
+    User.Expect("Remove paper", AnswerYes);
+    POIssue().Reprint();
+    EXPECT_TRUE(Tray.Printed.last().contains(QRegularExpression(QStringLiteral("each +10.00 +100.00"))))
+        << qPrintable(Tray.Printed.last());
+    EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Billed(), 72_usd)
+        << "the next invoice has the latest price";
+    POClone run;
+    run.Originals.Numbers = "7";
+    run.Number = "8";
+    ASSERT_EQ(run.Run().size(), 1);
+    EXPECT_EQ(State("8").first(8), "0 120.00");
+}
+
 TEST_F(OrderUpkeepTest, WhoeverBillsWhatAnotherHasBilledMeanwhileIsAsked) {
     Enter("7", {10, 5});
     Issue();
@@ -329,6 +384,47 @@ TEST_F(OrderUpkeepTest, RepricingChangesRatesVendorAndHisPrices) {
     const QString committed = Committed();
     EXPECT_TRUE(RebuildNumberLog());
     EXPECT_EQ(Committed(), committed);
+}
+
+TEST_F(OrderUpkeepTest, AnOrderHasTheDiscountOfItsVendorUnlessAnotherWasAgreed) {
+    for (const auto& [code, rate] : {std::pair("ACE", 2.0), {"BOB", 3.0}}) {
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", code));
+        vendor.DiscountRate = rate;
+        ASSERT_TRUE(vendor.Save());
+    }
+    const auto discount = [](const char* number) {
+        clsPOPending order;
+        EXPECT_TRUE(order.Read("=", number));
+        const clsPORevisions& totals = order.PORevision();
+        EXPECT_EQ(totals.DiscountAmount(), totals.NetAmount().Times(totals.DiscountRate() / 100));
+        return totals.DiscountRate();
+    };
+    for (const auto& [number, agreed] : {std::pair("7", 2.0), {"8", 5.0}}) {
+        PurchaseOrderEdit edit;
+        Begin(edit, number, {{10, 10_usd}});
+        edit.Totals.DiscountRate = agreed;
+        edit.Order.OverrunBudget = true;
+        ASSERT_TRUE(edit.Save());
+    }
+    POClone copy;
+    copy.Vendor = "BOB";
+    for (const auto& [original, number, expected] : {std::tuple("7", "17", 3.0), {"8", "18", 5.0}}) {
+        copy.Originals.Numbers = original;
+        copy.Number = number;
+        ASSERT_EQ(copy.Run().size(), 1);
+        EXPECT_EQ(discount(number), expected);
+    }
+    POReprice run;
+    run.Vendor = "BOB";
+    run.Numbers = "7, 8";
+    ASSERT_EQ(run.Run(), 2);
+    EXPECT_EQ(discount("7"), 3);
+    EXPECT_EQ(discount("8"), 5);
+    run.Vendor = "ACE";
+    run.DiscountRate = 1;
+    ASSERT_EQ(run.Run(), 2);
+    EXPECT_EQ(discount("7"), 1) << "what is typed goes before it";
 }
 
 TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {

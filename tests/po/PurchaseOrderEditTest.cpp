@@ -110,6 +110,45 @@ TEST_F(PurchaseOrderEditTest, CommitmentsFollowLinesThatGoOrMove) {
     EXPECT_EQ(Committed("999"), Money());
 }
 
+TEST_F(PurchaseOrderEditTest, MoreOrderedOnABilledOrderIsTestedAndWaitsForItsIssue) {
+    Enter();
+    ASSERT_TRUE(Edit.Save());
+    MarkIssued("7");
+    const auto bill = [](double share) {
+        clsPOPending order;
+        ASSERT_TRUE(order.Read("=", "7"));
+        Release(order);
+        for (clsPOPendingLine& line : order.Lines()) {
+            line.QuantityInvoiced = line.QuantityOrdered() * share;
+            line.NetInvoiced = line.NetAmount().Times(share);
+        }
+        order.UpdateStatus(share < 1);
+        order.SaveWhole();
+        Commit(order);
+    };
+    const auto more = [&](double quantity) {
+        ASSERT_TRUE(Edit.Open("7") && Edit.Line.MoveFirst());
+        SetQuantity(quantity);
+        Edit.UpdateTotals();
+        Edit.Missing();
+    };
+    bill(0.5); // and no more to come
+    more(20);
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_EQ(State().first(3), "4 1");
+    more(10);
+    ASSERT_TRUE(Edit.Save());
+    bill(1);
+    more(1000);
+    User.Expect(QStringLiteral("categories that are over budget: 100"));
+    EXPECT_FALSE(Edit.Save());
+    Edit.Close();
+    more(20);
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_EQ(State().first(1), "1");
+    EXPECT_EQ(Committed(), 605_usd) << "the issue commits what was added";
+}
+
 TEST_F(PurchaseOrderEditTest, AnOrderMovesOnlyToAJobThatHasItsCategories) {
     clsJCJob job;
     job.AddNew();

@@ -60,7 +60,7 @@ void frmAPInvoicePO::SetUpGrid() {
         const clsPOPendingLine& line = *item.Ordered;
         rows.append({QString::number(line.LineNo()), line.ItemCode(), line.Category(), line.Name(),
                      QuantityText(line.QuantityOrdered()), QuantityText(item.Open),
-                     QuantityText(item.Quantity), line.OrderingUnit(), line.UnitCost().ToText(),
+                     QuantityText(item.Quantity), line.OrderingUnit(), line.Price().ToText(),
                      item.Amount.ToText()});
     }
     Grid.SetRows(rows);

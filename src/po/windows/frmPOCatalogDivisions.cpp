@@ -110,7 +110,7 @@ private:
         });
     }
     bool DeleteEntry() override {
-        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
+        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon | SecondButtonDefault, POTitle) == AnswerYes &&
                DeleteDivision(Division.Text());
     }
     void ClearEntry() override {

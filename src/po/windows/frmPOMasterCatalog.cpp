@@ -55,7 +55,7 @@ private:
     }
     bool SaveEntry() override { return Edit.Save(POTitle); }
     bool DeleteEntry() override {
-        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, POTitle) == AnswerYes &&
+        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon | SecondButtonDefault, POTitle) == AnswerYes &&
                DeleteDivision(Division.Text());
     }
     void ClearEntry() override {

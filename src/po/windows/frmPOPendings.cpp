@@ -170,15 +170,8 @@ bool frmPOPendings::CheckVendor() {
         Vendor.SetText(vendorBefore);
         return true;
     }
-    // His discount, unless the clerk has typed another one than the former vendor's
-    clsAPVendor former;
-    const double usual = former.Read("=", vendorBefore) ? former.DiscountRate() : 0;
-    if (FNR(Totals.DiscountRate() - usual, 2) == 0) {
-        Totals.DiscountRate = vendor.DiscountRate();
-        Edit.UpdateTotals();
-    }
     vendorBefore = Vendor.Text();
-    Order.TakeVendor(vendor);
+    Order.TakeVendor(vendor, Totals);
     ShowFields();
     ShowState();
     return true;
@@ -299,8 +292,15 @@ void frmPOPendings::SetUpLines() {
         Extend(TextToDouble(Quantity.OldText()));
         return true;
     });
-    UnitCost.Check([this] {
-        Extend(Quantity.Decimal());
+    UnitCost
+        .Bind([this] { return Line.OrderedPrice().ToText(); },
+              [this](const QString& text) { Line.UnitCost = AtoC(text); })
+        .Check([this] {
+            Extend(Quantity.Decimal());
+            return true;
+        });
+    Extended.Check([this] {
+        FindPrice();
         return true;
     });
     Unit.IfBlank([] { return QStringLiteral("EA"); });
@@ -330,16 +330,29 @@ void frmPOPendings::SetUpLines() {
     Lines.RowsChanged = [this] {
         if (!Edit.IsOpen()) return;
         Edit.UpdateTotals();
+        Complete.Refresh(); // more may be ordered
         ShowTotals();
     };
 }
 
+// The amounts of the row at hand, as it was with that quantity
+void frmPOPendings::ReadAmounts(clsPOPendingLine& line, double quantity) const {
+    line.QuantityOrdered = quantity;
+    line.UnitCost = UnitCost.Amount();
+    line.ExtendedCost = Extended.Amount();
+}
+
 void frmPOPendings::Extend(double formerQuantity) {
+    if (formerQuantity == 0 && UnitCost.Amount().IsZero()) return FindPrice();
     clsPOPendingLine former;
-    former.OrderingUnit = Unit.Text();
-    former.QuantityOrdered = formerQuantity;
-    former.ExtendedCost = Extended.Amount();
+    ReadAmounts(former, formerQuantity);
     Extended.SetAmount(former.CostOf(Quantity.Decimal(), UnitCost.Amount()));
+}
+
+void frmPOPendings::FindPrice() {
+    clsPOPendingLine line;
+    ReadAmounts(line, Quantity.Decimal());
+    UnitCost.SetAmount(line.OrderedPrice());
 }
 
 bool frmPOPendings::CheckDivision() {
@@ -442,6 +455,12 @@ void frmPOPendings::GoTo(PurchaseOrderEdit::Part part) {
     case PurchaseOrderEdit::Details:
         Body().Tabs()->setCurrentIndex(1);
         Lines.FocusHere();
+        for (const GridColumn* column : {&Division, &Item, &LineCategory})
+            for (int row = 0; row < Lines.RowCount(); ++row) {
+                const QString code = Lines.TextOf(row, *column);
+                if (column == &LineCategory ? !CheckCategory(code) : code.trimmed().isEmpty())
+                    return Lines.GoTo(*column, row);
+            }
     }
 }
 

@@ -32,7 +32,9 @@ private:
     bool CheckDivision();
     bool CheckItem();
     bool FillFromCatalog();
+    void ReadAmounts(clsPOPendingLine& line, double quantity) const;
     void Extend(double formerQuantity);
+    void FindPrice();
     void GoTo(PurchaseOrderEdit::Part part);
     CodeContext OfJob() const;
 
@@ -84,7 +86,7 @@ private:
     GridColumn& LineCategory = Lines.Code(QStringLiteral("Category"), &Line.Category);
     GridColumn& Quantity = Lines.Decimal(QStringLiteral("Qty Ordered"), &Line.QuantityOrdered, 5);
     GridColumn& Unit = Lines.Text(QStringLiteral("Unit"), &Line.OrderingUnit);
-    GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost"), &Line.UnitCost).Characters(9);
+    GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost")).Characters(9);
     GridColumn& Extended = Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost).Characters(11);
     GridColumn& Invoiced = Lines.Decimal(QStringLiteral("Qty Invoiced"), &Line.QuantityInvoiced, 5);
     GridColumn& Activity = Lines.Code(QStringLiteral("Activity"), &Line.Activity);

@@ -20,7 +20,9 @@ public:
             return CheckCode(Resolution, clsPORemarks::VarianceResolution);
         });
         btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
-            if (Save()) Close();
+            if (!Save()) return;
+            changed = false;
+            Close();
         });
         btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { ShowVariances(); });
         ExitButton("btnExit", QStringLiteral("E&xit"));

@@ -302,9 +302,11 @@ GridColumn& EntryGrid::Number(const QString& caption, NumberField field) {
 }
 
 GridColumn& EntryGrid::Decimal(const QString& caption, DecimalField field, int decimals) {
-    return AddColumn(caption, field, 8, true).Keys(KeyFilter::Number).As([decimals](const QString& text) {
-        return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
-    });
+    return AddColumn(caption, field, 6 + decimals, true)
+        .Keys(KeyFilter::Number)
+        .As([decimals](const QString& text) {
+            return text.trimmed().isEmpty() ? QString() : DecimalText(TextToDouble(text), decimals);
+        });
 }
 
 GridColumn& EntryGrid::Date(const QString& caption, DateField field) {

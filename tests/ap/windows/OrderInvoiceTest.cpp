@@ -183,6 +183,7 @@ TEST_F(OrderInvoiceTest, WhatATypedAmountLeavesIsBilledToTheCent) {
     clsPOPendingLine line;
     line.QuantityOrdered = 8;
     line.UnitCost = 289_usd;
+    line.ExtendedCost = 2312_usd;
     APOrderInvoice::Item item{&line};
     APOrderInvoice::SetAmount(item, 999_usd);
     APOrderInvoice::SetQuantity(item, 8 - item.Quantity);

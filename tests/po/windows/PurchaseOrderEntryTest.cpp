@@ -1,6 +1,7 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/APOrderInvoice.h"
 #include "ap/Payables.h"
 #include "gl/clsGLAccount.h"
 #include "jc/JobCost.h"
@@ -119,7 +120,7 @@ protected:
         Click(process, "btnProcess");
         Click(process, "btnCancel");
     }
-    void Bill(const char* number, double quantity, Money amount, int ordered = 1) {
+    void Bill(const char* number, double quantity, Money amount, int ordered = 1, Money price = 25_usd) {
         clsAPInvoice invoice;
         invoice.AddNew();
         invoice.Vendor = "ACE";
@@ -137,7 +138,7 @@ protected:
         line.Amount = amount;
         line.LineNo = ordered;
         line.LineQuantity = quantity;
-        line.LineUnitCost = 25_usd;
+        line.LineUnitCost = price;
         invoice.SaveWhole();
         APInvoiceRun run;
         run.Date = QDate(2010, 9, 15);
@@ -223,6 +224,41 @@ TEST_F(PurchaseOrderEntryTest, ARevisionThatWasInvoicedStillWaitsForItsIssue) {
     Bill("A2", 4, 108_usd);
     Issue();
     EXPECT_EQ(State(), "1 3 378.00 270.00 378.00");
+}
+
+TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
+    EnterHeader();
+    Turn(1);
+    const auto amounts = [this](int row) { return Row(row).split(u'|').sliced(4, 4).join(u' '); };
+    Keys({"1", "STUD", "", "", "10", "", "", "240", "", "", "", "", ""});
+    EXPECT_EQ(amounts(0), u"10.00000 EACH $24.00 $240.00");
+    Keys({"1", "BEAM", "", "", "3", "", "", "500", "", "", "", "", ""});
+    EXPECT_EQ(amounts(1), u"3.00000 EACH $166.67 $500.00");
+    Keys({"1", "STUD", "", "", "", "", "0", "30", "", "", "", "", ""});
+    EXPECT_EQ(amounts(2), u"0.00000 EACH $0.00 $30.00");
+    User.Expect("Cannot save line detail without Division or Item Code.");
+    Keys({"", "", "Delivery", "", "1", "", "12"});
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Find<EntryGrid>(*Window, "gridPO").currentIndex(),
+              Find<EntryGrid>(*Window, "gridPO").model()->index(3, 0));
+    User.Expect("Delete this row?", AnswerYes);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    Click(*Window, "btnSave");
+    Issue();
+
+    Bill("A1", 4, 144_usd, 1, 36_usd);
+    TypeIn(*Window, "fldNumber", "7");
+    Press(Qt::Key_Tab);
+    Turn(1);
+    EXPECT_EQ(amounts(0), u"10.00000 EACH $24.00 $240.00") << "not that of the invoice";
+    Keys({"", "", "", "", "20", ""});
+    EXPECT_EQ(amounts(0), u"20.00000 EACH $24.00 $480.00");
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Home);
+    Keys({"", "", "", "", "6", ""});
+    EXPECT_EQ(amounts(1), u"6.00000 EACH $166.67 $1,000.00");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Items[0].Amount, 576_usd) << "16 at the latest price";
 }
 
 TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
@@ -367,15 +403,24 @@ TEST_F(PurchaseOrderEntryTest, LinesWithTheSameReasonsShareThemInTheVarianceWind
     QWidget& variances = *OpenWindows().last();
     auto& lines = Find<EntryGrid>(variances, "gridVariances");
     EXPECT_EQ(GridRow(lines, 0), u"         7|ACE||||$12.00");
-    WhenOpens<frmPOAddVarcode>([](frmPOAddVarcode& add) {
-        Type("Hail damage");
-        Click(add, "btnAdd");
-    });
-    Keys({"HAIL"});
+    const auto enterReason = [this] {
+        WhenOpens<frmPOAddVarcode>([](frmPOAddVarcode& add) {
+            Type("Hail damage");
+            Click(add, "btnAdd");
+        });
+        Keys({"HAIL"});
+    };
+    enterReason();
     Picture(variances, "variances");
     WhenOpens<frmOverride>([](frmOverride& manager) { Click(manager, "btnCancel"); });
     Click(variances, "btnSave");
     EXPECT_EQ(GridRow(lines, 0), u"         7|ACE||||$12.00") << "without his consent all stays";
+
+    enterReason();
+    WhenOpens<frmOverride>([](frmOverride& manager) { manager.Done(); });
+    const qsizetype open = OpenWindows().size();
+    Click(variances, "btnSave"); // and asks nothing more
+    EXPECT_EQ(OpenWindows().size(), open - 1);
 
     QList<VarianceGroup> groups = VarianceGroups();
     ASSERT_EQ(groups.size(), 1);
