@@ -145,6 +145,10 @@ bool clsPOPending::HasOpenLines() {
     return std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsOpen(); });
 }
 
+bool clsPOPending::IsEnded() {
+    return IsComplete() && (HasOpenLines() || std::ranges::none_of(Lines(), &clsPOPendingLine::IsOrdered));
+}
+
 void clsPOPending::UpdateStatus(bool isEnded) {
     const bool isBilled =
         std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsBilled(); });

@@ -96,7 +96,7 @@ public:
     // the status from before.
     void UpdateStatus(bool isEnded);
     bool HasOpenLines();
-    bool IsEnded() { return IsComplete() && HasOpenLines(); } // by the user
+    bool IsEnded(); // by the user: complete, although not all is billed or nothing is ordered any more
 
     // After a change of lines or rates: the amounts of both follow, in memory.
     void UpdateAmounts();

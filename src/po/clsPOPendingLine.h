@@ -61,6 +61,7 @@ public:
         NetAmount = ExtendedCost() + SalesTax() + Freight();
         AdjustedNet = NetAmount() - OriginalNet();
     }
+    bool IsOrdered() const { return HasQuantity() || NetAmount(); }
     // What is still to be invoiced
     double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }
     // Whether something is. The quantity decides, whatever was paid for it; without one the amount does.

@@ -57,6 +57,15 @@ protected:
         bill.SaveWhole();
         if (processed) Process(bill);
     }
+    static void TakeBack(const char* number) {
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Delete"), [&] {
+            clsAPInvoice invoice;
+            ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
+            APPosting posting;
+            EXPECT_TRUE(posting.Reverse(invoice));
+            posting.Finish();
+        }));
+    }
     // Changes nothing but the description
     static void Correct(const char* number) {
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Change"), [&] {
@@ -109,15 +118,6 @@ protected:
 } // namespace
 
 TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
-    const auto takeBack = [](const char* number) {
-        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Delete"), [&] {
-            clsAPInvoice invoice;
-            ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
-            APPosting posting;
-            EXPECT_TRUE(posting.Reverse(invoice));
-            posting.Finish();
-        }));
-    };
     Enter("7", {10, 10});
     Issue();
     for (const Money billed : {120_usd, 200_usd}) {
@@ -125,7 +125,7 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
         EXPECT_EQ(
             State("7"),
             QStringLiteral("3 200.00 %1 %2 | 10 10").arg((billed + 100_usd).ToText({}), billed.ToText({})));
-        takeBack("A1");
+        TakeBack("A1");
         EXPECT_EQ(State("7"), "2 200.00 200.00 0.00 | 10 10");
         EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Billed(), 200_usd) << "at the ordered price again";
     }
@@ -143,7 +143,7 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     EXPECT_EQ(line.UnitCost(), 12_usd) << "the latest price stays";
     Bill("8", "A4", 4, 30_usd);
     EXPECT_EQ(State("8"), "4 108.25 94.96 94.96 | 10");
-    takeBack("A4");
+    TakeBack("A4");
     EXPECT_EQ(State("8"), "3 108.25 108.26 64.96 | 10");
 
     // One that was changed and ended at once keeps no former amount when its invoice is taken back.
@@ -158,7 +158,7 @@ TEST_F(OrderUpkeepTest, WhatIsOpenGoesByQuantitiesWhateverThePrice) {
     edit.UpdateTotals();
     edit.Order.IsComplete = true;
     ASSERT_TRUE(edit.Save());
-    takeBack("E1");
+    TakeBack("E1");
     EXPECT_EQ(State("9"), "2 40.00 148.26 64.96 | 4");
 }
 
@@ -296,6 +296,19 @@ TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {
     EXPECT_EQ(State("8"), "4 0.00 40.00 40.00 | 0");
     User.Expect("No purchase order meets");
     EXPECT_EQ(CancelOpenQuantities({}), 0);
+}
+
+TEST_F(OrderUpkeepTest, ACancelledOrderStaysCompleteWhenItsInvoiceIsDeleted) {
+    Enter("7");
+    Issue();
+    Bill("7", "A1", 5, 50_usd);
+    clsAPInvoice deletion;
+    ASSERT_TRUE(deletion.Read("=", "ACE", "A1", clsAPInvoice::Processed));
+    deletion.MakePending("2");
+    deletion.SaveWhole();
+    ASSERT_EQ(CancelOpenQuantities({}), 1);
+    TakeBack("A1");
+    EXPECT_EQ(State("7"), "4 0.00 0.00 0.00 | 0");
 }
 
 TEST_F(OrderUpkeepTest, ACancelledOrderEndsAtTheAmountsOfItsInvoices) {
