@@ -43,6 +43,13 @@ bool ReadByDetailKey(clsJCDetail& cost, const QString& key) {
     return parts.size() == 5 && cost.Read("=", parts[0], parts[1], parts[2], parts[3], parts[4]);
 }
 
+QString CostChange(const clsTMDetail& line, const clsJCDetail& cost) {
+    if (line.OriginalAmount().isEmpty() || line.OriginalAmount() == cost.Amount.Text()) return {};
+    return QStringLiteral("%1, vendor %2, invoice %3: %4, now %5")
+        .arg(cost.Name().isEmpty() ? QStringLiteral("Category ") + cost.Category().trimmed() : cost.Name(),
+             cost.Vendor().trimmed(), cost.Invoice().trimmed(), line.OriginalAmount(), cost.Amount.Text());
+}
+
 TMInvoiceEdit::States StateInReceivables(const clsTMInvoice& invoice) {
     clsARInvoice billed;
     if (billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::ProcessedCopy))
@@ -199,6 +206,34 @@ void TMInvoiceEdit::AddCosts(const QString& classes) {
         if (line.Quantity() != 0) line.UnitCost = cost.Amount().Times(1 / line.Quantity());
         line.Pricing = "U";
         line.OriginalKey = key;
+        line.OriginalAmount = cost.Amount.Text();
+        line.Save();
+    }
+}
+
+QList<TMInvoiceEdit::ChangedCost> TMInvoiceEdit::ChangedCosts() {
+    QList<ChangedCost> changed;
+    clsTMDetail row(Session.Data());
+    clsJCDetail cost;
+    for (const clsTMDetail& line : Each(row)) {
+        if (!ReadByDetailKey(cost, line.OriginalKey())) continue;
+        if (const QString text = CostChange(line, cost); !text.isEmpty())
+            changed.append({line.BookMark(), text, cost.Amount(),
+                            cost.Class() == u"L" ? std::optional(cost.Hours()) : std::nullopt,
+                            line.Amount.Text() != line.OriginalAmount()});
+    }
+    return changed;
+}
+
+void TMInvoiceEdit::SettleCosts(const QList<ChangedCost>& seen, bool take) {
+    clsTMDetail line(Session.Data());
+    for (const ChangedCost& cost : seen) {
+        line.GoTo(cost.Line);
+        line.OriginalAmount = cost.Amount.ToText();
+        if (take && !cost.HasOwnPrice) {
+            line.Amount = cost.Amount;
+            if (cost.Hours) line.Quantity = *cost.Hours;
+        }
         line.Save();
     }
 }

@@ -4,10 +4,14 @@
 #include "shared/data/EditSession.h"
 #include "tm/clsTMInvoice.h"
 #include <QSet>
+#include <optional>
 
 // A job's cost by its key, as the lines that bill it keep it: job, category, class, vendor and invoice.
 QString JoinDetailKey(const clsJCDetail& cost);
 bool ReadByDetailKey(clsJCDetail& cost, const QString& key);
+
+// Names a cost that has another amount now than the line that bills it knows, with both; else "".
+QString CostChange(const clsTMDetail& line, const clsJCDetail& cost);
 
 // The template that prints an invoice, in the form in which invoices name it: "Tminvstd.rpt".
 QString TMForm(const QString& typed);
@@ -38,6 +42,18 @@ public:
     bool IsNew() const { return isNew; }
     States State() const { return state; }
     void Close(); // forgets the changes
+
+    // The costs of its lines that have changed since they were last seen.
+    struct ChangedCost {
+        Bookmark Line;
+        QString Text;
+        Money Amount;
+        std::optional<double> Hours; // of labor
+        bool HasOwnPrice;            // the line doesn't bill what the cost came to
+    };
+    QList<ChangedCost> ChangedCosts();
+    // The user has seen them. Lines without a price of their own take the present amounts when they are to.
+    void SettleCosts(const QList<ChangedCost>& seen, bool take);
 
     // For a new invoice: its markups, and the costs of the job that are not billed yet. Refused while another
     // invoice for this customer and job waits.

@@ -6,6 +6,7 @@
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
 #include "jc/JobEdit.h"
+#include "pr/PRLibrary.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -115,17 +116,22 @@ bool TMRun::Process() {
             QList<Bookmark> costs;
             qsizetype lines = 0;
             bool isBilled = false;
+            QStringList changed;
             for (const clsTMDetail& line : Each(detail, "ByInvoice", invoice.Customer(), invoice.Invoice())) {
                 if (line.OriginalKey().isEmpty()) continue;
                 ++lines;
                 if (!ReadByDetailKey(cost, line.OriginalKey())) continue;
                 costs << cost.BookMark();
                 isBilled = isBilled || cost.Billed();
+                if (const QString change = CostChange(line, cost); !change.isEmpty()) changed << change;
             }
-            const QString problem = !markup.Read("=", invoice.Customer(), invoice.Invoice())
-                                        ? QStringLiteral("its markups are not on file")
-                                    : isBilled ? QStringLiteral("a cost on it is marked as billed")
-                                               : Problem(invoice, costs, lines);
+            QString problem = !markup.Read("=", invoice.Customer(), invoice.Invoice())
+                                  ? QStringLiteral("its markups are not on file")
+                              : isBilled ? QStringLiteral("a cost on it is marked as billed")
+                                         : Problem(invoice, costs, lines);
+            if (problem.isEmpty() && !changed.isEmpty())
+                problem =
+                    FirstLines(QStringLiteral("open and save it, since these costs have changed:"), changed);
             if (!problem.isEmpty()) {
                 problems << QStringLiteral("Invoice %1: %2.").arg(invoice.Invoice().trimmed(), problem);
                 continue;

@@ -5,8 +5,8 @@
 bool HasUnprocessedTMInvoice();
 
 // Makes every invoice that waits a pending receivables invoice, marks its costs as billed and counts it as
-// billed on its job. One that receivables could not post, or whose cost has gone, is named and goes on
-// waiting.
+// billed on its job. One that receivables could not post, or of which a cost has changed or gone, is named and
+// goes on waiting.
 struct TMRun {
     bool Process();        // false, said with the reason, when all was undone
     QStringList Processed; // the numbers, in key form

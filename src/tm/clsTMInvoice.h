@@ -74,6 +74,8 @@ public:
     Field<Money> UnitCost{this, "Unit Cost"};
     Field<QString> Pricing{this, "Pricing", 1};           // "U" by the unit's cost, "S" by its sale price
     Field<QString> OriginalKey{this, "Original Key", 50}; // of the cost that it bills (JoinDetailKey)
+    // What that came to when the user last saw it, whatever is billed for it: "$1,000.00"; older lines don't know
+    Field<QString> OriginalAmount{this, "Original Amount", 20};
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -39,6 +39,12 @@ protected:
         cost.Amount = Money::FromCents(1 + Any(90000));
         EXPECT_TRUE(cost.Save());
     }
+    void CorrectCost() {
+        clsJCDetail cost;
+        if (!cost.Read(">=", "300", "100", CostClassLetters.mid(Any(3), 1))) return;
+        cost.Amount = Money::FromCents(Any(90000));
+        EXPECT_TRUE(cost.Save());
+    }
     // Another number for a cost that was typed by hand.
     void RenameCost() {
         JobEdit job;
@@ -60,6 +66,7 @@ protected:
         if (!edit.Open(customer, QString::number(Any(12))) || edit.State() == TMInvoiceEdit::Posted ||
             (edit.IsNew() && !edit.TakeJob(QStringLiteral("300"))))
             return edit.Close();
+        edit.SettleCosts(edit.ChangedCosts(), Any(2));
         for (int change = Any(4); change > 0; --change) {
             edit.TakeClass(Any(3), Any(3) > 0);
             if (Any(2) && edit.Line.MoveFirst()) edit.Line.Delete();
@@ -76,6 +83,21 @@ protected:
         else if (edit.HasLines())
             edit.Save();
         edit.Close();
+    }
+    // What is billed is the amount that somebody has seen.
+    void Process() {
+        TMRun run;
+        EXPECT_TRUE(run.Process());
+        clsTMInvoice invoice;
+        clsTMDetail row;
+        clsJCDetail cost;
+        for (const QString& number : std::as_const(run.Processed)) {
+            ASSERT_TRUE(invoice.ReadByInvoice(number));
+            for (const clsTMDetail& line : Each(row, "ByInvoice", invoice.Customer(), number)) {
+                ASSERT_TRUE(ReadByDetailKey(cost, line.OriginalKey()));
+                EXPECT_EQ(line.OriginalAmount(), cost.Amount.Text());
+            }
+        }
     }
     void Post() {
         ARInvoiceBatch batch;
@@ -173,7 +195,7 @@ TEST_F(TMAgree, BillsEachCostOnceWhateverIsDone) {
             Finish(users[Any(2)]);
             break;
         case 5:
-            EXPECT_TRUE(TMRun().Process());
+            Process();
             break;
         case 6:
             Post();
@@ -182,7 +204,7 @@ TEST_F(TMAgree, BillsEachCostOnceWhateverIsDone) {
             DeleteReceivable();
             break;
         case 8:
-            RenameCost();
+            Any(2) ? RenameCost() : CorrectCost();
             break;
         default:
             Receive();

@@ -174,6 +174,64 @@ TEST_F(TMInvoiceTest, WaitsForWhatReceivablesAndJobCostLack) {
     EXPECT_EQ(Costs(), "| M2 M77");
 }
 
+// Corrected in job cost after the invoice was saved: labor with its hours, material that has a price of its own.
+TEST_F(TMInvoiceTest, ACostThatChangesIsBilledOnceItWasSeen) {
+    const auto correct = [](const char* costClass, const char* invoice, Money amount) {
+        clsJCDetail cost;
+        ASSERT_TRUE(cost.Read("=", "300", "100", costClass, "ACME", invoice));
+        cost.Amount = amount;
+        cost.Hours = 8;
+        ASSERT_TRUE(cost.Save());
+    };
+    const auto open = [](TMInvoiceEdit& edit, bool take) {
+        EXPECT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
+        QStringList texts;
+        const QList<TMInvoiceEdit::ChangedCost> changed = edit.ChangedCosts();
+        for (const auto& cost : changed) texts << cost.Text + QLatin1String(cost.HasOwnPrice ? "*" : "");
+        edit.SettleCosts(changed, take);
+        return texts.join(u'|');
+    };
+    Enter(0, 0); // 10 % on labor, 20 % on material
+    TMInvoiceEdit edit;
+    EXPECT_EQ(open(edit, true), "");
+    ASSERT_TRUE(edit.Line.MoveLast() && edit.Line.Class() == u"M");
+    edit.Line.Amount = 700_usd;
+    ASSERT_TRUE(edit.Line.Save() && edit.Save());
+
+    correct("L", "1", 100_usd);
+    correct("M", "2", 50_usd);
+    User.Expect("Category 100, vendor ACME, invoice 1: $1,000.00, now $100.00");
+    EXPECT_FALSE(Process());
+    EXPECT_EQ(open(edit, true), "Category 100, vendor ACME, invoice 1: $1,000.00, now $100.00|Category 100, "
+                                "vendor ACME, invoice 2: $500.00, now $50.00*");
+    ASSERT_TRUE(edit.Line.MoveFirst());
+    EXPECT_EQ(edit.Line.Quantity(), 8);
+    correct("L", "1", 300_usd); // while the window is open
+    ASSERT_TRUE(edit.Save());
+    User.Expect("invoice 1: $100.00, now $300.00");
+    EXPECT_FALSE(Process());
+    open(edit, true);
+    ASSERT_TRUE(edit.Save());
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(JobBilled(), 330_usd + 840_usd);
+
+    correct("L", "1", 400_usd); // the difference is billed on another invoice
+    EXPECT_EQ(open(edit, false), "Category 100, vendor ACME, invoice 1: $300.00, now $400.00");
+    ASSERT_TRUE(edit.Save());
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(JobBilled(), 330_usd + 840_usd);
+
+    clsTMDetail line; // of an older program
+    for (clsTMDetail& each : Each(line)) {
+        each.OriginalAmount = "";
+        ASSERT_TRUE(each.Save());
+    }
+    correct("L", "1", 500_usd);
+    EXPECT_EQ(open(edit, true), "");
+    ASSERT_TRUE(edit.Save());
+    EXPECT_TRUE(Process());
+}
+
 TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     AddCustomer("13");
     TMInvoiceEdit first, second;

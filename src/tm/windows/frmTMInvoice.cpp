@@ -6,6 +6,7 @@
 #include "ar/windows/frmARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
+#include "pr/PRLibrary.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -122,6 +123,7 @@ bool frmTMInvoice::OpenEntry() {
     Number.SetText(Invoice.Invoice().trimmed());
     ShowFields();
     if (Edit.IsNew()) Invoice.Job = ""; // until the user accepts it
+    AskForCosts();
     ShowClasses();
     ShowLines();
     return true;
@@ -141,6 +143,24 @@ bool frmTMInvoice::MayChange() {
                               "unprocessed. Changing it will result in replacing prior information. Do you "
                               "wish to proceed?"),
                YesNo | QuestionIcon, TMTitle) == AnswerYes;
+}
+
+void frmTMInvoice::AskForCosts() {
+    const QList<TMInvoiceEdit::ChangedCost> costs = Edit.ChangedCosts();
+    if (costs.isEmpty()) return;
+    QStringList priced, changed;
+    for (const TMInvoiceEdit::ChangedCost& cost : costs) (cost.HasOwnPrice ? priced : changed) << cost.Text;
+    if (!priced.isEmpty())
+        Say(FirstLines(QStringLiteral("These costs have changed.  The prices typed for them stay:"), priced));
+    const bool take =
+        !changed.isEmpty() &&
+        AppMsgBox(FirstLines(QStringLiteral("These costs have changed since they were put on this invoice:"),
+                             changed) +
+                      QStringLiteral("\n\nBill the present amounts and hours?  Answer No when the difference "
+                                     "was billed on another invoice."),
+                  YesNo | QuestionIcon, TMTitle) == AnswerYes;
+    Edit.SettleCosts(costs, take);
+    SetChanged();
 }
 
 bool frmTMInvoice::CheckJob() {

@@ -23,6 +23,7 @@ private:
     bool CheckCustomer();
     bool CheckJob();
     bool MayChange();
+    void AskForCosts();
     bool FindItem();
     void ShowClasses();
     void ShowLines();

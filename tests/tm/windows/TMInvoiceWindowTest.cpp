@@ -63,4 +63,13 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     clsTMMarkup stored;
     ASSERT_TRUE(stored.Read("=", "12", "1"));
     EXPECT_EQ(stored.Rows().Total(), 1430_usd);
+
+    EXPECT_TRUE((JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 100_usd))); // corrected
+    User.Expect("invoice 1: $1,000.00, now $100.00\n\nBill the present amounts", AnswerYes);
+    ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("1")}));
+    EXPECT_EQ(GridRow(lines, 1), "ACME|          1||$100.00|   100|L|0.00");
+    pages.setCurrentIndex(2);
+    Click(window, "btnSave");
+    ASSERT_TRUE(stored.Read("=", "12", "1"));
+    EXPECT_EQ(stored.Rows().Total(), 440_usd);
 }
