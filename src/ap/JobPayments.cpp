@@ -2,10 +2,10 @@
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "jc/BilledCosts.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
-#include "shared/Messages.h"
 
 std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
     std::map<APJobCostKey, APJobCost> costs;
@@ -71,16 +71,11 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
         for (const auto& [check, paid] : cost.Paid) changes[key].Paid[check] -= paid;
     }
     Money total;
+    BilledCosts billed;
     for (const auto& [key, change] : changes) {
         if (wasCharged(key) && !IsOnFile(key)) continue; // its costs went with it
         clsJCDetail detail;
-        if (ReadJobCost(detail, key, invoice, date) && detail.Billed() && change.Amount)
-            AppMsgBox(
-                QStringLiteral("Invoice %1 for Vendor %2 changed a cost that was already billed:\nJob %3, "
-                               "category %4, class %5 was billed at %6.")
-                    .arg(invoice.Invoice().trimmed(), invoice.Vendor(), key.Job.trimmed(),
-                         key.Category.trimmed(), key.Class, detail.Amount().ToText()),
-                InformationIcon, title);
+        if (ReadJobCost(detail, key, invoice, date)) billed.Note(detail);
         const Money stored = detail.Amount();
         // What was typed by hand until the invoice came gives way to it; the journal's part stays.
         if (!before.contains(key) && !detail.ReadOnly()) detail.Amount = detail.FromJournal;
@@ -100,6 +95,8 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
             detail.Delete();
         total += detail.Amount() - stored;
     }
+    billed.Tell(QStringLiteral("Invoice %1 for Vendor %2").arg(invoice.Invoice().trimmed(), invoice.Vendor()),
+                title);
     return total;
 }
 

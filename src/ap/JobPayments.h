@@ -29,7 +29,7 @@ bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoic
 // Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for
 // nothing. Costs of the journal, and those that an earlier invoice of that number has left,
 // stay; one typed by hand gives way to a new invoice. What was posted to a category that is
-// no longer on file went with it. Says when a cost was billed already; gives by how much the costs have
+// no longer on file went with it. Says how it changed costs that were billed already; gives by how much the costs have
 // changed.
 Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
                      const QString& title, bool toPrint);

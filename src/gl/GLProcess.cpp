@@ -3,6 +3,7 @@
 #include "gl/GLArchive.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "jc/BilledCosts.h"
 #include "jc/clsJCDetail.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -74,14 +75,19 @@ void AddToBalances(const Selection& selection) {
         selection.Bound);
 }
 
+// What the postings do to a cost is added up first: one that is reversed and posted again stays what it was.
 void WriteJobCosts(const Selection& selection) {
     clsGLPosting posting;
     clsJCDetail detail;
-    for (const Values& row :
-         CompanyDatabase().Query(QStringLiteral("SELECT p.Key FROM main.\"GL Postings\" p WHERE %1 AND p.Job "
-                                                "<> '' ORDER BY p.Key")
-                                     .arg(selection.Condition),
-                                 selection.Bound)) {
+    BilledCosts billed;
+    // A debit is a cost, whatever the account's normal balance.
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT min(p.Key), sum(iif(a.\"Normal Balance\" = 'C', -p.Amount, p.Amount)) "
+                            "FROM main.\"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND "
+                            "a.Sequence = p.Sequence WHERE %1 AND p.Job <> '' GROUP BY p.Job, p.Category, "
+                            "p.Class, p.Vendor, p.Invoice ORDER BY 1")
+                 .arg(selection.Condition),
+             selection.Bound)) {
         posting.GoTo(row[0].ToInt());
         detail.AddNew();
         detail.Job = posting.Job;
@@ -92,11 +98,11 @@ void WriteJobCosts(const Selection& selection) {
         detail.InvoiceDate = posting.PostingDate;
         detail.ProcessingDate = posting.PostingDate;
         detail.Name = posting.Description;
-        // A debit is a cost, whatever the account's normal balance.
-        detail.Amount = posting.NormalBalance() == u"C" ? -posting.Amount() : posting.Amount();
-        detail.FromJournal = detail.Amount;
+        detail.Amount = detail.FromJournal = row[1].ToMoney();
+        billed.Note(detail);
         detail.Post(); // without all five keys there is no cost to write
     }
+    billed.Tell(QStringLiteral("The journal postings"), ProcessTitle);
 }
 
 } // namespace

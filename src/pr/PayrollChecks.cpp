@@ -1,6 +1,7 @@
 #include "pr/PayrollChecks.h"
 
 #include "ap/clsAPCheck.h"
+#include "jc/BilledCosts.h"
 #include "pr/PRLibrary.h"
 #include "pr/PrintPayrollCheck.h"
 #include "pr/clsPRDeduction.h"
@@ -92,7 +93,7 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
 }
 
 void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs,
-          QList<VoidedItem>& items) {
+          BilledCosts& billed, QList<VoidedItem>& items) {
     clsPREmployee employee;
     clsPRTimeCardHeader card;
     clsPRHistory run;
@@ -131,6 +132,7 @@ void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     for (const int process : std::as_const(unpaid)) row.Delete(check.Employee, process);
     run.PostDate = date;
     clsPRDistribution distribution(run, clsPRDistribution::Void);
+    distribution.Billed = &billed;
     distribution.PostEmployee(employee, card);
     costs << distribution.Voided;
     NoteItems(employee, card, run, items);
@@ -300,8 +302,10 @@ bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDa
     const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
         ControlInfo().Update([&](clsControlInfo& company) { company.SysDate = postingDate; });
         taken.clear();
+        BilledCosts billed;
         QList<VoidedItem> items;
-        for (const PayrollCheck& check : checks) Void(check, postingDate, taken, items);
+        for (const PayrollCheck& check : checks) Void(check, postingDate, taken, billed, items);
+        billed.Tell(QStringLiteral("The voided checks"), VoidTitle);
         TellWhatIsLeftOut(items);
     });
     if (!done) ControlInfo().Read();

@@ -1,6 +1,7 @@
 #include "pr/clsPRDistribution.h"
 
 #include "gl/GLReports.h"
+#include "jc/BilledCosts.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "pr/PayrollAccounts.h"
@@ -228,6 +229,7 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
                              before.ToPrint();
     if (direction == Void)
         Voided.append({cost.Job, detail.Category(), detail.Class(), detail.Name(), amount});
+    if (Billed) Billed->Note(detail);
     if (!detail.Post(card->Check()))
         Refuse(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
                    .arg(cost.Job.trimmed(), employee->FullName()));

@@ -2,6 +2,7 @@
 
 #include "gl/GLBatch.h"
 
+class BilledCosts;
 class clsPREmployee;
 class clsPRHistory;
 class clsPRTimeCardHeader;
@@ -28,6 +29,7 @@ public:
         Money Amount;
     };
     QList<VoidedCost> Voided;
+    BilledCosts* Billed = nullptr; // is told of the costs that change
 
     // After the commit: prints job costs and postings, and processes the latter into the open month's
     // balances.

@@ -196,7 +196,8 @@ TEST_F(InvoicePosting, AChangeReplacesJobCostsAndKeepsThemBilled) {
     pending.Gross = 1050_usd;
     pending.Lines().front().Amount = 650_usd;
     pending.SaveWhole();
-    User.Expect(QStringLiteral("Job 200, category 100, class S was billed at $600.00."));
+    User.Expect(QStringLiteral("changed costs that were already billed to the customer:\n\nJob 200, category "
+                               "100, class S: +$50.00\n\nType"));
     Run([&](APPosting& batch) { return batch.Modify(invoice, pending); });
     EXPECT_EQ(Actual("100"), 650_usd);
     EXPECT_EQ(Actual("150"), 200_usd);
@@ -204,6 +205,19 @@ TEST_F(InvoicePosting, AChangeReplacesJobCostsAndKeepsThemBilled) {
     ASSERT_TRUE(detail.Read("=", "200", "100", "S", "ACE", "123"));
     EXPECT_TRUE(detail.Billed());
     EXPECT_EQ(Balances(), u"20100 932.00 20500 18.00 50100 950.00 ");
+}
+
+TEST_F(InvoicePosting, ABilledCostThatStaysTheSameIsNotNamed) {
+    ASSERT_TRUE(
+        JobCostTest::Post("100", "S", "ACE", "123", 600_usd)); // typed by hand until the invoice comes
+    clsJCDetail typed;
+    ASSERT_TRUE(typed.Read("=", "200", "100", "S", "ACE", "123"));
+    typed.Billed = true;
+    ASSERT_TRUE(typed.Save());
+    clsAPInvoice invoice;
+    Enter(invoice);
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Actual("100"), 600_usd);
 }
 
 TEST_F(InvoicePosting, WhatCannotBePostedWholeStaysPending) {
@@ -341,11 +355,11 @@ TEST_F(InvoicePosting, ANumberUsedAgainAddsToTheOldCostAndTakesBackOnlyItsOwn) {
     detail.Save();
     clsAPInvoice().Delete("ACE", "123", clsAPInvoice::Processed); // with the paid items
     Enter(invoice);
-    User.Expect(QStringLiteral("Job 200, category 100, class S was billed at $600.00."));
+    User.Expect(QStringLiteral("Job 200, category 100, class S: +$600.00"));
     ASSERT_TRUE(Post());
     EXPECT_EQ(Actual("100"), 1200_usd);
     ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
-    User.Expect(QStringLiteral("was billed at $1,200.00."));
+    User.Expect(QStringLiteral("Job 200, category 100, class S: -$600.00"));
     Run([&](APPosting& batch) {
         const bool done = batch.Reverse(invoice);
         EXPECT_EQ(batch.JCPostingTotal, -800_usd);

@@ -241,6 +241,28 @@ TEST_F(GLProcessTest, JournalCostsAddUpAndACreditLowersThem) {
     EXPECT_EQ(category.Actual(), 19.5_usd);
 }
 
+TEST_F(GLProcessTest, ARunNamesWhatItDoesToBilledCostsAsAWhole) {
+    MakeBooks();
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 2));
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.MoveFirst());
+    cost.Billed = true;
+    ASSERT_TRUE(cost.Save());
+    const auto process = [this](const QList<Money>& amounts) {
+        for (const Money amount : amounts) ASSERT_TRUE(EnterCost(40100, amount));
+        ASSERT_TRUE(ProcessGLPostings(0, 0, 0, int(amounts.size())));
+    };
+    process({-25.5_usd, 25.5_usd}); // reversed and posted again
+    EXPECT_TRUE(cost.MoveFirst() && cost.Billed());
+    User.Expect("Job 77, category 100, class M: +$10.00");
+    process({4_usd, 6_usd});
+    User.Expect("Job 77, category 100, class M: -$35.50");
+    process({-35.5_usd});
+    EXPECT_EQ(cost.RecordCount(), 0);
+    process({35.5_usd}); // a new cost
+    EXPECT_TRUE(cost.MoveFirst() && !cost.Billed());
+}
+
 TEST_F(GLProcessTest, AHalfEnteredJournalEntryIsNamedBeforeItIsProcessed) {
     MakeBooks();
     EXPECT_TRUE(MayProcessJournal(2));

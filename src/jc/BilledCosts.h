@@ -1,0 +1,18 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QStringList>
+#include <map>
+
+class clsJCDetail;
+
+// The costs that a run changes although time and material invoices have billed them.
+class BilledCosts {
+public:
+    void Note(const clsJCDetail& cost); // before the run changes what is stored under its keys
+    // At its end: names what it did to each of them as a whole, and how the customer is billed that.
+    void Tell(const QString& run, const QString& title) const;
+
+private:
+    std::map<QStringList, Money> before;
+};
