@@ -32,6 +32,11 @@ QList<Values> Stored(const clsTMInvoice& invoice) {
     return rows;
 }
 
+QString NameOf(const clsTMDetail& line) {
+    return line.Description().isEmpty() ? QStringLiteral("category ") + line.Category().trimmed()
+                                        : line.Description();
+}
+
 } // namespace
 
 QString JoinDetailKey(const clsJCDetail& cost) {
@@ -46,8 +51,8 @@ bool ReadByDetailKey(clsJCDetail& cost, const QString& key) {
 QString CostChange(const clsTMDetail& line, const clsJCDetail& cost) {
     if (line.OriginalAmount().isEmpty() || line.OriginalAmount() == cost.Amount.Text()) return {};
     return QStringLiteral("%1, vendor %2, invoice %3: %4, now %5")
-        .arg(cost.Name().isEmpty() ? QStringLiteral("Category ") + cost.Category().trimmed() : cost.Name(),
-             cost.Vendor().trimmed(), cost.Invoice().trimmed(), line.OriginalAmount(), cost.Amount.Text());
+        .arg(NameOf(line), cost.Vendor().trimmed(), cost.Invoice().trimmed(), line.OriginalAmount(),
+             cost.Amount.Text());
 }
 
 TMInvoiceEdit::States StateInReceivables(const clsTMInvoice& invoice) {
@@ -212,6 +217,7 @@ void TMInvoiceEdit::AddCosts(const QString& classes) {
 }
 
 QList<TMInvoiceEdit::ChangedCost> TMInvoiceEdit::ChangedCosts() {
+    const ReadLock together(CompanyDatabase());
     QList<ChangedCost> changed;
     clsTMDetail row(Session.Data());
     clsJCDetail cost;
@@ -327,10 +333,7 @@ bool TMInvoiceEdit::Save() {
                 Refuse(
                     QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
                                    "gone.  Delete that line.")
-                        .arg(line.Amount().ToText(),
-                             line.Description().isEmpty()
-                                 ? QStringLiteral("category ") + line.Category().trimmed()
-                                 : line.Description()));
+                        .arg(line.Amount().ToText(), NameOf(line)));
             if (line.Quantity() == 0) continue;
             line.UnitCost = line.Amount().Times(1 / line.Quantity());
             line.Save();

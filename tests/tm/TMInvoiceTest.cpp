@@ -200,9 +200,9 @@ TEST_F(TMInvoiceTest, ACostThatChangesIsBilledOnceItWasSeen) {
 
     correct("L", "1", 100_usd);
     correct("M", "2", 50_usd);
-    User.Expect("Category 100, vendor ACME, invoice 1: $1,000.00, now $100.00");
+    User.Expect("category 100, vendor ACME, invoice 1: $1,000.00, now $100.00");
     EXPECT_FALSE(Process());
-    EXPECT_EQ(open(edit, true), "Category 100, vendor ACME, invoice 1: $1,000.00, now $100.00|Category 100, "
+    EXPECT_EQ(open(edit, true), "category 100, vendor ACME, invoice 1: $1,000.00, now $100.00|category 100, "
                                 "vendor ACME, invoice 2: $500.00, now $50.00*");
     ASSERT_TRUE(edit.Line.MoveFirst());
     EXPECT_EQ(edit.Line.Quantity(), 8);
@@ -216,7 +216,7 @@ TEST_F(TMInvoiceTest, ACostThatChangesIsBilledOnceItWasSeen) {
     EXPECT_EQ(JobBilled(), 330_usd + 840_usd);
 
     correct("L", "1", 400_usd); // the difference is billed on another invoice
-    EXPECT_EQ(open(edit, false), "Category 100, vendor ACME, invoice 1: $300.00, now $400.00");
+    EXPECT_EQ(open(edit, false), "category 100, vendor ACME, invoice 1: $300.00, now $400.00");
     ASSERT_TRUE(edit.Save());
     ASSERT_TRUE(Process());
     EXPECT_EQ(JobBilled(), 330_usd + 840_usd);
