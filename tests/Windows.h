@@ -142,6 +142,18 @@ inline void Picture(QWidget& window, const QString& name) {
     if (frame != &window) frame->resize(own);
 }
 
+// Alt and a letter means one thing.
+inline void ExpectOwnLetters(const QString& place, const QStringList& captions) {
+    QMap<QString, QStringList> of;
+    for (const QString& caption : captions)
+        if (const QString letter = QKeySequence::mnemonic(caption).toString(); !letter.isEmpty())
+            of[letter] << caption;
+    for (const QStringList& same : std::as_const(of))
+        if (same.size() > 1)
+            ADD_FAILURE() << "One letter for several: " << qPrintable(place) << ": "
+                          << qPrintable(same.join(QStringLiteral(", ")));
+}
+
 // A company with a user at its windows.
 class WindowTest : public CompanyTest {
 protected:
@@ -186,25 +198,16 @@ private:
         }
 
     private:
-        // Alt and a letter means one thing.
         void CheckLetters(const QWidget& window) {
-            QMap<QString, QStringList> captions;
+            QStringList captions;
             const auto add = [&](const QWidget* widget, const QString& caption) {
-                const QString letter = QKeySequence::mnemonic(caption).toString();
-                if (widget && widget->isVisible() && !letter.isEmpty()) captions[letter] << caption;
+                if (widget && widget->isVisible()) captions << caption;
             };
             for (const auto* button : window.findChildren<QAbstractButton*>()) add(button, button->text());
             for (const auto* label : window.findChildren<QLabel*>()) add(label->buddy(), label->text());
-            for (const QStringList& same : std::as_const(captions)) {
-                const QString found =
-                    window.windowTitle() + QStringLiteral(": ") + same.join(QStringLiteral(", "));
-                if (same.size() < 2 || doubled.contains(found)) continue;
-                doubled << found;
-                ADD_FAILURE() << "One letter for several: " << qPrintable(found);
-            }
+            ExpectOwnLetters(window.windowTitle(), captions);
         }
 
-        QStringList doubled;
         void Opened(QWidget* window) {
             if (Expected.isEmpty() || !Expected.first().Is(window)) {
                 ADD_FAILURE() << "Unexpected window: " << qPrintable(window->windowTitle());

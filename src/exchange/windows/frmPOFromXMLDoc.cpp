@@ -25,9 +25,8 @@ public:
             Enable();
             return true;
         });
-        List.DoubleClicked = [this] {
-            Choose([this](int row) { return row == List.CurrentRow() && !IsTaken(row); });
-        };
+        List.DoubleClicked = [this] { Toggle(); };
+        Taken.OnEnter([this] { Toggle(); });
         Name.Check([this] {
             return !Name.IsBlank() || Refuse(QStringLiteral("You must provide a job description."));
         });
@@ -72,6 +71,9 @@ private:
             List.WithRow(row, [&] { Taken.SetText(taken ? QStringLiteral("Yes") : QStringLiteral("No")); });
         }
         Enable();
+    }
+    void Toggle() {
+        Choose([this](int row) { return IsTaken(row) != (row == List.CurrentRow()); });
     }
     void Enable() {
         const bool review = InReview();

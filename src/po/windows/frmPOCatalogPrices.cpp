@@ -9,7 +9,6 @@
 #include "shared/window/PickList.h"
 #include "shared/window/ReportWindow.h"
 #include <QFileInfo>
-#include <QTabBar>
 #include <QTabWidget>
 
 namespace {
@@ -455,8 +454,6 @@ public:
         ExitButton("btnCancel", QStringLiteral("&Cancel"), [this] { Cancel(); });
         ExitButton("btnExit", QStringLiteral("E&xit"));
         SetDefault(btnSave);
-        connect(Body().Tabs()->tabBar(), &QTabBar::tabBarClicked, this,
-                [this](int page) { refused = page >= 0 && page != current && !FinishField(); });
         connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this](int page) { TurnedTo(page); });
         ShowPage();
     }
@@ -489,12 +486,10 @@ private:
     }
     void TurnedTo(int page) {
         if (page == current) return;
-        if (std::exchange(refused, false) || (Page().IsChanged && !Save()))
-            return Body().Tabs()->setCurrentIndex(current);
+        if (Page().IsChanged && !Save()) return Body().Tabs()->setCurrentIndex(current);
         ClearPage();
         current = page;
         ShowPage();
-        FocusFirstIn(&Page().Place);
     }
     bool Save() { return Page().Save(); }
     void ClearPage() {
@@ -514,7 +509,6 @@ private:
 
     std::vector<std::unique_ptr<PricePage>> pages;
     int current = 0;
-    bool refused = false; // the field from which the user wanted to turn the page
     QPushButton* btnSave;
 };
 

@@ -119,6 +119,11 @@ GridColumn& GridColumn::Button(std::function<void()> action) {
     });
 }
 
+GridColumn& GridColumn::OnEnter(std::function<void()> action) {
+    onEnter = std::move(action);
+    return *this;
+}
+
 GridColumn& GridColumn::Tip(std::function<QString()> text) {
     tip = std::move(text);
     return *this;
@@ -364,6 +369,21 @@ QSize EntryGrid::sizeHint() const {
 
 // Rows
 
+// Whether the key that the record has now is that of a row other than its own.
+static bool IsOfAnotherRow(const Record& record, qint64 id) {
+    if (!record.IsOnFile()) return false;
+    if (id == 0) return true;
+    const Values stored = record.StoredKey();
+    const QList<QByteArray>& names = record.Layout().Indexes[0].Columns;
+    for (int i = 0; i < names.size(); ++i) // an index knows no case
+        if (record.FindField(names[i].constData())
+                ->Get()
+                .ToText()
+                .compare(stored[i].ToText(), Qt::CaseInsensitive) != 0)
+            return true;
+    return false;
+}
+
 GridRows RecordRows(Record& record, std::function<bool()> first, std::function<bool()> belongs,
                     std::function<bool()> last) {
     if (!belongs) {
@@ -395,7 +415,10 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
         record.AddNew();
         return &record;
     };
-    rows.Save = [](Record& saved, qint64 id) { return saved.Save(id) ? saved.BookMark() : 0; };
+    rows.Save = [](Record& saved, qint64 id) -> qint64 {
+        if (IsOfAnotherRow(saved, id)) return GridRows::KeyTaken;
+        return saved.Save(id) ? saved.BookMark() : 0;
+    };
     rows.Remove = [&record](qint64 id) { return record.GoTo(id) && record.Delete(); };
     return rows;
 }
@@ -731,7 +754,8 @@ bool EntryGrid::StoreRow() {
         }
         if (StoringRow && !StoringRow(isNew)) return false;
         const qint64 id = source.Save(*record, rows[at].Id);
-        if (id == 0) return false;
+        if (id == GridRows::KeyTaken) RefuseKey(*record);
+        if (id <= 0) return false;
         rows[at].Id = id;
         ReadCells(rows[at], record);
     } else {
@@ -745,6 +769,22 @@ bool EntryGrid::StoreRow() {
     HoldRecord();
     if (RowsChanged) RowsChanged();
     return true;
+}
+
+// Leads to the last column of the key, whichever of them was changed.
+void EntryGrid::RefuseKey(const Record& record) {
+    const GridColumn* last = nullptr;
+    QStringList key;
+    for (const QByteArray& name : record.Layout().Indexes[0].Columns)
+        for (const auto& column : columns)
+            if (column->field == name) {
+                last = column.get();
+                key << column->Text().trimmed();
+            }
+    window->Refuse(KeyTakenText.contains(u"%1") ? KeyTakenText.arg(key.join(QStringLiteral(" / ")))
+                                                : KeyTakenText,
+                   ExclamationIcon);
+    if (last) GoTo(*last);
 }
 
 void EntryGrid::DeleteRows() {
@@ -916,6 +956,11 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
     switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
+        if (!editing && column >= 0 && columns[size_t(column)]->onEnter) {
+            columns[size_t(column)]->onEnter();
+            return true;
+        }
+        [[fallthrough]];
     case Qt::Key_Tab:
         if (control) return false;
         Step(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
@@ -1022,7 +1067,7 @@ void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
     // The click before has moved the cursor to the row, though past cells that it skips.
     if (DoubleClicked && index.isValid() && index.row() == CurrentRow() && CurrentId())
         return DoubleClicked();
-    if (index != currentIndex()) return;
+    if (!index.isValid() || index != currentIndex()) return;
     if (columns[size_t(index.column())]->rules.Pick)
         Offer();
     else

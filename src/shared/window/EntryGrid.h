@@ -38,6 +38,8 @@ public:
     GridColumn& ReadOnly();
     // Nor here, but F2, a double click and the cell's "…" do something with the row.
     GridColumn& Button(std::function<void()> action);
+    // Enter does this in the cell instead of going on.
+    GridColumn& OnEnter(std::function<void()> action);
     // What the mouse that rests on a cell is told of it.
     GridColumn& Tip(std::function<QString()> text);
     GridColumn& Hidden(bool hidden = true);
@@ -63,6 +65,7 @@ private:
     std::function<bool()> skip, mayEdit;
     std::function<QString()> defaultText, tip, get, shown;
     std::function<void(const QString&)> set;
+    std::function<void()> onEnter;
 };
 
 // Where a grid's rows come from and go to. An id is never 0.
@@ -73,6 +76,7 @@ struct GridRows {
     std::function<Record*(qint64 id)> At;                  // the record object that holds the row
     std::function<Record*()> New;                          // an empty one
     std::function<qint64(Record& record, qint64 id)> Save; // id 0: a new row; gives its id, 0 when refused
+    static constexpr qint64 KeyTaken = -1;                 // from Save: another row has the record's key
     std::function<bool(qint64 id)> Remove;
 };
 // Rows of a table: first() and last() read the first and the last one, belongs() tells whether the one read
@@ -135,6 +139,7 @@ public:
         Deleting; // ask; false keeps them. Else "Delete this row?" is asked
 
     std::function<void()> DoubleClicked; // instead of changing the cell
+    QString KeyTakenText = QStringLiteral("%1 is on file already.");
 
     bool CommitRow(); // stores the row in which the user stands; false when it was refused
     bool IsPending() const { return pending; }
@@ -198,6 +203,7 @@ private:
     void HoldRecord();
     void UndoRow();
     bool StoreRow();
+    void RefuseKey(const Record& record);
     void ReadCells(Row& row, Record* record);
     void ShowCells(Row& row); // those that follow from others
     void FetchRows(int count);

@@ -408,18 +408,39 @@ Form& Form::Figures() {
     return figures;
 }
 
+namespace {
+
+// A click on a tab asks the window to turn the page.
+class PageBar : public QTabBar {
+public:
+    explicit PageBar(std::function<void(int)> turn) : turn(std::move(turn)) { setFocusPolicy(Qt::NoFocus); }
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        const int page = tabAt(event->position().toPoint());
+        if (event->button() == Qt::LeftButton && page >= 0) turn(page);
+    }
+
+private:
+    std::function<void(int)> turn;
+};
+
+class Pages : public QTabWidget {
+public:
+    Pages(QWidget* parent, std::function<void(int)> turn) : QTabWidget(parent) {
+        setTabBar(new PageBar(std::move(turn)));
+    }
+};
+
+} // namespace
+
 Form& Form::Page(const QString& caption) {
     if (!tabs) {
-        tabs = new QTabWidget(this);
-        tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+        tabs = new Pages(this, [this](int page) { window->TurnPage(*tabs, page); });
         QObject::connect(tabs, &QTabWidget::currentChanged, window, [shown = window] {
             if (shown->isVisible())
                 shown->Body().Align(); // the font may have changed while the page was hidden
         });
-        // From there Tab goes to the first field of the page, and nothing typed to a field of another.
-        QObject::connect(
-            tabs, &QTabWidget::tabBarClicked, window,
-            [shown = window] { shown->setFocus(Qt::OtherFocusReason); }, Qt::QueuedConnection);
         Line(true)->addWidget(tabs, 1);
         grid->setRowStretch(grid->rowCount() - 1, 1);
         Grow();

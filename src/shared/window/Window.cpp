@@ -208,7 +208,6 @@ void Window::closeEvent(QCloseEvent* event) {
     waiting = nullptr;
     current = nullptr;
     ShowHint({});
-    ShowStatus({});
     event->accept();
     if (loop) loop->quit();
 }
@@ -320,13 +319,14 @@ bool Window::FinishField() {
 // As they were made, the buttons last.
 QList<QWidget*> Window::Order() const {
     const auto takesFocus = [this](QWidget* widget) {
-        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isEnabled() || widget->focusProxy())
-            return false;
-        if (auto* option = qobject_cast<QRadioButton*>(widget);
-            option && !option->isChecked() && option->autoExclusive()) {
+        if (!widget->isEnabled() || widget->focusProxy()) return false;
+        if (const auto* option = qobject_cast<QRadioButton*>(widget); option && option->autoExclusive()) {
+            // The chosen one, whatever Qt thinks: it notices only the user's choices.
             for (QRadioButton* other :
                  option->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly))
-                if (other->isChecked()) return false;
+                if (other != option && other->isChecked()) return false;
+        } else if (!(widget->focusPolicy() & Qt::TabFocus)) {
+            return false;
         }
         for (QWidget* at = widget; at != this; at = at->parentWidget()) {
             if (at->isHidden() && !IsTabPage(at)) return false;
@@ -374,6 +374,7 @@ QWidget* Window::NextInOrder(bool next) const {
 }
 
 bool Window::focusNextPrevChild(bool next) {
+    if (closed) return true;
     // A page that is being turned gives the focus up; the new one takes it.
     if (focusWidget() && !focusWidget()->isVisibleTo(this)) return true;
     if (!Settle()) return true;
@@ -410,14 +411,20 @@ void Window::FocusFirstIn(QWidget* place) {
 }
 
 void Window::TurnPage(int step) {
-    for (QTabWidget* tabs : findChildren<QTabWidget*>()) {
-        if (!tabs->isVisible()) continue;
-        const int page = tabs->currentIndex() + step;
-        if (page < 0 || page >= tabs->count() || !tabs->isTabEnabled(page) || !FinishField()) return;
-        tabs->setCurrentIndex(page);
-        FocusFirstIn(tabs->currentWidget());
-        return;
-    }
+    for (QTabWidget* tabs : findChildren<QTabWidget*>())
+        if (tabs->isVisible()) return TurnPage(*tabs, tabs->currentIndex() + step);
+}
+
+// The keyboard goes where the window puts it meanwhile, else to the first field of the page.
+void Window::TurnPage(QTabWidget& tabs, int page) {
+    if (page == tabs.currentIndex() || !tabs.isTabEnabled(page) || !FinishField()) return;
+    Act([&] {
+        const QPointer<QWidget> before = focusWidget();
+        setFocus(Qt::OtherFocusReason); // else Qt chooses a field
+        tabs.setCurrentIndex(page);
+        if (focusWidget() == this) FocusFirstIn(tabs.currentWidget());
+        if (focusWidget() == this && before && before->isVisible()) before->setFocus(Qt::OtherFocusReason);
+    });
 }
 
 QSize Window::sizeHint() const {
@@ -474,7 +481,7 @@ void Window::keyPressEvent(QKeyEvent* event) {
             focusNextPrevChild(true);
         return;
     case Qt::Key_Escape:
-        if (exitButton) exitButton->click();
+        exitButton ? exitButton->click() : Close();
         return;
     case Qt::Key_Up:
     case Qt::Key_Down:

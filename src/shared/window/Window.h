@@ -7,6 +7,7 @@
 
 class QEventLoop;
 class QPushButton;
+class QTabWidget;
 
 // The base of all windows: fields in a form above, buttons in a row below, and the keyboard as bookkeepers
 // know it. Enter presses the default button, or moves on when the user's preference says so; the arrow keys
@@ -83,6 +84,7 @@ private:
     QWidget* NextInOrder(bool next) const;
     void TurnTo(QWidget* widget); // to the tab page on which it stands
     void TurnPage(int step);
+    void TurnPage(QTabWidget& tabs, int page); // unless a check holds the user
     QWidget* MeantBy(const QKeySequence& keys) const;
 
     void FocusMoved(QWidget* now);

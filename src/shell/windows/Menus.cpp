@@ -139,7 +139,7 @@ const QList<Menu>& ModuleMenus() {
           {"mnuPONumberLog", "PO &Summary", "POR"},
           {nullptr},
           {"mnuPOCatBudget", "&Budget Remaining", "POR"},
-          {"mnuPOJobStatus", "&Job Buyout", "POR"},
+          {"mnuPOJobStatus", "Job B&uyout", "POR"},
           {nullptr},
           {"mnuPOMaterialCatalog", "&Material Catalog", "POR"},
           {"mnuPOPriceComparison", "Price &Comparison", "POR"},
@@ -179,7 +179,7 @@ const QList<MenuItem>& HousekeepingItems() {
                                           {"mnuJCRefreshTotals", "Refresh JC &Category Totals"},
                                           {nullptr},
                                           {"mnuRemoveAP", "Remove Paid AP &Invoices && Credit Memos", "APP"},
-                                          {"mnuRemoveAR", "Remove Paid A&R Invoices && Credit Memos", "ARP"},
+                                          {"mnuRemoveAR", "Remove &Paid AR Invoices && Credit Memos", "ARP"},
                                           {"mnuRemovePR", "Remove Previous &Years' Payroll Checks", "PRP"},
                                           {"mnuRemoveTM", "Remove &TM Invoices && Related AR Items", "TMP"}};
     return items;

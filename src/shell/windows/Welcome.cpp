@@ -5,6 +5,19 @@
 #include "shell/windows/ModuleIcon.h"
 #include <QtWidgets>
 
+namespace {
+
+// Enter opens the menu as the space bar does.
+class ModuleButton : public QToolButton {
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return showMenu();
+        QToolButton::keyPressEvent(event);
+    }
+};
+
+} // namespace
+
 Welcome::Welcome(QWidget* parent, const QList<QMenu*>& modules)
     : QScrollArea(parent), company(new QLabel), state(new QLabel), grid(new QGridLayout) {
     setFrameShape(NoFrame);
@@ -27,7 +40,7 @@ Welcome::Welcome(QWidget* parent, const QList<QMenu*>& modules)
     column->addLayout(row);
     column->addStretch(3);
     for (QMenu* menu : modules) {
-        auto* button = new QToolButton;
+        auto* button = new ModuleButton;
         button->setObjectName(menu->objectName().replace(QStringLiteral("mnu"), QStringLiteral("btn")));
         button->setText(menu->title()
                             .replace(QStringLiteral("&&"), QStringLiteral("\n"))

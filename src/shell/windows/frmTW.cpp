@@ -51,8 +51,13 @@ frmTW::frmTW() : area(new QMdiArea) {
     MakeStatusLine();
     welcome = new Welcome(area->viewport(), modules);
     area->viewport()->installEventFilter(this);
-    connect(area, &QMdiArea::subWindowActivated, this,
-            [this] { Refresh(); }); // a window may have closed the month
+    // The area keeps the scroll bars of a window that stood out of it.
+    const auto fit = [this] {
+        for (const QMdiSubWindow* window : area->subWindowList())
+            if (window->isVisible()) return;
+        for (QScrollBar* bar : {area->horizontalScrollBar(), area->verticalScrollBar()}) bar->setRange(0, 0);
+    };
+    connect(area, &QMdiArea::subWindowActivated, this, fit, Qt::QueuedConnection);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     for (QScrollBar* bar :
@@ -265,6 +270,11 @@ void frmTW::closeEvent(QCloseEvent* event) {
 
 // Its place on the screen
 
+QSize frmTW::FirstSize(const QSize& screen) const {
+    const QSize usual(fontMetrics().averageCharWidth() * 236, fontMetrics().height() * 48);
+    return usual == usual.boundedTo(screen * 0.85) ? usual : screen;
+}
+
 void frmTW::RestorePlace() {
     const QRect screen = QGuiApplication::primaryScreen()->availableVirtualGeometry();
     const QSize first = QGuiApplication::primaryScreen()->availableSize();
@@ -272,15 +282,14 @@ void frmTW::RestorePlace() {
     for (const QString& number :
          ProgramSettings().value(PositionKey).toString().split(u',', Qt::SkipEmptyParts))
         place << number.toInt();
-    const QSize usual(fontMetrics().averageCharWidth() * 190, fontMetrics().height() * 48);
     const bool kept =
         place.size() == 4 && screen.contains(QRect(place[0], place[1], place[2], place[3]).center());
-    resize(kept ? QSize(place[2], place[3]).boundedTo(screen.size()) : usual.boundedTo(first));
+    const QSize begun = FirstSize(first);
+    resize(kept ? QSize(place[2], place[3]).boundedTo(screen.size()) : begun.boundedTo(first * 0.85));
     move(kept ? QPoint(place[0], place[1])
               : QGuiApplication::primaryScreen()->availableGeometry().center() - rect().center());
-    const bool needsAll =
-        !kept && (usual.width() > first.width() * 0.85 || usual.height() > first.height() * 0.85);
-    if (needsAll || ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
+    if ((!kept && begun == first) || ProgramSettings().value(StateKey).toInt() == 2)
+        setWindowState(Qt::WindowMaximized);
 }
 
 void frmTW::KeepPlace() {

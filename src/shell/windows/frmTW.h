@@ -25,6 +25,8 @@ public:
     // Runs a menu item's command as if it was chosen.
     void Run(const MenuItem& item);
     void RunCommand(const MenuItem& item);
+    // At the first start: the whole screen, unless that has ample room for the widest window.
+    QSize FirstSize(const QSize& screen) const;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

@@ -18,12 +18,13 @@ public:
             if (Vendor.IsBlank() || clsAPVendor().Read("=", Vendor.Text())) return true;
             return Refuse(QStringLiteral("Vendor not on file."));
         });
+        Items.KeyTakenText = QStringLiteral("This item number already exists on file.");
         ItemNo.Check([this] {
             clsTMCatalog known(Edit.Data());
             if (ItemNo.IsBlank() || !known.Read("=", Vendor.Text(), ItemNo.Text()) ||
                 known.BookMark() == Items.CurrentId())
                 return true;
-            return Refuse(QStringLiteral("This item number already exists on file."), ExclamationIcon);
+            return Refuse(Items.KeyTakenText, ExclamationIcon);
         });
         Class.Letters(CostClassLetters).List(Codes::Classes);
         Description.Check([this] {

@@ -79,6 +79,13 @@ TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
     Choose(file);
     Window& window = Open("mnuPOFromXML");
     Picture(window, "sales-jobs");
+    auto& jobs = Find<EntryGrid>(window, "gridJobs");
+    GridColumn& take = *jobs.FindColumn("Take");
+    for (const int row : {1, 0, 1}) {
+        jobs.GoTo(take, row);
+        Press(Qt::Key_Return);
+    }
+    EXPECT_EQ(jobs.TextOf(0, take) + jobs.TextOf(1, take), "YesNo");
     Click(window, "btnSelectAll");
     Picture(window, "sales-jobs-all");
     User.Expect("WIP Account Number");

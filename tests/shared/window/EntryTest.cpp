@@ -364,3 +364,22 @@ TEST_F(WindowTest, AWindowAtRestIsNotLaidOutAgain) {
     };
     EXPECT_TRUE(QTest::qWaitFor(isAtRest)); // a busy computer may take a while to show it
 }
+
+TEST_F(WindowTest, TabGoesToTheOptionThatIsChosenWhoeverChoseIt) {
+    class frmKinds : public Window {
+    public:
+        frmKinds() : Window(QStringLiteral("Kinds")) { Kind.SetIndex(0); }
+        Entry& Name = Body().Text("fldName", "Name");
+        Entry& Kind = Body().Options("optKind", {"Posting", "Total", "Title"});
+    };
+    frmKinds& window = OpenWindow<frmKinds>();
+    Click(window, "optKind1");
+    window.Kind.SetIndex(0);
+    window.Name.Focus();
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"optKind0");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(window.Kind.Index(), 1);
+    Press(Qt::Key_Escape); // there is no button
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}

@@ -262,8 +262,32 @@ TEST_F(TypingTest, AClickBesideTheFieldsLeavesThemAsTheyAre) {
 
     QTabBar* tabs = window->Body().Tabs()->tabBar();
     press(tabs, tabs->tabRect(1).center());
-    Press(Qt::Key_Tab);
     EXPECT_EQ(Focus(), window->Two.Widget());
+    TypeIn(*window, "fldDate", "13/45");
+    User.Expect("is not a date.");
+    press(tabs, tabs->tabRect(0).center());
+    EXPECT_EQ(Focus(), window->Date.Widget());
+    EXPECT_EQ(tabs->currentIndex(), 1);
+    Type("9/15/10");
+    QObject::connect(window->Body().Tabs(), &QTabWidget::currentChanged, window,
+                     [this] { window->Note.Focus(); });
+    press(tabs, tabs->tabRect(0).center());
+    EXPECT_EQ(Focus(), window->Note.Widget());
+    window->Lines.Clear();
+    QTest::mouseDClick(window->Lines.viewport(), Qt::LeftButton, {}, {20, 20}); // where no row is
+}
+
+TEST_F(TypingTest, AClosedWindowChecksNothingAndItsLastWordStays) {
+    QStringList status(2);
+    SetStatusLine([&](int panel, const QString& text) { status[panel] = text; });
+    window->Job.Check([this] { return window->Refuse(QStringLiteral("No such job.")); });
+    window->Number.Hint("The order's number");
+    Type("99");
+    ShowStatus(QStringLiteral("Done."));
+    window->Close();
+    Settle();
+    EXPECT_EQ(status, QStringList({QString(), QStringLiteral("Done.")}));
+    SetStatusLine({});
 }
 
 TEST_F(TypingTest, WhatAButtonOpensStaysInFront) {

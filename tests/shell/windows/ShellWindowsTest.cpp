@@ -79,6 +79,23 @@ TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
 TEST_F(ShellWindowsTest, EveryCommandHasItsMenuItem) {
     for (const QString& name : KnownCommands())
         EXPECT_TRUE(Main.findChild<QAction*>(name)) << qPrintable(name);
+    for (const auto* menu : Main.findChildren<QMenu*>()) {
+        QStringList captions;
+        for (const QAction* action : menu->actions()) captions << action->text();
+        ExpectOwnLetters(menu->title(), captions);
+    }
+}
+
+TEST_F(ShellWindowsTest, EnterOpensAModulesMenu) {
+    Enter();
+    Find(Main, "btnAP").setFocus();
+    QTimer::singleShot(0, &Main, [] {
+        const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        EXPECT_EQ(menu->objectName(), u"mnuAP");
+        QApplication::activePopupWidget()->close();
+    });
+    Press(Qt::Key_Return);
 }
 
 TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {

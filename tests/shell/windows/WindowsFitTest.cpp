@@ -149,7 +149,7 @@ TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
     const FirstStart start;
     frmTW main;
     main.showNormal();
-    main.resize(1330, 672); // its first size on a screen of 1400 x 900
+    main.resize(main.FirstSize(looker.Room));
     ASSERT_TRUE(EnterCompany(2, SystemManager));
     main.Refresh();
     QStringList items = KnownCommands();

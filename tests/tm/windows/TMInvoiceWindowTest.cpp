@@ -9,9 +9,11 @@ protected:
     TMInvoiceWindowTest() {
         EXPECT_TRUE(JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 1000_usd));
         clsAPVendor vendor;
-        vendor.AddNew();
-        vendor.Vendor = "HEART";
-        EXPECT_TRUE(vendor.Save());
+        for (const char* code : {"HEART", "ACME"}) {
+            vendor.AddNew();
+            vendor.Vendor = code;
+            EXPECT_TRUE(vendor.Save());
+        }
         clsTMCatalog item;
         item.AddNew();
         item.Vendor = "HEART";
@@ -72,4 +74,44 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     Click(window, "btnSave");
     ASSERT_TRUE(stored.Read("=", "12", "1"));
     EXPECT_EQ(stored.Rows().Total(), 440_usd);
+}
+
+TEST_F(TMInvoiceWindowTest, ACatalogItemNeverTakesThePlaceOfAnother) {
+    CommandOf(QStringLiteral("mnuTMCatalog"))();
+    Settle();
+    Window& window = *OpenWindows().last();
+    auto& items = Find<EntryGrid>(window, "gridItems");
+    const auto enter = [&items](const char* vendor, const char* number) {
+        items.GoToNewRow();
+        for (const char* cell : {vendor, number, "E", "Crane"}) {
+            Type(QLatin1String(cell));
+            Press(Qt::Key_Tab);
+        }
+    };
+    GridColumn& vendor = *items.FindColumn(QStringLiteral("Vendor"));
+    enter("ACME", "100");
+    items.GoTo(vendor);
+    Type("HEART");
+    const QString taken = QStringLiteral("This item number already exists on file.");
+    User.Expect(taken);
+    Press(Qt::Key_Up);
+    EXPECT_EQ(Focus()->objectName(), u"gridItems");
+    Type("101");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(items.RowCount(), 2);
+    items.GoTo(*items.FindColumn(QStringLiteral("Item No")), 1); // on file now
+    Type("100");
+    User.Expect(taken); // when the cell is left
+    Press(Qt::Key_Up);
+    Press(Qt::Key_Escape);
+    Press(Qt::Key_Escape);
+    enter("ACME", "100");
+    items.CommitRow();
+    items.GoTo(vendor, 0);
+    Type("HEART");
+    User.Expect(taken);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Escape);
+    Click(window, "btnSave");
+    EXPECT_EQ(clsTMCatalog().RecordCount(), 3);
 }
