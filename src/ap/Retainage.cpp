@@ -12,10 +12,13 @@ bool HoldsRetainage(const clsAPLine& line) {
     return !line.RetainageReleased() && line.RetainageAmount() && !line.Job().trimmed().isEmpty();
 }
 
-void FollowNetAmount(clsAPInvoice& invoice, const clsAPVendor& vendor) {
-    const bool isOnFile = vendor.BookMark() != 0; // else nobody knows the rates
-    if (isOnFile && invoice.WorkersComp()) invoice.WorkersComp = vendor.WorkersComp(invoice.NetAmount());
-    if (isOnFile && invoice.GeneralLiability()) invoice.GeneralLiability = vendor.GLI(invoice.NetAmount());
+// What was withheld stays; where there is any, the released amount adds to it by the present rates.
+void FollowRelease(clsAPInvoice& invoice, const clsAPVendor& vendor, Money formerNet) {
+    const Money net = invoice.NetAmount();
+    if (const Money held = invoice.WorkersComp())
+        invoice.WorkersComp = held + vendor.WorkersComp(net) - vendor.WorkersComp(formerNet);
+    if (const Money held = invoice.GeneralLiability())
+        invoice.GeneralLiability = held + vendor.GLI(net) - vendor.GLI(formerNet);
     if (invoice.DiscountAmount()) invoice.ComputeDiscount();
 }
 
@@ -27,6 +30,7 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
     if (held.IsZero()) return false;
 
     const bool release = action == Retainage::Release;
+    const Money formerNet = invoice.NetAmount();
     Spread shares(invoice.RetainageAmount(), held);
     bool changed = false;
     for (clsAPLine& line : invoice.Lines()) {
@@ -49,7 +53,7 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
 
     invoice.RetainageRateEntered = false;
     invoice.ComputeRetainage();
-    if (release) FollowNetAmount(invoice, vendor);
+    if (release) FollowRelease(invoice, vendor, formerNet);
     invoice.AllocateLineAdjustments();
     invoice.Paid = invoice.IsPaidOff();
     return true;

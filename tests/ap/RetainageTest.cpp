@@ -88,6 +88,30 @@ TEST_F(RetainageTest, AReleaseFollowsTheTermsOfDiscountAndInsurance) {
     EXPECT_EQ(invoice.DiscountAmount(), 10_usd);
 }
 
+TEST_F(RetainageTest, WhatWasWithheldStaysAndOnlyTheReleaseFollowsTheRates) {
+    clsAPVendor vendor;
+    struct Case {
+        const char* Number;
+        double Rate;
+        Money Held, Expected;
+    };
+    for (const Case& c : {Case{"2", 2, 18_usd, 20_usd}, Case{"3", 0, 18_usd, 18_usd},
+                          Case{"4", 5, 50_usd, 55_usd}, Case{"5", 5, 0_usd, 0_usd}}) {
+        vendor.Read("=", "ACE");
+        vendor.WCLaborPercentage = 100;
+        vendor.WCWithholdingRate = vendor.GLIWithholdingRate = c.Rate;
+        vendor.Save();
+        Hold("ACE", c.Number);
+        clsAPInvoice& invoice = Stored("ACE", c.Number);
+        invoice.WorkersComp = invoice.GeneralLiability = c.Held;
+        invoice.Save();
+        ProcessRetainage(Retainage::Release);
+        ASSERT_TRUE(invoice.Read("=", "ACE", c.Number, clsAPInvoice::Pending));
+        EXPECT_EQ(invoice.WorkersComp(), c.Expected) << c.Number;
+        EXPECT_EQ(invoice.GeneralLiability(), c.Expected) << c.Number;
+    }
+}
+
 TEST_F(RetainageTest, AConfiscationLeavesPayablesAndPaidInvoicesAlone) {
     ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process());
     const Money posted = Posted(20100);

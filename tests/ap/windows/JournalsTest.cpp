@@ -167,10 +167,18 @@ TEST_F(APJournals, RetainageAndInsuranceCountProcessedInvoicesOnly) {
     Click(retainage, "rbnOrder1");
     EXPECT_EQ(Lines(Preview(retainage), {QStringLiteral("All jobs")}),
               QStringList(QStringLiteral("All jobs 500.00 50.00")));
-    EXPECT_EQ(Lines(Preview(Open("mnuAPWCAnalysis")), total),
+    Window &workersComp = Open("mnuAPWCAnalysis"), &liability = Open("mnuAPGLIAnalysis");
+    EXPECT_EQ(Lines(Preview(workersComp), total),
               QStringList(QStringLiteral("All vendors 450.00 225.00 225.00 22.50 0.00")));
-    EXPECT_EQ(Lines(Preview(Open("mnuAPGLIAnalysis")), total),
+    EXPECT_EQ(Lines(Preview(liability), total),
               QStringList(QStringLiteral("All vendors 450.00 450.00 9.00 0.00")));
+    vendor.WorkersCompCertificateExpires = vendor.GeneralLiabInsuranceExpires = QDate(2030, 1, 1); // renewed
+    vendor.Save();
+    Change("BOB", "17", [](clsAPInvoice& invoice) { invoice.WorkersComp = 9_usd; });
+    EXPECT_EQ(Lines(Preview(workersComp), total),
+              QStringList(QStringLiteral("All vendors 450.00 225.00 225.00 22.50 9.00")));
+    EXPECT_EQ(Lines(Preview(liability), total),
+              QStringList(QStringLiteral("All vendors 450.00 0.00 0.00 0.00")));
     EXPECT_EQ(Lines(Preview(Open("mnuAPNewItemsReport")), {QStringLiteral("Total Added")}),
               QStringList(QStringLiteral("Total Added 90.00 0.00 0.00 0.00")));
 }
