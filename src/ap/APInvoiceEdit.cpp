@@ -8,6 +8,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 
 namespace {
 
@@ -39,6 +40,8 @@ void Negate(clsAPInvoice& invoice) {
     for (clsAPLine& line : invoice.Lines()) {
         Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.PaymentAmount});
         line.LineQuantity = -line.LineQuantity();
+        line.POSalesTax = -line.POSalesTax();
+        line.POFreight = -line.POFreight();
         for (clsAPJCPayment& payment : line.Payments())
             Negate({&payment.Amount, &payment.Discount, &payment.WCGLI});
     }
@@ -167,6 +170,7 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
     };
     Basis now;
     now.Total = Invoice.Gross() + Invoice.Adjustment();
+    now.Adjustment = Invoice.Adjustment();
     now.Net = Invoice.NetAmount();
     now.RetainageByRate = Invoice.RetainageRateEntered();
     now.DiscountByRate = Invoice.DiscountRateEntered();
@@ -185,10 +189,29 @@ void APInvoiceEdit::Recalculate() {
         now.Retainage != basis.Retainage)
         Invoice.ComputeRetainage();
     const Money net = Invoice.NetAmount();
+    if (!Invoice.PO().isEmpty() && now.Adjustment != basis.Adjustment)
+        SpreadAdjustment(now.Adjustment - basis.Adjustment, net - basis.Net);
     if (net != basis.Net) Invoice.Withhold(Vendor);
     if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
         Invoice.ComputeDiscount();
     basis = CurrentBasis();
+}
+
+void APInvoiceEdit::SpreadAdjustment(Money change, Money netChange) {
+    Money billed;
+    for (const clsAPLine& line : Invoice.Lines()) billed += line.Billed();
+    Spread shares(change, billed), netShares(netChange, billed);
+    for (clsAPLine& line : Invoice.Lines()) {
+        const Money whole = line.Billed(), share = shares.Next(whole), net = netShares.Next(whole);
+        line.Amount = line.Amount() + net;
+        line.RetainageAmount = line.RetainageAmount() + share - net;
+        const double tax = line.POSalesTax(), former = tax + line.POFreight();
+        // Some credit memos have them without the sign of the amount.
+        const double added = (CreditMemo && former < 0 ? -share : share).ToDouble();
+        const double addedTax = former == 0 ? 0 : FNR(added * tax / former, 2);
+        line.POSalesTax = FNR(tax + addedTax, 2);
+        line.POFreight = FNR(line.POFreight() + added - addedTax, 2);
+    }
 }
 
 // Lines

@@ -56,6 +56,7 @@ public:
 
     // Retainage, discount and withholdings follow the amounts from which they are computed. What was typed or
     // read from the books stays while those do not change.
+    // A new adjustment of an invoice drawn on a purchase order is spread over its lines.
     void Recalculate();
     // "Net amount", "Adjusted Net", "Payments", "Taken" and "Unpaid balance" are Invoice.NetAmount(),
     // .AdjustedNet(), .AmountPaid(), .DiscountTaken() and .UnpaidBalance().
@@ -95,11 +96,12 @@ public:
 
 private:
     struct Basis { // what the computed amounts follow
-        Money Total, Net;
+        Money Total, Adjustment, Net;
         bool RetainageByRate = true, DiscountByRate = true;
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
     Basis CurrentBasis() const;
+    void SpreadAdjustment(Money change, Money netChange);
     bool Validate();
     bool Refuse(Places place, const QString& text, const QString& title = {});
     bool LeavesChecks(QMap<int, Money> paid, const QString& problem);

@@ -17,7 +17,7 @@ struct Drawn {
         const Money billed = line.Billed();
         // Some credit memos have their tax and freight without the sign of the amount.
         const auto share = [&](double amount) {
-            return Money((billed < Money() ? -sign : sign) * std::abs(amount));
+            return Money(sign * (billed < Money() ? -std::abs(amount) : amount));
         };
         Quantity += sign * line.LineQuantity();
         Amount += sign < 0 ? -billed : billed;

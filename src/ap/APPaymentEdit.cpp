@@ -89,6 +89,25 @@ QDate APPaymentEdit::DateOfCheck(int number) const {
                                                                                          : QDate();
 }
 
+QDate APPaymentEdit::KeptDate(int number) const {
+    clsAPCheck check;
+    check.Check = number;
+    const std::list<clsAPPayment> payments = check.Payments();
+    const bool isReserved = payments.size() == 1 && payments.front().Processed() == clsAPInvoice::Pending &&
+                            payments.front().Invoice() == entry.Invoice.Invoice();
+    return isReserved ? QDate() : DateOfCheck(number);
+}
+
+bool APPaymentEdit::ChangeDate(qsizetype payment, const QDate& date) {
+    Payment& changed = Payments[payment];
+    const QDate kept = KeptDate(changed.Check);
+    changed.Date = kept.isValid() ? kept : date;
+    return changed.Date == date ||
+           Refuse(QStringLiteral("Check %1 was written on %2.\nTo change that date, please use \"Edit "
+                                 "Checks\": it corrects the check and all its payments.")
+                      .arg(QString::number(changed.Check), DateText(kept)));
+}
+
 // Not when its other invoices, such as credit memos, would leave the check below zero.
 bool APPaymentEdit::MayLeaveCheck(const Payment& payment, const QString& before) const {
     const Money left = PaidBesides(entry.Invoice, payment.Check);

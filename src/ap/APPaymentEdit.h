@@ -34,6 +34,9 @@ public:
     Money PaidOnLines(const Payment& check) const; // and what a check pays of them
 
     QDate DateOfCheck(int number) const; // when it was written to the vendor; else none
+    QDate KeptDate(int number) const;    // the same, but none while only this invoice has reserved it
+    // False, said, when the payment's check keeps another date.
+    bool ChangeDate(qsizetype payment, const QDate& date);
     // Whether the payment may go from its check to another one; asks. A new payment comes after the last.
     enum Answer { Accepted, Refused, Restore }; // Restore: the former number stays
     Answer ChangeCheck(qsizetype payment, int number);

@@ -215,19 +215,23 @@ void frmAPInvoice::SetUpFields() {
     DiscountExpires.Hint("Enter the date the discount expires.").Entering([this] { ProposeDates(); });
     DueDate.Hint("Enter the date the invoice is due to be paid.").Entering([this] { ProposeDates(); });
 
+    const auto showOrderLines = [this] {
+        if (Invoice.PO().isEmpty()) return;
+        Lines.Reload();
+        ShowLineTotals();
+    };
     for (Entry* amount : {&Amount, &Adjustment, &WorkersComp, &Liability})
-        amount->Check([this] {
+        amount->Check([this, amount, showOrderLines] {
             ProposeDates(); // the mouse may have passed them over
             Recalculate();
+            if (amount == &Adjustment) showOrderLines();
             return true;
         });
     Discount.Changed = [this] { Recalculate(); };
-    Retainage.Changed = [this] {
+    Retainage.Changed = [this, showOrderLines] {
         Recalculate();
-        if (Invoice.PO().isEmpty()) return;
-        Invoice.SpreadRetainage();
-        Lines.Reload();
-        ShowLineTotals();
+        if (!Invoice.PO().isEmpty()) Invoice.SpreadRetainage();
+        showOrderLines();
     };
     Amount.Hint("Enter the amount of the invoice.");
     Adjustment.Hint("Enter any adjustments to the amount of the invoice.");

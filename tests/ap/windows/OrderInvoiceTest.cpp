@@ -1,4 +1,6 @@
 #include "Windows.h"
+#include "ap/APInvoiceRun.h"
+#include "ap/Retainage.h"
 #include "ap/windows/frmAPInvoice.h"
 #include "ap/windows/frmAPInvoicePO.h"
 #include "po/PurchaseOrders.h"
@@ -156,6 +158,46 @@ TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) 
     PressAlt(Qt::Key_S);
     Process("A1");
     EXPECT_TRUE(State("8").contains(u" 133.33 ")) << qPrintable(State("8"));
+}
+
+TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
+    SetRetainage(10);
+    const auto correct = [this](const char* adjustment, const char* net) {
+        TypeIn(*Window, "fldAdjustment", QString::fromLatin1(adjustment));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Text("txtNet"), QString::fromLatin1(net));
+        EXPECT_EQ(Text("txtLedgerTotal"), Text("txtNet"));
+        PressAlt(Qt::Key_S);
+        EXPECT_TRUE(APInvoiceRun().Process());
+    };
+    const auto reopen = [this] {
+        if (Focus()->objectName() == u"chkPO") Press(Qt::Key_Tab);
+        Keys({"7", "A1"});
+    };
+    Draw("7", "A1", [](frmAPInvoicePO& window) {
+        Click(window, "optLast");
+        Click(window, "btnOK");
+    });
+    correct("75.01", "$607.51"); // 48.00 tax and 12.00 freight before
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A1", clsAPInvoice::Processed));
+    double tax = 0, freight = 0;
+    for (const clsAPLine& line : invoice.Lines()) {
+        tax += line.POSalesTax();
+        freight += line.POFreight();
+    }
+    EXPECT_DOUBLE_EQ(tax, 60.01);
+    EXPECT_DOUBLE_EQ(freight, 15);
+    EXPECT_EQ(State(), u"4 675.01 675.01 675.01 675.01 | 0 0");
+
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    reopen();
+    EXPECT_EQ(Text("txtNet"), u"$675.01");
+    correct("0", "$600.00");
+    reopen();
+    correct("-6", "$594.00");
+    EXPECT_TRUE(State().startsWith(u"4 594.00 594.00")) << qPrintable(State());
 }
 
 TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
