@@ -34,6 +34,16 @@ void Mend(clsAPInvoice& former, clsAPInvoice& now) {
     }
 }
 
+// The withholdings of the vendor's processed credit memos, below zero.
+Money GivenBack(const QString& vendor, const char* withheld) {
+    return CompanyDatabase()
+        .QueryValue(QStringLiteral("SELECT coalesce(sum(\"%1\"), 0) FROM \"AP Invoices\" WHERE Vendor = ? "
+                                   "AND Type = 1 AND \"%1\" < 0")
+                        .arg(QLatin1String(withheld)),
+                    {vendor})
+        .ToMoney();
+}
+
 // What would leave the books out of balance or take another vendor's check.
 QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
     Money posted;
@@ -114,15 +124,18 @@ void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction, bool isDe
     NetWC += workersComp;
     NetGLI += liability;
 
-    // A deleted invoice may have been withheld from last year.
-    const auto add = [&](Field<Money>& total, Money amount) {
-        if (isDeletion && amount < Money()) amount = std::max(amount, std::min(-total(), Money()));
+    // A deleted invoice may have been withheld from last year. So a total falls below 0 only by what the
+    // credit memos have given back, which are deleted later, perhaps.
+    const auto add = [&](Field<Money>& total, Money amount, const char* withheld, double factor = 1) {
+        if (isDeletion && amount < Money())
+            amount = std::max(
+                amount, std::min(GivenBack(invoice.Vendor(), withheld).Times(factor) - total(), Money()));
         total.Add(amount);
     };
-    add(Vendor.WCWithheldThisYear, workersComp);
-    add(Vendor.GLIWithheldThisYear, liability);
-    if (Vendor.WCWithholdingRate() != 0)
-        add(Vendor.YTDLaborEligibleForWC, workersComp.Times(100 / Vendor.WCWithholdingRate()));
+    add(Vendor.WCWithheldThisYear, workersComp, "Workers Comp");
+    add(Vendor.GLIWithheldThisYear, liability, "General Liability");
+    if (const double rate = Vendor.WCWithholdingRate(); rate != 0)
+        add(Vendor.YTDLaborEligibleForWC, workersComp.Times(100 / rate), "Workers Comp", 100 / rate);
     Vendor.Save();
 }
 

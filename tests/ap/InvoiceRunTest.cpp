@@ -118,3 +118,26 @@ TEST_F(InvoiceRunTest, ADeletionTakesNoMoreBackThanWasWithheldThisYear) {
         EXPECT_EQ(vendor.WCWithheldThisYear(), left);
     }
 }
+
+TEST_F(InvoiceRunTest, WithholdingsEndAtNothingOnceTheirInvoiceAndItsCreditMemoAreDeleted) {
+    clsAPVendor vendor;
+    vendor.Read("=", "ACE");
+    vendor.WCWithholdingRate = 10;
+    vendor.Save();
+    for (const auto& [number, withheld] : {std::pair("1", 20_usd), std::pair("2", -15_usd)}) {
+        Bill("ACE", number, {{withheld.Times(10)}});
+        Change(number, [&](clsAPInvoice& change) {
+            change.WorkersComp = withheld;
+            change.AllocateLineAdjustments();
+        });
+    }
+    EXPECT_TRUE(APInvoiceRun().Process());
+    for (const auto& [number, left] : {std::pair("1", -15_usd), std::pair("2", 0_usd)}) {
+        Change(
+            number, [](clsAPInvoice&) {}, "2");
+        EXPECT_TRUE(APInvoiceRun().Process());
+        vendor.Read("=", "ACE");
+        EXPECT_EQ(vendor.WCWithheldThisYear(), left);
+        EXPECT_EQ(vendor.YTDLaborEligibleForWC(), left.Times(10));
+    }
+}

@@ -103,13 +103,20 @@ bool frmAPManualCheck::PayeeLeft() {
         return true;
     }
     if (!payee.isEmpty()) Clear();
-    const auto isTyped = [&](const CodeAndName& each) {
-        return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
+    const auto find = [&] { // a name, or the first that begins so
+        auto vendor = std::find_if(vendors.begin(), vendors.end(), [&](const CodeAndName& each) {
+            return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
+        });
+        return vendor != vendors.end()
+                   ? vendor
+                   : std::find_if(vendors.begin(), vendors.end(), [&](const CodeAndName& each) {
+                         return each.Code.startsWith(typed, Qt::CaseInsensitive);
+                     });
     };
-    auto vendor = std::find_if(vendors.begin(), vendors.end(), isTyped);
+    auto vendor = find();
     if (vendor == vendors.end()) { // entered meanwhile, perhaps
         LoadPayees();
-        vendor = std::find_if(vendors.begin(), vendors.end(), isTyped);
+        vendor = find();
     }
     if (vendor == vendors.end()) {
         Payee.SetText(typed);
@@ -300,14 +307,12 @@ void frmAPManualCheck::OpenDetail() {
     if (!Invoices.IsPending()) before = *Current();
 }
 
-// Only an invoice that was entered here, once the grid has dealt with the key that led here.
+// Only an invoice that was entered here.
 bool frmAPManualCheck::Delete(const QList<int>& rows) {
-    if (rows.size() == 1 && Draft.Invoices.value(rows[0]).IsNew)
-        QTimer::singleShot(0, this, [this, row = rows[0]] {
-            Draft.Invoices.removeAt(row);
-            ShowInvoices();
-            Invoices.FocusHere();
-        });
+    if (rows.size() == 1 && Draft.Invoices.value(rows[0]).IsNew) {
+        Draft.Invoices.removeAt(rows[0]);
+        ShowInvoices();
+    }
     return false;
 }
 

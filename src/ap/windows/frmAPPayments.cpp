@@ -3,7 +3,6 @@
 #include "ap/APInvoiceEdit.h"
 #include "ap/clsAPCheck.h"
 #include <QLabel>
-#include <QTimer>
 
 frmAPPayments::frmAPPayments(APInvoiceEdit& entry)
     : Window(QStringLiteral("Payments")), vendor(entry.Invoice.Vendor()), Edit(entry) {
@@ -40,14 +39,15 @@ void frmAPPayments::SetUpPayments() {
         .Check([this] { return CheckNumberTyped(); });
     Date.Skip(hasNoCheck)
         .Entering([this] {
-            if (const QDate written = Edit.DateOfCheck(int(Check.Number())); written.isValid() && Current()) {
+            if (const QDate written = Edit.KeptDate(int(Check.Number())); written.isValid() && Current()) {
                 Date.SetDate(written);
                 Current()->Date = written;
             }
         })
         .Check([this] {
-            if (Current()) Current()->Date = Date.Date();
-            return true;
+            if (!Current() || Edit.ChangeDate(Checks.CurrentRow(), Date.Date())) return true;
+            Date.SetDate(Current()->Date);
+            return false;
         });
     Amount.Skip(hasNoCheck)
         .Default([this] {
@@ -122,13 +122,10 @@ bool frmAPPayments::CheckNumberTyped() {
     return true;
 }
 
-// Once the grid has dealt with the key that led here.
 void frmAPPayments::Delete(qsizetype payment) {
-    QTimer::singleShot(0, this, [this, payment] {
-        Edit.Payments.removeAt(payment);
-        ShowPayments();
-        Checks.FocusHere();
-    });
+    Edit.Payments.removeAt(payment);
+    ShowPayments();
+    Checks.FocusHere();
 }
 
 EntryGrid::RowCheck frmAPPayments::CheckRow() {

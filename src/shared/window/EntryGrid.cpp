@@ -692,7 +692,9 @@ bool EntryGrid::FinishCell() {
         table->Changed(CurrentRow());
     }
     unchecked = false;
+    const qint64 last = lastId;
     if (cell.rules.Check && !cell.rules.Check()) {
+        if (lastId != last || rows.isEmpty()) return false; // the check has given other rows
         unchecked = true;
         if (!editing) StartEdit({}, false);
         editor->setText(CellText(column));

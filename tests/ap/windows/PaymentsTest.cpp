@@ -81,6 +81,12 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
     EXPECT_EQ(stored.Lines().front().Payments().front().Discount(), 12_usd);
     EXPECT_TRUE(clsAPCheck().CheckExists(1050));
 
+    {
+        APInvoiceEdit entry;
+        ASSERT_TRUE(entry.Open("ACE", "123"));
+        APPaymentEdit payments(entry);
+        EXPECT_TRUE(payments.ChangeDate(0, {2010, 10, 8})) << "only this invoice has reserved it";
+    }
     Keys({"123"}); // and is taken away again
     WhenOpens<frmAPPayments>([this](frmAPPayments& window) {
         Find<EntryGrid>(window, "gridLine").FocusHere();
@@ -133,6 +139,8 @@ TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
     EXPECT_EQ(edit.ChangeCheck(1, 902), APPaymentEdit::Refused);
     User.Expect("Check number 901 is already assigned.  Add this payment to that check?", AnswerYes);
     EXPECT_EQ(edit.ChangeCheck(0, 901), APPaymentEdit::Accepted);
+    User.Expect("Check 901 was written on 09/03/2010.\nTo change that date, please use \"Edit Checks\"");
+    EXPECT_FALSE(edit.ChangeDate(0, {2010, 9, 4}));
     EXPECT_EQ(edit.Payments[0].Date, QDate(2010, 9, 3));
     edit.SetAmount(0, 980_usd); // corrected to the whole
     EXPECT_EQ(edit.Payments[0].Parts, (QList<Money>{588_usd, 392_usd}));

@@ -107,6 +107,38 @@ TEST_F(QuickCheckWindow, VendorsOfOneNameAreToldApart) {
     EXPECT_EQ(Row(window, "lstAP").section(u'|', 0, 0), u"100");
 }
 
+TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
+    Bill("ACE", "100", {{100_usd}});
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'City Builders' WHERE Vendor = 'BOB'"));
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "City B");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldPayee"), u"City Builders");
+}
+
+TEST_F(QuickCheckWindow, ADeletedInvoiceIsGoneBeforeTheNextKey) {
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "98", ""});
+    for (const char* number : {"77", "78"}) Keys({number, "100", "", ""});
+    auto& grid = Find<EntryGrid>(window, "lstAP");
+    ASSERT_EQ(grid.RowCount(), 2);
+    grid.GoTo(*grid.FindColumn("Pay this amount"), 0);
+    const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { // without a turn of the events
+        QKeyEvent event(QEvent::KeyPress, key, modifiers);
+        QApplication::sendEvent(Focus(), &event);
+    };
+    press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(grid.RowCount(), 1);
+    press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(grid.RowCount(), 0);
+    press(Qt::Key_F2);
+    Click(window, "btnCancel");
+}
+
 TEST_F(QuickCheckWindow, LinesArePaidByHand) {
     Bill("BOB", "100", {{600_usd}, {400_usd}}, 20_usd);
     PayablesSettings().QuickCheckPaymentMode = APSettings::Manually;
