@@ -89,7 +89,7 @@ void frmControlInfo::CompanyPage(Form& page) {
     page.Beside().Text("fldZip", QStringLiteral("Zip"), &Information.Zip).As(FormatZipCode);
     page.Text("fldFederalTaxID", QStringLiteral("&Federal tax ID"), &Information.FederalTaxID);
     page.Text("fldStateTaxID", QStringLiteral("&State tax ID"), &Information.StateTaxID);
-    page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
+    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
 }
 
 void frmControlInfo::LedgerPage(Form& page) {
@@ -132,9 +132,9 @@ void frmControlInfo::PayablesPage(Form& page) {
                   &Information.APPrintHandWrittenChecks);
     page.Number("fldAPNextInvoice", QStringLiteral("Next &invoice number from scheduling"),
                 &Information.APNextInvoiceNumber);
-    page.Number("fldPurchasingYear", QStringLiteral("Vendors' purchases this &year are of"),
-                &Information.CurrentPurchasingYear)
-        .Size(4);
+    PurchasingYear = &page.Number("fldPurchasingYear", QStringLiteral("Vendors' purchases this &year are of"),
+                                  &Information.CurrentPurchasingYear)
+                          .Size(4);
     Batch(page, QStringLiteral("Last batch"), Information.APBatchNumber, Information.APBatchDate);
 }
 
@@ -156,9 +156,9 @@ void frmControlInfo::ReceivablesPage(Form& page) {
     page.Text("fldARLastInvoice", QStringLiteral("&Last invoice number"), &Information.ARLastInvoiceNumber)
         .Keys(KeyFilter::Digits);
     const QStringList years = {QStringLiteral("the fiscal year"), QStringLiteral("the calendar year")};
-    page.Number("fldSalesYear", QStringLiteral("Customers' purchases this &year are of"),
-                &Information.CurrentSalesYear)
-        .Size(4);
+    SalesYear = &page.Number("fldSalesYear", QStringLiteral("Customers' purchases this &year are of"),
+                             &Information.CurrentSalesYear)
+                     .Size(4);
     page.Beside()
         .Choice("fldARYear", QStringLiteral("which is"), years)
         .Bind([this, years] { return years[Information.ARUseCalendarYear()]; },
@@ -168,7 +168,7 @@ void frmControlInfo::ReceivablesPage(Form& page) {
 
 void frmControlInfo::PayrollPage(Form& page) {
     page.Date("fldPeriodStart", QStringLiteral("Pay period &from"), &Information.PayrollPeriodStartDate);
-    page.Beside().Date("fldPeriodEnd", QStringLiteral("to"), &Information.PayrollPeriodEndDate);
+    PeriodEnd = &page.Beside().Date("fldPeriodEnd", QStringLiteral("to"), &Information.PayrollPeriodEndDate);
     page.Decimal("fldOvertimeRate", QStringLiteral("&Overtime is paid at"), &Information.PayrollOvertimeRate,
                  4);
     page.Beside().Decimal("fldPremiumRate", QStringLiteral("times the rate, premium time at"),
@@ -250,8 +250,10 @@ void frmControlInfo::PurchaseOrderPage(Form& page) {
     const QStringList places = {QStringLiteral("Prefix"), QStringLiteral("Suffix")};
     POJobPlace = &page.Choice("fldPOJobPlace", QStringLiteral("&Job code as"), places);
     BindLetter(*POJobPlace, Information.PONumberSuffixingJob, places);
-    POJobFirst = &page.Number("fldPOJobFirst", QStringLiteral("&First number of a job"),
-                              &Information.POJobBasedSequencing);
+    FirstOfJob = Information.POJobBasedSequencing.Text();
+    POJobFirst =
+        &page.Number("fldPOJobFirst", QStringLiteral("&First number of a job"))
+             .Bind([this] { return FirstOfJob; }, [this](const QString& text) { FirstOfJob = text; });
     for (Entry* entry : {NumberPOs, POBase}) entry->Changed([this] { EnablePONumbering(); });
     page.CheckBox("chkPOOverBudget", QStringLiteral("Orders over a category's &budget may be issued"),
                   &Information.POIssueOverBudget);
@@ -299,14 +301,21 @@ bool frmControlInfo::IsUsable(Entry& folder) {
 }
 
 bool frmControlInfo::Save() {
-    if (OpenYear->Number() < 1994) {
-        return Refuse(QStringLiteral("Please enter a year from 1994 on."), *OpenYear);
-    }
+    if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
+    for (Entry* year : {OpenYear, PurchasingYear, SalesYear})
+        if (year->Number() < 1994) return Refuse(QStringLiteral("Please enter a year from 1994 on."), *year);
+    const QDate periodStart = Information.PayrollPeriodStartDate(), periodEnd = PeriodEnd->Date();
+    if (periodStart.isValid() && periodEnd.isValid() && periodEnd < periodStart)
+        return Refuse(QStringLiteral("The pay period ends before it begins."), *PeriodEnd);
+    const int most = std::numeric_limits<short>::max();
+    if (POJobFirst->Number() > most)
+        return Refuse(QStringLiteral("The first number of a job can be %1 at most.").arg(most), *POJobFirst);
     for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
         if (!IsUsable(*folder)) return false;
     const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
     Information.PONumberingBase = numbered ? POBase->Text().left(1) : QStringLiteral(" ");
     Information.PONumberSuffixingJob = numbered && byJob ? POJobPlace->Text().left(1) : QStringLiteral(" ");
+    Information.POJobBasedSequencing = short(POJobFirst->Number());
     if (!numbered || byJob) Information.POSystemBasedSequencing = 0;
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
     if (!Information.Save()) return false;

@@ -28,6 +28,7 @@ private:
     bool IsUsable(Entry& folder);
 
     clsControlInfo Information;
-    Entry *OpenMonth, *OpenYear, *NumberPOs, *POBase, *PONext, *POJobPlace, *POJobFirst, *ArchivePath,
-        *XMLPath, *BackupPath;
+    QString FirstOfJob; // as typed: the record holds no more than its kind of number
+    Entry *SystemDate, *OpenMonth, *OpenYear, *PurchasingYear, *SalesYear, *PeriodEnd, *NumberPOs, *POBase,
+        *PONext, *POJobPlace, *POJobFirst, *ArchivePath, *XMLPath, *BackupPath;
 };

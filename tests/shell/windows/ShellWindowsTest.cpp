@@ -291,6 +291,27 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     }
     tabs.setCurrentIndex(0);
     ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
+    tabs.setCurrentIndex(4);
+    TypeIn(window, "fldPeriodStart", QStringLiteral("090110"));
+    struct Case {
+        int Page;
+        const char *Field, *Typed, *Refusal, *Right;
+    };
+    for (const Case& c :
+         {Case{0, "fldSysDate", "", "Please enter a processing date.", "091510"},
+          Case{2, "fldPurchasingYear", "10", "Please enter a year from 1994 on.", "2010"},
+          Case{3, "fldSalesYear", "10", "Please enter a year from 1994 on.", "2010"},
+          Case{4, "fldPeriodEnd", "010199", "The pay period ends before it begins.", "123130"},
+          Case{6, "fldPOJobFirst", "70000", "The first number of a job can be 32767 at most.", "1"}}) {
+        tabs.setCurrentIndex(c.Page);
+        Find(window, c.Field).setEnabled(true);
+        TypeIn(window, c.Field, QString::fromLatin1(c.Typed));
+        if (!*c.Typed) Press(Qt::Key_Delete);
+        User.Expect(QString::fromLatin1(c.Refusal));
+        Click(window, "btnOK");
+        TypeIn(window, c.Field, QString::fromLatin1(c.Right));
+    }
+    tabs.setCurrentIndex(0);
     TypeIn(window, "fldCity", QStringLiteral("Joliet"));
     TypeIn(window, "fldCompanyName", QStringLiteral("Elm Builders"));
     User.Expect("Save the changes?", AnswerCancel);
