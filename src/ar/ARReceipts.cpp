@@ -300,23 +300,58 @@ static bool Remove(clsARInvoice& invoice) {
     return invoice.Delete();
 }
 
+// Queries with the receipts that stay as the table Kept. Their values are the cutoff date and the first day on
+// which invoices stay anyway.
+static QString WithKept(bool keepRetainage) {
+    // What settled a credit memo against an invoice brought the bank nothing to clear.
+    const QString uncleared =
+        QStringLiteral("Cleared = 0 AND %1 AND (Amount <> 0 OR EXISTS (SELECT 1 FROM \"AR Payments\" p JOIN "
+                       "\"AR Invoices\" i USING (CustomerID, InvoiceNumber, Processed) WHERE p.ReceiptID = "
+                       "r.ReceiptID AND Processed = 1 GROUP BY i.CashAccount HAVING sum(p.Amount) <> 0))")
+            .arg(ReconcilesBank("AR Receipts"));
+    return QStringLiteral(
+               "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE DepositDate "
+               "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID FROM \"AR "
+               "Payments\" p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= "
+               "?2 OR %1%3 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
+               "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
+               "other.InvoiceNumber = p.InvoiceNumber) ")
+        .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared,
+             keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0") : QString());
+}
+
+// Retainage that an invoice of its own has billed since, or a credit memo has taken back, still stands on the
+// old invoice. Only the user can tell.
+static bool KeepsRetainage(const Values& dates) {
+    const Rows retained = CompanyDatabase().Query(
+        WithKept(false) +
+            QStringLiteral(
+                "SELECT count(*), sum(RetainageAmount) FROM \"AR Invoices\" WHERE Processed = 1 AND "
+                "RetainageAmount <> 0 AND (CustomerID, InvoiceNumber) IN (SELECT CustomerID, "
+                "InvoiceNumber FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
+                "Kept))"),
+        dates);
+    const Values& found = *retained.begin();
+    return found[0].ToInt() == 0 ||
+           AppMsgBox(QStringLiteral("Paid invoices still show retainage of %1, which your customers may "
+                                    "owe.\n\nDo you want to remove these invoices too?")
+                         .arg(found[1].ToMoney().ToText()),
+                     YesNo | QuestionIcon | SecondButtonDefault,
+                     QStringLiteral("Remove Paid Items")) != AnswerYes;
+}
+
 int RemovePaidReceipts(const QDate& cutoff) {
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Paid Items"), [&] {
         removed = 0;
+        // The customers' year end still needs the invoices of the next sales year.
+        const Values dates{cutoff, FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1)};
         const Rows old = CompanyDatabase().Query(
-            QStringLiteral(
-                "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" WHERE DepositDate "
-                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (Cleared = 0 AND %2) UNION SELECT "
-                "p.ReceiptID FROM \"AR Payments\" "
-                "p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= ?2 OR %1 "
-                "UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
-                "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
-                "other.InvoiceNumber = p.InvoiceNumber) SELECT ReceiptID FROM \"AR Receipts\" WHERE "
-                "ReceiptID NOT IN (SELECT ReceiptID FROM Kept)")
-                .arg(KeptInvoices().join(QStringLiteral(" OR ")), ReconcilesBank("AR Receipts")),
-            // The customers' year end still needs the invoices of the next sales year.
-            {cutoff, FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1)});
+            WithKept(KeepsRetainage(dates)) +
+                QStringLiteral(
+                    "SELECT ReceiptID FROM \"AR Receipts\" WHERE ReceiptID NOT IN (SELECT ReceiptID "
+                    "FROM Kept)"),
+            dates);
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());
         clsARReceipt receipt;
@@ -335,6 +370,7 @@ int RemovePaidReceipts(const QDate& cutoff) {
 }
 
 bool RemovePaidInvoice(clsARInvoice& invoice) {
+    if (invoice.RetainageAmount()) return false;
     const Rows receipts = CompanyDatabase().Query(
         QStringLiteral(
             "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND "

@@ -64,10 +64,10 @@ struct KeepPaidInvoices {
 
 // Removes the receipts that were deposited by then, with their invoices. A receipt stays with all that it is
 // connected to by payments while one of these invoices is unpaid or has something pending, or one of these
-// receipts is later, or not cleared by the bank though others are. Gives the number of removed ones, -1 when
-// nothing was done.
+// receipts is later, or not cleared by the bank though others are. Asks whether invoices with retainage, which
+// the customer may still owe, go too. Gives the number of removed ones, -1 when nothing was done.
 int RemovePaidReceipts(const QDate& cutoff);
-// Removes one paid invoice with the receipts that pay it, inside the caller's transaction. False: they pay
-// other invoices too, or the bank has not cleared them though it clears others.
+// Removes one paid invoice with the receipts that pay it, inside the caller's transaction. False: it shows
+// retainage, or they pay other invoices too, or the bank has not cleared them though it clears others.
 bool RemovePaidInvoice(clsARInvoice& invoice);
 bool ReceiptsExistUntil(const QDate& cutoff);

@@ -26,6 +26,24 @@ QString ClearedReceipt(int number) {
         .arg(number);
 }
 
+QList<int> ReceiptsOf(clsARInvoice& invoice) {
+    QList<int> receipts;
+    for (const clsARPayment& payment : invoice.Payments()) receipts << payment.Receipt();
+    return receipts;
+}
+
+// Receipts that were typed with a pending copy go when they pay nothing any more.
+void DropUnused(const QList<int>& receipts) {
+    for (int number : receipts) {
+        clsARReceipt receipt;
+        if (clsARPayment().ReadBy("ByReceipt", "=", number) || !receipt.Read("=", number) ||
+            receipt.Applied())
+            continue;
+        if (receipt.IsCleared()) Abandon(ClearedReceipt(number), Title);
+        receipt.Delete();
+    }
+}
+
 // What is typed of a payment.
 void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
     to.PmtType = from.PmtType;
@@ -226,7 +244,12 @@ void InvoiceEntry::Write() {
     KeepCleared(copy);
     for (clsARLine& line : copy.Lines()) line.Total = line.Per().Times(line.Quantity());
     for (clsARPayment& payment : copy.Payments()) WriteReceipt(payment);
+    clsARInvoice former;
+    QList<int> receipts;
+    if (former.Read("=", copy.Customer(), copy.Invoice(), clsARInvoice::PendingCopy))
+        receipts = ReceiptsOf(former);
     copy.SaveWhole();
+    DropUnused(receipts);
 }
 
 // A receipt that the bank has cleared keeps its amount and its account.
@@ -296,21 +319,12 @@ bool InvoiceEntry::Delete() {
     });
 }
 
-// With the receipts that were typed with it and pay nothing else.
 void InvoiceEntry::DeletePending() {
     clsARInvoice copy;
     if (!copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::PendingCopy)) return;
-    QList<int> receipts;
-    for (const clsARPayment& payment : copy.Payments()) receipts << payment.Receipt();
+    const QList<int> receipts = ReceiptsOf(copy);
     copy.Delete();
-    for (int number : receipts) {
-        clsARReceipt receipt;
-        if (clsARPayment().ReadBy("ByReceipt", "=", number) || !receipt.Read("=", number) ||
-            receipt.Applied())
-            continue;
-        if (receipt.IsCleared()) Abandon(ClearedReceipt(number), Title);
-        receipt.Delete();
-    }
+    DropUnused(receipts);
 }
 
 void InvoiceEntry::OpenPayment() {
@@ -335,6 +349,17 @@ bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
     if (!MayChangePayment())
         return refuse(Receipt.Amount,
                       QStringLiteral("This payment has been processed.  You can only void it."));
+    auto& payments = Invoice.Payments();
+    const auto former = std::find_if(payments.begin(), payments.end(), [&](const clsARPayment& payment) {
+        return payment.Receipt() == Receipt.Receipt();
+    });
+    const bool exists = former != payments.end();
+    if (exists && !Receipt.Amount()) {
+        if (Receipt.IsCleared()) return refuse(Receipt.Amount, ClearedReceipt(Receipt.Receipt()));
+        payments.erase(former);
+        isPaymentTaken = false;
+        return true;
+    }
     if (Receipt.Amount() <= Money())
         return refuse(Receipt.Amount, QStringLiteral("Please enter payment amount."));
     if (!Receipt.DepositDate().isValid())
@@ -346,11 +371,6 @@ bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
                                          : QStringLiteral("Please enter credit card number."));
     if (type == clsARReceipt::Checks && !Receipt.CheckDate().isValid())
         return refuse(Receipt.CheckDate, QStringLiteral("Please enter check date."));
-    auto& payments = Invoice.Payments();
-    const auto former = std::find_if(payments.begin(), payments.end(), [&](const clsARPayment& payment) {
-        return payment.Receipt() == Receipt.Receipt();
-    });
-    const bool exists = former != payments.end();
     if (Invoice.TotalPayments() - (exists ? former->Amount() : Money()) + Receipt.Amount() >
         Invoice.NetAmount())
         return refuse(Receipt.Amount, QStringLiteral("Total payments cannot exceed invoice net amount (%1).")

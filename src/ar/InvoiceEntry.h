@@ -47,7 +47,8 @@ public:
     clsARReceipt Receipt;
     void OpenPayment();
     bool MayChangePayment() const { return !Receipt.Applied(); }
-    bool TakePayment(const FieldBase*& wrong); // the entry is then to be saved
+    // An amount of 0 takes off one that was there. The entry is then to be saved.
+    bool TakePayment(const FieldBase*& wrong);
 
 private:
     void Load(QString customer, QString invoice); // copies: the fields are emptied first

@@ -89,3 +89,13 @@ bool clsARCustomer::UnpaidInvoices() {
 bool clsARCustomer::UnappliedReceipts() {
     return Has("AR Receipts", "Applied = 0");
 }
+
+Money clsARCustomer::Retainage() {
+    return DataFile()
+        .QueryValue(
+            QStringLiteral("SELECT coalesce(sum(RetainageAmount), 0) FROM %1 WHERE CustomerID = ? AND "
+                           "Processed = 1")
+                .arg(TableName("AR Invoices")),
+            {Customer()})
+        .ToMoney();
+}

@@ -51,6 +51,7 @@ public:
     QList<Bookmark> PayableInvoices();
     bool UnpaidInvoices();    // pending ones too
     bool UnappliedReceipts(); // that wait with a pending invoice
+    Money Retainage();        // on the processed invoices
 
 protected:
     void Describe(TableLayout& layout) const override;

@@ -224,6 +224,38 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     EXPECT_TRUE(Entry.Save(Wrong));
 }
 
+TEST_F(ARProcessTest, APaymentOfNothingTakesOffTheOneThatWaits) {
+    Enter();
+    const auto takeOff = [this] {
+        Entry.OpenPayment();
+        Entry.Receipt.Amount = Money();
+        return Entry.TakePayment(Wrong);
+    };
+    EXPECT_TRUE(takeOff()); // before it was ever saved
+    User.Expect(QStringLiteral("Please enter payment amount."));
+    EXPECT_FALSE(takeOff());
+    Pay(200_usd);
+    ASSERT_TRUE(Entry.Save(Wrong));
+    ASSERT_TRUE(Reopen());
+    EXPECT_TRUE(takeOff());
+    EXPECT_EQ(Entry.Invoice.Balance(), 855_usd);
+    EXPECT_EQ(clsARReceipt().RecordCount(), 1) << "until the invoice is saved";
+    ASSERT_TRUE(Entry.Save(Wrong));
+    EXPECT_EQ(clsARReceipt().RecordCount() + clsARPayment().RecordCount(), 0);
+
+    ASSERT_TRUE(Reopen());
+    Pay(300_usd);
+    ASSERT_TRUE(Entry.Save(Wrong));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.MoveFirst());
+    receipt.Cleared = true;
+    ASSERT_TRUE(receipt.Save());
+    ASSERT_TRUE(Reopen());
+    User.Expect(QStringLiteral("The bank has cleared receipt"));
+    EXPECT_FALSE(takeOff());
+    EXPECT_EQ(Entry.Invoice.Balance(), 555_usd);
+}
+
 TEST_F(ARProcessTest, ACustomerDeletedWhileTheInvoiceIsEnteredGetsNone) {
     Enter();
     ASSERT_TRUE(clsARCustomer().Delete("12"));

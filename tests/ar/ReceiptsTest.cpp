@@ -217,3 +217,51 @@ TEST_F(ReceiptsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
     EXPECT_EQ(RemovePaidReceipts(QDate(2009, 9, 15)), 1);
     EXPECT_EQ(receipt.List(), QList{receipts[1]});
 }
+
+TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
+    clsARInvoice invoice;
+    for (const char* number : {"1", "2"}) {
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.RetainageRate = *number == '1' ? 10 : 0;
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
+        receipt.DepositDate = QDate(2009, 9, 1);
+        ASSERT_TRUE(receipt.Save());
+    }
+    const QString question = QStringLiteral("Paid invoices still show retainage of $100.00");
+    User.Expect(question, AnswerNo);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
+    ASSERT_TRUE(invoice.Read("=", "12", "1", clsARInvoice::ProcessedCopy));
+    EXPECT_FALSE(RemovePaidInvoice(invoice));
+    User.Expect(question, AnswerYes);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
+    EXPECT_EQ(invoice.RecordCount(), 0);
+}
+
+TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
+    clsARReceipt cleared;
+    cleared.AddNew();
+    cleared.Customer = "12";
+    cleared.DepositDate = QDate(2010, 3, 1);
+    cleared.Cleared = true;
+    ASSERT_TRUE(cleared.Save());
+    for (const int account : {int(Cash), int(Income)}) {
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.DepositDate = QDate(2009, 9, 1);
+        ASSERT_TRUE(receipt.Save());
+        for (const Money amount : {100_usd, Money(-100)}) {
+            clsARInvoice invoice;
+            Begin(invoice, amount < Money() ? "CM" : "1", clsARInvoice::ProcessedCopy);
+            invoice.Amount = amount;
+            if (amount < Money()) invoice.CashAccount = account;
+            invoice.Paid = true;
+            ASSERT_TRUE(invoice.Save());
+            PayWith(receipt.Receipt(), invoice, amount);
+        }
+        EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), account == Cash ? 1 : 0);
+    }
+}

@@ -27,11 +27,17 @@ void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
             });
 }
 
-bool InvoiceWindow::ReadJob(Entry& typed, clsJCJob& job) {
-    if (job.Read("=", typed.Text())) return true;
-    Message(QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
-    typed.SetText({});
-    return false;
+bool InvoiceWindow::CheckJob(Entry& typed, const std::function<void(double rate)>& propose) {
+    clsJCJob job;
+    if (!typed.IsBlank() && !job.Read("=", typed.Text())) {
+        Message(
+            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
+        typed.SetText({});
+        return false;
+    }
+    const QString former = std::exchange(TaxedJob, typed.Text());
+    if (TaxedJob != former && job.SalesTaxRate() != 0) propose(job.SalesTaxRate());
+    return true;
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,

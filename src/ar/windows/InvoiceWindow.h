@@ -3,7 +3,6 @@
 #include "ar/clsARCustomer.h"
 #include "shared/window/EntryWindow.h"
 
-class clsJCJob;
 class frmARNote;
 
 // What the windows of invoices and of recurring invoices have alike.
@@ -13,13 +12,15 @@ protected:
     ~InvoiceWindow() override;
 
     void TakeAccounts(const QList<Entry*>& accounts); // that postings can be made to
-    bool ReadJob(Entry& typed, clsJCJob& job);        // false, said, when it is not on file
+    // False, said, when the job is not on file. One that was not there before proposes its sales tax rate.
+    bool CheckJob(Entry& typed, const std::function<void(double rate)>& propose);
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total);
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
     void CloseNotes();
 
     clsARCustomer Owing;
+    QString TaxedJob; // the last one that could propose its rate
     QPushButton* btnNotes = nullptr;
 
 private:

@@ -74,7 +74,8 @@ bool frmARBillingCatalog::Save() {
 }
 
 void frmARBillingCatalog::DeleteDivisionItems() {
-    if (Message(QStringLiteral("Delete all items in this Division?"), YesNo | QuestionIcon) != AnswerYes)
+    if (Message(QStringLiteral("Delete all items in this Division?"),
+                YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
         return;
     const bool deleted = Edit.Save(windowTitle(), [this] { // those that others have added too
         clsPOMasterCatalog row;

@@ -114,10 +114,13 @@ bool frmARCustomer::HasOpenBusiness() {
 }
 
 bool frmARCustomer::DeleteEntry() {
-    if (HasOpenBusiness() ||
-        Message(QStringLiteral("Delete this Customer?"), YesNo | QuestionIcon) != AnswerYes ||
-        !SupervisorOverride())
-        return false;
+    if (HasOpenBusiness()) return false;
+    QString question = QStringLiteral("Delete this Customer?");
+    if (const Money retainage = Customer.Retainage())
+        question +=
+            QStringLiteral("\n\nPaid invoices still show retainage of %1, which the customer may owe.")
+                .arg(retainage.ToText());
+    if (Message(question, YesNo | QuestionIcon) != AnswerYes || !SupervisorOverride()) return false;
     // Somebody may have entered an invoice while the questions were answered.
     bool deleted = false;
     return RunInTransaction(CompanyDatabase(), windowTitle(),

@@ -3,7 +3,6 @@
 #include "ar/windows/PickInvoices.h"
 #include "ar/windows/frmARNote.h"
 #include "ar/windows/frmARPayment.h"
-#include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/OwnedGridRows.h"
@@ -70,7 +69,10 @@ bool frmARInvoice::OpenEntry() {
     if (!Edit.Open(Customer.Text(), Number.Text(), Number.Text() == Proposed)) return false;
     Owing.Read("=", Customer.Text());
     ShowEntry();
-    if (Edit.State() == InvoiceEntry::New) ProposeDueDate();
+    if (Edit.State() == InvoiceEntry::New) {
+        TaxedJob.clear(); // the customer's
+        ProposeDueDate();
+    }
     return true;
 }
 
@@ -82,6 +84,7 @@ void frmARInvoice::ShowEntry() {
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Recalculate(); // tells which was entered
     ShowType();
     ShowTotals();
+    TaxedJob = Job.Text();
     DueFrom = Invoice.DueDate().isValid() ? Invoice.InvoiceDate() : QDate();
     for (Entry* type : {&IsInvoice, &IsCreditMemo}) type->Enable(Edit.MayConvert());
     btnPayment->setEnabled(state != InvoiceEntry::Processed);
@@ -112,7 +115,7 @@ void frmARInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(clsARInvoice::Invoices); });
     IsCreditMemo.Changed([this] { Convert(clsARInvoice::CreditMemos); });
     Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
-        return CheckJob();
+        return CheckJob(Job, [this](double rate) { ProposeTax(rate); });
     });
     InvoiceDate.Check([this] {
         ProposeDueDate();
@@ -124,18 +127,12 @@ void frmARInvoice::SetUpFields() {
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Changed = [this] { Recalculate(); };
 }
 
-bool frmARInvoice::CheckJob() {
-    if (Job.IsBlank()) return true;
-    clsJCJob job;
-    if (!ReadJob(Job, job)) return false;
+void frmARInvoice::ProposeTax(double rate) {
     const bool isNew = Edit.State() == InvoiceEntry::New || Edit.State() == InvoiceEntry::PendingInvoice;
-    if (isNew && job.SalesTaxRate() != 0 && Invoice.SalesTaxRate() == 0 &&
-        Invoice.SalesTaxAmount().IsZero()) {
-        Invoice.SalesTaxRate = job.SalesTaxRate;
-        Invoice.SalesTaxRateEntered = true;
-        Recalculate();
-    }
-    return true;
+    if (!isNew || Invoice.SalesTaxRate() != 0 || Invoice.SalesTaxAmount()) return;
+    Invoice.SalesTaxRate = rate;
+    Invoice.SalesTaxRateEntered = true;
+    Recalculate();
 }
 
 // By the customer's terms, once for each invoice date.

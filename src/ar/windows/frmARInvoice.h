@@ -21,7 +21,7 @@ private:
     void SetUpFields();
     void SetUpLines();
     bool CheckCustomer();
-    bool CheckJob();
+    void ProposeTax(double rate);
     bool CheckAmount();
     void ProposeDueDate();
     void Convert(int type);

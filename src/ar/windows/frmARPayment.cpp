@@ -6,7 +6,9 @@ frmARPayment::frmARPayment(InvoiceEntry& edit) : Window(QStringLiteral("Apply Pa
     Check.Changed([this] { Choose(clsARReceipt::Checks); });
     Cash.Changed([this] { Choose(clsARReceipt::Cash); });
     Card.Changed([this] { Choose(clsARReceipt::CreditCards); });
-    Amount.Check([this] { return CheckAmount(); });
+    Amount.Hint("Enter the amount of the payment; 0 takes it off the invoice.").Check([this] {
+        return CheckAmount();
+    });
     DepositDate.Entering([this] {
         if (DepositDate.IsBlank()) DepositDate.SetText(ProcessingDate());
     });

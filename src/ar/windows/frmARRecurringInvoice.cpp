@@ -5,7 +5,6 @@
 #include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARNote.h"
-#include "jc/clsJCJob.h"
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -36,7 +35,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         .As([](const QString& typed) { return typed.trimmed().toUpper(); })
         .Check([this] { return CheckGroup(); });
     Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
-        return CheckJob();
+        return CheckJob(Job, [this](double rate) { ProposeTax(rate); });
     });
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount});
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
@@ -101,6 +100,7 @@ bool frmARRecurringInvoice::OpenEntry() {
         if (!Invoice.Save()) return false; // its lines need it
     }
     ShowFields();
+    TaxedJob = IsFound() ? Job.Text() : QString();
     TaxedGross = Invoice.AdjustedGross();
     SalesTax.SetByRate(Invoice.SalesTax() == TaxedGross.Times(Invoice.SaleTaxRate() / 100));
     ShowTotals();
@@ -132,17 +132,12 @@ bool frmARRecurringInvoice::CheckGroup() {
     return group.Save();
 }
 
-bool frmARRecurringInvoice::CheckJob() {
-    if (Job.IsBlank()) return true;
-    clsJCJob job;
-    if (!ReadJob(Job, job)) return false;
-    if (Invoice.SaleTaxRate() == 0 && job.SalesTaxRate() != 0) {
-        SalesTax.Rate.SetText(PercentageText(job.SalesTaxRate(), 4));
-        SalesTax.SetByRate(true);
-        SalesTax.Recalculate();
-        SalesTax.Changed();
-    }
-    return true;
+void frmARRecurringInvoice::ProposeTax(double rate) {
+    if (Invoice.SaleTaxRate() != 0) return;
+    SalesTax.Rate.SetText(PercentageText(rate, 4));
+    SalesTax.SetByRate(true);
+    SalesTax.Recalculate();
+    SalesTax.Changed();
 }
 
 // The sales tax of another gross follows its rate.

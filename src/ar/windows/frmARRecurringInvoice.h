@@ -17,7 +17,7 @@ private:
     void ClearEntry() override;
 
     bool CheckCustomer();
-    bool CheckJob();
+    void ProposeTax(double rate);
     bool CheckAmount();
     bool CheckGroup();
     bool IsComplete();

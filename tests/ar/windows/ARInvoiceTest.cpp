@@ -144,6 +144,31 @@ TEST_F(ARInvoiceTest, ACreditMemoIsTypedAndShownWithoutSigns) {
     EXPECT_EQ(invoice.RecordCount(), 0);
 }
 
+TEST_F(ARInvoiceTest, ATaxFreeInvoiceStaysSo) {
+    clsARCustomer customer;
+    ASSERT_TRUE(customer.Read("=", "12"));
+    customer.Job = "200";
+    ASSERT_TRUE(customer.Save());
+    Keys({"12", "7", ""});
+    EXPECT_EQ(Text("fldSalesTaxRate"), u"5.0000%") << "of the customer's job";
+    TypeIn(*Window, "fldAmount", "1000");
+    TypeIn(*Window, "fldSalesTaxRate", "0");
+    Click(*Window, "fldJob");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("txtNet"), u"$1,000.00");
+    Click(*Window, "btnSave");
+    Keys({"12", "7", "", ""});
+    EXPECT_EQ(Text("txtNet"), u"$1,000.00");
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    job.SalesTaxRate = 6;
+    EXPECT_TRUE(job.Save());
+    TypeIn(*Window, "fldJob", "201");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("txtNet"), u"$1,060.00") << "another job";
+}
+
 TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
     User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerNo);
     Keys({"new"});

@@ -105,7 +105,9 @@ TEST_F(CustomerTest, ACustomerWhoOwesStaysOnFile) {
     Click(window, "btnDelete");
     invoice.Paid = true;
     ASSERT_TRUE(invoice.Save());
-    User.Expect("Delete this Customer?", AnswerYes);
+    invoice.RetainageRate = 10;
+    ASSERT_TRUE(invoice.Save());
+    User.Expect("Delete this Customer?\n\nPaid invoices still show retainage of $100.00", AnswerYes);
     WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
     Click(window, "btnDelete");
     EXPECT_FALSE(clsARCustomer().Read("=", "12"));

@@ -6,6 +6,7 @@
 #include "ar/windows/frmARGroup.h"
 #include "ar/windows/frmARProcessRecurring.h"
 #include "ar/windows/frmARRecurringInvoice.h"
+#include "jc/clsJCJob.h"
 
 namespace {
 
@@ -164,14 +165,26 @@ TEST_F(RecurringTest, AnEnteredSalesTaxStaysWhenItsFieldsAreOnlyPassed) {
     stored.SaleTaxRate = 6.25;
     stored.SalesTaxAmount = 6254.37_usd;
     ASSERT_TRUE(stored.Save());
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "200";
+    job.SalesTaxRate = 5;
+    ASSERT_TRUE(job.Save());
+    AddTemplate("12", "B"); // without tax
+    ASSERT_TRUE(stored.Read("=", "12", "B"));
+    stored.Job = job.Job;
+    ASSERT_TRUE(stored.Save());
     auto& window = OpenWindow<frmARRecurringInvoice>();
-    TypeIn(window, "fldCustomer", "12");
-    TypeIn(window, "fldInvoice", "A");
-    Press(Qt::Key_Tab);
-    for (const char* field : {"fldAmount", "fldSalesTaxRate", "fldSalesTaxAmount"}) {
-        Click(window, field);
+    for (const auto& [number, tax] : {std::pair("A", u"$6,254.37"), std::pair("B", u"$0.00")}) {
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", QString::fromLatin1(number));
         Press(Qt::Key_Tab);
-        EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$6,254.37") << field;
+        for (const char* field : {"fldJob", "fldAmount", "fldSalesTaxRate", "fldSalesTaxAmount"}) {
+            Click(window, field);
+            Press(Qt::Key_Tab);
+            EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), tax) << field;
+        }
+        Click(window, "btnCancel");
     }
 }
 
