@@ -125,7 +125,7 @@ void WriteJob(const SourceRecord& record) {
     job.LenderLoan2Number = record.Text(623, 652);
     job.LenderLoan2Amount = record.Amount(654, 665);
     job.ContractAmount = record.Amount(711, 722);
-    job.SalesTaxRate = AsciiToPercentage(record.Text(767, 772), 999.99, -999.99, 2);
+    job.SalesTaxRate = AsciiToPercentage(record.Text(767, 772), 999.99, -999.99, 4);
     job.Account = record.Whole(780, 784);
     job.StartDate = record.MonthFirst(792);
     job.FinishDate = record.MonthFirst(803);

@@ -91,7 +91,7 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
                 continue;
             }
             if (clsJCJob known; known.Read("=", job.Job)) job.Name = known.Name();
-            job.TaxRate = AsciiToPercentage(element.Value("SalesTaxRate"), 999.99, -999.99, 2);
+            job.TaxRate = AsciiToPercentage(element.Value("SalesTaxRate"), 999.99, -999.99, 4);
             job.Source = element;
             for (const XmlElement& item : element.Named("Item")) {
                 OrderItem made;

@@ -53,7 +53,7 @@ public:
     Field<QDate> StartDate{this, "Job start date"};
     Field<QDate> FinishDate{this, "Job finish date"};
     Field<QString> BuildingPermit{this, "Building permit number", 50};
-    Field<double> SalesTaxRate{this, "Sales tax rate", Percent};
+    Field<double> SalesTaxRate{this, "Sales tax rate", {-999.99, 999.99, 4}};
     Field<bool> PercentComplete{this, "Percent complete"}; // reported so; otherwise as a completed contract
     Field<int> Account{this, "Account"};                   // General Ledger account of the job's costs
     FieldArray<QString> UserDefined{this, NumberedNames("User", 10), 50};

@@ -50,7 +50,7 @@ private:
         if (Job.Text() == loadedJob) return true;
         loadedJob = Job.Text();
         Account.SetText(job.Account() ? job.Account.Text() : QString());
-        Rate.SetText(PercentageText(job.SalesTaxRate(), 2));
+        Rate.SetText(PercentageText(job.SalesTaxRate(), 4));
         return true;
     }
 
@@ -187,7 +187,7 @@ private:
     Form& Header = Body().Column();
     Entry& Job = Header.Code("fldJob", QStringLiteral("Job"));
     Entry& Account = Header.Account("fldAccount", QStringLiteral("WIP Account"));
-    Entry& Rate = Header.Percent("fldRate", QStringLiteral("Sales Tax Rate"));
+    Entry& Rate = Header.Percent("fldRate", QStringLiteral("Sales Tax Rate"), nullptr, -999.99, 999.99, 4);
     Entry& Delivery = Header.Date("fldDelivery", QStringLiteral("Delivery Date"));
     Form& Choices = Body().Beside().Column();
     QPushButton* btnFile =

@@ -57,7 +57,7 @@ public:
         QList<QStringList> rows;
         for (const SalesJob& job : std::as_const(left))
             rows.append(
-                {QStringLiteral("No"), job.Project, job.Job, job.Name, PercentageText(job.TaxRate, 2), {}});
+                {QStringLiteral("No"), job.Project, job.Job, job.Name, PercentageText(job.TaxRate, 4), {}});
         List.SetRows(rows);
         ShowList();
     }
@@ -182,7 +182,7 @@ private:
     GridColumn& Project = List.Code(QStringLiteral("Project"));
     GridColumn& Job = List.Code(QStringLiteral("Job"));
     GridColumn& Name = List.Text(QStringLiteral("Description"));
-    GridColumn& Rate = List.Percent(QStringLiteral("Tax Rate"));
+    GridColumn& Rate = List.Percent(QStringLiteral("Tax Rate"), nullptr, -999.99, 999.99, 4);
     GridColumn& Account = List.Account(QStringLiteral("WIP Acct."));
     Form& ItemPage = Body().Page(QStringLiteral("Items"));
     QLabel* JobName = ItemPage.Note({});

@@ -19,7 +19,7 @@ private:
     Entry& Start = General.Date("fldJob23", "Job start", &Job.StartDate);
     Entry& Finish = General.Beside().Date("fldJob24", "Completion", &Job.FinishDate);
     Entry& Permit = General.Text("fldJob25", "Building permit number", &Job.BuildingPermit);
-    Entry& SalesTax = General.Percent("fldJob26", "Sales tax rate", &Job.SalesTaxRate);
+    Entry& SalesTax = General.Percent("fldJob26", "Sales tax rate", &Job.SalesTaxRate, -999.99, 999.99, 4);
     Entry& Project = General.Code("dcJC0", "Project", &Job.Project);
     Entry& Account = General.Account("dcJC1", "Default GL", &Job.Account);
     Entry& Method = General.Options("rbnJob", {"Percent Complete", "Completed contract"});

@@ -35,9 +35,12 @@ public:
 };
 
 // A rate in percent that a process gives to orders; left blank, each keeps its own.
-inline QString NewRateText(const QString& text) {
-    return text.trimmed().isEmpty() ? QString()
-                                    : PercentageText(AsciiToPercentage(text, 999.99, -999.99, 2), 2);
+inline auto NewRateText(int decimals) {
+    return [decimals](const QString& text) {
+        return text.trimmed().isEmpty()
+                   ? QString()
+                   : PercentageText(AsciiToPercentage(text, 999.99, -999.99, decimals), decimals);
+    };
 }
 
 // For the status line, after a process: "3 purchase orders copied."

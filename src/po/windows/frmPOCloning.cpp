@@ -85,7 +85,7 @@ private:
             if (Number.IsBlank() || !clsPOPending().Read("=", Number.Text())) return true;
             return Refuse(QStringLiteral("PO already on file."));
         });
-        SalesTax.As(NewRateText);
+        SalesTax.As(NewRateText(4));
         Taxable.Before = QStringLiteral("&Taxable Class");
         Taxable.Changed = [this] { UserChanged(); };
         Number.Show(isTyped);

@@ -97,7 +97,8 @@ private:
     Form& Charges = Body().Page(QStringLiteral("Tax Freight and Scope"));
     Form& Figures = Charges.Figures();
     Entry& Gross = Figures.Total("txtGross", QStringLiteral("Gross"), &Totals.GrossAmount);
-    Entry& TaxRate = Figures.Percent("fldTaxRate", QStringLiteral("Sales Tax"), &Totals.TaxRate);
+    Entry& TaxRate =
+        Figures.Percent("fldTaxRate", QStringLiteral("Sales Tax"), &Totals.TaxRate, -999.99, 999.99, 4);
     Entry& Tax = Figures.Beside().Amount("fldTax", {}, &Totals.TaxAmount);
     Entry& FreightRate = Figures.Percent("fldFreightRate", QStringLiteral("Freight"), &Totals.FreightRate);
     Entry& Freight = Figures.Beside().Amount("fldFreight", {}, &Totals.FreightAmount);

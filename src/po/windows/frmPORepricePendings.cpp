@@ -10,14 +10,15 @@ namespace {
 // One rate: what an example order has, and the new one, typed in percent or as the amount of that order.
 class NewRate {
 public:
-    NewRate(Form& form, const QString& label, const QByteArray& name)
+    NewRate(Form& form, const QString& label, const QByteArray& name, int places = 2)
         : Rate(form.Percent(QByteArray("fld" + name + "Rate").constData(), label)),
           Amount(form.Beside().Amount(QByteArray("fld" + name + "Amount").constData(),
                                       QStringLiteral("Amount"))),
           OldRate(
               form.Beside().Display(QByteArray("lbl" + name + "Rate").constData(), QStringLiteral("Now"))),
-          OldAmount(form.Beside().Total(QByteArray("lbl" + name + "Amount").constData(), {})) {
-        Rate.As(NewRateText);
+          OldAmount(form.Beside().Total(QByteArray("lbl" + name + "Amount").constData(), {})),
+          decimals(places) {
+        Rate.As(NewRateText(decimals));
         Rate.Check([this] { return Show(); });
         Amount.Check([this] {
             const Money base = Base();
@@ -25,7 +26,8 @@ public:
                 Rate.Clear();
             else
                 Rate.SetText(PercentageText(
-                    std::clamp(100 * Amount.Amount().ToDouble() / base.ToDouble(), -999.99, 999.99), 2));
+                    std::clamp(100 * Amount.Amount().ToDouble() / base.ToDouble(), -999.99, 999.99),
+                    decimals));
             return Show();
         });
     }
@@ -39,7 +41,7 @@ public:
         return Rate.IsBlank() ? std::nullopt : std::optional(Rate.Decimal());
     }
     void ShowExample(double rate, Money amount) {
-        OldRate.SetText(PercentageText(rate, 2));
+        OldRate.SetText(PercentageText(rate, decimals));
         OldAmount.SetAmount(amount);
         oldAmount = amount;
         ShowAmount();
@@ -66,6 +68,7 @@ private:
         return true;
     }
     Entry &OldRate, &OldAmount;
+    const int decimals;
     Money oldAmount;
 };
 
@@ -75,7 +78,7 @@ public:
         : Window(QStringLiteral("Purchase Order: Reprice Pendings")),
           Numbers(Body().Range("btnPOs", QStringLiteral("All &PO's"), Codes::PurchaseOrders,
                                [] { return CodeContext{.Module = CodeContext::PO, .WhatPO = 1}; })),
-          Rates(Body().Frame(QStringLiteral("New Rates"))), Tax(Rates, QStringLiteral("Tax"), "Tax"),
+          Rates(Body().Frame(QStringLiteral("New Rates"))), Tax(Rates, QStringLiteral("Tax"), "Tax", 4),
           Freight(Rates, QStringLiteral("Freight"), "Freight"),
           Discount(Rates, QStringLiteral("Discount"), "Discount"),
           Example(Body().Frame(QStringLiteral("Example"))),

@@ -219,7 +219,7 @@ TEST_F(JobTest, AdditionalInformationPassesProjectAndAccountToTheCategories) {
     TypeIn(*Window, "fldJob10", "Ranch");
     WhenOpens<frmJobInfo>([this](frmJobInfo& window) {
         TypeIn(window, "fldJob9", "5551234567");
-        TypeIn(window, "fldJob26", "6.5");
+        TypeIn(window, "fldJob26", "8.375");
         TypeIn(window, "dcJC0", "7");
         User.Expect("That project number is not in the list.  Add it now?", AnswerYes);
         WhenOpens<frmAddProject>([](frmAddProject& add) {
@@ -246,7 +246,7 @@ TEST_F(JobTest, AdditionalInformationPassesProjectAndAccountToTheCategories) {
     clsJCJob job;
     ASSERT_TRUE(job.Read("=", "200"));
     EXPECT_EQ(job.Phone(), u"(555) 123-4567");
-    EXPECT_EQ(job.SalesTaxRate(), 6.5);
+    EXPECT_EQ(job.SalesTaxRate(), 8.375);
     EXPECT_EQ(job.UserDefined[0](), u"Ranch");
     EXPECT_EQ(job.UserDefined[4](), u"$12.50");
     clsJCCategory category;

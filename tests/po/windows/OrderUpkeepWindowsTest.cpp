@@ -87,7 +87,7 @@ TEST_F(OrderUpkeepWindowsTest, RepricingShowsWhatTheRatesComeTo) {
     TypeIn(window, "fldVendor", "BOB");
     TypeIn(window, "fldTaxAmount", "12.50");
     Press(Qt::Key_Tab);
-    EXPECT_EQ(Shown(window, "fldTaxRate"), u"5.00%");
+    EXPECT_EQ(Shown(window, "fldTaxRate"), u"5.0000%");
     TypeIn(window, "fldDiscountRate", "2");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "lblNewNet"), u"$267.50") << "freight stays";
