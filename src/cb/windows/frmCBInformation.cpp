@@ -103,6 +103,7 @@ bool frmCBInformation::OpenEntry() {
     Application.Enable(Edit.IsNew());
     wipRate = Contract.WIPRetainage();
     materialsRate = Contract.SMatRetainage();
+    ratesWait = false;
     ShowFields();
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     ShowSummary();
@@ -126,9 +127,11 @@ void frmCBInformation::ShowSummary() {
 }
 
 void frmCBInformation::ApplyRates() {
-    if (!Lines.CommitRow()) return;
     wipRate = Contract.WIPRetainage();
     materialsRate = Contract.SMatRetainage();
+    ratesWait = true;
+    if (!Lines.CommitRow() || !ratesWait) return; // once the row is stored, or undone, they apply
+    ratesWait = false;
     Edit.ApplyRates();
     ShowSummary();
     Lines.Reload();
@@ -218,6 +221,7 @@ void frmCBInformation::SetUpLines() {
     Lines.RowsChanged = [this] {
         Contract.InitTotals();
         ShowSummary();
+        if (ratesWait) ApplyRates();
     };
 }
 
@@ -254,7 +258,8 @@ void frmCBInformation::Recalculate(bool byPercentage) {
 
 bool frmCBInformation::MayTypeRetainage() {
     if (TypesRetainage()) return true;
-    if (AppMsgBox(
+    if (!Lines.CommitRow() ||
+        AppMsgBox(
             QStringLiteral(
                 "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
                 "enable the Variable Retainage Rates Computation. The Payment Summary grid \nwill "

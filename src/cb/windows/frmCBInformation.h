@@ -28,7 +28,8 @@ private:
     ContractEdit Edit;
     clsCBInformation& Contract = Edit.Contract;
     clsCBDetail& Line = Edit.Line;
-    double wipRate = 0, materialsRate = 0;                                     // that the lines follow
+    double wipRate = 0, materialsRate = 0; // that the lines follow
+    bool ratesWait = false;                // for a row that cannot be stored yet
     bool TypesRetainage() const { return wipRate == 0 && materialsRate == 0; } // the user does, item by item
 
     Form& Header = Body().Column();

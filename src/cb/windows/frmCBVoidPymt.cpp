@@ -27,7 +27,8 @@ private:
                 .arg(last.Application);
         if (last.IsChanged)
             question += QStringLiteral("\n\nThe contract has been saved since then. Items added since stay "
-                                       "on it; all other changes made since are lost.");
+                                       "on it, unless the application has one of their number; all other "
+                                       "changes made since are lost.");
         if (last.Application == 0 || AppMsgBox(question, YesNo | QuestionIcon, CBTitle) == AnswerYes)
             VoidLastPaymentRequest(Key());
     }

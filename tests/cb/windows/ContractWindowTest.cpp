@@ -98,6 +98,15 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     TypeIn(*window, "fldWIPRate", "0");
     Press(Qt::Key_Tab);
     EXPECT_EQ(retained(), "$0.00 $0.00");
+    // A rate that is typed over an unfinished row applies once that is stored.
+    Find<EntryGrid>(*window, "gridCB").GoToNewRow();
+    type("Scheduled Value", 2, "100");
+    User.Expect("Please enter an item number.");
+    TypeIn(*window, "fldWIPRate", "10");
+    Press(Qt::Key_Tab);
+    type("Item No.", 2, "3");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(retained(), "$60.00 $50.00");
 }
 
 // Only who may enter customers gets their window, which begins with the code.
