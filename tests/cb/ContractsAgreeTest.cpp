@@ -40,8 +40,9 @@ protected:
         contract.SMatRetainage = isLast ? 0 : Any(4) * 2.5;
         const bool isBack = Any(6) == 0;
         clsCBDetail& line = edit.Line;
-        for (int item = 1; item <= 3; ++item) {
+        for (int item = 1; item <= 6; ++item) {
             if (!line.Read("=", Key.Customer, Key.Contract, item)) {
+                if (item > 3) continue;
                 line.AddNew();
                 line.Customer = Key.Customer;
                 line.Contract = Key.Contract;
@@ -58,13 +59,21 @@ protected:
         edit.ApplyRates();
         ASSERT_TRUE(edit.Save());
     }
-    // Saves it as it is, which leaves a request waiting too.
+    // Saves it, as it is or with an item renumbered or deleted, which leaves a request waiting too.
     void Touch() {
         ContractEdit edit;
         ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
-        if (!edit.IsNew()) {
-            ASSERT_TRUE(edit.Save());
+        if (edit.IsNew()) return;
+        if (edit.Line.Read("=", Key.Customer, Key.Contract, QString::number(1 + Any(6)))) {
+            const QString other = QString::number(1 + Any(6));
+            if (Any(3) == 0) {
+                ASSERT_TRUE(edit.Line.Delete());
+            } else if (!edit.HasItem(other, 0)) {
+                edit.Line.ItemNo = other;
+                ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+            }
         }
+        ASSERT_TRUE(edit.Save());
     }
     void Process() {
         PaymentRequestRun run;
