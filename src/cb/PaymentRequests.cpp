@@ -320,13 +320,18 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
                                   "was processed is voided already or not on file.")
                        .arg(NameOf(contract)));
         clsCBDetail row;
+        clsCBProcessed processed;
+        const bool isBilled = processed.Read("=", key.Customer, key.Contract);
         if (!last.IsProcessed) {
+            if (isBilled && processed.ApplicationNo() != contract.ApplicationNo()) {
+                contract.WIPRetainage = processed.WIPRetainage; // that the items go back to
+                contract.SMatRetainage = processed.SMatRetainage;
+                contract.Save();
+            }
             for (clsCBDetail& line : Each(row, "PrimaryKey", key.Customer, key.Contract))
                 if (ClearRequest(line, contract)) line.Save();
             return;
         }
-        clsCBProcessed processed;
-        processed.Read("=", key.Customer, key.Contract);
         if (processed.IsInReceivables()) {
             clsARInvoice payment;
             const QString number = processed.ARInvoiceNo();

@@ -235,10 +235,16 @@ TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
     Request(2000_usd, 400_usd);
     Process();
     Request(3000_usd, 900_usd);
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+    edit.Contract.WIPRetainage = edit.Contract.SMatRetainage = 0; // released too early
+    edit.ApplyRates();
+    ASSERT_TRUE(edit.Save());
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
     clsCBInformation contract;
     EXPECT_EQ(Totals(contract).ActualPayment, Money());
-    EXPECT_EQ(contract.ActualRetainage(), 220_usd);
+    EXPECT_EQ(contract.ActualWIPRetainage, 200_usd);
+    EXPECT_EQ(contract.ActualMatRetainage, 20_usd); // by the rates that held before
     EXPECT_EQ(contract.ActualCompletedStored, 2400_usd);
     EXPECT_EQ(contract.ApplicationNo(), 2);
 }
