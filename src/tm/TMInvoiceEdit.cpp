@@ -11,6 +11,7 @@
 namespace {
 
 const QDate FirstDay(1990, 1, 1);
+const QString GoneCost = QStringLiteral("?"); // the key of none: Save refuses the line
 
 [[noreturn]] void Refuse(const QString& text) {
     Abandon(text, TMTitle, ExclamationIcon);
@@ -119,9 +120,20 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
         const ReadLock together(CompanyDatabase());
         state = StateInReceivables(Invoice);
         clsTMDetail row(Session.Data());
-        for (const clsTMDetail& line : Each(row))
-            if (!line.OriginalKey().isEmpty() && !IsElsewhere(line.OriginalKey(), true))
-                billed.insert(line.OriginalKey());
+        clsJCDetail cost;
+        for (clsTMDetail& line : Each(row)) {
+            const QString key = line.OriginalKey();
+            if (key.isEmpty()) continue;
+            // While receivables bill it, its cost is marked. One that isn't has taken the place of that cost.
+            const bool isAnother =
+                IsElsewhere(key, true) || (state == Waiting && ReadByDetailKey(cost, key) && !cost.Billed());
+            if (!isAnother) {
+                billed.insert(key);
+                continue;
+            }
+            line.OriginalKey = GoneCost;
+            line.Save();
+        }
     }
     return isOpen = true;
 }
@@ -331,8 +343,10 @@ bool TMInvoiceEdit::Save() {
             if (!line.OriginalKey().isEmpty() &&
                 (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
                 Refuse(
-                    QStringLiteral("%1 of %2 is billed or stands on another invoice by now, or its cost has "
-                                   "gone.  Delete that line.")
+                    QStringLiteral(
+                        "%1 of %2 is billed or stands on another invoice by now, or its cost has "
+                        "gone.  Delete that line.\n\nWhen its change is billed by a line of another invoice, "
+                        "type this amount as a new line in its place.")
                         .arg(line.Amount().ToText(), NameOf(line)));
             if (line.Quantity() == 0) continue;
             line.UnitCost = line.Amount().Times(1 / line.Quantity());

@@ -232,6 +232,28 @@ TEST_F(TMInvoiceTest, ACostThatChangesIsBilledOnceItWasSeen) {
     EXPECT_TRUE(Process());
 }
 
+// Whoever took a cost back has told the user to credit it on another invoice. What has its key since is a new cost.
+TEST_F(TMInvoiceTest, ACostThatWentAndCameBackStaysOffTheInvoiceThatBilledTheFormerOne) {
+    Enter(0, 0);
+    ASSERT_TRUE(Process());
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.Read("=", "300", "100", "M", "ACME", "2") && cost.Delete());
+    AddCost("M", "2", 800_usd, QDate(2010, 3, 10));
+    TMInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
+    EXPECT_TRUE(edit.ChangedCosts().isEmpty());
+    User.Expect(
+        "$500.00 of category 100 is billed or stands on another invoice by now, or its cost has gone.");
+    EXPECT_FALSE(edit.Save());
+    ASSERT_TRUE(edit.Line.MoveLast() && edit.Line.Class() == u"M");
+    edit.Line.OriginalKey = ""; // typed as a new line
+    ASSERT_TRUE(edit.Line.Save() && edit.Save());
+    ASSERT_TRUE(Process());
+    EXPECT_EQ(JobBilled(), 1700_usd);
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}) && edit.TakeJob(QStringLiteral("300")));
+    EXPECT_EQ(Costs(&edit), "M2 | L1");
+}
+
 TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     AddCustomer("13");
     TMInvoiceEdit first, second;
