@@ -55,9 +55,6 @@ bool Compute941Totals(clsReport& report, const QDate& quarter) {
         liability[check.Date.month() - quarter.month()][check.Date.day()] +=
             check.Federal + check.SocialSecurity + check.Medicare;
     }
-    // Less than a dollar apart they are meant to be the same.
-    for (Money* wages : {&securityWages, &medicareWages})
-        if ((*wages - pay).Abs() < 1_usd) *wages = pay;
 
     rate += employersRate;
     medicareRate += employersMedicareRate;
@@ -126,11 +123,10 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
             QStringLiteral("FROM \"PR Time card header\" WHERE \"Check\" <> 0 AND \"Working state\" = ? AND "
                            "\"Check date\" BETWEEN ? AND ?"),
             {state, quarter, last}};
-        // What the last check was taxed by holds for the whole quarter.
+        // What the last taxed check was taxed by holds for the whole quarter.
         if (const Rows figures = CompanyDatabase().Query(
-                QStringLiteral(
-                    "SELECT \"SUTA rate\", \"SUTA wage base\" %1 AND (\"SUTA rate\" <> 0 OR \"SUTA "
-                    "wage base\" <> 0) ORDER BY \"Check date\" DESC, Process DESC LIMIT 1")
+                QStringLiteral("SELECT \"SUTA rate\", \"SUTA wage base\" %1 AND \"SUTA kept\" ORDER BY "
+                               "\"SUTA wage base\" = 0, \"Check date\" DESC, Process DESC LIMIT 1")
                     .arg(taxed.Text),
                 taxed.Bound);
             !figures.IsEmpty()) {
@@ -166,6 +162,7 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
             earned = Money();
         }
         const Money wages = check.Number != 0 ? check.Wages.Of(tax) : Money();
+        const Money taxed = std::min(earned + wages, wageBase) - std::min(earned, wageBase);
         earned += wages;
         if (check.Date < quarter || (!state.isEmpty() && check.State != state)) continue;
         if (rows.Employee() != employee) {
@@ -176,7 +173,7 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
         if (check.Number == 0) continue;
         rows.QTDWages = rows.QTDWages() + wages;
         rows.YTDWages = earned;
-        rows.ExemptWages = rows.ExemptWages() + std::min(wages, std::max(earned - wageBase, Money()));
+        rows.ExemptWages = rows.ExemptWages() + wages - taxed;
         rows.WeeksWorked = rows.WeeksWorked() + check.WeeksWorked;
     }
     store();

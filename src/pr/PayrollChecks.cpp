@@ -57,6 +57,11 @@ struct VoidedItem {
     QDate PeriodEnd;
 };
 
+QString ItemOf(const clsPRDeduction& item, const clsPREmployee& employee) {
+    return QStringLiteral("%1 of %2")
+        .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(), employee.FullName());
+}
+
 void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, const clsPRHistory& run,
                QList<VoidedItem>& items) {
     clsPRDeductionDetail details;
@@ -64,10 +69,28 @@ void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, c
     for (const clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
         if (item.Read("=", detail.Deduction(), detail.State()))
             items.append({card.Employee(), detail.Deduction(), detail.State(),
-                          QStringLiteral("%1 of %2: %3")
-                              .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(),
-                                   employee.FullName(), detail.TotalAmount().ToText()),
+                          ItemOf(item, employee) + QStringLiteral(": ") + detail.TotalAmount().ToText(),
                           run.PayrollPeriodEndDate()});
+}
+
+// The others who wait for an item of which the last payment was voided: it has ended for them too.
+QStringList StillWaiting(clsPRDeduction& item, const QList<VoidedItem>& items) {
+    QStringList waiting;
+    clsPREmployee employee;
+    for (const Values& assigned : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT DISTINCT Employee FROM \"PR Deduction Assignment\" WHERE Deduction = ? AND "
+                 "State = ? ORDER BY Employee"),
+             {item.Deduction(), item.State.Get()})) {
+        const QString code = assigned[0].ToText();
+        const bool isVoided = std::any_of(items.begin(), items.end(), [&](const VoidedItem& voided) {
+            return voided.Employee == code && voided.Deduction == item.Deduction() &&
+                   voided.State == item.State();
+        });
+        if (!isVoided && employee.Read("=", code) && employee.EmployeeType() != u"I")
+            waiting << ItemOf(item, employee) + QStringLiteral(": not paid yet");
+    }
+    return waiting;
 }
 
 // Whether a one-time item has ended by itself or been taken out of use by the user is not known, so that it
@@ -80,8 +103,9 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     for (const VoidedItem& voided : items) {
         next.PayrollPeriodEndDate = voided.PeriodEnd;
         if (item.Read("=", voided.Deduction, voided.State) && !item.IsInUse(next, voided.Employee))
-            leftOut << voided.Text;
+            leftOut << voided.Text << (item.Frequency() == u"OP" ? StillWaiting(item, items) : QStringList());
     }
+    leftOut.removeDuplicates();
     if (leftOut.isEmpty()) return;
     AppMsgBox(FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items "
                                         "of the voided checks are left out:"),

@@ -135,6 +135,7 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.StateWithholdingAccount = state.TaxAccount() ? state.TaxAccount() : run.PayrollStateWHAccount();
     card.StateSUTAccount = state.SUTAccount();
     card.StateSDIAccount = state.SDIAccount();
+    card.SUTAKept = true;
     card.SUTARate = state.SUTEmployerRate();
     card.SUTABase = state.SUTEmployerCutoff();
 

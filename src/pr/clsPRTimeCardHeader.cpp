@@ -133,13 +133,12 @@ static void RefusePaidCard(const QString& title) {
 
 bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
     return RunInTransaction(DataFile(), title, [&] {
-        if (DataFile()
-                .QueryValue(
-                    QStringLiteral("SELECT 1 FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
-                    {Employee()})
-                .IsNull()) {
-            Abandon(QStringLiteral("This employee has been deleted meanwhile."), title);
-        }
+        const Value type = DataFile().QueryValue(
+            QStringLiteral("SELECT Type FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
+            {Employee()});
+        if (type.IsNull()) Abandon(QStringLiteral("This employee has been deleted meanwhile."), title);
+        if (type.ToText() == u"I")
+            Abandon(QStringLiteral("This employee has become inactive meanwhile and is not paid."), title);
         clsPRTimeCardHeader card(DataFile());
         if (BookMark() && card.GoTo(BookMark()) && card.Employee() == Employee() && card.Check() != 0)
             RefusePaidCard(title);

@@ -66,7 +66,8 @@ public:
     Field<int> StateSDIAccount{this, "State SDI account"};
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
-    // The state's unemployment tax of the employer as it was in force; both 0 on older checks
+    // The state's unemployment tax of the employer as it was in force; older checks have not kept it
+    Field<bool> SUTAKept{this, "SUTA kept"};
     Field<double> SUTARate{this, "SUTA rate", Limits{-999.99, 999.99, 3}}; // a percentage
     Field<Money> SUTABase{this, "SUTA wage base"};
 

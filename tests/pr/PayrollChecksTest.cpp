@@ -293,6 +293,20 @@ TEST_F(PayrollChecksTest, AVoidNamesTheItemsThatANewCalculationLeavesOut) {
     voidLast(3);
     pay("3");
     EXPECT_EQ(Posted(Bonus), 300_usd);
+
+    ASSERT_TRUE(item.Read("=", "GIFT"));
+    item.Frequency = "OT";
+    ASSERT_TRUE(item.Save());
+    Run.ReadUnprocessed();
+    Run.PayrollPeriodEndDate = QDate(2010, 9, 22);
+    Run.EmployeeParse = "2-3";
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    // The first employee still waits for it.
+    User.Expect("GIFT of Ann Miller 2: $100.00\nGIFT of Ann Miller 1: not paid yet\nGIFT of Ann Miller 3: "
+                "$100.00\n\nTo");
+    VoidPayrollChecks(ChecksToVoid().mid(1), QDate(2010, 9, 30));
 }
 
 TEST_F(PayrollChecksTest, ChecksBeginAfterTheNumbersOfOldBalances) {

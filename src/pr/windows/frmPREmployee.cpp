@@ -379,11 +379,24 @@ bool frmPREmployee::IsValid() {
     return true;
 }
 
+// If it were cancelled, nobody would calculate it again.
+void frmPREmployee::RefuseCheckToConfirm() {
+    if (Employee.HasCheckToConfirm())
+        Abandon(
+            QStringLiteral("A check of %1 has been printed, but not confirmed.\nPlease confirm or cancel the "
+                           "checks with 'Print Checks' first.")
+                .arg(Employee.FullName()),
+            windowTitle());
+}
+
 bool frmPREmployee::SaveEntry() {
     if (!IsValid()) return false;
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         clsPRDeduction().ChangeAssigned(Employee.Employee(), assigned, Deductions.Chosen());
         if (Employee.EmployeeType() == u"I") {
+            clsPREmployee stored;
+            if (stored.Read("=", Employee.Employee()) && stored.EmployeeType() != u"I")
+                RefuseCheckToConfirm();
             const QStringList unpaid = Employee.UnpaidWork();
             if (!unpaid.isEmpty() &&
                 Message(
@@ -400,12 +413,7 @@ bool frmPREmployee::SaveEntry() {
 
 bool frmPREmployee::DeleteEntry() {
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
-        if (Employee.HasCheckToConfirm())
-            Abandon(QStringLiteral(
-                        "A check of %1 has been printed, but not confirmed.\nPlease confirm or cancel the "
-                        "checks with 'Print Checks' first.")
-                        .arg(Employee.FullName()),
-                    windowTitle());
+        RefuseCheckToConfirm();
         clsPRTimeCardHeader cards;
         cards.Employee = Employee.Employee;
         const bool isMale = Employee.Sex() != u"F";

@@ -41,6 +41,7 @@ private:
     EntryGrid::RowCheck CheckState();
     bool HasStateEntry();
     bool IsValid();
+    void RefuseCheckToConfirm();
 
     clsPREmployee Employee;
     clsPRTax Taxes;

@@ -287,6 +287,12 @@ TEST_F(EmployeeWindow, AnEmployeeStaysUntilHisPrintedCheckIsConfirmed) {
     User.Expect("Please confirm or cancel the checks with 'Print Checks' first.");
     Click(window, "btnDelete");
     EXPECT_TRUE(clsPREmployee().Read("=", "12"));
+    window.Body().Tabs()->setCurrentIndex(2);
+    Settle();
+    Click(window, "optType2");
+    User.Expect("Please confirm or cancel the checks with 'Print Checks' first.");
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("12").EmployeeType(), "H");
 }
 
 TEST_F(EmployeeWindow, WhereTheIncomeTaxIsUnknownOneCanBeExempt) {

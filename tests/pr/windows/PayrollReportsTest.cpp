@@ -220,6 +220,8 @@ TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
     EXPECT_HAS(fourth, "Tax at 3.703%: 0.00 Withheld from employees: 12.00 Total: 12.00");
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Time card header\" SET \"SUTA rate\" = 0, \"SUTA wage base\" = 0"));
+    EXPECT_HAS(report({2010, 9, 30}), "Tax at 0.000%: 0.00"); // it was not set up yet
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Time card header\" SET \"SUTA kept\" = 0"));
     EXPECT_HAS(report({2010, 9, 30}), "Tax at 5.000%: 475.00"); // as for checks that did not keep it
 }
 
@@ -230,7 +232,8 @@ TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
         change(card);
         ASSERT_TRUE(card.Save());
     };
-    Pay({.Employee = "1", .Date = QDate(2010, 3, 31), .Pay = 100000_usd});
+    change(Pay({.Employee = "1", .Date = QDate(2010, 3, 31), .Pay = 100000_usd}), "1",
+           [](auto& card) { card.x401k[ThisCard] = 0.4_usd; });
     Pay({.Employee = "1", .Date = QDate(2010, 6, 30), .Pay = 10000_usd});
     change(Pay({.Employee = "2", .Date = QDate(2010, 9, 15), .Pay = 500_usd}), "2", [](auto& card) {
         // Both taxes were typed as one sum.
@@ -246,7 +249,7 @@ TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
     const struct {
         int Month;
         const char *Pay, *Security, *Medicare;
-    } quarters[] = {{3, "100,000.00", "100,000.00", "100,000.00"},
+    } quarters[] = {{3, "99,999.60", "100,000.00", "100,000.00"},
                     {6, "10,000.00", "6,800.00", "10,000.00"},
                     {9, "500.00", "500.00", "500.00"},
                     {12, "650.00", "0.00", "0.00"}};
@@ -264,7 +267,7 @@ TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
                "Federal wages 1,150.00 Social security wages 500.00 Medicare wages 500.00 401(k) 50.00");
     EXPECT_HAS(
         year,
-        "Federal wages 111,150.00 Social security wages 107,300.00 Medicare wages 110,500.00 401(k) 50.00");
+        "Federal wages 111,149.60 Social security wages 107,300.00 Medicare wages 110,500.00 401(k) 50.40");
 }
 
 TEST_F(PayrollReportsTest, DeductionsPaysAndContributionsStandSideBySide) {

@@ -185,6 +185,10 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
     Click(window, "btnCancel");
 
     type(); // the employee goes
+    CompanyDatabase().Execute("UPDATE \"PR Employees\" SET Type = 'I'");
+    User.Expect("This employee has become inactive meanwhile");
+    Click(window, "btnSave");
+    EXPECT_EQ(card.RecordCount(), 1);
     ASSERT_TRUE(clsPREmployee().Delete("1"));
     User.Expect("This employee has been deleted meanwhile.");
     Click(window, "btnSave");
