@@ -107,13 +107,14 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     }
     leftOut.removeDuplicates();
     if (leftOut.isEmpty()) return;
-    AppMsgBox(FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items "
-                                        "of the voided checks are left out:"),
-                         leftOut) +
-                  QStringLiteral("\n\nTo include them, choose \"This period only\" for them again in "
-                                 "\"Deductions, Pays, Contributions\" and calculate these employees alone, "
-                                 "since everyone to whom they are assigned gets them then."),
-              InformationIcon, VoidTitle);
+    AppMsgBox(
+        FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items are "
+                                  "left out:"),
+                   leftOut) +
+            QStringLiteral("\n\nTo include them, choose \"This period only\" for them again in "
+                           "\"Deductions, Pays, Contributions\" and calculate these employees alone, "
+                           "since everyone to whom they are assigned gets them then."),
+        InformationIcon, VoidTitle);
 }
 
 void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs,
@@ -242,7 +243,7 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
             }
             card.Save();
         });
-        if (!isPrinted) AppMsgBox(QStringLiteral("Failed to print check%1").arg(nextCheck));
+        if (!isPrinted) AppMsgBox(QStringLiteral("Failed to print check %1.").arg(nextCheck));
         if (!isPrinted || !isStored) return;
         ++nextCheck;
         progress.Advance();

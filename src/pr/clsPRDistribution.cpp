@@ -241,7 +241,7 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
 
 void clsPRDistribution::PrintPRAuditTrails(const clsPRHistory& run) {
     const QString title =
-        QStringLiteral("Payroll Process Checks, Batch") + QString::number(run.Process()).right(3);
+        QStringLiteral("Payroll Process Checks, Batch ") + QString::number(run.Process()).right(3);
     PrintJobCosts(title);
     EndGLBatch({.Source = "PR", .Date = PostingDate(run, Post), .ReportTitle = title, .Caption = Title});
 }

@@ -50,7 +50,7 @@ protected:
 TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     ASSERT_TRUE(Calculate());
     Paper.Sheets = 1;
-    User.Expect("Failed to print check1002");
+    User.Expect("Failed to print check 1002.");
     PrintPayrollChecks(Run, Next);
     EXPECT_EQ(Numbers(), (QList<int>{1001, 0, 0}));
     User.Expect("has not received a check.");

@@ -68,7 +68,7 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 2006);
     ASSERT_EQ(Paper.Printed.size(), 6);
-    EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Process Checks, Batch2")));
+    EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Process Checks, Batch 2")));
 
     window = &OpenWindow<frmPRPrintChecks>();
     EXPECT_FALSE(Find(*window, "btnNext").isEnabled());

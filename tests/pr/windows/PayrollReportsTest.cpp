@@ -175,7 +175,11 @@ TEST_F(PayrollReportsTest, WagesAboveTheUnemploymentBaseAreExempt) {
     EXPECT_HAS(report, "Ann Miller 1 2 14,100.00 8,100.00 2,100.00 6,000.00");
     EXPECT_HAS(report, "Ann Miller 2 1 20,000.00 500.00 500.00 0.00");
     EXPECT_HAS(report, "Tax at 3.000%: 180.00");
-    EXPECT_HAS(Chosen("mnuPRQtrUnemployment", {"Federal"}), "14,000.00 8,000.00 7,000.00 1,000.00");
+    Pay({.Employee = "3", .Date = QDate(2010, 9, 15), .Pay = 6000_usd});
+    Pay({.Employee = "3", .Date = QDate(2010, 9, 16), .Pay = -500_usd}); // a correction
+    const QString federal = Chosen("mnuPRQtrUnemployment", {"Federal"});
+    EXPECT_HAS(federal, "14,000.00 8,000.00 7,000.00 1,000.00");
+    EXPECT_HAS(federal, "5,500.00 5,500.00 0.00 5,500.00");
 }
 
 TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
