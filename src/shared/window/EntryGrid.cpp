@@ -1027,6 +1027,8 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
             DeleteRows();
             return true;
         }
+        [[fallthrough]];
+    case Qt::Key_Backspace:
         if (editing) return false;
         StartEdit({}, true);
         return true;
