@@ -131,6 +131,13 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     EXPECT_EQ(window->Order.Date(), QDate(2010, 9, 15));
 
     window->Lines.FocusHere();
+    Type("Joists");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Left);
+    Press(Qt::Key_Backspace); // empties the cell, as Delete does
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"|09/15/2010|");
+    Press(Qt::Key_Left);
     Type("Beams");
     Press(Qt::Key_Tab);
     EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
