@@ -283,6 +283,15 @@ bool OpensAsDatabase(const QString& path) {
     }
 }
 
+// The disk has lost a part of it. A file that cannot be opened is only out of reach.
+bool HasLostPart(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) return false;
+    while (!file.read(1 << 20).isEmpty()) {
+    }
+    return file.error() != QFile::NoError;
+}
+
 void KeepJournal(const QString& path, const QString& kept) {
     const QString journal = QStringLiteral("-journal");
     if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
@@ -559,12 +568,13 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
     const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
     if (isDatabase && HoldTheSame(source, existing)) return;
-    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept)) {
+    const bool hasLostPart = HasLostPart(existing);
+    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart) {
         if (!CopyWhole(existing, kept))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(kept))};
         WriteThrough(kept);
     }
-    if (isDatabase) {
+    if (isDatabase && !hasLostPart) {
         try { // into the file itself, so that whoever opens it at this moment works on in the new books
             Database(existing).ReplaceContent(source);
             return;
@@ -574,6 +584,11 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     }
     QFile::remove(copy);
     if (!CopyWhole(source, copy)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(copy))};
+    if (hasLostPart && !QFileInfo::exists(kept)) { // it cannot be copied, but have a second name
+        std::error_code problem;
+        std::filesystem::create_hard_link(FilePath(existing), FilePath(kept), problem);
+        if (problem) throw Failure{QStringLiteral("%1 cannot be read.").arg(Shown(existing))};
+    }
     KeepJournal(existing, kept);
     MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
 }

@@ -125,6 +125,7 @@ CommandLine ReadCommandLine(const QStringList& arguments) {
 }
 
 bool CheckPassword(int company, const QString& name, const QString& password) {
+    FollowUserStore();
     clsUser user;
     return user.Read("=", company, name) && user.PasswordIs(password);
 }

@@ -38,6 +38,10 @@ QString CopyOf(const QString& store) {
     return QFileInfo(store).absolutePath() + QStringLiteral("/TWUser-copy.mdb");
 }
 
+QString LockFile(const QString& store) {
+    return QFileInfo(store).absolutePath() + QStringLiteral("/TWUser.replacement");
+}
+
 void WriteCopy() {
     const QString copy = CopyOf(UserStore().FileName()), fresh = copy + QStringLiteral(".new");
     const QByteArray content = ContentOf(UserStore());
@@ -56,6 +60,7 @@ void WriteCopy() {
     MoveOver(fresh, copy, UserStore().FileName());
 }
 
+// Under the lock. A failure is no reason to stop, as the store itself is sound.
 void RenewCopy() {
     try {
         constexpr int counters = 100; // the first bytes of a database count its changes
@@ -65,7 +70,17 @@ void RenewCopy() {
             return;
         const Transaction nobodyElseChangesIt(UserStore());
         WriteCopy();
-    } catch (const DatabaseError& problem) { // the store itself is sound
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+void RenewCopyAtStart() {
+    try {
+        const FileReplacement noCopyTakesItsPlace(LockFile(UserStore().FileName()));
+        FollowUserStore();
+        RenewCopy();
+    } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));
     }
 }
@@ -77,8 +92,7 @@ QString BringBack(const QString& store) {
         return QFileInfo::exists(store) ? IsDamaged(store, "Users") : QFileInfo::exists(copy);
     };
     if (!isLost()) return {};
-    const FileReplacement replacement(QFileInfo(store).absolutePath() +
-                                      QStringLiteral("/TWUser.replacement"));
+    const FileReplacement replacement(LockFile(store));
     if (!isLost()) return {}; // somebody else has done it
     if (!QFileInfo::exists(copy) || IsDamaged(copy, "Users"))
         throw DatabaseError(
@@ -116,8 +130,27 @@ Database& UserStore() {
     return store;
 }
 
+void FollowUserStore() {
+    Database& store = UserStore();
+    if (!store.IsOpen()) return;
+    const QString file = store.FileName();
+    int hasMoved = 0;
+    sqlite3_file_control(sqlite3_db_handle(store.Prepared("SELECT 1")), "main", SQLITE_FCNTL_HAS_MOVED,
+                         &hasMoved);
+    if (!hasMoved) return;
+    if (!QFileInfo::exists(file))
+        throw DatabaseError(SQLITE_CANTOPEN,
+                            QStringLiteral("%1 is missing or out of reach.  Please try again, and if that "
+                                           "does not help, start the program again.")
+                                .arg(QDir::toNativeSeparators(file)));
+    Database(file).Close(); // throws while the old one is still open
+    store.Open(file);
+}
+
 void ChangeUserStore(const std::function<void()>& work) {
     if (UserStore().InTransaction()) return work();
+    const FileReplacement noCopyTakesItsPlace(LockFile(UserStore().FileName()));
+    FollowUserStore();
     try {
         Transaction transaction(UserStore());
         work();
@@ -195,7 +228,7 @@ QString clsSecurity::Open() {
         if (!QFileInfo::exists(file)) CreateStore(file);
         UserStore().Open(file);
         if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
-        RenewCopy();
+        RenewCopyAtStart();
         if (!told.isEmpty()) AppMsgBox(told, ExclamationIcon);
     } catch (const DatabaseError& problem) {
         UserStore().Close();

@@ -6,6 +6,9 @@
 // The user store "TWUser.mdb": the companies and, for each, who may work in it.
 Database& UserStore();
 
+// Opens the file that has taken the place of the one open here, if any: the other one is no longer kept up.
+void FollowUserStore();
+
 // Changes the store, all of it or nothing, and its copy with it: "TWUser-copy.mdb" stands in for a store that is
 // lost or damaged. Never an older one, which would bring back deleted users and old passwords.
 void ChangeUserStore(const std::function<void()>& work);

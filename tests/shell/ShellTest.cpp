@@ -168,6 +168,24 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     EXPECT_EQ(Security().Companies().size(), 1);
 }
 
+TEST_F(ProgramTest, AfterAnotherProgramHasReplacedTheUsersFileNoOldPasswordCounts) {
+    const QString store = InData("TWUser.mdb"), replacing = InData("replacing");
+    clsUser manager, bookkeeper;
+    ASSERT_TRUE(manager.Read("=", 1, SystemManager) && bookkeeper.Read("=", 1, Bookkeeper));
+    manager.SetPassword(QStringLiteral("new"));
+    ASSERT_TRUE(manager.Save() && QFile::copy(store, replacing));
+    manager.SetPassword(QStringLiteral("old"));
+    ASSERT_TRUE(manager.Save() && QFile::remove(store) && QFile::rename(replacing, store));
+    bookkeeper.Access = "GLR";
+    EXPECT_TRUE(bookkeeper.Save());
+    UserStore().Close();
+    ASSERT_TRUE(QFile::remove(store));
+    User.Expect(QStringLiteral("was missing.  Its copy"));
+    EXPECT_EQ(Security().Open(), QString());
+    EXPECT_TRUE(CheckPassword(1, SystemManager, QStringLiteral("new")));
+    EXPECT_TRUE(bookkeeper.Read("=", 1, Bookkeeper) && bookkeeper.Access() == u"GLR");
+}
+
 TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeingKilled) {
     const QString store = InData("TWUser.mdb"), copy = InData("TWUser-copy.mdb");
     const auto access = [](const QString& file) {
