@@ -105,12 +105,11 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 continue;
             }
             found = true;
-            if (!hasBudgets) continue;
             if (done.contains(account.Account())) {
-                if (!repeated.contains(name)) repeated << name;
+                if (hasBudgets && !repeated.contains(name)) repeated << name;
                 continue;
             }
-            done << account.Account();
+            done << account.Account(); // a first row without budgets leaves them as they are
             for (int i = 0; i < columns.size(); ++i) {
                 const QString budget = cell(row, columns[i]);
                 if (budget.trimmed().isEmpty()) continue;              // that month stays

@@ -13,7 +13,7 @@ protected:
         ControlInfo().SysDate = QDate(2010, 3, 15);
         ControlInfo().Save();
         clsGLAccount account;
-        for (int number : {40100, 40200}) {
+        for (int number : {40100, 40200, 40300}) {
             account.AddNew();
             account.Account = number;
             account.AccountType = "P";
@@ -118,13 +118,17 @@ TEST_F(BudgetsFromExcelTest, TheWholeSheetIsReadAndTotalsAreNoBudgets) {
         return xml + QStringLiteral("</row>");
     };
     auto& window = OpenWindow<frmGLBudgetsFromExcel>();
-    Choose(window, {{"Budgets", row(1, {"Account", "Jan", "Feb", "Total"}) + row(2, {"EXPENSES"}) +
-                                    row(3, {"40100", "1", "2", "3"}) + row(4, {"", "9", "9", "9"}) +
-                                    row(6, {"Total costs 2011", "", ""}) + row(7, {"40200", "4", "5", "9"}) +
-                                    row(12, {"Last year"}) + row(13, {"40100", "6", "7", "13"})}});
+    Choose(window,
+           {{"Budgets", row(1, {"Account", "Jan", "Feb", "Total"}) + row(2, {"EXPENSES"}) +
+                            row(3, {"40100", "1", "2", "3"}) + row(4, {"", "9", "9", "9"}) +
+                            row(6, {"Total costs 2011", "", ""}) + row(7, {"40200", "4", "5", "9"}) +
+                            row(8, {"40300"}) + row(12, {"Last year"}) + row(13, {"40100", "6", "7", "13"}) +
+                            row(14, {"40300", "6", "7", "13"})}});
     Click(window, "btnNext");
-    User.Expect(QStringLiteral("come again further down, where their figures were passed over:\n40100"));
+    User.Expect(
+        QStringLiteral("come again further down, where their figures were passed over:\n40100, 40300"));
     Click(window, "btnNext");
     EXPECT_EQ(Budgets(40100, {-10, -11, -12}), u"$1.00 $2.00 $7.00");
     EXPECT_EQ(Budgets(40200, {-10, -11, -12}), u"$4.00 $5.00 $7.00");
+    EXPECT_EQ(Budgets(40300, {-10, -11, -12}), u"$7.00 $7.00 $7.00");
 }
