@@ -69,7 +69,7 @@ void PurchaseOrderEdit::Close() {
     Totals.AddNew();
     opened.clear();
     Remarks.Clear();
-    isOpen = isNew = hasOpenLines = false;
+    isOpen = isNew = hasOpenLines = isReopened = false;
 }
 
 bool PurchaseOrderEdit::Load(const QString& number) {
@@ -132,7 +132,13 @@ void PurchaseOrderEdit::UpdateTotals() {
         isMoreToCome |= item.IsOpen();
     }
     Totals.SetGross(gross);
-    if (isMoreToCome && !hasOpenLines) Order.IsComplete = false; // else the user has ended it
+    if (isMoreToCome && !hasOpenLines && Order.IsComplete()) { // else the user has ended it
+        Order.IsComplete = false;
+        isReopened = true;
+    } else if (!isMoreToCome && isReopened) { // a slip, undone
+        Order.IsComplete = true;
+        isReopened = false;
+    }
     hasOpenLines = isMoreToCome;
 }
 

@@ -64,6 +64,7 @@ private:
 
     bool isOpen = false, isNew = false;
     bool hasOpenLines = false; // at the last look
+    bool isReopened = false;   // as more was ordered
     int lastBilledLine = 0;
     QList<Values> opened; // the order as the company held it then
 };

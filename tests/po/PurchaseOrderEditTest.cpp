@@ -142,6 +142,9 @@ TEST_F(PurchaseOrderEditTest, MoreOrderedOnABilledOrderIsTestedAndWaitsForItsIss
     more(1000);
     User.Expect(QStringLiteral("categories that are over budget: 100"));
     EXPECT_FALSE(Edit.Save());
+    SetQuantity(10);
+    Edit.UpdateTotals();
+    EXPECT_TRUE(Edit.Order.IsComplete()) << "a slip, undone";
     Edit.Close();
     more(20);
     ASSERT_TRUE(Edit.Save());
