@@ -284,7 +284,8 @@ Money APInvoiceEdit::JobCostTotal() {
 Money APInvoiceEdit::CostChange(const clsAPLine& line, double quantity, Money unitCost) const {
     clsPOPendingLine ordered; // an empty one multiplies too
     ordered.Read("=", Invoice.PO(), line.LineNo());
-    return ordered.CostOf(quantity, unitCost) - ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
+    return ordered.CostOf(MeantQuantity(quantity, line.LineQuantity()), unitCost) -
+           ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
 }
 
 Money APInvoiceEdit::OrderLineAmount(qint64 number, double quantity, Money unitCost) {
@@ -307,7 +308,7 @@ void APInvoiceEdit::ChangeOrderLine(qint64 number, double quantity, Money unitCo
     const Money netChange = Invoice.NetAmount() - net;
     line->Amount = line->Amount() + netChange;
     line->RetainageAmount = line->RetainageAmount() + change - netChange;
-    line->LineQuantity = quantity;
+    line->LineQuantity = MeantQuantity(quantity, line->LineQuantity());
     line->LineUnitCost = unitCost;
 }
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int QuantityDecimals = 5; // as orders show them
+constexpr int QuantityDecimals = 9;
 
 struct Drawn {
     double Quantity = 0;
@@ -79,11 +79,14 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
 }
 
 void APOrderInvoice::SetQuantity(Item& item, double quantity) {
-    item.Quantity = quantity;
-    item.Amount = item.Ordered->CostOf(quantity, item.Ordered->Price());
+    const clsPOPendingLine& line = *item.Ordered;
+    item.Quantity = MeantQuantity(quantity, item.Open);
+    if (line.HasQuantity())
+        item.Amount = line.CostOf(item.Quantity, line.Price(), line.QuantityOrdered() - item.Open);
 }
 
 void APOrderInvoice::SetAmount(Item& item, Money amount) {
+    if (amount == item.Amount) return;
     item.Amount = amount;
     const clsPOPendingLine& line = *item.Ordered;
     if (!line.HasQuantity()) return;

@@ -69,6 +69,7 @@ void CopyPrice(const clsPOPendingLine& line, const QString& from, const QString&
 
 void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, clsPORepricedLine& auditLine) {
     const QString vendorBefore = order.Vendor();
+    const Money discountBefore = order.PORevision().DiscountAmount();
     if (clsAPVendor vendor; !run.Vendor.isEmpty() && FormatKey(run.Vendor, 6) != vendorBefore) {
         if (!vendor.Read("=", run.Vendor))
             Abandon(QStringLiteral("Vendor Not on file."), POTitle, ExclamationIcon);
@@ -89,7 +90,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     audit.PreviousGross = totals.GrossAmount();
     audit.PreviousTax = totals.TaxAmount();
     audit.PreviousFreight = totals.FreightAmount();
-    audit.PreviousDiscount = totals.DiscountAmount();
+    audit.PreviousDiscount = discountBefore;
     audit.PreviousNet = totals.NetAmount();
     QList<Money> linesBefore;
     for (const clsPOPendingLine& line : order.Lines())

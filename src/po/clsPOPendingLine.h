@@ -3,6 +3,12 @@
 #include "po/clsPORevisions.h"
 #include "shared/values/Spread.h"
 
+// Quantities are stored with more decimals than are shown, as a part of 100,000.00 must come to its cents. One
+// that is typed as it was shown means the stored one.
+inline double MeantQuantity(double typed, double stored) {
+    return FNR(typed - stored, 5) == 0 ? stored : typed;
+}
+
 // A row of "PO Pending Line": an item of a purchase order. Lines follow the number of their order and go with
 // it.
 class clsPOPendingLine : public Record {
@@ -48,11 +54,14 @@ public:
     }
     // At which the next invoice bills
     Money Price() const { return IsBilled() ? UnitCost() : OrderedPrice(); }
-    Money CostOf(double quantity, Money price) const {
+    // Parts of a lump sum add up to it when each is told what came before.
+    Money CostOf(double quantity, Money price, double before = 0) const {
         price = price.Rounded();
         const bool isOfLumpSum =
             HasQuantity() && price == LumpPrice() && price.Times(QuantityOrdered()) != ExtendedCost();
-        return isOfLumpSum ? ExtendedCost().Times(quantity / QuantityOrdered()) : price.Times(quantity);
+        if (!isOfLumpSum) return price.Times(quantity);
+        const auto upTo = [this](double part) { return ExtendedCost().Times(part / QuantityOrdered()); };
+        return upTo(before + quantity) - upTo(before);
     }
     // Takes its part of the order's tax and freight, so that the lines add up to the order.
     void TakeShares(Spread& tax, Spread& freight) {

@@ -200,6 +200,43 @@ TEST_F(OrderUpkeepTest, ATypedAmountIsBilledCompletedAndCopiedAsItStands) {
     EXPECT_EQ(State("8"), "0 1,412.19 1,412.19 1,412.19 | 1 10 3 0 7.5");
 }
 
+TEST_F(OrderUpkeepTest, WhatIsBilledInPartsAddsUpToTheOrder) {
+    PurchaseOrderEdit edit;
+    Begin(edit, "7", {{3, 0_usd}, {1, 100000_usd}, {0, 0_usd}});
+    for (clsPOPendingLine& line : Each(edit.Line)) {
+        if (line.QuantityOrdered() != 1) line.ExtendedCost = 500_usd;
+        ASSERT_TRUE(line.Save());
+    }
+    edit.Order.OverrunBudget = true;
+    ASSERT_TRUE(edit.Save());
+    Issue();
+    for (const char* number : {"A1", "A2", "A3"}) {
+        APOrderInvoice drawn(QStringLiteral("7"));
+        APOrderInvoice::SetQuantity(drawn.Items[1], FNR(drawn.Items[1].Open, 5)); // typed as shown
+        if (qstrcmp(number, "A3") != 0) {
+            APOrderInvoice::SetQuantity(drawn.Items[0], 1);
+            APOrderInvoice::SetAmount(drawn.Items[1], Money(33333.33));
+            APOrderInvoice::SetAmount(drawn.Items[2], 100_usd);
+            APOrderInvoice::SetQuantity(drawn.Items[2], 0);
+        }
+        APInvoiceEdit invoice;
+        ASSERT_TRUE(invoice.Open(QStringLiteral("ACE"), QString::fromLatin1(number)));
+        invoice.DrawOn(drawn);
+        const Money net = invoice.Invoice.NetAmount();
+        invoice.ChangeOrderLine(2, FNR(drawn.Items[1].Quantity, 5), 100000_usd);
+        EXPECT_EQ(invoice.Invoice.NetAmount(), net);
+        ASSERT_TRUE(invoice.Save());
+        if (qstrcmp(number, "A2") == 0) continue; // waits while the last one is drawn
+        clsAPInvoice pending;
+        ASSERT_TRUE(pending.Read("=", "ACE", number, clsAPInvoice::Pending));
+        Process(pending);
+    }
+    clsAPInvoice waiting;
+    ASSERT_TRUE(waiting.Read("=", "ACE", "A2", clsAPInvoice::Pending));
+    Process(waiting);
+    EXPECT_EQ(State("7"), "4 101,000.00 101,000.00 101,000.00 | 3 1 0");
+}
+
 TEST_F(OrderUpkeepTest, AfterAnInvoiceAtAnotherPriceTheFormStillShowsTheOrderedOne) {
     Enter("7");
     Issue();
@@ -431,7 +468,10 @@ TEST_F(OrderUpkeepTest, AnOrderHasTheDiscountOfItsVendorUnlessAnotherWasAgreed) 
     POReprice run;
     run.Vendor = "BOB";
     run.Numbers = "7, 8";
+    run.AuditTrail = POReprice::Detail;
     ASSERT_EQ(run.Run(), 2);
+    EXPECT_TRUE(Tray.Printed.last().contains(QStringLiteral("2.00, now 3.00")))
+        << qPrintable(Tray.Printed.last());
     EXPECT_EQ(discount("7"), 3);
     EXPECT_EQ(discount("8"), 5);
     run.Vendor = "ACE";

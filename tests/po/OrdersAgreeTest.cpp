@@ -50,6 +50,9 @@ protected:
             line.QuantityOrdered = 100;
             line.ExtendedCost = Money::FromCents(100000 + Any(99999));
             line.UnitCost = line.ExtendedCost().Times(0.01);
+        } else if (Any(4) == 0) { // a typed amount, perhaps without a quantity
+            line.ExtendedCost = Money::FromCents(10000 + Any(99999));
+            if (Any(2)) line.QuantityOrdered = 0;
         }
         line.VarianceAmount = Money::FromCents(Any(3) ? 0 : Any(500));
     }
@@ -99,6 +102,8 @@ protected:
         if (drawn.Order.Number().isEmpty()) return;
         for (APOrderInvoice::Item& item : drawn.Items)
             if (Any(2)) APOrderInvoice::SetQuantity(item, Any(9) ? Any(std::max(0, int(item.Open)) + 1) : -1);
+        for (APOrderInvoice::Item& item : drawn.Items)
+            if (item.Amount && Any(4) == 0) APOrderInvoice::SetAmount(item, item.Amount.Times(0.3));
         drawn.SalesTax = drawn.ProposedSalesTax();
         drawn.Freight = drawn.ProposedFreight();
         drawn.IsLast = Any(4) == 0;
