@@ -63,8 +63,6 @@ frmTW::frmTW() : area(new QMdiArea) {
     for (QScrollBar* bar :
          {area->horizontalScrollBar(), area->verticalScrollBar()}) // moves all but the welcome
         connect(bar, &QScrollBar::valueChanged, welcome, [this] { welcome->move(0, 0); });
-    // A window may have changed the open month or the processing date.
-    connect(area, &QMdiArea::subWindowActivated, this, &frmTW::Refresh);
     RestorePlace();
     Refresh();
 }
@@ -149,6 +147,7 @@ void frmTW::Run(const MenuItem& item) {
 void frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
+    ShowStatus({}); // what the window before it said last
     if (!MayUse(item) || !ConditionOf(name)) return;
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
@@ -312,5 +311,7 @@ void frmTW::resizeEvent(QResizeEvent* event) {
 bool frmTW::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::Resize && object == area->viewport())
         welcome->resize(area->viewport()->size());
+    if (event->type() == QEvent::ChildRemoved && object == area->viewport())
+        Refresh(); // the window may have changed the open month or the processing date
     return QMainWindow::eventFilter(object, event);
 }

@@ -155,6 +155,9 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     RunMenuItem("mnuGLProcess"); // as other windows do
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Shown(Main, "txtStatus1"), u"\"Postings\" was not run.");
+    Choose("mnuGLAccounts");
+    EXPECT_EQ(Shown(Main, "txtStatus1"), u"");
+    OpenWindows().first()->Close();
 
     WhenOpens<frmBackup>([](frmBackup& backup) {
         Picture(backup, QStringLiteral("frmBackup"));
@@ -178,6 +181,7 @@ TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
     PressAlt(Qt::Key_S); // "System Supervisor" has it too
     EXPECT_EQ(probe.Saved, 1);
     EXPECT_EQ(Shown(probe, "fldProbe"), u"x");
+    OpenWindow<frmUsers>(); // in front of it, as a report
     ControlInfo().Update([](clsControlInfo& information) { information.SysDate = QDate(2010, 10, 1); });
     probe.Close();
     Settle();
