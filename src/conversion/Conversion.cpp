@@ -1,6 +1,6 @@
 #include "conversion/Conversion.h"
 
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 #include "shared/data/Database.h"
 #include "shared/data/Record.h"
 

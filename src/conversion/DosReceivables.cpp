@@ -5,7 +5,7 @@
 #include "conversion/DosConversion.h"
 #include "gl/GLBatch.h"
 #include "gl/InvoiceMonths.h"
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 
 namespace {
 

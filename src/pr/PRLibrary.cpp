@@ -28,13 +28,6 @@ CodeList StateList() {
     return list;
 }
 
-QString FirstLines(const QString& heading, const QStringList& lines) {
-    constexpr int most = 15;
-    QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
-    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
-    return text;
-}
-
 static bool HasRows(const char* table) {
     return !CompanyDatabase()
                 .QueryValue(QStringLiteral("SELECT 1 FROM \"%1\" LIMIT 1").arg(QLatin1String(table)))

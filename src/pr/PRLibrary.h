@@ -20,9 +20,6 @@ bool IsValidStateCode(const QString& code, bool allowEmpty = false);
 
 CodeList StateList(); // to choose from
 
-// A message with a list that may be long: it names fifteen, and how many more there are.
-QString FirstLines(const QString& heading, const QStringList& lines);
-
 bool AnyEmployeeOnFile();
 bool AnyDeductionOnFile();
 

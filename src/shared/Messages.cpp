@@ -56,6 +56,13 @@ int AppMsgBox(const QString& text, int flags, const QString& title) {
     throw Unanswered{said};
 }
 
+QString FirstLines(const QString& heading, const QStringList& lines) {
+    constexpr int most = 15;
+    QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
+    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
+    return text;
+}
+
 void Abandon(const QString& reason, const QString& title, int icon) {
     AppMsgBox(reason, icon, title);
     throw Abandoned{};

@@ -6,7 +6,6 @@
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
 #include "jc/JobEdit.h"
-#include "pr/PRLibrary.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"

@@ -6,7 +6,7 @@
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/PriceImport.h"
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"

@@ -4,7 +4,7 @@
 #include "gl/clsGLAccount.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/Window.h"
 #include <QFileInfo>

@@ -4,7 +4,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "jc/clsJCJob.h"
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/FormParts.h"

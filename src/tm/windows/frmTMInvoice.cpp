@@ -6,7 +6,7 @@
 #include "ar/windows/frmARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
-#include "pr/PRLibrary.h"
+#include "shared/Messages.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
