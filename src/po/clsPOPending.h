@@ -115,8 +115,6 @@ public:
         summary.Job = Job();
     }
 
-    bool IsIssued() const { return Status() >= POStatuses::Issued; }
-
     // Gives a new order its first state: pending, entered today by this user.
     void Begin();
     // Stores the order as it is in memory with its lines, its totals and its row in the number log, marked as

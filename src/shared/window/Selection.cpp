@@ -307,11 +307,6 @@ QString ChooseFileToWrite(const QString& caption, const QString& filter, const Q
     return ChooseFile(caption, filter, start, true);
 }
 
-QString ChooseFolder(const QString& caption, const QString& current) {
-    const QString chosen = QFileDialog::getExistingDirectory(QApplication::activeWindow(), caption, current);
-    return chosen.isEmpty() ? current : chosen;
-}
-
 bool clsParse::ShowForm(int kind) {
     CodeContext context;
     context.Unpaid = Unpaid;

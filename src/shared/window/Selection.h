@@ -99,9 +99,6 @@ bool ChooseRanges(const QString& caption, QList<RangeChoice>& choices);
 QString ChooseFile(const QString& caption, const QString& filter, const QString& start = {});
 QString ChooseFileToWrite(const QString& caption, const QString& filter, const QString& start = {});
 
-// The folder chosen, or the current one when the user cancels.
-QString ChooseFolder(const QString& caption, const QString& current);
-
 // The range lists of a report or process; ShowForm lets the user change those of one kind.
 class clsParse {
 public:
