@@ -498,8 +498,7 @@ bool APInvoiceEdit::Save() {
         clsAPInvoice pending;
         Copy(Invoice, pending);
         pending.Paid = pending.IsPaidOff();
-        pending.EnteredBy = Session().User;
-        pending.EnteredAt = QDateTime::currentDateTime();
+        SetEntered(pending);
         pending.AllocateLineAdjustments();
         if (CreditMemo) Negate(pending);
         pending.Payments.TakeKey();

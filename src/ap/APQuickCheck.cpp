@@ -115,8 +115,7 @@ void Create(clsAPInvoice& invoice, const QString& vendor, const APQuickInvoice& 
     invoice.DiscountRate = 100 * RatioOf(entered.Discount, entered.Unpaid);
     invoice.RetainageRateEntered = true;
     invoice.ManualCheck = true;
-    invoice.EnteredBy = Session().User;
-    invoice.EnteredAt = QDateTime::currentDateTime();
+    SetEntered(invoice);
     for (const APQuickLine& given : entered.Lines) {
         clsAPLine& line = invoice.Lines.Add();
         line.Line = given.Number;

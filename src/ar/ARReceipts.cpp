@@ -9,6 +9,7 @@
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 
@@ -112,7 +113,7 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
     receipt.DepositDate = depositDate;
     receipt.BatchNumber = short(number);
     receipt.Applied = true;
-    receipt.SetEntered();
+    SetEntered(receipt);
     receipt.Save();
     for (const AROpenInvoice& paid : invoices) {
         if (!paid.Payment) continue;

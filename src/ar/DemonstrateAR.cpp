@@ -10,6 +10,7 @@
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "shared/Demonstrate.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -103,7 +104,7 @@ void AddPaidDraw(const clsARCustomer& customer, int number, const QDate& date, M
     invoice.RetainageRateEntered = invoice.SalesTaxRateEntered = true;
     invoice.FollowRates();
     invoice.Paid = true;
-    invoice.SetEntered();
+    SetEntered(invoice);
     clsARReceipt receipt;
     receipt.AddNew();
     receipt.Customer = customer.Customer;
@@ -112,7 +113,7 @@ void AddPaidDraw(const clsARCustomer& customer, int number, const QDate& date, M
     receipt.Amount = invoice.NetAmount();
     receipt.Applied = receipt.FirstRecord = true;
     receipt.Cleared = receipt.DepositDate() < QDate(2010, 8, 1);
-    receipt.SetEntered();
+    SetEntered(receipt);
     Require(receipt.Save());
     clsARPayment& payment = invoice.Payments.Add();
     payment.Receipt = receipt.Receipt;

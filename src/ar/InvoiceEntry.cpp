@@ -4,6 +4,7 @@
 #include "ar/clsARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -239,7 +240,7 @@ void InvoiceEntry::Write() {
     copy.Invoice = number;
     copy.Operation = exists ? clsARInvoice::Change : clsARInvoice::Add;
     copy.Paid = Invoice.Balance().IsZero();
-    copy.SetEntered();
+    SetEntered(copy);
     TurnSigns(copy);
     KeepCleared(copy);
     for (clsARLine& line : copy.Lines()) line.Total = line.Per().Times(line.Quantity());
@@ -281,7 +282,7 @@ void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
         receipt.Customer = Invoice.Customer;
         receipt.Amount = payment.Amount;
         receipt.FirstRecord = true;
-        receipt.SetEntered();
+        SetEntered(receipt);
         receipt.Save();
         payment.Receipt = receipt.Receipt();
     } else if (exists && !receipt.Applied() && (receipt.Amount() < Money()) != (payment.Amount() < Money())) {

@@ -4,6 +4,7 @@
 #include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsMultiUser.h"
 
 namespace {
@@ -45,7 +46,7 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     invoice.Paid = false;
     invoice.SalesTaxRateEntered = invoice.RetainageRateEntered = true; // when its amount is changed
     invoice.RetainageAmount = Money();                                 // it follows when the invoice is saved
-    invoice.SetEntered();
+    SetEntered(invoice);
     clsARRecurringLine row;
     for (const clsARRecurringLine& line : Each(row, "ByInvoice", from.Customer(), from.Invoice()))
         invoice.Lines.Add().CopyFields(line);

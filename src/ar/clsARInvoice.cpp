@@ -1,7 +1,6 @@
 #include "ar/clsARInvoice.h"
 
 #include "ar/clsARReceipt.h"
-#include "shared/Session.h"
 
 void clsARInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed"});
@@ -63,11 +62,6 @@ void clsARInvoice::FollowRates() {
     };
     follow(SalesTaxRate, SalesTaxAmount, SalesTaxRateEntered(), 99.9999, 4);
     follow(RetainageRate, RetainageAmount, RetainageRateEntered(), 99.99, 2);
-}
-
-void clsARInvoice::SetEntered() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
 }
 
 QList<Bookmark> clsARInvoice::TransactionList() {

@@ -74,8 +74,6 @@ public:
     // Of tax or retainage either the rate or the amount was entered; the other one follows it.
     void FollowRates();
 
-    void SetEntered(); // by the session's user, now
-
     // The pending copies in the order in which they are processed, for GoTo.
     QList<Bookmark> TransactionList();
     bool IsCleared();   // the bank has cleared one of its receipts

@@ -1,14 +1,7 @@
 #include "ar/clsARReceipt.h"
 
-#include "shared/Session.h"
-
 void clsARReceipt::Describe(TableLayout& layout) const {
     layout.Index("ByCustomer", {"CustomerID"});
-}
-
-void clsARReceipt::SetEntered() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
 }
 
 bool clsARReceipt::Save(Bookmark at) {

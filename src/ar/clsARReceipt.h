@@ -31,7 +31,6 @@ public:
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
-    void SetEntered(); // by the session's user, now
     bool Save(Bookmark at = 0) override;
 
     QList<int> List(); // all receipt numbers

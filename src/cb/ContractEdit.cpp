@@ -2,6 +2,7 @@
 
 #include "ar/ARLibrary.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 ContractEdit::ContractEdit() : Contract(Session.Data()), Line(Session.Data()) {}
@@ -49,7 +50,7 @@ bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {
 
 bool ContractEdit::Save() {
     Contract.Processed = 0;
-    Contract.SetEntered();
+    SetEntered(Contract);
     const auto wait = [this] { // the request on file may have been processed meanwhile
         clsCBInformation stored;
         stored.GoTo(Session.CompanyRow(Contract));
@@ -105,7 +106,7 @@ bool ContractCopy::Run() const {
                    for (Field<Money>* prior : {&contract.PriorCompleted, &contract.PriorPreviousApp,
                                                &contract.PriorWIPRetainage, &contract.PriorMatRetainage})
                        *prior = Money();
-                   contract.SetEntered();
+                   SetEntered(contract);
                    contract.Save();
                    clsCBDetail row, line;
                    for (const clsCBDetail& from : Each(row, "PrimaryKey", old.Customer(), old.Contract())) {

@@ -1,12 +1,5 @@
 #include "cb/clsCBInformation.h"
 
-#include "shared/Session.h"
-
-void ContractHeader::SetEntered() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
-}
-
 void ContractHeader::InitTotals() {
     const Rows rows = DataFile().Query(
         QStringLiteral("SELECT coalesce(sum(ScheduledValue), 0), coalesce(sum(PriorScheduledValue), 0), "

@@ -35,8 +35,6 @@ public:
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
-    void SetEntered(); // by the session's user, now
-
     // The last processed application and the current one: computed, never stored.
     Money PreviousBaseContract, PreviousChangeOrders, PreviousContractTotal, PreviousCompletedStored,
         PreviousPrevApplications, PreviousWIPRetainage, PreviousMatRetainage, PreviousPayment;

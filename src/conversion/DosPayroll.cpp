@@ -5,6 +5,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTax.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -37,7 +38,7 @@ int RunOf(Parts part, const QDate& date) {
     run.PostDate = first;
     run.StartingCheck = 1;
     run.EndingCheck = clsPRTimeCardHeader::LastNoCheck;
-    run.SetEntered();
+    SetEntered(run);
     run.Save();
     return run.Process();
 }
@@ -53,7 +54,7 @@ void ReadCard(clsPRTimeCardHeader& card, const clsPREmployee& employee, Parts pa
     card.CheckDate = DateOf(part, date);
     card.State = employee.WorkingState;
     card.Printed = card.Posted = true;
-    card.SetEntered();
+    SetEntered(card);
 }
 
 // The federal rates in force on a date; before the first ones that are known, those.

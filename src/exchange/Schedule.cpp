@@ -279,8 +279,7 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
             ++NextInvoice;
         invoice.Begin(vendor, QString::number(NextInvoice++));
         invoice.InvoiceDate = Date;
-        invoice.EnteredBy = Session().User;
-        invoice.EnteredAt = QDateTime::currentDateTime();
+        SetEntered(invoice);
         if (drawn.Order.Class().isEmpty()) drawn.Order.Class = vendor.Subcontractor() ? "S" : "M";
         drawn.Fill(invoice, vendor);
         for (clsAPLine& line : invoice.Lines())

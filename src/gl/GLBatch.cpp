@@ -5,6 +5,7 @@
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
 
@@ -68,7 +69,7 @@ Money GLBatch::Write(int account, char side, Money amount, const QString& descri
     posting.PostingDate = date;
     posting.Reference = reference;
     posting.Cleared = Cleared;
-    posting.StampUser();
+    posting.EnteredBy = Session().User;
     posting.EnteredAt = EnteredAt;
     if (posting.Amount().IsZero()) {
         posting.Delete();

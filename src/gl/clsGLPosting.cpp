@@ -1,7 +1,6 @@
 #include "gl/clsGLPosting.h"
 
 #include "gl/clsGLAccount.h"
-#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 // Archives and work files hold postings without a chart.
@@ -46,11 +45,6 @@ bool clsGLPosting::Save(Bookmark at) {
                                          {Account()})
                              .ToInt());
     return Record::Save(at);
-}
-
-void clsGLPosting::StampUser() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
 }
 
 QString clsGLPosting::NormalBalance() {

@@ -36,7 +36,6 @@ public:
 
     // A new account without a sequence of its own takes that of the account's posting row.
     bool Save(Bookmark at = 0) override;
-    void StampUser(); // entered by the session's user, now
 
     QString NormalBalance(); // "D" or "C", "" when the account is no posting account
 

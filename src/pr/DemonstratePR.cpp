@@ -10,6 +10,7 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Demonstrate.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/WasteBasket.h"
 
@@ -196,7 +197,7 @@ void AddTimeCards() {
         line.OvertimeHours = worked.Overtime;
         line.Craft = worked.Craft;
         line.Day.SetText(QString::fromLatin1(worked.Day));
-        card.SetEntered();
+        SetEntered(card);
         Require(card.Save());
     }
 }

@@ -10,6 +10,7 @@
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRTax.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/Spread.h"
 
@@ -150,7 +151,7 @@ void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
     run.EmployeeParse = Employee.Employee().trimmed();
     run.PostDate = Card.CheckDate();
     run.IncludeHourly = run.IncludeSalaried = true;
-    run.SetEntered();
+    SetEntered(run);
     run.Save();
 }
 
@@ -168,7 +169,7 @@ void HandwrittenCheck::StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& c
                &clsPRTimeCardDetail::OvertimeHours);
     TakeTyped(Card, card, &clsPRTimeCardHeader::RegularHours, &clsPRTimeCardHeader::OvertimeHours,
               &clsPRTimeCardHeader::RegularPay, &clsPRTimeCardHeader::OvertimePay);
-    card.SetEntered();
+    SetEntered(card);
     card.Save(); // pay items belong to it
     card.RefreshHistoricalTotals(run);
 }

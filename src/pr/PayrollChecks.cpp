@@ -11,6 +11,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -277,7 +278,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         }
         stored.StartingCheck = first;
         stored.EndingCheck = last;
-        stored.SetEntered();
+        SetEntered(stored);
         stored.Save();
         ControlInfo().Update([&](clsControlInfo& company) {
             Field<int>& next = NextNumber(company);

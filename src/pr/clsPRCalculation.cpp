@@ -13,6 +13,7 @@
 #include "pr/clsPRTax.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include <set>
 
@@ -207,7 +208,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
         run.RenewNumber();
         run.PROTRate = ControlInfo().PayrollOvertimeRate();
         run.PayrollPremiumRate = ControlInfo().PayrollPremiumRate();
-        run.SetEntered();
+        SetEntered(run);
         run.Save();
         clsPRTimeCardHeader().ReturnToWaiting(run.Process());
 
@@ -224,7 +225,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
             if (!card.Read("=", code)) {
                 card.AddNew();
                 card.Employee = code;
-                card.SetEntered();
+                SetEntered(card);
             }
             if (!GrossPay(employee, card)) continue;
             if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty()) {

@@ -1,7 +1,6 @@
 #include "pr/clsPRHistory.h"
 
 #include "pr/clsPRTimeCardHeader.h"
-#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
 
@@ -47,11 +46,6 @@ template <class Run, class Company, class Use> void EachSetting(Run& run, Compan
 }
 
 } // namespace
-
-void clsPRHistory::SetEntered() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
-}
 
 int clsPRHistory::NextProcess() {
     if (!Init()) return 0;

@@ -61,7 +61,6 @@ public:
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
-    void SetEntered(); // by the session's user, now
     // A check written by hand that is not confirmed yet. Its ending check is known when it is recorded, the
     // numbers of other runs once they are confirmed.
     bool IsHandwritten() const { return StartingCheck() == 0 && EndingCheck() != 0; }

@@ -122,11 +122,6 @@ void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {
     }
 }
 
-void clsPRTimeCardHeader::SetEntered() {
-    EnteredBy = Session().User;
-    EnteredAt = QDateTime::currentDateTime();
-}
-
 static void RefusePaidCard(const QString& title) {
     Abandon(QStringLiteral("This time card has been paid meanwhile."), title);
 }
@@ -156,7 +151,7 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
         }
         card.Process = Waiting;
         card.WeeksWorked = WeeksWorked();
-        card.SetEntered();
+        SetEntered(card);
         card.Detail().clear();
         for (const clsPRTimeCardDetail& line : Detail()) card.Detail.Add().Assign(line);
         card.Save();

@@ -94,7 +94,6 @@ public:
     // check stay, and one that was typed anew meanwhile takes the place of the run's.
     void ReturnToWaiting(int process);
 
-    void SetEntered(); // by the session's user, now
     // Saves the weeks and lines that a user has typed as the card that waits, wherever a calculation has moved
     // the employee's card meanwhile. A paid card stays as it is, and what someone else has typed is asked for.
     bool SaveTyped(const QString& title);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QList>
 #include <QString>
 
@@ -15,6 +16,12 @@ struct SessionRecord {
     bool SkipBackup = false; // BACKUP=NO
 };
 SessionRecord& Session();
+
+// Marks a record as entered by this user, now.
+void SetEntered(auto& record) {
+    record.EnteredBy = Session().User;
+    record.EnteredAt = QDateTime::currentDateTime();
+}
 
 QString ProgramFolder();                      // where templates and reports lie; never written to
 QString CompanyFile(int company);             // "TW001.MDB"

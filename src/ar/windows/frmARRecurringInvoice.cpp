@@ -213,8 +213,7 @@ bool frmARRecurringInvoice::SaveEntry() {
                       reason);
     Invoice.SalesTaxRateEntered = false;
     Invoice.TempRecord = false;
-    Invoice.EnteredBy = Session().User;
-    Invoice.EnteredAt = QDateTime::currentDateTime();
+    SetEntered(Invoice);
     const bool saved = Invoice.Save() && Edit.Save(windowTitle(), [&] {
         if (!clsARCustomer().Read("=", Invoice.Customer())) {
             Message(

@@ -4,6 +4,7 @@
 #include "jc/JCLibrary.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRHistory.h"
+#include "shared/Session.h"
 #include <QLabel>
 
 frmPRAccounts::frmPRAccounts(clsPRHistory& history)
@@ -108,7 +109,7 @@ bool frmPRAccounts::Accept() {
     run.PayrollOverheadPostingClass = Class->Text();
     run.PayrollUseJCOverheadCategory = Where->Index() == 1;
     run.PayrollPostOverheadToJC = ToJobs();
-    run.SetEntered();
+    SetEntered(run);
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         if (!MayChangePayroll(run))
             Abandon(QStringLiteral("Another user has processed payroll checks meanwhile.  Please open the "

@@ -10,6 +10,7 @@
 #include "pr/windows/frmPRCraft.h"
 #include "pr/windows/frmPRDeduction.h"
 #include "pr/windows/frmPRTimeCard.h"
+#include "shared/Session.h"
 
 namespace {
 
@@ -140,7 +141,7 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
         if (!card.Read("=", "1")) card.Employee = "1";
         card.Process = process;
         card.Check = check;
-        card.SetEntered();
+        SetEntered(card);
         card.Detail().clear();
         clsPRTimeCardDetail& line = card.Detail.Add();
         line.Account = 60100;
