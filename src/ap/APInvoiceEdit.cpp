@@ -116,6 +116,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
         state = New;
     }
     open = true;
+    Invoice.SignOrderCharges();
     const Money payable = Invoice.AdjustedNet();
     CreditMemo = payable < Money() || (payable.IsZero() && Invoice.Gross() < Money());
     if (CreditMemo) Negate(Invoice);
@@ -206,8 +207,7 @@ void APInvoiceEdit::SpreadAdjustment(Money change, Money netChange) {
         line.Amount = line.Amount() + net;
         line.RetainageAmount = line.RetainageAmount() + share - net;
         const double tax = line.POSalesTax(), former = tax + line.POFreight();
-        // Some credit memos have them without the sign of the amount.
-        const double added = (CreditMemo && former < 0 ? -share : share).ToDouble();
+        const double added = share.ToDouble();
         const double addedTax = former == 0 ? 0 : FNR(added * tax / former, 2);
         line.POSalesTax = FNR(tax + addedTax, 2);
         line.POFreight = FNR(line.POFreight() + added - addedTax, 2);

@@ -14,15 +14,10 @@ struct Drawn {
     Money Amount, Tax, Freight;
 
     void Add(const clsAPLine& line, int sign = 1) {
-        const Money billed = line.Billed();
-        // Some credit memos have their tax and freight without the sign of the amount.
-        const auto share = [&](double amount) {
-            return Money(sign * (billed < Money() ? -std::abs(amount) : amount));
-        };
         Quantity += sign * line.LineQuantity();
-        Amount += sign < 0 ? -billed : billed;
-        Tax += share(line.POSalesTax());
-        Freight += share(line.POFreight());
+        Amount += sign < 0 ? -line.Billed() : line.Billed();
+        Tax += Money(sign * line.POSalesTax());
+        Freight += Money(sign * line.POFreight());
     }
 };
 
@@ -31,6 +26,7 @@ QMap<int, Drawn> Waiting(const QString& order) {
     QMap<int, Drawn> lines;
     const auto add = [&](clsAPInvoice& invoice, int sign) {
         if (invoice.PO() != order) return;
+        invoice.SignOrderCharges();
         for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
     };
     clsAPInvoice row;
@@ -48,8 +44,10 @@ QMap<int, Drawn> Waiting(const QString& order) {
 QMap<int, Drawn> Processed(const QString& order) {
     QMap<int, Drawn> lines;
     clsAPInvoice row;
-    for (clsAPInvoice& invoice : Each(row, "ByOrder", order, clsAPInvoice::Processed))
+    for (clsAPInvoice& invoice : Each(row, "ByOrder", order, clsAPInvoice::Processed)) {
+        invoice.SignOrderCharges();
         for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line);
+    }
     return lines;
 }
 

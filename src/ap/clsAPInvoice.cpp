@@ -159,6 +159,16 @@ void clsAPInvoice::SpreadRetainage() {
     }
 }
 
+void clsAPInvoice::SignOrderCharges() {
+    double charges = 0;
+    for (const clsAPLine& line : Lines()) charges += line.POSalesTax() + line.POFreight();
+    if (charges * Adjustment().ToDouble() >= 0) return;
+    for (clsAPLine& line : Lines()) {
+        line.POSalesTax = -line.POSalesTax();
+        line.POFreight = -line.POFreight();
+    }
+}
+
 void clsAPInvoice::AllocateLineAdjustments() {
     ReopenRetainage();
     const auto isRetained = [](const clsAPLine& line) {
@@ -181,12 +191,25 @@ void clsAPInvoice::AllocateLineAdjustments() {
                             ? ShareOf(costRetainage, costOnly - ledgerOnly, costOnly)
                             : Money();
     Spread costShares(costRetainage, net - released);
-    Spread insuranceShares(insurance, net), discountShares(DiscountAmount(), net);
+    const auto isPaidOff = [](clsAPLine& line) {
+        return line.Account() && line.WCGLI() && line.AmountPaid() &&
+               line.AmountPaid() + line.DiscountTaken() + line.WCGLI() == line.Amount();
+    };
+    Money openNet = net, openInsurance = insurance;
+    for (clsAPLine& line : Lines()) {
+        if (!isPaidOff(line)) continue;
+        openNet -= line.Amount();
+        openInsurance -= line.WCGLI();
+    }
+    const bool keeps = openInsurance.IsZero() || (openInsurance.Abs() <= openNet.Abs() &&
+                                                  (openInsurance < Money()) == (openNet < Money()));
+    Spread insuranceShares(keeps ? openInsurance : insurance, keeps ? openNet : net);
+    Spread discountShares(DiscountAmount(), net);
     Spread retainageShares(RetainageAmount(), retained);
     for (clsAPLine& line : Lines()) {
         const Money amount = line.Amount();
         if (line.Account()) {
-            line.WCGLI = insuranceShares.Next(amount);
+            if (!keeps || !isPaidOff(line)) line.WCGLI = insuranceShares.Next(amount);
             line.DiscountAmount = discountShares.Next(amount);
             if (isRetained(line)) line.RetainageAmount = retainageShares.Next(amount);
         } else { // cost that goes to the job only, besides the invoice's amounts

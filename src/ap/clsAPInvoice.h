@@ -82,9 +82,13 @@ public:
     // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account
     // add up to the invoice's amounts. A line whose retainage is settled keeps what it has of that, unless
     // the invoice holds some back anew and no other line can bear it.
+    // One that is paid off keeps what was withheld from it while the others can bear the rest.
     void AllocateLineAdjustments();
     // Takes the retainage off the lines, which bill whole amounts, as those drawn on a purchase order do.
     void SpreadRetainage();
+
+    // Sales tax and freight of the lines get the sign of the adjustment: some credit memos lack it.
+    void SignOrderCharges();
 
     QList<APInvoiceKey> TransactionList();                          // all that wait for the process
     QList<APInvoiceKey> WithRetainage(const QString& vendors = {}); // processed ones that hold some back

@@ -112,6 +112,30 @@ TEST_F(RetainageTest, WhatWasWithheldStaysAndOnlyTheReleaseFollowsTheRates) {
     }
 }
 
+TEST_F(RetainageTest, AReleaseAtAnotherRateLeavesPaidLinesPaid) {
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.APGLIAccount = 20100; });
+    for (const double rate : {0., 4.}) {
+        const char* number = rate == 0 ? "2" : "3";
+        Hold("ACE", number);
+        clsAPInvoice& held = Stored("ACE", number);
+        held.GeneralLiability = 18_usd;
+        held.AllocateLineAdjustments();
+        held.SaveWhole();
+        ASSERT_TRUE(RunOf({{"ACE", number, APCheckRun::Pay}}).Process());
+        clsAPVendor vendor;
+        vendor.Read("=", "ACE");
+        vendor.GLIWithholdingRate = rate;
+        vendor.Save();
+        ASSERT_EQ(ProcessRetainage(Retainage::Release, "ACE", "2"), rate == 0 ? 2 : 1);
+        ProcessInvoices();
+        APCheckRun run = RunOf({{"ACE", number, APCheckRun::Pay}});
+        run.Jobs = "2"; // only what was released
+        ASSERT_TRUE(run.Process());
+        EXPECT_EQ(run.Cash, 33.33_usd - (33.33_usd).Times(rate / 100));
+        EXPECT_TRUE(Stored("ACE", number).Paid());
+    }
+}
+
 TEST_F(RetainageTest, AConfiscationLeavesPayablesAndPaidInvoicesAlone) {
     ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process());
     const Money posted = Posted(20100);

@@ -123,6 +123,16 @@ protected:
             return;
         }
         if (edit.Invoice.Lines().empty()) return;
+        if (Any(2)) {
+            if (Any(3) == 0) edit.CreditMemo = !edit.CreditMemo;
+            edit.Invoice.Adjustment = edit.Invoice.Adjustment() + Money::FromCents(Any(2000) - 700);
+            edit.Recalculate();
+            EXPECT_EQ(edit.GeneralLedgerTotal(), edit.Invoice.NetAmount());
+            double charges = 0;
+            for (const clsAPLine& line : edit.Invoice.Lines())
+                charges += line.POSalesTax() + line.POFreight();
+            EXPECT_EQ(Money(charges).Rounded(), edit.Invoice.Adjustment());
+        }
         const clsAPLine& line = edit.Invoice.Lines().front();
         if (!line.RetainageReleased())
             edit.ChangeOrderLine(line.Line(), 1 + Any(9), Money::FromCents(100 + Any(5000)));
