@@ -90,8 +90,7 @@ void frmAPInvoicePO::ShowItem() {
 
 // Tax and freight follow the lines until the user has been there.
 void frmAPInvoicePO::SetUpTotals() {
-    SalesTax.SetLabel(
-        QStringLiteral("Sales tax (%1%)").arg(DecimalText(Drawn.Order.PORevision().TaxRate(), 1)));
+    SalesTax.SetLabel(QStringLiteral("Sales tax (%1%)").arg(Drawn.Order.PORevision().TaxRate()));
     SalesTax.Entering([this] { keepsTax = true; }).Check([this] {
         Drawn.SalesTax = SalesTax.Amount();
         ShowTotals();
