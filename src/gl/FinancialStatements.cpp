@@ -98,7 +98,8 @@ public:
         for (auto total = lines.begin(); total != lines.end(); ++total) {
             if (total->Type != u"T") continue;
             total->Amount = total->Budget = Money();
-            for (auto line = lines.lowerBound({total->SubtotalFrom, 0}); line != total; ++line) {
+            for (auto line = lines.lowerBound({total->SubtotalFrom, 0});
+                 line != lines.end() && line.key() < total.key(); ++line) {
                 if (line->Type != u"P") continue;
                 const bool sameSide = line->NormalBalance == total->NormalBalance;
                 total->Amount += sameSide ? line->Amount : -line->Amount;

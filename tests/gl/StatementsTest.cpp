@@ -211,6 +211,12 @@ Page 1 of 1
         EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("Out of balance:? +7.00\n"))))
             << qPrintable(text);
     }
+    ASSERT_TRUE(account.Read("=", 19999, 0)); // a total of what lies above it
+    account.SubtotalFrom = 20000;
+    account.Save();
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
+    EXPECT_TRUE(
+        QString::fromStdString(Text()).contains(QRegularExpression(QStringLiteral("TOTAL ASSETS +0.00\n"))));
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
 }
