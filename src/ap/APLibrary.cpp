@@ -58,7 +58,7 @@ int FreeCheckNumber(int from, bool reuseVoided) {
 
 int HighestCheckNumber() {
     clsAPCheck check;
-    const int highest = check.MoveLast() ? check.Check() : 0;
+    const int highest = check.MoveLast() ? std::max(check.Check(), 0) : 0;
     return ControlInfo().SeparatePRCheckNumbers()
                ? highest
                : std::max(highest, clsPRTimeCardHeader().LastCheckNumber());

@@ -4,7 +4,8 @@
 #include <list>
 
 // A row of "AP Checks". A voided check keeps its number, without vendor and amount. One that a pending
-// invoice names has amount 0 until that is processed.
+// invoice names has amount 0 until that is processed. Numbers below 0 stand for checks that paid invoices of
+// older books and are no longer known.
 class clsAPCheck : public Record {
 public:
     explicit clsAPCheck(Database& database = CompanyDatabase())

@@ -284,6 +284,11 @@ bool ReceiptsExistUntil(const QDate& cutoff) {
                 .IsNull();
 }
 
+// Conversions mark as cleared what was received before them.
+static QString ReconcilesReceipts() {
+    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" <> 'CONVERT'");
+}
+
 static QStringList& KeptInvoices() {
     static QStringList conditions{QStringLiteral("i.Processed = 0"), QStringLiteral("i.Paid = 0")};
     return conditions;
@@ -309,7 +314,7 @@ static QString WithKept(bool keepRetainage) {
         QStringLiteral("Cleared = 0 AND %1 AND (Amount <> 0 OR EXISTS (SELECT 1 FROM \"AR Payments\" p JOIN "
                        "\"AR Invoices\" i USING (CustomerID, InvoiceNumber, Processed) WHERE p.ReceiptID = "
                        "r.ReceiptID AND Processed = 1 GROUP BY i.CashAccount HAVING sum(p.Amount) <> 0))")
-            .arg(ReconcilesBank("AR Receipts"));
+            .arg(ReconcilesReceipts());
     return QStringLiteral(
                "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE DepositDate "
                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID FROM \"AR "
@@ -380,7 +385,7 @@ bool RemovePaidInvoice(clsARInvoice& invoice) {
             "FROM "
             "\"AR Payments\" p JOIN \"AR Receipts\" r USING (ReceiptID) WHERE p.CustomerID = ? AND "
             "p.InvoiceNumber = ? AND p.Processed = 1")
-            .arg(ReconcilesBank("AR Receipts")),
+            .arg(ReconcilesReceipts()),
         {invoice.Customer(), invoice.Invoice()});
     for (const Values& row : receipts)
         if (row[1].ToBool()) return false;

@@ -1,16 +1,45 @@
 #include "conversion/Conversion.h"
 
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/data/Database.h"
 #include "shared/data/Record.h"
+#include <QDir>
 
-bool ConvertModule(const QString& module, const QString& title,
-                   const std::function<void(QStringList&)>& work) {
-    return RunInTransaction(CompanyDatabase(), title, [&] {
-        QStringList leftOut;
+ConversionRun::ConversionRun(const QString& title, const QString& heading)
+    : title(title), heading(heading), log(ResolveDataPath(QStringLiteral("CONVERT.LOG"))) {}
+
+bool ConversionRun::Convert(const QString& module, const std::function<void(QStringList&)>& work) {
+    QStringList leftOut;
+    const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
+        leftOut.clear();
         work(leftOut);
-        if (!leftOut.isEmpty())
-            AppMsgBox(FirstLines(module + QStringLiteral(": not everything could be taken over."), leftOut),
-                      InformationIcon, title);
     });
+    if (!done) return false;
+    hasConverted = true;
+    if (!leftOut.isEmpty()) Tell(module + QStringLiteral(": not everything could be taken over."), leftOut);
+    return true;
+}
+
+void ConversionRun::Log(const QString& line) {
+    if (logFailed) return;
+    if (!log.isOpen()) {
+        logFailed = !log.open(QFile::WriteOnly);
+        if (logFailed) {
+            AppMsgBox(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
+                          .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()),
+                      InformationIcon, title);
+            return;
+        }
+        log.write(heading.toUtf8() + "\r\n");
+    }
+    log.write(line.toUtf8() + "\r\n");
+}
+
+void ConversionRun::Tell(const QString& about, const QStringList& lines) {
+    Log(about);
+    for (const QString& line : lines) Log(u' ' + line);
+    log.flush();
+    AppMsgBox(FirstLines(about, lines, logFailed ? QString() : QDir::toNativeSeparators(log.fileName())),
+              InformationIcon, title);
 }

@@ -1,14 +1,17 @@
 #pragma once
 
 #include "shared/Messages.h"
+#include "shared/data/Field.h"
+#include <QFile>
 #include <QStringList>
 
 // What the conversions of older books share. Both keep to these rules:
 //
 // - First all files of a module are read and checked, into plain structures; nothing is written yet. Records
 //   of one key are added up there.
-// - Then ConvertModule writes them, as a whole or not at all. What was on file before stays as it is, with
-//   all that belongs to it: a record is written only when !record.IsOnFile(). So a second run adds nothing.
+// - Then ConversionRun::Convert writes them, as a whole or not at all. What was on file before stays as it is,
+//   with all that belongs to it: a record is written only when !record.IsOnFile(). So a second run adds
+//   nothing.
 // - What cannot come over, as rows whose parent is missing, is left out and named.
 
 // Names of records that are made only because others name them.
@@ -16,8 +19,44 @@ inline const QString UnknownCustomer = QStringLiteral("unknown customer");
 inline const QString UnknownJob = QStringLiteral("unknown job");
 inline const QString UnknownCategory = QStringLiteral("unknown category");
 
-// Runs the work in one transaction on the company database and then tells the user what it has left out.
-// False when it was undone. The work begins with an empty list, and begins anew when the user is asked
-// something.
-bool ConvertModule(const QString& module, const QString& title,
-                   const std::function<void(QStringList& leftOut)>& work);
+// One run of a conversion. Its log takes the place of the last run's, from the first line on.
+class ConversionRun {
+public:
+    // The title of its messages, and the log's first line
+    ConversionRun(const QString& title, const QString& heading);
+
+    // Runs the work in one transaction on the company database and then tells the user what it has left out.
+    // False when it was undone. The work begins with an empty list, and begins anew when the user is asked
+    // something.
+    bool Convert(const QString& module, const std::function<void(QStringList& leftOut)>& work);
+    bool HasConverted() const { return hasConverted; } // any module
+
+    void Log(const QString& line);
+    // Shows the first lines; the log has all of them.
+    void Tell(const QString& heading, const QStringList& lines);
+
+private:
+    QString title, heading;
+    QFile log;
+    bool hasConverted = false, logFailed = false;
+};
+
+// Goes through what is to be written, in step with the progress window.
+template <class Items, class Work>
+void ForEach(const QString& task, const QString& item, Items& items, const Work& work) {
+    Progress progress(task, int(items.size()));
+    progress.Reached(item);
+    for (auto& each : items) {
+        work(each);
+        progress.Advance();
+    }
+}
+
+// Takes what the older books have into the company's settings. Where it keeps its own, only empty ones are
+// filled.
+struct TakeSetting {
+    bool KeepsOwn;
+    template <class T> void operator()(Field<T>& setting, const std::type_identity_t<T>& read) const {
+        if (read != T{} && (!KeepsOwn || setting() == T{})) setting = read;
+    }
+};

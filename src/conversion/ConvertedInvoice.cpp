@@ -1,6 +1,8 @@
 #include "conversion/ConvertedInvoice.h"
 
 #include "ap/clsAPInvoice.h"
+#include "ar/clsARInvoice.h"
+#include "ar/clsARReceipt.h"
 #include "shared/values/Spread.h"
 
 namespace {
@@ -66,12 +68,17 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
     const Money billed = TotalOf(charged), whole = invoice.Gross() + invoice.Adjustment();
     const bool fits = billed == whole || billed == invoice.NetAmount();
     if (billed == whole && invoice.RetainageAmount()) {
+        Lines retained = charged; // those of jobs, if there are any
+        retained.removeIf([](const clsAPLine* line) { return line->Job().isEmpty(); });
+        if (!TotalOf(retained)) retained = charged;
         // Costs of a job only repeat what other lines charge, in whole or in part.
-        for (const Lines* lines : {&charged, &costOnly}) {
-            const Money total = TotalOf(*lines);
-            Spread shares(lines == &charged ? invoice.RetainageAmount()
-                                            : ShareOf(invoice.RetainageAmount(), total, whole).Rounded(),
-                          total);
+        const Money repeated = billed - TotalOf(retained), costs = TotalOf(costOnly);
+        const bool isRetained = repeated.Abs() < costs.Abs() || !repeated;
+        for (const Lines* lines : {&retained, &costOnly}) {
+            Spread shares(lines == &retained ? invoice.RetainageAmount()
+                          : isRetained ? ShareOf(invoice.RetainageAmount(), costs - repeated, whole).Rounded()
+                                       : Money(),
+                          TotalOf(*lines));
             for (clsAPLine* line : *lines) line->Amount = line->Amount() - shares.Next(line->Amount());
         }
     }
@@ -95,6 +102,25 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
         CloseLines(costOnly, invoice.Payments().back().Check());
     }
     for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
-    if (isPaidOff || !invoice.Payments().empty()) invoice.Paid = isPaidOff;
+    invoice.Paid = isPaidOff;
     return fits;
+}
+
+void AddConvertedReceipt(clsARInvoice& invoice, Money amount, bool cleared) {
+    if (!amount) return;
+    clsARReceipt receipt;
+    receipt.AddNew();
+    receipt.Customer = invoice.Customer;
+    receipt.DepositDate = receipt.CheckDate = invoice.InvoiceDate;
+    receipt.ExpDate = invoice.InvoiceDate.Text();
+    receipt.Amount = amount;
+    receipt.Applied = invoice.Processed() == clsARInvoice::ProcessedCopy;
+    receipt.Cleared = cleared;
+    receipt.FirstRecord = invoice.Payments().empty();
+    receipt.EnteredBy = Converter;
+    receipt.EnteredAt = QDateTime::currentDateTime();
+    receipt.Save();
+    clsARPayment& payment = invoice.Payments.Add();
+    payment.Receipt = receipt.Receipt;
+    payment.Amount = amount;
 }

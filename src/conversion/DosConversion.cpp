@@ -1,26 +1,30 @@
 #include "conversion/DosConversion.h"
 
 #include "ap/APLibrary.h"
-#include "conversion/Conversion.h"
 #include "conversion/Ledger.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include <QCoreApplication>
 #include <QDir>
 
-DosConversion::DosConversion(const QString& folder)
-    : folder(folder), company(Session().Company), keepsLedger(HasLedger()),
-      log(ResolveDataPath(QStringLiteral("CONVERT.LOG"))) {}
+static QString Version() {
+    return QCoreApplication::applicationVersion().section(u'.', 0, 1);
+}
 
-static void Tell(const QString& text) {
+DosConversion::DosConversion(const QString& folder)
+    : ConversionRun(DosTitle,
+                    QStringLiteral("Trestlewood conversion from DOS Version 5.x to Windows version %1 on %2.")
+                        .arg(Version(), QDate::currentDate().toString(QStringLiteral("MM/dd/yy")))),
+      folder(folder), company(Session().Company), keepsLedger(HasLedger()) {}
+
+static void Say(const QString& text) {
     AppMsgBox(text, InformationIcon, DosTitle);
 }
 
 bool DosConversion::Run(bool onlyPayroll) {
-    const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
     try {
         if (!ConvertControlInformation()) {
-            Tell(QStringLiteral("Data was NOT converted."));
+            Say(QStringLiteral("Data was NOT converted."));
             return false;
         }
         if (!onlyPayroll) {
@@ -32,19 +36,19 @@ bool DosConversion::Run(bool onlyPayroll) {
         if (!onlyPayroll) ConvertJobCost();
     } catch (const Abandoned&) {
         Log(QStringLiteral("The conversion was ended here."));
-        Tell(QStringLiteral(
+        Say(QStringLiteral(
             "The conversion was ended.  What had been converted before is complete; convert the data "
             "again to add the rest."));
         return false;
     }
     if (payrollConverted)
-        Tell(QStringLiteral(
+        Say(QStringLiteral(
             "Payroll data has been converted.\n\nSome information needed to calculate payroll in "
             "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nPlease consult your "
             "conversion instructions for further Payroll conversion information."));
-    Tell(QStringLiteral("Data conversion has been completed."));
+    Say(QStringLiteral("Data conversion has been completed."));
     Log(QStringLiteral("Trestlewood conversion from Version 5.x to Windows version %1 completed.")
-            .arg(version));
+            .arg(Version()));
     return true;
 }
 
@@ -56,7 +60,7 @@ bool DosConversion::Require(const DosFile& file) {
     if (file.IsPresent() && !file.IsEmpty()) return true;
     const QString missing = file.Path + QStringLiteral(" is not present.");
     Log(missing);
-    Tell(missing);
+    Say(missing);
     return false;
 }
 
@@ -80,47 +84,30 @@ void DosConversion::Convert(const QString& module, const QStringList& damaged,
     const auto now = [] { return QTime::currentTime().toString(QStringLiteral("hh:mm:ss")); };
     Log(QStringLiteral("%1 conversion began at %2.").arg(module, now()));
     Notes notes;
-    const bool done = ConvertModule(module, DosTitle, [&](QStringList& leftOut) {
+    const bool done = ConversionRun::Convert(module, [&](QStringList& leftOut) {
         notes = {{}, damaged};
         work(notes);
         leftOut = notes.LeftOut;
     });
     if (!done) throw Abandoned{};
     for (const QString& line : std::as_const(notes.Log)) Log(u' ' + line);
-    for (const QString& line : std::as_const(notes.LeftOut)) Log(QStringLiteral(" Not converted: ") + line);
     Log(QStringLiteral("%1 conversion ended at %2.").arg(module, now()));
-}
-
-void DosConversion::Log(const QString& line) {
-    if (!log.isOpen()) {
-        if (logFailed) return;
-        logFailed = !log.open(QFile::WriteOnly);
-        if (logFailed)
-            return Tell(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
-                            .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()));
-        const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
-        log.write(
-            QStringLiteral("Trestlewood conversion from DOS Version 5.x to Windows version %1 on %2.\r\n")
-                .arg(version, QDate::currentDate().toString(QStringLiteral("MM/dd/yy")))
-                .toUtf8());
-    }
-    log.write(line.toUtf8() + "\r\n");
 }
 
 // Control information
 
 bool DosConversion::ConvertControlInformation() {
     if (!QDir(FindFile(folder)).exists()) {
-        Tell(QStringLiteral("The path %1 is not present.  Company %2 information cannot be found.")
-                 .arg(folder)
-                 .arg(company));
+        Say(QStringLiteral("The path %1 is not present.  Company %2 information cannot be found.")
+                .arg(folder)
+                .arg(company));
         return false;
     }
     const DosFile general = File(QStringLiteral("GENINFO"));
     if (!general.IsPresent()) {
-        Tell(QStringLiteral("Control information for company %1 (%2) is not present.")
-                 .arg(company)
-                 .arg(general.Path));
+        Say(QStringLiteral("Control information for company %1 (%2) is not present.")
+                .arg(company)
+                .arg(general.Path));
         return false;
     }
     QStringList damaged;

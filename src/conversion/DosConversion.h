@@ -1,10 +1,7 @@
 #pragma once
 
+#include "conversion/Conversion.h"
 #include "conversion/DosFile.h"
-#include "shared/Messages.h"
-#include "shared/data/Field.h"
-#include <QFile>
-#include <functional>
 
 inline const QString DosTitle = QStringLiteral("Convert Data");
 
@@ -12,7 +9,7 @@ inline const QString DosTitle = QStringLiteral("Convert Data");
 // they are, and so does what the company has on file.
 //
 // A module whose files are missing is told and passed over; a later run can bring it.
-class DosConversion {
+class DosConversion : ConversionRun {
 public:
     explicit DosConversion(const QString& folder);
 
@@ -43,28 +40,17 @@ private:
     // Runs the work as one transaction, and writes to the log what it has done. When it is undone, so that
     // the user has been told why, the conversion ends there.
     void Convert(const QString& module, const QStringList& damaged, const std::function<void(Notes&)>& work);
-    void Log(const QString& line);
-
-    template <class T> void Take(Field<T>& setting, const std::type_identity_t<T>& read) const {
-        if (read != T{} && (!keepsLedger || setting() == T{})) setting = read;
-    }
 
     QString folder;
     int company;
-    bool keepsLedger; // and its settings: only what is not set is taken from the files
+    bool keepsLedger; // and its settings
+    const TakeSetting Take{keepsLedger};
     bool payrollConverted = false;
-    QFile log;
-    bool logFailed = false;
 };
 
-// Goes through the records with the progress shown.
-template <class Records, class Work>
-void EachWithProgress(const QString& task, const Records& records, const Work& work) {
-    Progress progress(task, int(records.size()));
-    for (const auto& record : records) {
-        work(record);
-        progress.Advance();
-    }
+// Vendors of one name: the second one is "Beam Co #2".
+inline QString NumberedName(const QString& name, int number) {
+    return number == 1 ? name : name + QStringLiteral(" #%1").arg(number);
 }
 
 // The codes of vendors or customers. Two that were different become the same one when they are cut to six

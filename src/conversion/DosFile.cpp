@@ -9,6 +9,20 @@
 
 namespace {
 
+// In code page 850, which has all accented letters of 437 in the same places.
+QString FromDos(const QByteArray& bytes) {
+    static constexpr char16_t upperHalf[] =
+        u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤"
+        u"ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00AD±‗¾¶§÷¸°¨·¹³²■\u00A0";
+    static_assert(std::size(upperHalf) == 128 + 1);
+    QString text;
+    for (const char byte : bytes) {
+        const auto code = uchar(byte);
+        text += QChar(code < 128 ? char16_t(code) : upperHalf[code - 128]);
+    }
+    return text;
+}
+
 // Takes the first field off the line; nothing when it is empty. Not readable is what is neither a text nor a
 // number.
 QVariant NextField(QByteArray& line, bool& readable) {
@@ -18,7 +32,7 @@ QVariant NextField(QByteArray& line, bool& readable) {
     if (line.startsWith('"')) {
         const qsizetype quote = line.indexOf('"', 1);
         if (quote < 0) readable = false;
-        if (quote > 1) value = ProperCase(QString::fromLatin1(line.mid(1, quote - 1)));
+        if (quote > 1) value = ProperCase(FromDos(line.mid(1, quote - 1)));
         end = line.indexOf(',', std::max<qsizetype>(quote, 0));
     } else {
         end = line.indexOf(',');
@@ -29,7 +43,7 @@ QVariant NextField(QByteArray& line, bool& readable) {
         if (isNumber && std::isfinite(read)) {
             value = read;
         } else if (!number.isEmpty()) {
-            value = QString::fromLatin1(number);
+            value = FromDos(number);
             readable = false;
         }
     }

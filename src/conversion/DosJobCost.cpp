@@ -1,6 +1,5 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
-#include "conversion/Conversion.h"
 #include "conversion/DosConversion.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
@@ -14,10 +13,13 @@ constexpr int Fields = 12, OverheadCategory = 90000;
 
 struct Cost {
     QString Job, Category, Class, Vendor, Invoice, Name;
+    QString CategoryName; // should the category be missing
     QDate Date;
     Money Amount;
     double Hours = 0;
     bool IsBilled = false;
+
+    QStringList Key() const { return {Job, Category, Class, Vendor, Invoice}; }
 };
 
 QString NumberKey(const DosRecord& record, int field) {
@@ -29,45 +31,80 @@ QString NameOf(const DosRecord& record) {
     return name.isEmpty() ? QStringLiteral(" ") : name;
 }
 
-QString VendorNamed(const QString& name) {
-    if (name.trimmed().isEmpty()) return QStringLiteral("NONE");
-    if (clsAPVendor vendor; vendor.ReadByName("=", name)) return vendor.Vendor();
-    const QString code = NormalizeVendorCode(name);
-    return code.isEmpty() ? QStringLiteral("NONE") : code;
+// What an invoice charges
+struct Charge {
+    bool IsOnFile = false;
+    Money Amount, Billed; // with what is held back
+    Money Cents;          // that spreading it may have moved between the lines
+    bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
+};
+
+Charge ChargeOf(const Cost& cost) {
+    Charge charge;
+    clsAPInvoice invoice;
+    if (!invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) return charge;
+    charge.IsOnFile = true;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Job() != cost.Job || line.Category() != cost.Category || line.Class() != cost.Class)
+            continue;
+        charge.Amount += line.Amount();
+        charge.Billed += line.Billed();
+        if (line.RetainageAmount() || line.RetainageReleased()) charge.Cents += Money(0.02);
+    }
+    return charge;
 }
 
 // The lines of one cost are one record; categories keep the order of the file.
 class Costs {
 public:
     void Add(const DosRecord& record, const QString& overheadName);
-    struct Item : Cost {
-        QString CategoryName; // should the category be missing
-    };
-    const QList<Item>& Items() const { return items; }
+    const QList<Cost>& Items() const { return items; }
 
 private:
-    QList<Item> items;
+    QString VendorOf(Cost cost) const;
+
+    QList<Cost> items;
     QHash<QStringList, qsizetype> places;
 };
 
+// The file has only his name. Of several vendors who have it, the one whose invoice bills the cost.
+QString Costs::VendorOf(Cost cost) const {
+    const QString name = cost.Name.trimmed(), code = NormalizeVendorCode(name);
+    QString found;
+    bool hasInvoice = false;
+    clsAPVendor vendor;
+    for (int number = 1; !name.isEmpty() && vendor.ReadByName("=", NumberedName(name, number)); ++number) {
+        cost.Vendor = vendor.Vendor();
+        const qsizetype place = places.value(cost.Key(), -1);
+        const Money whole = place < 0 ? cost.Amount : items[place].Amount + cost.Amount;
+        const Charge charge = ChargeOf(cost);
+        if (charge.Billed && whole.Abs() <= charge.Billed.Abs() + charge.Cents) return cost.Vendor;
+        if (found.isEmpty() || (charge.IsOnFile && !hasInvoice)) found = cost.Vendor;
+        hasInvoice |= charge.IsOnFile;
+    }
+    return !found.isEmpty() ? found : !code.isEmpty() ? code : QStringLiteral("NONE");
+}
+
 void Costs::Add(const DosRecord& record, const QString& overheadName) {
-    Item cost;
+    Cost cost;
     cost.Job = NumberKey(record, 1);
     cost.Category = NumberKey(record, 2);
     const qint64 code = record.Whole(11);
     cost.Class = code >= 1 && code <= 4 ? QStringLiteral("LMSO").mid(code - 1, 1) : QStringLiteral("O");
     cost.Name = NameOf(record);
-    cost.Vendor = VendorNamed(cost.Name);
     cost.Invoice = NormalizeInvoiceCode(QString::number(record.Whole(7)));
     cost.Date = record.Date(6);
     cost.CategoryName = record.Whole(2) == OverheadCategory ? overheadName : UnknownCategory;
-    const QStringList key{cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice};
+    cost.Amount = record.Amount(8);
+    cost.Vendor = VendorOf(cost);
+    const QStringList key = cost.Key();
     if (!places.contains(key)) {
         places[key] = items.size();
         items.append(cost);
+        items.last().Amount = {};
     }
-    Item& whole = items[places[key]];
-    whole.Amount += record.Amount(8);
+    Cost& whole = items[places[key]];
+    whole.Amount += cost.Amount;
     whole.Hours = FNR(whole.Hours + record.Number(10), 2);
     whole.IsBilled |= record.Number(12) != 0;
 }
@@ -110,21 +147,7 @@ bool AddCategory(const QString& job, const QString& number, const QString& name,
     return true;
 }
 
-// The files charge a job with whole invoices. Here what an invoice holds back is charged once it is released.
-Money ChargedBy(const Cost& cost) {
-    clsAPInvoice invoice;
-    if (!invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) return cost.Amount;
-    Money charged, billed;
-    for (const clsAPLine& line : invoice.Lines()) {
-        if (line.Job() != cost.Job || line.Category() != cost.Category || line.Class() != cost.Class)
-            continue;
-        charged += line.Amount();
-        billed += line.Billed();
-    }
-    return billed == cost.Amount ? charged : cost.Amount;
-}
-
-void AddCost(const Costs::Item& cost, DosConversion::Notes& notes) {
+void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     AddCategory(cost.Job, cost.Category, cost.CategoryName);
     clsJCDetail detail;
     detail.AddNew();
@@ -136,7 +159,9 @@ void AddCost(const Costs::Item& cost, DosConversion::Notes& notes) {
     if (detail.IsOnFile()) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;
-    detail.Amount = ChargedBy(cost);
+    // The files charge a job with whole invoices. Here what an invoice holds back is charged once it is released.
+    const Charge charge = ChargeOf(cost);
+    detail.Amount = charge.Bills(cost.Amount) ? charge.Amount : cost.Amount;
     detail.Hours = cost.Hours;
     detail.Billed = cost.IsBilled;
     detail.Save();
@@ -156,7 +181,7 @@ void DosConversion::ConvertJobCost() {
         SeedCostClasses(CompanyDatabase());
         Costs costs;
         QString overheadName = QStringLiteral("Payroll Overhead");
-        EachWithProgress(QStringLiteral("Converting Job Cost"), records, [&](const DosRecord& record) {
+        ForEach(QStringLiteral("Converting Job Cost"), {}, records, [&](const DosRecord& record) {
             if (record.Whole(1) == 0) return;
             const qint64 kind = record.Whole(3);
             if (kind == 1) AddJob(record, notes);
@@ -168,8 +193,8 @@ void DosConversion::ConvertJobCost() {
             if (AddCategory(job, category, NameOf(record), record.Amount(5)))
                 notes.Log << QStringLiteral("Category %1 %2 %3").arg(job, category, NameOf(record));
         });
-        EachWithProgress(QStringLiteral("Converting Job Cost"), costs.Items(),
-                         [&](const Costs::Item& cost) { AddCost(cost, notes); });
+        ForEach(QStringLiteral("Converting Job Cost"), {}, costs.Items(),
+                [&](const Cost& cost) { AddCost(cost, notes); });
     });
     RefreshCategoryTotals(false);
 }

@@ -1,4 +1,5 @@
 #include "conversion/DosConversion.h"
+#include "conversion/Ledger.h"
 #include "gl/GLChart.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
@@ -79,7 +80,8 @@ void AddPosting(const DosRecord& record, DosConversion::Notes& notes) {
     posting.Sequence = account.Sequence();
     posting.Amount = record.Amount(5);
     const int source = record.Small(2);
-    if (source >= 0 && source <= 3) posting.Source = QStringLiteral("PRAPARGJ").mid(2 * source, 2);
+    posting.Source =
+        source >= 0 && source < 3 ? QStringLiteral("PRAPAR").mid(2 * source, 2) : QStringLiteral("GJ");
     posting.PostingDate = date;
     const QString description = record.Text(6);
     posting.Description = posting.Source() == u"AP" && description.size() > 6
@@ -119,11 +121,12 @@ void DosConversion::ConvertLedger() {
     postings += File(QStringLiteral("GLPOSTGJ")).Records(9, damaged);
     Convert(QStringLiteral("General Ledger"), damaged, [&](Notes& notes) {
         Chart chart;
-        EachWithProgress(QStringLiteral("Converting General Ledger Accounts"), accounts,
-                         [&](const DosRecord& record) { chart.Add(record, notes); });
-        EachWithProgress(QStringLiteral("Converting General Ledger Postings"), postings,
-                         [&](const DosRecord& record) { AddPosting(record, notes); });
+        ForEach(QStringLiteral("Converting General Ledger Accounts"), {}, accounts,
+                [&](const DosRecord& record) { chart.Add(record, notes); });
+        ForEach(QStringLiteral("Converting General Ledger Postings"), {}, postings,
+                [&](const DosRecord& record) { AddPosting(record, notes); });
         if (!RecalculateChart()) throw Abandoned{};
+        NameEmptyTotals(notes.LeftOut);
         NoteDifference(QStringLiteral("The balances of the accounts"),
                        "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * \"Current Month\") FROM \"GL "
                        "Accounts\" WHERE Type = 'P'",

@@ -10,12 +10,10 @@ namespace {
 
 constexpr int VendorFields = 22, InvoiceFields = 80, CheckFields = 12;
 
-// The name, or with " #2" and so on when another vendor has it.
 QString FreeName(const QString& name) {
-    QString free = name;
-    for (int number = 2; clsAPVendor().ReadByName("=", free); ++number)
-        free = name + QStringLiteral(" #%1").arg(number);
-    return free;
+    int number = 1;
+    while (clsAPVendor().ReadByName("=", NumberedName(name, number))) ++number;
+    return NumberedName(name, number);
 }
 
 QString NameOf(const DosRecord& record) {
@@ -198,7 +196,6 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     if (!isPending) invoice.DateProcessed = invoice.InvoiceDate;
     AddLines(invoice, record);
     AddPayments(invoice, record);
-    invoice.Paid = invoice.IsPaidOff();
     SettleConvertedInvoice(invoice);
     invoice.SaveWhole();
     AddChecks(invoice, Checks);
@@ -236,23 +233,21 @@ void DosConversion::ConvertPayables() {
     const QList<int> unprinted = UnprintedChecks(Optional(QStringLiteral("APCHECK")), damaged);
     Convert(QStringLiteral("Accounts Payable"), damaged, [&](Notes& notes) {
         Payables payables;
-        EachWithProgress(
-            QStringLiteral("Converting Accounts Payable Vendors"), vendors, [&](const DosRecord& record) {
-                const QString code = payables.Vendors.Add(record.Text(1), [&](const QString& tried) {
-                    clsAPVendor other;
-                    return !other.Read("=", tried) || other.Name().startsWith(NameOf(record));
+        ForEach(QStringLiteral("Converting Accounts Payable Vendors"), {}, vendors,
+                [&](const DosRecord& record) {
+                    const QString code = payables.Vendors.Add(record.Text(1), [&](const QString& tried) {
+                        clsAPVendor other;
+                        return !other.Read("=", tried) || other.Name().startsWith(NameOf(record));
+                    });
+                    if (code.isEmpty())
+                        notes.LeftOut << QStringLiteral("Vendor %1 has no code.").arg(NameOf(record));
+                    else
+                        AddVendor(code, record, notes);
                 });
-                if (code.isEmpty())
-                    notes.LeftOut << QStringLiteral("Vendor %1 has no code.").arg(NameOf(record));
-                else
-                    AddVendor(code, record, notes);
-            });
-        EachWithProgress(
-            QStringLiteral("Converting Accounts Payable Invoices"), invoices,
-            [&](const DosRecord& record) { payables.Add(record, clsAPInvoice::Processed, notes); });
-        EachWithProgress(
-            QStringLiteral("Converting Accounts Payable Transactions"), transactions,
-            [&](const DosRecord& record) { payables.Add(record, clsAPInvoice::Pending, notes); });
+        ForEach(QStringLiteral("Converting Accounts Payable Invoices"), {}, invoices,
+                [&](const DosRecord& record) { payables.Add(record, clsAPInvoice::Processed, notes); });
+        ForEach(QStringLiteral("Converting Accounts Payable Transactions"), {}, transactions,
+                [&](const DosRecord& record) { payables.Add(record, clsAPInvoice::Pending, notes); });
         for (int number : unprinted) {
             clsAPCheck check;
             if (!payables.Checks.contains(number) || !check.Read("=", number)) continue;
@@ -264,19 +259,18 @@ void DosConversion::ConvertPayables() {
             if (next != settings.NextCheckNumber()) settings.NextCheckNumber = next;
         });
         // The books would refuse these when they are changed or processed.
-        EachWithProgress(QStringLiteral("Checking Accounts Payable Invoices"), payables.Invoices,
-                         [&](const APInvoiceKey& key) {
-                             clsAPInvoice invoice;
-                             const bool isPending = key.Type == clsAPInvoice::Pending;
-                             if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) ||
-                                 (isPending && invoice.Operation() == u"2"))
-                                 return;
-                             const QString problem = isPending ? APPosting::Problem(nullptr, &invoice)
-                                                               : APPosting::Problem(&invoice, nullptr);
-                             if (!problem.isEmpty())
-                                 notes.LeftOut
-                                     << QStringLiteral("Please change invoice %1 of vendor %2: %3")
-                                            .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
-                         });
+        ForEach(QStringLiteral("Checking Accounts Payable Invoices"), {}, payables.Invoices,
+                [&](const APInvoiceKey& key) {
+                    clsAPInvoice invoice;
+                    const bool isPending = key.Type == clsAPInvoice::Pending;
+                    if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) ||
+                        (isPending && invoice.Operation() == u"2"))
+                        return;
+                    const QString problem = isPending ? APPosting::Problem(nullptr, &invoice)
+                                                      : APPosting::Problem(&invoice, nullptr);
+                    if (!problem.isEmpty())
+                        notes.LeftOut << QStringLiteral("Please change invoice %1 of vendor %2: %3")
+                                             .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
+                });
     });
 }

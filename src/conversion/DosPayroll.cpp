@@ -344,13 +344,12 @@ void DosConversion::ConvertPayroll() {
         for (const auto& [part, date] : std::as_const(dates)) RunOf(part, date);
 
         QSet<QString> added;
-        EachWithProgress(QStringLiteral("Converting Payroll Employees"), employees,
-                         [&](const DosRecord& record) {
-                             if (AddEmployee(record, notes)) added.insert(EmployeeCode(record.Position()));
-                         });
+        ForEach(QStringLiteral("Converting Payroll Employees"), {}, employees, [&](const DosRecord& record) {
+            if (AddEmployee(record, notes)) added.insert(EmployeeCode(record.Position()));
+        });
         Deductions known(added);
-        EachWithProgress(QStringLiteral("Converting Payroll Deductions"), deductions,
-                         [&](const DosRecord& record) { known.Add(record, notes); });
+        ForEach(QStringLiteral("Converting Payroll Deductions"), {}, deductions,
+                [&](const DosRecord& record) { known.Add(record, notes); });
         anyEmployee = !added.isEmpty();
 
         ControlInfo().Update([&](clsControlInfo& settings) {

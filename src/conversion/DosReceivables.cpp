@@ -2,15 +2,14 @@
 #include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "conversion/ConvertedInvoice.h"
 #include "conversion/DosConversion.h"
 #include "gl/GLBatch.h"
 #include "gl/InvoiceMonths.h"
-#include "shared/Messages.h"
 
 namespace {
 
 constexpr int CustomerFields = 9, InvoiceFields = 21;
-const QString Converter = QStringLiteral("CONVERT");
 
 // What a line of the transaction file does.
 enum Statuses { Deleted = -1, Payment = 3, Removed = 4, Changed = 5 };
@@ -57,24 +56,6 @@ template <class Line> void FillLine(Line& line, const DosRecord& record, Money a
     line.Quantity = 1;
     line.Per = amount;
     line.Total = amount;
-}
-
-void AddReceipt(clsARInvoice& invoice, Money amount) {
-    if (!amount) return;
-    clsARReceipt receipt;
-    receipt.AddNew();
-    receipt.Customer = invoice.Customer;
-    receipt.DepositDate = receipt.CheckDate = invoice.InvoiceDate;
-    receipt.ExpDate = invoice.InvoiceDate.Text();
-    receipt.Amount = amount;
-    receipt.Applied = invoice.Processed() == clsARInvoice::ProcessedCopy;
-    receipt.FirstRecord = invoice.Payments().empty();
-    receipt.EnteredBy = Converter;
-    receipt.EnteredAt = QDateTime::currentDateTime();
-    receipt.Save();
-    clsARPayment& payment = invoice.Payments.Add();
-    payment.Receipt = receipt.Receipt;
-    payment.Amount = amount;
 }
 
 // Money received that the ledger does not know yet.
@@ -181,7 +162,7 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
                              .arg(number, customer.trimmed());
         return;
     }
-    if (status != Removed) AddReceipt(invoice, paid - invoice.TotalPayments());
+    if (status != Removed) AddConvertedReceipt(invoice, paid - invoice.TotalPayments(), false);
     invoice.Paid = invoice.Balance().IsZero();
     invoice.SaveWhole();
     (isPending ? Transactions : Invoices).insert(invoice.Customer() + invoice.Invoice());
@@ -285,33 +266,31 @@ void DosConversion::ConvertReceivables() {
     QList<NewPayment> payments;
     Convert(QStringLiteral("Accounts Receivable"), damaged, [&](Notes& notes) {
         Receivables receivables;
-        EachWithProgress(QStringLiteral("Converting Accounts Receivable Customers"), customers,
-                         [&](const DosRecord& record) {
-                             const QString name = ProperCase(record.Text(6).trimmed()).left(50);
-                             const QString code =
-                                 receivables.Customers.Add(record.Text(1), [&](const QString& tried) {
-                                     clsARCustomer other;
-                                     return !other.Read("=", tried) || other.Name() == name;
-                                 });
-                             if (code.isEmpty())
-                                 notes.LeftOut << QStringLiteral("Customer %1 has no code.").arg(name);
-                             else
-                                 AddCustomer(code, record, notes);
-                         });
-        EachWithProgress(
-            QStringLiteral("Converting Accounts Receivable Invoices"), invoices,
+        ForEach(QStringLiteral("Converting Accounts Receivable Customers"), {}, customers,
+                [&](const DosRecord& record) {
+                    const QString name = ProperCase(record.Text(6).trimmed()).left(50);
+                    const QString code = receivables.Customers.Add(record.Text(1), [&](const QString& tried) {
+                        clsARCustomer other;
+                        return !other.Read("=", tried) || other.Name() == name;
+                    });
+                    if (code.isEmpty())
+                        notes.LeftOut << QStringLiteral("Customer %1 has no code.").arg(name);
+                    else
+                        AddCustomer(code, record, notes);
+                });
+        ForEach(
+            QStringLiteral("Converting Accounts Receivable Invoices"), {}, invoices,
             [&](const DosRecord& record) { receivables.Add(record, clsARInvoice::ProcessedCopy, notes); });
-        EachWithProgress(
-            QStringLiteral("Converting Accounts Receivable Transactions"), transactions,
-            [&](const DosRecord& record) { receivables.Add(record, clsARInvoice::PendingCopy, notes); });
+        ForEach(QStringLiteral("Converting Accounts Receivable Transactions"), {}, transactions,
+                [&](const DosRecord& record) { receivables.Add(record, clsARInvoice::PendingCopy, notes); });
         for (const RecurringGroup& recurring : std::as_const(groups)) {
             clsARGroup group;
             group.AddNew();
             group.Group = recurring.Name;
             if (!group.IsOnFile()) group.Save();
-            EachWithProgress(
-                QStringLiteral("Converting Accounts Receivable Recurring Invoices"), recurring.Invoices,
-                [&](const DosRecord& record) { receivables.AddRecurring(record, group.Group(), notes); });
+            ForEach(QStringLiteral("Converting Accounts Receivable Recurring Invoices"), {},
+                    recurring.Invoices,
+                    [&](const DosRecord& record) { receivables.AddRecurring(record, group.Group(), notes); });
         }
         payments = receivables.Payments;
     });
@@ -327,8 +306,5 @@ void DosConversion::ConvertReceivables() {
                            .arg(payment.Amount.ToText(), payment.Customer.trimmed(),
                                 payment.Invoice.trimmed(), problem);
     }
-    if (refused.isEmpty()) return;
-    for (const QString& line : std::as_const(refused)) Log(QStringLiteral(" Payment not taken: ") + line);
-    AppMsgBox(FirstLines(QStringLiteral("Please enter these payments by hand:"), refused), InformationIcon,
-              DosTitle);
+    if (!refused.isEmpty()) Tell(QStringLiteral("Please enter these payments by hand:"), refused);
 }

@@ -12,3 +12,13 @@ bool HasLedger() {
             if (account.Balance(month)()) return true;
     return false;
 }
+
+void NameEmptyTotals(QStringList& leftOut) {
+    clsGLAccount row;
+    for (const clsGLAccount& total : Each(row))
+        if (total.AccountType() == u"T" && total.SubtotalFrom() > total.Account())
+            leftOut << QStringLiteral("Total %1 %2 begins at account %3, above its own number, and comes to "
+                                      "$0.00.  Please correct it.")
+                           .arg(QString::number(total.Account()), total.Name(),
+                                QString::number(total.SubtotalFrom()));
+}

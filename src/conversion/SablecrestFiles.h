@@ -53,14 +53,3 @@ private:
 
     QString folder, suffix;
 };
-
-// Goes through what is to be written, in step with the progress window.
-template <class Items, class Work>
-void ForEach(const QString& task, const QString& item, Items& items, const Work& work) {
-    Progress progress(task, int(items.size()));
-    progress.Reached(item);
-    for (auto& each : items) {
-        work(each);
-        progress.Advance();
-    }
-}

@@ -181,7 +181,7 @@ void WriteCost(const CostKey& key, const Cost& cost) {
 
 } // namespace
 
-bool ConvertSablecrestJobs(const SablecrestFiles& files) {
+bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
     if (!files.HasAll({QStringLiteral("JCDAT10"), QStringLiteral("JCDAT40"), QStringLiteral("JCDATH50"),
                        QStringLiteral("JCDAT60"), QStringLiteral("JCDAT70"), QStringLiteral("JCDAT80"),
                        QStringLiteral("JCDAT81"), QStringLiteral("JCDAT82")}))
@@ -195,7 +195,7 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files) {
         files.Records(QStringLiteral("JCDATH50"), 684, Task, categoriesItem);
     const Costs costs = CostsIn(files);
 
-    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+    return run.Convert(Task, [&](QStringList& leftOut) {
         // A job that was on file keeps its categories and costs as they are.
         QSet<QString> before;
         for (const CodeAndName& job : clsJCJob().List()) before.insert(job.Code);

@@ -38,12 +38,9 @@ Settings SettingsIn(const SourceRecord& line) {
     return found;
 }
 
-// Only into empty fields when the company keeps its own.
 void StoreSettings(const Settings& found, bool keepsOwn) {
     ControlInfo().Update([&](clsControlInfo& information) {
-        const auto take = [&](auto& field, auto value) {
-            if (value && (!keepsOwn || !field())) field = value;
-        };
+        const TakeSetting take{keepsOwn};
         take(information.MonthFiscalYearEnds, short(found.FiscalYearEnds));
         take(information.ProfitLossCreditAccount, found.ProfitAccount);
         take(information.ProfitLossDebitAccount, found.LossAccount);
@@ -207,28 +204,28 @@ void WritePending(const SourceRecord& record, PostingAccounts& accounts, QString
 }
 
 // The month's archive is made anew: a run before this one may have ended on the way.
-bool WriteMonth(const QDate& month, const QList<SourceRecord>& records, PostingAccounts& accounts) {
+bool WriteMonth(const QDate& month, const QList<SourceRecord>& records, PostingAccounts& accounts,
+                ConversionRun& run) {
     const OpenMonthArchive archive(month);
     const QString task = QStringLiteral("General Ledger Detail Postings");
-    return archive.IsOpen() && ConvertModule(task, SablecrestTitle, [&](QStringList& leftOut) {
-               CompanyDatabase().Execute(QStringLiteral("DELETE FROM archive.\"GL Postings\""));
-               clsGLPosting posting;
-               posting.Schema(archive.Schema());
-               ForEach(task, month.toString(QStringLiteral("MMMM, yyyy")), records,
-                       [&](const SourceRecord& record) {
-                           const PostingAccounts::Found& account = accounts[record.Whole(1, 5)];
-                           const Money amount = record.Amount(64, 75);
-                           if (!account.TakesPostings) {
-                               leftOut << NameOf(record, amount.ToText() + u' ' + record.Text(79, 108));
-                               return;
-                           }
-                           Fill(posting, record, account.Sequence);
-                           posting.EnteredAt = posting.PostingDate().startOfDay();
-                           posting.Amount = account.IsTurned ? -amount : amount;
-                           posting.Description = record.Text(79, 108);
-                           posting.Save();
-                       });
-           });
+    return archive.IsOpen() && run.Convert(task, [&](QStringList& leftOut) {
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM archive.\"GL Postings\""));
+        clsGLPosting posting;
+        posting.Schema(archive.Schema());
+        ForEach(task, month.toString(QStringLiteral("MMMM, yyyy")), records, [&](const SourceRecord& record) {
+            const PostingAccounts::Found& account = accounts[record.Whole(1, 5)];
+            const Money amount = record.Amount(64, 75);
+            if (!account.TakesPostings) {
+                leftOut << NameOf(record, amount.ToText() + u' ' + record.Text(79, 108));
+                return;
+            }
+            Fill(posting, record, account.Sequence);
+            posting.EnteredAt = posting.PostingDate().startOfDay();
+            posting.Amount = account.IsTurned ? -amount : amount;
+            posting.Description = record.Text(79, 108);
+            posting.Save();
+        });
+    });
 }
 
 // The older books may not agree themselves, and a month that is not open can't be corrected by postings.
@@ -250,7 +247,7 @@ void NameMonthsOutOfBalance(const QDate& openMonth, QStringList& leftOut) {
 
 } // namespace
 
-bool ConvertSablecrestLedger(const SablecrestFiles& files) {
+bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
     if (!files.HasAll({QStringLiteral("GLDAT60"), QStringLiteral("GLDAT50"), QStringLiteral("GLDAT10")}))
         return true;
     const Settings settings = SettingsIn(files.FirstLine(QStringLiteral("GLDAT60")));
@@ -282,7 +279,7 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files) {
 
     // First the chart, then the archives one by one, since not all can be written together. Only with the
     // balances has the company a ledger, so that another run completes one that ended before.
-    const bool hasChart = ConvertModule(Task, SablecrestTitle, [&](QStringList&) {
+    const bool hasChart = run.Convert(Task, [&](QStringList&) {
         StoreSettings(settings, false);
         WriteDivisions(files.Lines(QStringLiteral("GLDAT21")), files.Lines(QStringLiteral("GLDAT31")));
         ForEach(Task, QStringLiteral("Headings and Totals"), headings, WriteHeading);
@@ -291,10 +288,10 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files) {
     if (!hasChart) return false;
     PostingAccounts known(accounts);
     for (const auto& [month, records] : months)
-        if (!WriteMonth(month, records, known)) return false;
+        if (!WriteMonth(month, records, known, run)) return false;
 
     const int openPeriod = (settings.OpenMonth.month() - settings.FiscalYearEnds + 11) % 12 + 1;
-    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+    return run.Convert(Task, [&](QStringList& leftOut) {
         ForEach(Task, QStringLiteral("Balances"), accounts, [&](const SourceRecord& record) {
             clsGLAccount account;
             if (!account.IsGLPostingAccount(record.Whole(1, 5))) {
@@ -309,6 +306,7 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files) {
                 [&](const SourceRecord& record) { WritePending(record, known, leftOut); });
         ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
         RecalculateChart();
+        NameEmptyTotals(leftOut);
         NameMonthsOutOfBalance(settings.OpenMonth, leftOut);
     });
 }

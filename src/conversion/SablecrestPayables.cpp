@@ -7,8 +7,10 @@
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
 #include "shared/clsControlInfo.h"
 #include <map>
+#include <numeric>
 #include <tuple>
 
 namespace {
@@ -25,8 +27,14 @@ struct InvoiceKey {
 struct Line {
     int Account = 0;
     QString Job, Category, Class;
-    Money Amount;
-    std::map<int, Money> Paid; // by check
+    Money Amount, PaidInAll;
+    std::map<int, Money> Paid; // by the checks on file
+
+    // What checks that are gone have paid
+    Money Former() const {
+        return std::accumulate(Paid.begin(), Paid.end(), PaidInAll,
+                               [](Money rest, const auto& paid) { return rest - paid.second; });
+    }
 };
 struct Payment {
     QDate Date;
@@ -37,6 +45,7 @@ struct Invoice {
     Money Gross, Adjustment, Retainage, Discount, WorkersComp;
     std::map<int, Line> Lines;
     std::map<int, Payment> Payments; // by check
+    FormerPayments Cash, Discounts;
 };
 struct Payables {
     SourceRecord Control;
@@ -62,8 +71,10 @@ void AddHeader(Invoice& invoice, const SourceRecord& record) {
         total += isMemo ? -amount : amount;
     };
     invoice.Header = record;
+    const Money before = invoice.Gross + invoice.Adjustment;
     add(invoice.Gross, 86);
     for (int adjustment : {112, 125, 185}) add(invoice.Adjustment, adjustment);
+    const bool isCredit = invoice.Gross + invoice.Adjustment < before;
     if (isRetained)
         add(invoice.Retainage, 152);
     else
@@ -72,7 +83,10 @@ void AddHeader(Invoice& invoice, const SourceRecord& record) {
     add(invoice.WorkersComp, 232);
     // Settled without any discount: it was lost.
     const Money net = invoice.Gross + invoice.Adjustment - invoice.Retainage;
-    if (!record.Amount(309, 320) && net.Abs() == record.Amount(296, 307)) invoice.Discount = {};
+    const Money settled = record.Amount(296, 307), discount = record.Amount(309, 320);
+    if (!discount && net.Abs() == settled) invoice.Discount = {};
+    invoice.Cash.Tell(isCredit ? discount - settled : settled - discount);
+    invoice.Discounts.Tell(isCredit ? -discount : discount);
 }
 
 Payables PayablesIn(const SablecrestFiles& files) {
@@ -102,6 +116,8 @@ Payables PayablesIn(const SablecrestFiles& files) {
         payment.Date = record.MonthFirst(43);
         payment.Cash += isMemo ? -cash : cash;
         payment.Discount += isMemo ? -discount : discount;
+        invoice->Cash.Find(isMemo ? -cash : cash);
+        invoice->Discounts.Find(isMemo ? -discount : discount);
     }
     for (const SourceRecord& record : read("APDATL30", 95, "Invoice lines")) {
         const bool isMemo = record.Is(67, 'C');
@@ -113,7 +129,9 @@ Payables PayablesIn(const SablecrestFiles& files) {
         line.Job = record.Text(28, 33);
         line.Category = record.Text(35, 40);
         line.Class = ClassOfDigit(record.Text(55));
+        const Money paid = record.Amount(82, 93);
         line.Amount += isMemo ? -amount : amount;
+        line.PaidInAll += isMemo ? -paid : paid;
     }
     for (const SourceRecord& record : read("APDATL40", 81, "Line Payments")) {
         const bool isMemo = record.Is(19, 'C');
@@ -128,21 +146,17 @@ Payables PayablesIn(const SablecrestFiles& files) {
     return found;
 }
 
-// A company that has vendors already keeps its settings; only empty ones are filled.
+// A company that has vendors already keeps its settings.
 void StoreSettings(const SourceRecord& line) {
-    const bool keepsOwn = clsAPVendor().RecordCount() > 0;
+    const TakeSetting take{clsAPVendor().RecordCount() > 0};
     ControlInfo().Update([&](clsControlInfo& information) {
-        const auto take = [&](auto& field, int from, int to) {
-            const int value = line.Whole(from, to);
-            if (value && (!keepsOwn || !field())) field = std::remove_cvref_t<decltype(field())>(value);
-        };
-        take(information.APBatchNumber, 4, 8);
-        take(information.CurrentPurchasingYear, 10, 13);
-        take(information.APCashAccount, 15, 19);
-        take(information.APDiscountsEarnedAccount, 21, 25);
-        take(information.APAccount, 27, 31);
-        take(information.RetainageReceivableAccount, 42, 46);
-        take(information.APWCAccount, 48, 52);
+        take(information.APBatchNumber, line.Whole(4, 8));
+        take(information.CurrentPurchasingYear, line.Whole(10, 13));
+        take(information.APCashAccount, line.Whole(15, 19));
+        take(information.APDiscountsEarnedAccount, line.Whole(21, 25));
+        take(information.APAccount, line.Whole(27, 31));
+        take(information.RetainageReceivableAccount, line.Whole(42, 46));
+        take(information.APWCAccount, line.Whole(48, 52));
         information.NextCheckNumber = std::max(information.NextCheckNumber(), line.Whole(35, 40) + 1);
     });
 }
@@ -183,11 +197,6 @@ double RateOf(Money amount, Money whole) {
     return whole ? FNR(100 * amount.ToDouble() / whole.ToDouble(), 2) : 0;
 }
 
-// In cash, by the checks that are long gone too
-Money PaidIn(const SourceRecord& header) {
-    return header.Amount(296, 307) - header.Amount(309, 320);
-}
-
 void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor) {
     const SourceRecord& header = source.Header;
     invoice.InvType = clsAPInvoice::Processed;
@@ -206,7 +215,6 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     invoice.DateProcessed = header.YearFirst(259);
     if (!invoice.DateProcessed().isValid()) invoice.DateProcessed = invoice.InvoiceDate();
     invoice.PO = header.Text(270, 279);
-    invoice.Paid = invoice.AdjustedNet().Abs() == PaidIn(header);
     for (const auto& [check, payment] : source.Payments) {
         clsAPPayment& added = invoice.Payments.Add();
         added.Check = check;
@@ -228,6 +236,53 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
             part.Check = check;
             part.Amount = amount;
         }
+    }
+}
+
+Money Within(Money amount, Money limit) {
+    return std::clamp(amount, std::min(limit, Money()), std::max(limit, Money()));
+}
+
+// By a check of its own, where the one that has paid is gone
+void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check) {
+    const Money cash = source.Cash.Missing();
+    if (!cash) return;
+    const Money discount = invoice.DiscountAmount() - invoice.DiscountTaken();
+    const Money owed = invoice.UnpaidBalance() - cash;
+    clsAPPayment& payment = invoice.Payments.Add();
+    payment.Check = check;
+    payment.CheckDate = invoice.InvoiceDate;
+    payment.Amount = cash;
+    payment.Discount =
+        owed ? Within(Within(source.Discounts.Missing(), discount), owed + discount) : discount;
+
+    Money told;
+    for (const auto& [number, line] : source.Lines) told += line.Former();
+    for (clsAPLine& line : invoice.Lines()) {
+        const Line& read = source.Lines.at(line.Line());
+        clsAPJCPayment& part = line.Payments.Add();
+        part.Check = check;
+        part.Amount = told ? read.Former() : read.Former() - read.PaidInAll + read.Amount;
+    }
+}
+
+// Job cost may still know the check, so only what it lacks is added.
+void AddFormerPaymentToJobs(clsAPInvoice& invoice, int check) {
+    clsJCDetail detail;
+    for (const auto& [key, cost] : JobCostsOf(invoice)) {
+        const auto former = cost.Paid.find(check);
+        if (former == cost.Paid.end() || !ReadJobCost(detail, key, invoice, {})) continue;
+        Money paid;
+        for (const auto& [number, amount] : cost.Paid) paid += amount;
+        const Money lacking = Within(paid - detail.TotalPayments(), former->second);
+        if (!lacking) continue;
+        clsJCPayment payment;
+        payment.AddNew();
+        payment.SetDetail(detail);
+        payment.Check = check;
+        payment.Amount = lacking;
+        payment.ReadOnly = true;
+        payment.Save();
     }
 }
 
@@ -255,19 +310,25 @@ public:
         }
         return 0;
     }
-    void Write(const InvoiceKey& key, const Invoice& invoice) {
-        for (const auto& [number, payment] : invoice.Payments) {
+    // The number for a payment whose check is gone
+    int NextFormer() {
+        clsAPCheck check;
+        return (check.MoveFirst() ? std::min(check.Check(), 0) : 0) - 1;
+    }
+    void Write(clsAPInvoice& invoice) {
+        for (const clsAPPayment& payment : invoice.Payments()) {
             clsAPCheck check;
-            if (vendors.emplace(number, key.Vendor).second) {
+            if (vendors.emplace(payment.Check(), invoice.Vendor()).second) {
                 check.AddNew();
-                check.Check = number;
-                check.Vendor = key.Vendor;
-                check.CheckDate = payment.Date;
+                check.Check = payment.Check();
+                check.Vendor = invoice.Vendor();
+                check.CheckDate = payment.CheckDate();
                 check.Printed = true;
+                check.Cleared = payment.Check() < 0;
             } else {
-                check.Read("=", number);
+                check.Read("=", payment.Check());
             }
-            check.Amount = check.Amount() + payment.Cash;
+            check.Amount = check.Amount() + payment.Amount();
             check.Save();
         }
     }
@@ -278,12 +339,12 @@ private:
 
 } // namespace
 
-bool ConvertSablecrestPayables(const SablecrestFiles& files) {
+bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run) {
     if (!files.HasAll({QStringLiteral("APDAT01"), QStringLiteral("APDAT10"), QStringLiteral("APDATH30"),
                        QStringLiteral("APDATH40"), QStringLiteral("APDATL30"), QStringLiteral("APDATL40")}))
         return true;
     const Payables payables = PayablesIn(files);
-    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+    return run.Convert(Task, [&](QStringList& leftOut) {
         leftOut = payables.LeftOut;
         StoreSettings(payables.Control);
         ForEach(Task, QStringLiteral("Vendors"), payables.Vendors, WriteVendor);
@@ -306,20 +367,17 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files) {
                 return;
             }
             Fill(invoice, source, vendor);
+            const int former = checks.NextFormer();
+            RecordFormerPayment(invoice, source, former);
             const std::map<APJobCostKey, APJobCost> billed = JobCostsOf(invoice);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
                                QStringLiteral(": taken over, but its lines do not add up to its amount");
-            // What such a check has paid would be paid again.
-            const Money paid = PaidIn(source.Header);
-            if (paid > invoice.AmountPaid().Abs() && (!invoice.Paid() || invoice.RetainageAmount()))
-                leftOut << NameOf(key) + QStringLiteral(": %1 of it was paid, but only %2 by checks on file. "
-                                                        "Mind that before you pay more")
-                                             .arg(paid.ToText(), invoice.AmountPaid().ToText());
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
             TakeRetainageOffJobs(billed, invoice);
-            checks.Write(key, source);
+            AddFormerPaymentToJobs(invoice, former);
+            checks.Write(invoice);
         });
     });
 }

@@ -223,7 +223,7 @@ void WriteAssignments(const SourceRecord& record, const DeductionCodes& codes, Q
 
 } // namespace
 
-bool ConvertSablecrestPayroll(const SablecrestFiles& files) {
+bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) {
     if (!files.HasAll({QStringLiteral("PRDAT10"), QStringLiteral("PRDAT20"), QStringLiteral("PRDATH80"),
                        QStringLiteral("PRDATH81")}))
         return true;
@@ -238,7 +238,7 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files) {
     const QList<SourceRecord> assignments = read("PRDATH81", 1106, "Deduction Assignments");
     const DeductionCodes codes(deductions);
 
-    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+    return run.Convert(Task, [&](QStringList& leftOut) {
         QSet<QString> before; // they keep what they are assigned
         for (const CodeAndName& employee : clsPREmployee().EmployeeList(true)) before.insert(employee.Code);
         ForEach(Task, QStringLiteral("Crafts"), crafts, WriteCraft);

@@ -2,6 +2,7 @@
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "conversion/Conversion.h"
+#include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
 #include "shared/clsControlInfo.h"
 #include <map>
@@ -30,6 +31,8 @@ struct Invoice {
     Money Amount;
     QList<SourceRecord> Lines;
     std::map<ReceiptKey, Money> Payments;
+    FormerPayments Former;
+    Money WithoutReceipt;
 };
 struct Receivables {
     SourceRecord Control;
@@ -69,7 +72,9 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
     for (const SourceRecord& record : read("ARDATH60", 539, "Invoices")) {
         Invoice& invoice = found.Invoices[{CustomerIn(record), NormalizeInvoiceCode(record.Text(8, 17))}];
         invoice.Header = record;
-        invoice.Amount += Signed(record, 400, record.Amount(404, 415));
+        const Money amount = Signed(record, 400, record.Amount(404, 415)), paid = record.Amount(463, 474);
+        invoice.Amount += amount;
+        invoice.Former.Tell(amount < Money() ? -paid.Abs() : paid);
     }
     const auto invoiceOf = [&](const InvoiceKey& key, const char* what, Money amount) -> Invoice* {
         const auto invoice = found.Invoices.find(key);
@@ -101,30 +106,27 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
         const ReceiptKey receipt = receiptOf(key.Customer, record.Whole(54, 63));
         const Money amount = record.Amount(39, 50);
         Invoice* invoice = invoiceOf(key, "payment", amount);
-        if (invoice && found.Receipts.contains(receipt))
+        if (!invoice) continue;
+        if (found.Receipts.contains(receipt)) {
             invoice->Payments[receipt] += amount;
-        else if (invoice)
-            found.LeftOut << QStringLiteral("%1: payment of %2, without receipt %3")
-                                 .arg(NameOf(key), amount.ToText())
-                                 .arg(receipt.Receipt);
+            invoice->Former.Find(amount);
+        } else {
+            invoice->WithoutReceipt += amount;
+        }
     }
     return found;
 }
 
-// A company that has customers already keeps its settings; only empty ones are filled.
+// A company that has customers already keeps its settings.
 void StoreSettings(const SourceRecord& line) {
-    const bool keepsOwn = clsARCustomer().RecordCount() > 0;
+    const TakeSetting take{clsARCustomer().RecordCount() > 0};
     ControlInfo().Update([&](clsControlInfo& information) {
-        const auto take = [&](auto& field, int from, int to) {
-            const int value = line.Whole(from, to);
-            if (value && (!keepsOwn || !field())) field = std::remove_cvref_t<decltype(field())>(value);
-        };
-        take(information.ARAccount, 6, 10);
-        take(information.ARCashAccount, 24, 28);
-        take(information.CurrentSalesYear, 54, 57);
-        if (!keepsOwn && !line.Text(59).isEmpty())
+        take(information.ARAccount, line.Whole(6, 10));
+        take(information.ARCashAccount, line.Whole(24, 28));
+        take(information.CurrentSalesYear, line.Whole(54, 57));
+        if (!take.KeepsOwn && !line.Text(59).isEmpty())
             information.ARAutonumber = line.Is(59, 'N') ? 0 : line.Is(61, 'S') ? 1 : 2;
-        if (!keepsOwn && !line.Text(96, 97).isEmpty())
+        if (!take.KeepsOwn && !line.Text(96, 97).isEmpty())
             information.ARUseCalendarYear = line.Text(96, 97) == u"12";
         // The older product keeps the next number.
         const qint64 next = qint64(line.Number(63, 72));
@@ -286,6 +288,8 @@ public:
                 payment.Receipt = numbers.at(receipt);
                 payment.Amount = amount;
             }
+            const Money former = converted.Former.Missing(), known = converted.WithoutReceipt;
+            AddConvertedReceipt(invoice, known.Abs() > former.Abs() ? known : former, true);
             invoice.Paid = invoice.Balance().IsZero();
             invoice.SaveWhole();
         });
@@ -299,13 +303,13 @@ private:
 
 } // namespace
 
-bool ConvertSablecrestReceivables(const SablecrestFiles& files) {
+bool ConvertSablecrestReceivables(const SablecrestFiles& files, ConversionRun& run) {
     if (!files.Has(QStringLiteral("ARDAT01"))) return true; // the firm has not used it
     if (!files.HasAll({QStringLiteral("ARDAT10"), QStringLiteral("ARDATH60"), QStringLiteral("ARDATL60"),
                        QStringLiteral("ARDAT64"), QStringLiteral("ARDATH70")}))
         return true;
     const Receivables receivables = ReceivablesIn(files);
-    return ConvertModule(Task, SablecrestTitle, [&](QStringList& leftOut) {
+    return run.Convert(Task, [&](QStringList& leftOut) {
         leftOut = receivables.LeftOut;
         StoreSettings(receivables.Control);
         ForEach(Task, QStringLiteral("Customers"), receivables.Customers, WriteCustomer);

@@ -4,10 +4,11 @@
 #include "shared/values/Values.h"
 #include <QStringList>
 
-QString ReconcilesBank(const char* table, const char* accounts) {
-    return QStringLiteral("(EXISTS (SELECT 1 FROM \"%1\" WHERE Cleared = 1) OR EXISTS (SELECT 1 FROM \"Bank "
-                          "account\" WHERE \"Statement start date\" IS NOT NULL AND %2))")
-        .arg(QLatin1String(table), QLatin1String(accounts));
+QString ReconcilesBank(const char* table, const char* accounts, const char* rows) {
+    return QStringLiteral(
+               "(EXISTS (SELECT 1 FROM \"%1\" WHERE Cleared = 1 AND %3) OR EXISTS (SELECT 1 FROM \"Bank "
+               "account\" WHERE \"Statement start date\" IS NOT NULL AND %2))")
+        .arg(QLatin1String(table), QLatin1String(accounts), QLatin1String(rows));
 }
 
 int MonthsBetween(const QDate& month, const QDate& later) {

@@ -9,8 +9,8 @@ constexpr int FirstIncomeAccount = 30000;
 
 // The SQL for whether the bank's statements are reconciled, so that what it has not cleared must stay on file.
 // The cleared rows of the table tell, and once these are removed the bank accounts: those that fit the
-// condition.
-QString ReconcilesBank(const char* table, const char* accounts = "1");
+// conditions.
+QString ReconcilesBank(const char* table, const char* accounts = "1", const char* rows = "1");
 
 // How many months the first lies before the second; negative when it comes after.
 int MonthsBetween(const QDate& month, const QDate& later);

@@ -72,7 +72,7 @@ public:
                 FROM "%1"."JC Detail" AS d
                 JOIN main."JC Payments" AS p ON p.Job = d.Job AND p.Category = d.Category
                     AND p.Class = d.Class AND p.Vendor = d.Vendor AND p.Invoice = d.Invoice
-                WHERE d.RecType = 3 AND d.Job = ? AND p."Check number" > 0)",
+                WHERE d.RecType = 3 AND d.Job = ? AND p."Check number" <> 0)",
             {job});
     }
 

@@ -121,7 +121,7 @@ int clsJCDetail::RecordCount(const QString& job, const QString& category) {
 Money clsJCDetail::TotalPayments() {
     return DataFile()
         .QueryValue(QStringLiteral("SELECT sum(Amount) FROM %1 WHERE Job = ? AND Category = ? AND Class = ? "
-                                   "AND Vendor = ? AND Invoice = ? AND \"Check number\" > 0")
+                                   "AND Vendor = ? AND Invoice = ? AND \"Check number\" <> 0")
                         .arg(TableName("JC Payments")),
                     AllKeys({}))
         .ToMoney();

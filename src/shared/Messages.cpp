@@ -56,10 +56,12 @@ int AppMsgBox(const QString& text, int flags, const QString& title) {
     throw Unanswered{said};
 }
 
-QString FirstLines(const QString& heading, const QStringList& lines) {
+QString FirstLines(const QString& heading, const QStringList& lines, const QString& file) {
     constexpr int most = 15;
     QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
-    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
+    if (lines.size() <= most) return text;
+    text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
+    if (!file.isEmpty()) text += QStringLiteral(".\n\nAll of them stand in %1").arg(file);
     return text;
 }
 

@@ -46,8 +46,8 @@ UserInterface* SetUserInterface(UserInterface* userInterface);
 // Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
 // a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.
 int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = ProgramTitle);
-// A message with a list that may be long: it names fifteen, and how many more there are.
-QString FirstLines(const QString& heading, const QStringList& lines);
+// A message with a list that may be long: it names fifteen, how many more there are, and the file that has all.
+QString FirstLines(const QString& heading, const QStringList& lines, const QString& file = {});
 // Says why and undoes the work of RunInTransaction, in which it is called.
 [[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);
 

@@ -3,6 +3,7 @@
 #include "ap/APCheckChanges.h"
 #include "ap/APCheckRun.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/Retainage.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
@@ -28,6 +29,7 @@ TEST(DosFileTest, FieldsOfALine) {
     EXPECT_EQ(record.Whole(4), 7);
     EXPECT_EQ(record.Number(5), -150);
     EXPECT_EQ(record.Text(9), "");
+    EXPECT_EQ(DosRecord(1, "\"MU\xA5OZ \x90MILE\"").Text(1), QStringLiteral("Muñoz Émile"));
     EXPECT_FALSE(DosRecord(1, "1,2x,3").IsWhole(3));
     EXPECT_FALSE(DosRecord(1, "1,\"cut of").IsWhole(2));
 }
@@ -99,6 +101,7 @@ protected:
 TEST_F(DosConversionTest, LedgerAndSettings) {
     Write("GLPOST.DA1", {Record(9, {{1, 10100}, {2, 1}, {3, 11.05}, {4, 12}, {5, 20}, {6, "ACME  LUMBER"}}),
                          Record(9, {{1, 10100}, {2, 3}, {3, 3.15}, {5, -20.5}, {6, "RENT"}}),
+                         Record(9, {{1, 10100}, {2, 4}, {3, 3.15}, {5, 1}, {6, ""}}),
                          Record(9, {{1, 10100}, {3, 3.15}, {5, 7}, {6, ""}, {9, -1}}),
                          Record(9, {{1, 77777}, {3, 3.15}, {5, 7}, {6, ""}})});
     User.Expect("Posting 77777 $7.00: this is no posting account");
@@ -128,6 +131,8 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
     ASSERT_TRUE(posting.MoveNext());
     EXPECT_EQ(posting.PostingDate(), QDate(1999, 3, 15));
     EXPECT_EQ(posting.Amount(), -20.5_usd);
+    ASSERT_TRUE(posting.MoveNext());
+    EXPECT_EQ(posting.Source(), "GJ"); // any other is never processed
     EXPECT_FALSE(posting.MoveNext());
 }
 
@@ -522,6 +527,65 @@ TEST_F(DosConversionTest, JobCosts) {
     EXPECT_TRUE(detail.Billed());
     EXPECT_TRUE(detail.Read("=", "12", "90000", "O", "ACME", "77"));
     EXPECT_TRUE(detail.Read("=", "14", "1", "L", "NONE", "0"));
+}
+
+// Each job bears what its invoices charge, and all that they bill once the retainage is released.
+TEST_F(DosConversionTest, JobsBearRetainageOnceItIsReleased) {
+    const auto vendor = [](const char* code, const char* name) {
+        return Record(22, {{1, code}, {6, name}, {7, ""}, {8, ""}, {9, ""}});
+    };
+    Write("APVENDOR.DA1", {vendor("acme", "ACME"), vendor("beam1", "BEAM CO"), vendor("beam2", "BEAM CO")});
+    const auto bill = [](const char* code, int number, std::vector<double> amounts, double overhead = 0) {
+        Fields fields{{1, code}, {2, number}, {55, 10}, {59, 1}};
+        double gross = overhead;
+        for (int line = 0; line < int(amounts.size()); ++line) {
+            fields[6 + line] = 42000;
+            fields[16 + line] = 1200015 + line;
+            fields[31 + line] = fields[41 + line] = amounts[size_t(line)];
+            gross += amounts[size_t(line)];
+        }
+        if (overhead) fields[15] = 42000, fields[40] = overhead;
+        fields[51] = gross;
+        fields[56] = -FNR(gross / 10, 2);
+        return Invoice(fields);
+    };
+    Write("APNVOICE.DA1", {bill("acme", 1, {2992.54, 4992.52, 4670.20}), bill("acme", 2, {600}, 400),
+                           bill("beam1", 3, {1000}), bill("beam2", 4, {1000}), bill("beam1", 5, {500}),
+                           bill("beam2", 5, {500})});
+    const auto cost = [](const char* name, int number, double amount, int line = 0) {
+        return Record(
+            12, {{1, 12}, {2, 15 + line}, {3, 5}, {4, name}, {6, 90198}, {7, number}, {8, amount}, {11, 2}});
+    };
+    const QByteArrayList costs{cost("ACME", 1, 2992.54),    cost("ACME", 1, 4992.52, 1),
+                               cost("ACME", 1, 4670.20, 2), cost("ACME", 2, 600),
+                               cost("BEAM CO", 3, 1000),    cost("BEAM CO", 4, 1000),
+                               cost("BEAM CO", 5, 500),     cost("BEAM CO", 5, 500)};
+    QFile::remove(Dos.filePath("JOBCOST.DA1"));
+    User.Expect("JOBCOST.DA1 is not present");
+    Convert();
+    Write("JOBCOST.DA1", costs);
+    User.Expect("keeps its ledger");
+    Convert();
+    EXPECT_EQ(SumOf("Amount", "JC Detail"), 11389.73_usd + 500_usd + 1800_usd + 900_usd);
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 6);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(SumOf("Amount", "JC Detail"), 12655.26_usd + 600_usd + 2000_usd + 1000_usd);
+    for (const auto& [code, number] :
+         {std::pair("BEAM1", "3"), {"BEAM2", "4"}, {"BEAM1", "5"}, {"BEAM2", "5"}})
+        EXPECT_TRUE(clsJCDetail().Read("=", "12", "15", "M", code, number)) << code << number;
+    EXPECT_EQ(clsJCDetail().RecordCount(), 8);
+}
+
+TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
+    QByteArrayList postings;
+    for (int account = 70001; account <= 70020; ++account)
+        postings << Record(9, {{1, account}, {3, 11.05}, {5, 7}, {6, ""}});
+    Write("GLPOST.DA1", postings);
+    User.Expect("and 5 more.\n\nAll of them stand in " + Folder.filePath("CONVERT.LOG"));
+    Convert();
+    QFile log(Folder.filePath("CONVERT.LOG"));
+    ASSERT_TRUE(log.open(QFile::ReadOnly));
+    EXPECT_TRUE(log.readAll().contains("Posting 70020 $7.00"));
 }
 
 } // namespace

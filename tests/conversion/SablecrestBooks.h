@@ -34,4 +34,5 @@ protected:
         for (const QByteArray& record : records) file.write(record);
     }
     SablecrestFiles Files() { return {QStringLiteral("7"), this->Folder.path()}; }
+    ConversionRun Conversion{SablecrestTitle, QStringLiteral("Conversion")};
 };

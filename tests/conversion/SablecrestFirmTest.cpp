@@ -2,16 +2,21 @@
 #include "ap/APCheckChanges.h"
 #include "ap/APCheckRun.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/APLibrary.h"
+#include "ap/APReportTables.h"
+#include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "ar/ARLibrary.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -24,14 +29,7 @@ protected:
         ControlInfo().Save();
         Write("GLDAT60", {Columns(140).Put(1, "C C C C C C C C O O O O").Put(56, "12").Put(59, "2010")});
         Write("GLDAT50", {});
-        const auto account = [](const char* number, const char* side, const char* balance) {
-            return Columns(1586).Put(1, number).Put(7, number).Put(38, side).Right(728 + 117, 739 + 117,
-                                                                                   balance);
-        };
-        Write("GLDAT10", {account("10100", "D", "5000.00"), account("11500", "D", "1500.00"),
-                          account("12000", "D", "1070.00"), account("20100", "C", "700.00"),
-                          account("21000", "C", "70.00"), account("25000", "C", "6800.00"),
-                          account("30100", "C", "0.00"), account("70100", "C", "0.00")});
+        WriteAccounts("1070.00", "700.00", "6800.00");
         // They have no date, and belong to the open month then.
         const auto pending = [](const char* number, const char* side) {
             return Columns(106)
@@ -66,7 +64,7 @@ protected:
                               .Put(27, "20100")
                               .Right(35, 40, "501")});
         Write("APDAT10", {Columns(424).Put(1, "ACE").Put(8, "Ace Lumber")});
-        const auto payable = [](int length) { return Columns(length).Put(1, "ACE").Put(8, "A-1"); };
+        const auto payable = [](int length) { return Payable(length, "A-1"); };
         Write("APDATH30", {payable(358)
                                .Put(53, "08/20/2010")
                                .Put(64, "09/20/2010")
@@ -105,6 +103,19 @@ protected:
         Write("PRDAT20", {Columns(1084).Put(195, "  12").Put(1, "Jones").Put(146, "H")});
         for (const char* file : {"PRDATH80", "PRDATH81"}) Write(file, {});
     }
+    static Columns Payable(int length, const char* invoice) {
+        return Columns(length).Put(1, "ACE").Put(8, invoice);
+    }
+    void WriteAccounts(const char* receivable, const char* payable, const char* equity) {
+        const auto account = [](const char* number, const char* side, const char* balance) {
+            return Columns(1586).Put(1, number).Put(7, number).Put(38, side).Right(728 + 117, 739 + 117,
+                                                                                   balance);
+        };
+        Write("GLDAT10", {account("10100", "D", "5000.00"), account("11500", "D", "1500.00"),
+                          account("12000", "D", receivable), account("20100", "C", payable),
+                          account("21000", "C", "70.00"), account("25000", "C", equity),
+                          account("30100", "C", "0.00"), account("70100", "C", "0.00")});
+    }
     static Money Cost() {
         clsJCDetail detail;
         return detail.Read("=", "12", "20", "M", "ACE", "A-1") ? detail.Amount() : Money();
@@ -126,6 +137,44 @@ protected:
         EXPECT_TRUE(account.IsGLPostingAccount(number));
         return account.Balance(0)();
     }
+    // Ledger, invoices and reconciliation journals, once all is posted
+    void Agree(const char* what) {
+        const GLWaitingPostings waiting = CountGLPostings();
+        if (waiting.Total()) {
+            ASSERT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
+        }
+        EXPECT_EQ(OutOfBalance(), 0_usd) << what;
+        Money payable, receivable;
+        clsAPInvoice bill;
+        for (clsAPInvoice& each : Each(bill))
+            if (each.InvType() == clsAPInvoice::Processed) {
+                payable +=
+                    each.AdjustedNet() + each.DiscountAmount() - each.AmountPaid() - each.DiscountTaken();
+                Money onLines;
+                for (clsAPLine& line : each.Lines())
+                    if (line.Account()) onLines += line.AmountPaid();
+                EXPECT_EQ(onLines, each.AmountPaid()) << what << qPrintable(each.Invoice());
+                EXPECT_EQ(each.Paid(), each.IsPaidOff()) << what << qPrintable(each.Invoice());
+            }
+        clsARInvoice sale;
+        for (clsARInvoice& each : Each(sale))
+            if (each.Processed() == clsARInvoice::ProcessedCopy) receivable += each.Balance();
+        EXPECT_EQ(Now(20100), payable) << what;
+        EXPECT_EQ(Now(12000), receivable) << what;
+        const auto sumOf = [](clsOpenInvoice& open) {
+            Money sum;
+            for (const clsOpenInvoice& each : Each(open)) sum += each.Invoiced() - each.Settled();
+            return sum;
+        };
+        clsReport report;
+        clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+        FillOpenAPInvoices(open, {}, {2010, 9, 30});
+        EXPECT_EQ(sumOf(open), payable) << what;
+        clsReport sales;
+        clsOpenInvoice& openSales = sales.WorkTable<clsOpenInvoice>();
+        FillARReportDetail(sales.WorkTable<clsARDetail>(), openSales, {}, {2010, 9, 30});
+        EXPECT_EQ(sumOf(openSales), receivable) << what;
+    }
 };
 
 } // namespace
@@ -133,6 +182,7 @@ protected:
 TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     for (int run = 0; run < 2; ++run) {
         if (run) User.Expect(QStringLiteral("keeps its ledger"));
+        User.Expect(QStringLiteral("Conversion is complete."));
         ASSERT_TRUE(ConvertSablecrest(Files()));
         EXPECT_EQ(Cost(), 900_usd); // what is retained is no cost yet
     }
@@ -174,4 +224,137 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     ASSERT_TRUE(ARReceiptBatch({2010, 9, 22}).Process(receipt, open));
     Post();
     EXPECT_EQ(Now(12000), 0_usd);
+}
+
+// The headers alone tell what these have been paid; only check 501 is still in the files.
+TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
+    WriteAccounts("1220.00", "500.00", "7150.00");
+    struct Bill {
+        const char *Number, *Gross, *Settled, *Discount, *Retainage;
+        bool IsMemo;
+        const char* Check; // what 501 has paid
+        Money Open;
+    };
+    const Bill bills[] = {{"1", "1000.00", "900.00", "", "100.00", false, "", 0_usd}, // of job 12
+                          {"2", "500.00", "200.00", "", "", false, "", 300_usd},
+                          {"3", "300.00", "300.00", "", "", false, "", 0_usd},
+                          {"3", "120.00", "120.00", "", "", true, "", 0_usd},
+                          {"4", "400.00", "400.00", "8.00", "", false, "", 0_usd},
+                          {"5", "600.00", "400.00", "", "", false, "250.00", 200_usd},
+                          {"6", "50.00", "50.00", "", "", true, "", 0_usd},
+                          {"7", "200.00", "200.00", "", "", false, "200.00", 0_usd}};
+    QByteArrayList headers, lines, payments, lineCosts;
+    for (const Bill& bill : bills) {
+        const char* sign = bill.IsMemo ? "C" : " ";
+        headers << Payable(358, bill.Number)
+                       .Put(47, sign)
+                       .Put(53, "08/20/2010")
+                       .Right(86, 97, bill.Gross)
+                       .Right(99, 110, bill.Discount)
+                       .Right(152, 163, bill.Retainage)
+                       .Right(296, 307, bill.Settled)
+                       .Right(309, 320, bill.Discount);
+        Columns line = Payable(95, bill.Number);
+        line.Right(19, 20, "1").Put(22, "11500").Right(42, 53, bill.Gross).Put(55, "2").Put(67, sign);
+        if (*bill.Retainage) line.Put(28, "    12").Put(35, "    20");
+        lines << line;
+        if (*bill.Check)
+            payments << Payable(94, bill.Number)
+                            .Right(23, 28, "501")
+                            .Right(30, 41, bill.Check)
+                            .Put(43, "08/30/2010");
+    }
+    Write("APDATH30", headers);
+    Write("APDATL30", lines);
+    Write("APDATH40", payments);
+    Write("APDATL40", {});
+    Write("APDAT10", {Columns(424).Put(1, "ACE").Put(8, "Ace Lumber").Right(194, 205, "2222.00")});
+    const auto cost = [](int length) {
+        return Columns(length).Put(1, "    12").Put(8, "    20").Put(15, "2").Put(17, "ACE").Put(26, "1");
+    };
+    Write("JCDAT60", {cost(146).Put(39, "Ace Lumber").Put(60, "08/20/2010")});
+    Write("JCDAT80", {cost(123).Right(60, 71, "1000.00")});
+    Write("JCDAT82", {cost(121).Right(45, 50, "450").Right(63, 74, "400.00")});
+
+    struct Sale {
+        const char *Number, *Amount, *Paid;
+        bool IsMemo;
+    };
+    QByteArrayList sales;
+    for (const Sale& sale : {Sale{"1", "1070.00", "", false},
+                             {"2", "500.00", "500.00", false},
+                             {"3", "200.00", "50.00", false},
+                             {"4", "30.00", "30.00", true}})
+        sales << Columns(539)
+                     .Put(1, "JONES")
+                     .Put(8, sale.Number)
+                     .Put(32, "08/01/2010")
+                     .Put(400, sale.IsMemo ? "C" : " ")
+                     .Right(404, 415, sale.Amount)
+                     .Right(463, 474, sale.Paid);
+    Write("ARDATH60", sales);
+    Write("ARDATL60", {});
+
+    User.Expect(QStringLiteral("Conversion is complete."));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    Agree("converted");
+    clsAPInvoice invoice;
+    for (const Bill& bill : bills) {
+        ASSERT_TRUE(invoice.Read("=", "ACE", bill.Number, clsAPInvoice::Processed));
+        EXPECT_EQ(invoice.UnpaidBalance(), bill.Open) << bill.Number;
+        EXPECT_EQ(invoice.Paid(), !bill.Open) << bill.Number;
+    }
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 2222_usd);
+    clsAPVendor::ResetPurchases(QStringLiteral("ACE")); // by the checks
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 2222_usd);
+    EXPECT_EQ(HighestCheckNumber(), 501);
+    EXPECT_EQ(clsAPCheck().Uncleared(), QList<int>{501});
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "12", "20", "M", "ACE", "1"));
+    EXPECT_EQ(detail.Amount(), 900_usd);
+    EXPECT_EQ(detail.TotalPayments(), 900_usd);
+
+    // Nothing but what is settled goes, though the bank's statements were never reconciled.
+    EXPECT_EQ(RemovePaidItems({2010, 8, 25}), 3);
+    Agree("paid ones removed");
+    ASSERT_EQ(ProcessRetainage(Retainage::Release), 1);
+    ASSERT_TRUE(APInvoiceRun().Process());
+    Agree("released");
+    ASSERT_TRUE(invoice.Read("=", "ACE", "1", clsAPInvoice::Processed));
+    EXPECT_EQ(invoice.UnpaidBalance(), 100_usd);
+
+    APCheckChanges changes;
+    changes.Voids = {{501, QStringLiteral("ACE"), QDate(2010, 8, 30), 450_usd}};
+    changes.PostingDate = QDate(2010, 9, 20);
+    ASSERT_TRUE(changes.Process());
+    Agree("voided");
+    APCheckRun pay;
+    pay.Choices = {{QStringLiteral("ACE"), QStringLiteral("1"), APCheckRun::Pay},
+                   {QStringLiteral("ACE"), QStringLiteral("5"), APCheckRun::Pay}};
+    pay.Date = QDate(2010, 9, 21);
+    pay.FirstCheck = ControlInfo().NextCheckNumber();
+    ASSERT_TRUE(pay.Process());
+    EXPECT_EQ(pay.Cash, 550_usd);
+    Agree("paid");
+    for (const char* number : {"1", "2", "5", "7"}) {
+        ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
+        invoice.MakePending("2");
+        invoice.SaveWhole();
+    }
+    for (const char* check : {"-1", "-2", "-5"})
+        User.Expect(QStringLiteral("The bank has cleared check ") + QLatin1String(check), AnswerYes);
+    ASSERT_TRUE(APInvoiceRun().Process());
+    Agree("deleted");
+    EXPECT_EQ(clsJCDetail().RecordCount(), 0);
+
+    User.Expect(QStringLiteral("cleared receipt"));
+    const QList<int> receipts = clsARReceipt().List();
+    ASSERT_EQ(receipts.size(), 3);
+    ASSERT_TRUE(ARReceiptVoids().Process({receipts.first()}));
+    Agree("receipt not voided");
+    EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 2);
+    Agree("paid sales removed");
 }

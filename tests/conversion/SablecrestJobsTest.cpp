@@ -43,7 +43,7 @@ TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnce) {
     WriteBooks();
     for (int run = 0; run < 2; ++run) {
         User.Expect(QStringLiteral("Cost without job or category: vendor ACE"));
-        EXPECT_TRUE(ConvertSablecrestJobs(Files()));
+        EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
         clsJCJob job;
         EXPECT_EQ(job.RecordCount(), 1);
         ASSERT_TRUE(job.Read("=", "12"));
@@ -75,7 +75,7 @@ TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
     job.Name = "Ours";
     job.Save();
     User.Expect(QStringLiteral("vendor ACE"));
-    EXPECT_TRUE(ConvertSablecrestJobs(Files()));
+    EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
     ASSERT_TRUE(job.Read("=", "12"));
     EXPECT_EQ(job.Name(), QStringLiteral("Ours"));
     EXPECT_EQ(clsJCDetail().RecordCount(), 0);

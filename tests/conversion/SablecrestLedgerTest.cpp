@@ -13,7 +13,8 @@ protected:
               {Columns(140).Put(1, "C C O").Put(56, "12").Put(59, "2005").Put(66, "39000").Put(72, "39000")});
         Write("GLDAT50",
               {Columns(65).Put(1, "10000").Put(7, "10").Put(10, "H").Put(16, "Assets").Put(49, "D"),
-               Columns(65).Put(1, "10001").Put(10, "C")});
+               Columns(65).Put(1, "10001").Put(10, "C"),
+               Columns(65).Put(1, "19999").Put(10, "T").Put(16, "Total").Put(49, "D").Put(51, "20000")});
         Columns cash(1586), income(1586);
         cash.Put(1, "10100").Put(7, "Cash").Put(38, "D");
         cash.Put(728 + 13 * 3, "      100.00").Put(728 + 13 * 1, "       50.00"); // March, January
@@ -51,8 +52,9 @@ protected:
 TEST_F(SablecrestLedgerTest, BringsTwoYearsOnce) {
     WriteBooks();
     AddAccount(10100, "C", {}); // on file, with the other normal balance
-    User.Expect(QStringLiteral("Posting to account 99999"));
-    EXPECT_TRUE(ConvertSablecrestLedger(Files()));
+    User.Expect(QStringLiteral("Posting to account 99999: $25.00 Stamps\nTotal 19999 Total begins at account "
+                               "20000, above its own number"));
+    EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
 
     ControlInfo().Read();
     EXPECT_EQ(ControlInfo().EarliestGLPostingDate(), QDate(2005, 3, 1));
@@ -76,7 +78,7 @@ TEST_F(SablecrestLedgerTest, BringsTwoYearsOnce) {
     EXPECT_EQ(Archived("Mar03-1.mdb"), 0);
 
     User.Expect(QStringLiteral("keeps its ledger"));
-    EXPECT_TRUE(ConvertSablecrestLedger(Files()));
+    EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
     EXPECT_EQ(clsGLPosting().RecordCount(), 2);
     EXPECT_EQ(Archived("Mar05-1.mdb"), 2);
 }
@@ -85,10 +87,11 @@ TEST_F(SablecrestLedgerTest, CompletesARunThatEndedOnTheWay) {
     WriteBooks();
     Forbid(30100);
     User.Expect(QStringLiteral("Disk fault"));
-    EXPECT_FALSE(ConvertSablecrestLedger(Files()));
+    EXPECT_FALSE(ConvertSablecrestLedger(Files(), Conversion));
     CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
-    User.Expect(QStringLiteral("Posting to account 99999"));
-    EXPECT_TRUE(ConvertSablecrestLedger(Files()));
+    User.Expect(QStringLiteral("Posting to account 99999: $25.00 Stamps\nTotal 19999 Total begins at account "
+                               "20000, above its own number"));
+    EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
     EXPECT_EQ(Archived("Mar05-1.mdb"), 2);
     EXPECT_TRUE(OutOfBalance().IsZero());
 }
@@ -105,7 +108,7 @@ TEST_F(SablecrestLedgerTest, PutsClosingEntriesIntoTheLastPeriodOfTheirYear) {
             .Put(897, "        9.00");
     Write("GLDAT10", {cash.Put(1, "10100"), income.Put(1, "40100")});
     User.Expect(QStringLiteral("June, 2004: debits less credits are $40.00"));
-    EXPECT_TRUE(ConvertSablecrestLedger(Files()));
+    EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
     clsGLAccount account;
     EXPECT_EQ(Read(account, 10100).Balance(1)(), 35_usd);
     EXPECT_EQ(Read(account, 40100).Balance(1)(), 5_usd);
@@ -114,10 +117,11 @@ TEST_F(SablecrestLedgerTest, PutsClosingEntriesIntoTheLastPeriodOfTheirYear) {
 
 TEST_F(SablecrestLedgerTest, AsksAboutCorruptRecordsBeforeItWrites) {
     User.Expect(QStringLiteral("File not found: ") + Folder.path());
-    EXPECT_TRUE(ConvertSablecrestLedger(Files()));
+    EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
     WriteBooks();
     Write("GLDAT50", {"10000 10 H Assets\n" + QByteArray(60, ' ')});
     User.Expect(QStringLiteral("GLDAT50.007 data is corrupt around line 0\n\nRecord: 10000"), AnswerCancel);
+    User.Expect(QStringLiteral("Data was NOT converted."));
     EXPECT_FALSE(ConvertSablecrest(Files()));
     EXPECT_EQ(clsGLAccount().RecordCount(), 0);
 }

@@ -86,7 +86,7 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
                        LinePayment("2", "501", "2", "100.00")});
     for (int run = 0; run < 2; ++run) {
         User.Expect(QStringLiteral("Vendor GONE, invoice 3: the vendor is not on file"));
-        EXPECT_TRUE(ConvertSablecrestPayables(Files()));
+        EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
         EXPECT_EQ(ControlInfo().NextCheckNumber(), 1235);
         clsAPVendor vendor;
         ASSERT_TRUE(vendor.Read("=", "ACE"));
@@ -131,11 +131,10 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
 
 TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     Write("APDATH30", {Header("1", "500.00"), Header("1", "200.00").Put(47, "C"), Header("2", "100.00"),
-                       Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00"),
-                       Header("5", "80.00").Right(296, 307, "30.00")});
-    Write("APDATL30", {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"),
-                       Line("2", "1", "99.00"), Line("3", "1", "70.00"), Line("4", "1", "60.00"),
-                       Line("5", "1", "80.00"), Line("9", "1", "1.00")});
+                       Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00")});
+    Write("APDATL30",
+          {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
+           Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("9", "1", "1.00")});
     Write("APDATH40", {Check("4", "77", "60.00")});
     clsAPCheck other;
     other.AddNew();
@@ -145,9 +144,8 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     User.Expect(
         QStringLiteral("Vendor ACE, invoice 9: line of $1.00, without the invoice\n"
                        "Vendor ACE, invoice 2: taken over, but its lines do not add up to its amount\n"
-                       "Vendor ACE, invoice 4: check 77 is another one on file\n"
-                       "Vendor ACE, invoice 5: $30.00 of it was paid, but only $0.00 by checks on file"));
-    EXPECT_TRUE(ConvertSablecrestPayables(Files()));
+                       "Vendor ACE, invoice 4: check 77 is another one on file"));
+    EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     EXPECT_EQ(Stored("1").Gross(), 300_usd);
     EXPECT_EQ(Stored("1").Lines().back().Line(), 65);
     EXPECT_EQ(Stored("1").Lines().back().Amount(), -200_usd);

@@ -52,7 +52,7 @@ TEST_F(SablecrestPayrollTest, BringsEmployeesWithTheirDeductionsOnce) {
                 QStringLiteral("Employee 12: deduction GONE is not on file\nDeductions of employee 99"));
         else
             User.Expect(QStringLiteral("Deductions of employee 99"));
-        EXPECT_TRUE(ConvertSablecrestPayroll(Files()));
+        EXPECT_TRUE(ConvertSablecrestPayroll(Files(), Conversion));
         clsPREmployee employee;
         ASSERT_TRUE(employee.Read("=", "12"));
         EXPECT_EQ(employee.EmployeeType(), QStringLiteral("H"));

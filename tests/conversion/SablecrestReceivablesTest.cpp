@@ -66,7 +66,7 @@ protected:
 
 TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     User.Expect(QStringLiteral("what the older data lack, and convert again:\nincome account"));
-    EXPECT_FALSE(ConvertSablecrestReceivables(Files()));
+    EXPECT_FALSE(ConvertSablecrestReceivables(Files(), Conversion));
     EXPECT_EQ(clsARCustomer().RecordCount(), 0);
     ControlInfo().Update([](clsControlInfo& information) { information.ARIncomeAccount = 30100; });
 
@@ -76,7 +76,7 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     own.Save();
     for (int run = 0; run < 2; ++run) {
         User.Expect(QStringLiteral("Customer 12, invoice 9: line of $7.00, without the invoice"));
-        EXPECT_TRUE(ConvertSablecrestReceivables(Files()));
+        EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
         EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("1000"));
         EXPECT_EQ(ControlInfo().ARAutonumber(), 1);
         clsARInvoice& invoice = Stored("12", "1");
@@ -101,6 +101,6 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     ASSERT_TRUE(voids.Process({2}));
     EXPECT_EQ(Stored("12", "1").Balance(), 111_usd);
     User.Expect(QStringLiteral("invoice 9"));
-    EXPECT_TRUE(ConvertSablecrestReceivables(Files()));
+    EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
     EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 3}));
 }

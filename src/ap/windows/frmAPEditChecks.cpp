@@ -8,7 +8,6 @@
 #include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
 
 frmAPEditChecks::frmAPEditChecks() : Window(QStringLiteral("Edit Checks")) {
@@ -136,8 +135,7 @@ void frmAPEditChecks::Save() {
             numbers << QString::number(check.Number);
         clsReport report;
         InitReport(report, QStringLiteral("apvoid.rpt"));
-        report.SelectionFormula =
-            RangeListToFormula(QStringLiteral("{AP Checks.Check}"), numbers.join(QStringLiteral(", ")), 0);
+        report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(numbers.join(u','));
         report.Destination = clsReport::Printer;
         report.Action();
         ControlInfo().Read(); // date and accounts, as they are now

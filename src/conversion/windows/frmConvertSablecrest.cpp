@@ -17,11 +17,9 @@ private:
     void Convert() {
         btnOK->setEnabled(false);
         running = true;
-        bool isWhole = false;
-        SayErrors([&] { isWhole = ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text())); },
+        SayErrors([&] { ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text())); },
                   SablecrestTitle);
         running = false;
-        if (isWhole) Message(QStringLiteral("Conversion is complete."));
         Close();
     }
     bool MayClose() override { return !running && Window::MayClose(); }

@@ -4,16 +4,21 @@
 class SablecrestWindowTest : public SablecrestBooks<WindowTest> {};
 
 TEST_F(SablecrestWindowTest, ConvertsTheCompanyOfTheFolder) {
-    Write("JCDAT10", {Columns(1125).Put(1, "1").Put(8, "Hill")});
-    CommandOf(QStringLiteral("mnuConvertSablecrest"))();
-    ASSERT_EQ(OpenWindows().size(), 1);
-    Window& window = *OpenWindows().first();
-    TypeIn(window, "fldCompany", "7");
-    TypeIn(window, "fldFolder", Folder.path());
-    Picture(window, "sablecrest");
-    for (const char* missing :
-         {"GLDAT60.007", "JCDAT40.007", "APDAT01.007", "PRDAT10.007", "Conversion is complete."})
-        User.Expect(QLatin1String(missing));
-    Click(window, "btnOK");
-    EXPECT_TRUE(OpenWindows().isEmpty());
+    for (const char* empty : {"PRDAT10", "PRDAT20", "PRDATH80", "PRDATH81"}) Write(empty, {});
+    for (const char* company : {"7", "8"}) {
+        CommandOf(QStringLiteral("mnuConvertSablecrest"))();
+        ASSERT_EQ(OpenWindows().size(), 1);
+        Window& window = *OpenWindows().first();
+        TypeIn(window, "fldCompany", company);
+        TypeIn(window, "fldFolder", Folder.path());
+        Picture(window, "sablecrest");
+        const bool isThere = *company == '7';
+        for (const char* missing : {"GLDAT60.00", "JCDAT10.00", "APDAT01.00"})
+            User.Expect(QLatin1String(missing) + QLatin1String(company));
+        if (!isThere) User.Expect(QStringLiteral("PRDAT10.008"));
+        User.Expect(isThere ? QStringLiteral("Conversion is complete.")
+                            : QStringLiteral("Data was NOT converted."));
+        Click(window, "btnOK");
+        EXPECT_TRUE(OpenWindows().isEmpty());
+    }
 }
