@@ -10,7 +10,6 @@
 #include "jc/clsJCPayment.h"
 #include "shared/clsControlInfo.h"
 #include <map>
-#include <numeric>
 #include <tuple>
 
 namespace {
@@ -24,16 +23,21 @@ struct InvoiceKey {
         return std::tie(Vendor, Invoice) < std::tie(other.Vendor, other.Invoice);
     }
 };
+// Not beyond the limit, nor on the other side of zero
+Money Within(Money amount, Money limit) {
+    return std::clamp(amount, std::min(limit, Money()), std::max(limit, Money()));
+}
+
 struct Line {
     int Account = 0;
     QString Job, Category, Class;
     Money Amount, PaidInAll;
     std::map<int, Money> Paid; // by the checks on file
 
-    // What checks that are gone have paid
-    Money Former() const {
-        return std::accumulate(Paid.begin(), Paid.end(), PaidInAll,
-                               [](Money rest, const auto& paid) { return rest - paid.second; });
+    // What the checks on file leave of an amount
+    Money Rest(Money amount) const {
+        for (const auto& [check, paid] : Paid) amount -= paid;
+        return Within(amount, Amount);
     }
 };
 struct Payment {
@@ -239,10 +243,6 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     }
 }
 
-Money Within(Money amount, Money limit) {
-    return std::clamp(amount, std::min(limit, Money()), std::max(limit, Money()));
-}
-
 // By a check of its own, where the one that has paid is gone
 void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check) {
     const Money cash = source.Cash.Missing();
@@ -257,32 +257,34 @@ void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check
         owed ? Within(Within(source.Discounts.Missing(), discount), owed + discount) : discount;
 
     Money told;
-    for (const auto& [number, line] : source.Lines) told += line.Former();
+    for (const auto& [number, line] : source.Lines) told += line.Rest(line.PaidInAll);
     for (clsAPLine& line : invoice.Lines()) {
         const Line& read = source.Lines.at(line.Line());
         clsAPJCPayment& part = line.Payments.Add();
         part.Check = check;
-        part.Amount = told ? read.Former() : read.Former() - read.PaidInAll + read.Amount;
+        part.Amount = read.Rest(told ? read.PaidInAll : read.Amount);
     }
 }
 
-// Job cost may still know the check, so only what it lacks is added.
-void AddFormerPaymentToJobs(clsAPInvoice& invoice, int check) {
+// Job cost may know checks that are gone, so only what it lacks is added.
+void AddPaymentsToJobs(clsAPInvoice& invoice) {
     clsJCDetail detail;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
-        const auto former = cost.Paid.find(check);
-        if (former == cost.Paid.end() || !ReadJobCost(detail, key, invoice, {})) continue;
-        Money paid;
-        for (const auto& [number, amount] : cost.Paid) paid += amount;
-        const Money lacking = Within(paid - detail.TotalPayments(), former->second);
-        if (!lacking) continue;
-        clsJCPayment payment;
-        payment.AddNew();
-        payment.SetDetail(detail);
-        payment.Check = check;
-        payment.Amount = lacking;
-        payment.ReadOnly = true;
-        payment.Save();
+        if (!ReadJobCost(detail, key, invoice, {})) continue;
+        const Money known = detail.TotalPayments();
+        Money lacking = -known;
+        for (const auto& [check, amount] : cost.Paid) lacking += amount;
+        for (const auto& [check, amount] : cost.Paid) {
+            clsJCPayment payment;
+            payment.AddNew();
+            payment.SetDetail(detail);
+            payment.Check = check;
+            payment.Amount = known ? Within(lacking, amount) : amount;
+            if (!payment.Amount() || payment.IsOnFile()) continue;
+            payment.ReadOnly = true;
+            payment.Save();
+            lacking -= payment.Amount();
+        }
     }
 }
 
@@ -367,8 +369,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
                 return;
             }
             Fill(invoice, source, vendor);
-            const int former = checks.NextFormer();
-            RecordFormerPayment(invoice, source, former);
+            RecordFormerPayment(invoice, source, checks.NextFormer());
             const std::map<APJobCostKey, APJobCost> billed = JobCostsOf(invoice);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
@@ -376,7 +377,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
             TakeRetainageOffJobs(billed, invoice);
-            AddFormerPaymentToJobs(invoice, former);
+            AddPaymentsToJobs(invoice);
             checks.Write(invoice);
         });
     });

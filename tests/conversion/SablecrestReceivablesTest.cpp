@@ -18,15 +18,15 @@ protected:
                               .Right(63, 72, "1001")
                               .Put(96, "12")});
         Write("ARDAT10", {Columns(317).Put(1, "12").Put(8, "Jones").Right(284, 293, "8")});
-        Write("ARDATH60",
-              {Header("1", "111.00"), Header("2", "50.00"), Header("3", "150.00", "13").Put(400, "C")});
+        Write("ARDATH60", {Header("1", "111.00"), Header("2", "50.00"),
+                           Header("3", "150.00", "13").Put(400, "C"), Header("4", "30.00")});
         Write("ARDATL60", {Line("1", "2", "0.00", "5.00").Put(208, "SHINGLES").Put(11, "ROOF"),
                            Line("1", "1", "100.00", "6.00").Put(11, "FIRST"), Line("9", "1", "7.00", "")});
         Write("ARDAT64", {Receipt("1", "161.00"), Receipt("2", "20.00")});
-        const auto payment = [](const char* invoice, const char* amount) {
-            return Columns(78).Put(19, "12").Put(26, invoice).Right(39, 50, amount).Right(54, 63, "1");
+        const auto payment = [](const char* invoice, const char* amount, const char* receipt = "1") {
+            return Columns(78).Put(19, "12").Put(26, invoice).Right(39, 50, amount).Right(54, 63, receipt);
         };
-        Write("ARDATH70", {payment("1", "111.00"), payment("2", "10.00")});
+        Write("ARDATH70", {payment("1", "111.00"), payment("2", "10.00"), payment("4", "30.00", "8")});
     }
     static Columns Header(const char* invoice, const char* amount, const char* customer = "12") {
         return Columns(539)
@@ -89,10 +89,11 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
         EXPECT_EQ(Stored("12", "2").Balance(), 40_usd);
         EXPECT_EQ(Stored("13", "3").NetAmount(), -150_usd);
         EXPECT_EQ(Stored("13", "3").InvType(), clsARInvoice::CreditMemos);
+        EXPECT_TRUE(Stored("12", "4").Paid()); // though the receipt is gone
         clsARCustomer customer;
         ASSERT_TRUE(customer.Read("=", "13"));
         EXPECT_EQ(customer.Name(), QStringLiteral("unknown customer"));
-        EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 2, 3}));
+        EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 2, 3, 4}));
     }
 
     // What is left can be received, and the receipt taken back.
@@ -102,5 +103,5 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     EXPECT_EQ(Stored("12", "1").Balance(), 111_usd);
     User.Expect(QStringLiteral("invoice 9"));
     EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
-    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 3}));
+    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 3, 4}));
 }
