@@ -223,7 +223,7 @@ bool BankReconciliation::Gather(bool withCleared) {
     std::map<Identity, BankMark> marks;
     for (int list = 0; list < ListCount; ++list)
         for (const BankItem& item : List(list))
-            if (item.IsEntry())
+            if (item.IsEntry)
                 found[list].push_back(item);
             else if (item.IsChanged())
                 marks[IdentityOf(list, item)] = item.Mark;
@@ -324,6 +324,7 @@ void BankReconciliation::AddEntry(const QDate& date, int otherAccount, Money amo
                                   const QString& description, const QString& reference) {
     BankItem item;
     item.Key = nextEntry--;
+    item.IsEntry = true;
     item.Date = date;
     item.Amount = amount;
     item.Source = reference;
@@ -354,7 +355,7 @@ void BankReconciliation::AddStatementCharges() {
 bool BankReconciliation::HasChanges() const {
     for (const Items& list : items)
         for (const BankItem& item : list)
-            if (item.IsCharge ? item.Mark != BankMark::Cleared : item.IsEntry() || item.IsChanged())
+            if (item.IsCharge ? item.Mark != BankMark::Cleared : item.IsEntry || item.IsChanged())
                 return true;
     return false;
 }
@@ -396,7 +397,7 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
     books.Cleared = isCreditAccount ? -balance : balance;
     for (int list = 0; list < ListCount; ++list)
         for (const BankItem& item : List(list)) {
-            if (item.Mark != BankMark::None || !item.InLedger || item.IsEntry()) continue;
+            if (item.Mark != BankMark::None || !item.InLedger || item.IsEntry) continue;
             if (list == Checks) books.Cleared += item.Amount;
             if (list == Deposits) books.Cleared -= item.Amount;
             if (list == Journal) books.JournalEntries += item.Amount;
@@ -414,14 +415,14 @@ bool BankReconciliation::AddOlderEntries(BookBalance& books) const {
 // Saving
 
 bool BankReconciliation::MustStore(const BankItem& item) const {
-    return !item.IsEntry() && (item.IsChanged() || early.contains(IdentityOf(Journal, item)));
+    return !item.IsEntry && (item.IsChanged() || early.contains(IdentityOf(Journal, item)));
 }
 
 bool BankReconciliation::MayPostEntries() {
     ControlInfo().Read();
     clsGLAccount known;
     for (BankItem& item : items[Journal]) {
-        if (!item.IsEntry()) continue;
+        if (!item.IsEntry) continue;
         for (int account : {Account.CashAccount(), item.OtherAccount}) {
             if (known.IsGLPostingAccount(account) && item.OtherAccount != Account.CashAccount()) continue;
             AppMsgBox(QStringLiteral("%1:\n%2 is no account for this posting.  Nothing was saved.\nPlease "
@@ -491,7 +492,7 @@ void BankReconciliation::StorePostings(const QDate& month, const QByteArray& sch
 
 void BankReconciliation::PostEntries() const {
     for (const BankItem& item : List(Journal)) {
-        if (!item.IsEntry()) continue;
+        if (!item.IsEntry) continue;
         GLBatch batch("GJ", item.Date, item.Source);
         batch.Cleared = short(item.Mark);
         batch.Post(Account.CashAccount(), 'D', item.Amount, item.Name);

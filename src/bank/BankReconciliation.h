@@ -18,8 +18,7 @@ enum class BankMark { None, Cleared, Excluded };
 
 // A check, a receipt or a journal posting to the cash account.
 struct BankItem {
-    // The check's or receipt's number, the posting's key; negative: an entry of this reconciliation
-    int Key = 0;
+    int Key = 0; // the check's or receipt's number, the posting's key
     QDate Date;
     Money Amount; // of a journal item: positive when it raises the balance
     BankMark Mark = BankMark::None, Stored = BankMark::None;
@@ -27,11 +26,11 @@ struct BankItem {
     QString Name;
     QDate Month;           // whose archive holds the posting; invalid: it waits in the company
     bool IsOlder = false;  // than the six months of the usual list
+    bool IsEntry = false;  // made in this reconciliation
     int OtherAccount = 0;  // of an entry
     bool IsCharge = false; // of the statement
     bool InLedger = true;  // its module has posted it
 
-    bool IsEntry() const { return Key < 0; }
     bool IsChanged() const { return Mark != Stored; }
     bool IsClearedNow() const { return Mark == BankMark::Cleared && IsChanged(); }
 };

@@ -104,6 +104,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     Check(101, 400_usd);
     Check(102, 0_usd);
     Check(103, 30_usd, true);
+    Check(-1, 70_usd, true); // of older books
     clsPRTimeCardHeader card;
     card.Employee = "7";
     card.Process = 5;
@@ -139,8 +140,10 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_EQ(statement.Totals().Debits, 3.29_usd);
     statement.Toggle(Journal, 1);
     EXPECT_EQ(statement.List(Journal)[1].Mark, BankMark::Excluded);
-    ASSERT_TRUE(statement.Gather(true));
-    EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  |AP103 *");
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(statement.Gather(true));
+        EXPECT_EQ(Shown(statement, Checks), u"AP-1 *|AP101  |PR101  |AP103 *");
+    }
     EXPECT_EQ(Shown(statement, Journal).left(24), u"1  |1  |1 ?|1 ?|20100915"); // July too
     EXPECT_TRUE(statement.List(Journal)[0].IsOlder && !statement.List(Journal)[1].IsOlder);
     EXPECT_EQ(statement.Totals().Debits, 3.20_usd);

@@ -27,7 +27,7 @@ public:
         rows.clear();
         for (int i = 0; i < int(statement.List(list).size()); ++i) {
             const BankItem& item = statement.List(list)[size_t(i)];
-            if (!withPrevious && !item.IsEntry() && (item.IsOlder || item.Stored != BankMark::None)) continue;
+            if (!withPrevious && !item.IsEntry && (item.IsOlder || item.Stored != BankMark::None)) continue;
             if (view == Cleared && item.Mark != BankMark::Cleared) continue;
             if (view == NotCleared && item.Mark != BankMark::None) continue;
             rows.append(i);
