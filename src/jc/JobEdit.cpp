@@ -1,6 +1,7 @@
 #include "jc/JobEdit.h"
 
 #include "shared/Messages.h"
+#include <limits>
 
 namespace {
 
@@ -261,7 +262,7 @@ PaymentEdit::PaymentEdit(DetailEdit& opened, Bookmark of)
 
 bool PaymentEdit::FirstPayment() {
     Payment.SetDetail(detail);
-    Payment.Check = 0;
+    Payment.Check = std::numeric_limits<int>::min(); // those of older books may have numbers below 0
     return Payment.Read(">");
 }
 

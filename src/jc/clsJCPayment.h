@@ -23,8 +23,8 @@ public:
 
     void SetDetail(const clsJCDetail& detail); // the keys of the cost that it pays
 
-    // Read takes the keys left out from the record and stays within one detail: ">" with check number 0 and
-    // then the moves step through its payments.
+    // Read takes the keys left out from the record and stays within one detail: ">" with the lowest number
+    // and then the moves step through its payments.
 
     bool Save(Bookmark at = 0) override;
     bool ReadByCheck(const char* operation, int check) { return ReadBy("By check", operation, check); }

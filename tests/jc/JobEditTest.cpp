@@ -86,7 +86,7 @@ TEST_F(JobEditTest, WhatPayablesPostedKeepsItsKeysAndStays) {
     posted.Save();
     clsJCPayment check;
     check.SetDetail(posted);
-    check.Check = 70;
+    check.Check = -1; // of older books
     check.Amount = 100_usd;
     check.ReadOnly = true;
     check.Save();
@@ -117,7 +117,7 @@ TEST_F(JobEditTest, WhatPayablesPostedKeepsItsKeysAndStays) {
     User.Expect(QStringLiteral("You cannot delete it here."));
     EXPECT_FALSE(payments.Remove(paid));
     User.Expect(QStringLiteral("You cannot change the check number here."));
-    EXPECT_FALSE(Pay(payments, 70, 1_usd));
+    EXPECT_FALSE(Pay(payments, -1, 1_usd));
 }
 
 TEST_F(JobEditTest, APaymentIsEnteredOnceAndNeverExceedsTheInvoice) {
