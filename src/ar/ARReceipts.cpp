@@ -286,7 +286,7 @@ bool ReceiptsExistUntil(const QDate& cutoff) {
 
 // Conversions mark as cleared what was received before them.
 static QString ReconcilesReceipts() {
-    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" <> 'CONVERT'");
+    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" IS NOT 'CONVERT'");
 }
 
 static QStringList& KeptInvoices() {
