@@ -90,9 +90,9 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
         if (toPrint) detail.ToPrint = true;
         detail.Save();
         for (const auto& [check, paid] : change.Paid) AddPayment(detail, check, paid, false);
-        // An earlier invoice of the same number, removed since, may have left its part.
-        if (!after.contains(key) && !detail.Amount() && !detail.FromJournal() && !detail.TotalPayments())
-            detail.Delete();
+        // An earlier invoice of the same number, removed since, may have left its part. Payments go with their cost:
+        // those of older books may differ from the invoice's.
+        if (!after.contains(key) && !detail.Amount() && !detail.FromJournal()) detail.Delete();
         total += detail.Amount() - stored;
     }
     billed.Tell(QStringLiteral("Invoice %1 for Vendor %2").arg(invoice.Invoice().trimmed(), invoice.Vendor()),

@@ -1,8 +1,12 @@
 #include "conversion/ConvertedInvoice.h"
 
+#include "ap/APQuickCheck.h"
+#include "ap/JobPayments.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
+#include "jc/clsJCDetail.h"
+#include "jc/clsJCPayment.h"
 #include "shared/values/Spread.h"
 
 namespace {
@@ -104,6 +108,27 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
     for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
     invoice.Paid = isPaidOff;
     return fits;
+}
+
+void AddPaymentsToJobs(clsAPInvoice& invoice) {
+    clsJCDetail detail;
+    for (const auto& [key, cost] : JobCostsOf(invoice)) {
+        if (!ReadJobCost(detail, key, invoice, {})) continue;
+        const Money known = detail.TotalPayments();
+        Money lacking = -known;
+        for (const auto& [check, amount] : cost.Paid) lacking += amount;
+        for (const auto& [check, amount] : cost.Paid) {
+            clsJCPayment payment;
+            payment.AddNew();
+            payment.SetDetail(detail);
+            payment.Check = check;
+            payment.Amount = known ? Within(lacking, amount) : amount;
+            if (!payment.Amount() || payment.IsOnFile()) continue;
+            payment.ReadOnly = true;
+            payment.Save();
+            lacking -= payment.Amount();
+        }
+    }
 }
 
 void AddConvertedReceipt(clsARInvoice& invoice, Money amount, bool cleared) {

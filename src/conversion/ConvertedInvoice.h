@@ -18,6 +18,10 @@ class clsARInvoice;
 // are.
 bool SettleConvertedInvoice(clsAPInvoice& invoice);
 
+// Writes to the jobs what checks have paid of the invoice. Job cost may know checks that are gone, so only what it
+// lacks is added.
+void AddPaymentsToJobs(clsAPInvoice& invoice);
+
 // Who enters what older books say was received
 inline const QString Converter = QStringLiteral("CONVERT");
 

@@ -1,5 +1,6 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "conversion/ConvertedInvoice.h"
 #include "conversion/DosConversion.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
@@ -165,6 +166,8 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     detail.Hours = cost.Hours;
     detail.Billed = cost.IsBilled;
     detail.Save();
+    clsAPInvoice invoice;
+    if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) AddPaymentsToJobs(invoice);
     notes.Log << QStringLiteral("Cost %1 %2 %3 %4 %5 %6")
                      .arg(cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice,
                           detail.Amount().ToText());

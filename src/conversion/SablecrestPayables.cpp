@@ -1,4 +1,5 @@
 #include "ap/APLibrary.h"
+#include "ap/APQuickCheck.h"
 #include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -7,7 +8,6 @@
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
 #include "jc/clsJCDetail.h"
-#include "jc/clsJCPayment.h"
 #include "shared/clsControlInfo.h"
 #include <map>
 #include <tuple>
@@ -23,11 +23,6 @@ struct InvoiceKey {
         return std::tie(Vendor, Invoice) < std::tie(other.Vendor, other.Invoice);
     }
 };
-// Not beyond the limit, nor on the other side of zero
-Money Within(Money amount, Money limit) {
-    return std::clamp(amount, std::min(limit, Money()), std::max(limit, Money()));
-}
-
 struct Line {
     int Account = 0;
     QString Job, Category, Class;
@@ -263,28 +258,6 @@ void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check
         clsAPJCPayment& part = line.Payments.Add();
         part.Check = check;
         part.Amount = read.Rest(told ? read.PaidInAll : read.Amount);
-    }
-}
-
-// Job cost may know checks that are gone, so only what it lacks is added.
-void AddPaymentsToJobs(clsAPInvoice& invoice) {
-    clsJCDetail detail;
-    for (const auto& [key, cost] : JobCostsOf(invoice)) {
-        if (!ReadJobCost(detail, key, invoice, {})) continue;
-        const Money known = detail.TotalPayments();
-        Money lacking = -known;
-        for (const auto& [check, amount] : cost.Paid) lacking += amount;
-        for (const auto& [check, amount] : cost.Paid) {
-            clsJCPayment payment;
-            payment.AddNew();
-            payment.SetDetail(detail);
-            payment.Check = check;
-            payment.Amount = known ? Within(lacking, amount) : amount;
-            if (!payment.Amount() || payment.IsOnFile()) continue;
-            payment.ReadOnly = true;
-            payment.Save();
-            lacking -= payment.Amount();
-        }
     }
 }
 

@@ -43,15 +43,19 @@ protected:
                  "SELECT c.\"Check\", c.Amount, (SELECT coalesce(sum(p.Amount),0) FROM \"AP Payments\" p "
                  "WHERE p.\"Check\"=c.\"Check\" AND p.Type=1) FROM \"AP Checks\" c"))
             EXPECT_EQ(row[1].ToMoney(), row[2].ToMoney()) << what << " check " << row[0].ToInt();
+        Money onJobs;
         clsAPInvoice r;
         for (clsAPInvoice& i : Each(r)) {
             Money cash;
             for (clsAPLine& line : i.Lines()) {
                 EXPECT_EQ(line.PaymentAmount(), line.AmountPaid()) << what;
                 if (line.Account()) cash += line.AmountPaid();
+                if (!line.Job().isEmpty() && i.InvType() == 1) onJobs += line.AmountPaid();
             }
             EXPECT_EQ(cash, i.AmountPaid()) << what << qPrintable(i.Invoice());
         }
+        EXPECT_EQ(CompanyDatabase().QueryValue("SELECT sum(Amount) FROM \"JC Payments\"").ToMoney(), onJobs)
+            << what;
     }
 };
 
