@@ -94,6 +94,7 @@ struct Markup {
     bool IsSalesTax() const {
         return Description.trimmed().compare(QStringLiteral("sales tax"), Qt::CaseInsensitive) == 0;
     }
+    int RateDecimals() const { return IsSalesTax() ? 4 : 2; }
 };
 
 // Rows 0 to 5 for CostClassLetters; overhead is taken of their total, profit of that and the overhead.

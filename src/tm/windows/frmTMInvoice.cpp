@@ -333,7 +333,11 @@ void frmTMInvoice::SetUpMarkups() {
         return true;
     };
     MarkupText.Size(20).Check(take);
-    Rate.Check(take);
+    Rate.As([this](const QString& text) {
+            const int decimals = Edit.Rates[size_t(Markup.CurrentRow())].RateDecimals();
+            return PercentageText(AsciiToPercentage(text, 999.99, -999.99, decimals), decimals);
+        })
+        .Check(take);
 }
 
 void frmTMInvoice::ShowMarkups() {
@@ -342,7 +346,8 @@ void frmTMInvoice::ShowMarkups() {
     for (int i = 0; i < int(Edit.Rates.size()); ++i) {
         const ::Markup& row = Edit.Rates[size_t(i)];
         rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description,
-                     PercentageText(row.Percentage, 2), row.Amount.ToText(), row.Billed.ToText()});
+                     PercentageText(row.Percentage, row.RateDecimals()), row.Amount.ToText(),
+                     row.Billed.ToText()});
     }
     Markup.SetRows(rows);
 }

@@ -56,6 +56,17 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     Type("Wages"); // where the message has led
     Press(Qt::Key_Tab);
     EXPECT_EQ(GridRow(markups, 0), "Labor|$1,000.00|Wages|0.00%|$0.00|$1,000.00");
+    markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
+    Settle();
+    for (const char* cell : {"Sales Tax", "8.375"}) {
+        Type(cell);
+        Press(Qt::Key_Tab);
+    }
+    EXPECT_EQ(GridRow(markups, Markups::Profit), "Profit|$1,300.00|Sales Tax|8.3750%|$108.88|$1,408.88");
+    markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
+    Settle();
+    Press(Qt::Key_Delete);
+    Press(Qt::Key_Tab);
     markups.GoTo(*markups.FindColumn(QStringLiteral("%")), Markups::Profit);
     Settle();
     Type("10");
