@@ -23,23 +23,19 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
 
 void ConversionRun::Log(const QString& line) {
     if (logFailed) return;
-    if (!log.isOpen()) {
-        logFailed = !log.open(QFile::WriteOnly);
-        if (logFailed) {
-            AppMsgBox(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
-                          .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()),
-                      InformationIcon, title);
-            return;
-        }
-        log.write(heading.toUtf8() + "\r\n");
-    }
-    log.write(line.toUtf8() + "\r\n");
+    QByteArray text = line.toUtf8() + "\r\n";
+    if (!log.isOpen() && log.open(QFile::WriteOnly | QFile::Unbuffered))
+        text.prepend(heading.toUtf8() + "\r\n");
+    if (log.isOpen() && log.write(text) == text.size()) return;
+    logFailed = true;
+    AppMsgBox(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
+                  .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()),
+              InformationIcon, title);
 }
 
 void ConversionRun::Tell(const QString& about, const QStringList& lines) {
     Log(about);
     for (const QString& line : lines) Log(u' ' + line);
-    log.flush();
     AppMsgBox(FirstLines(about, lines, logFailed ? QString() : QDir::toNativeSeparators(log.fileName())),
               InformationIcon, title);
 }

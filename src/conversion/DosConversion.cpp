@@ -65,8 +65,11 @@ bool DosConversion::Require(const DosFile& file) {
 }
 
 bool DosConversion::IsComplete(const DosFile& file, const QString& module) {
-    if (file.IsPresent()) return true;
-    const QString missing = file.Path + QStringLiteral(" is not present.");
+    return (file.IsPresent() && !file.IsEmpty()) ||
+           MayLack(file.Path + QStringLiteral(" is not present."), module);
+}
+
+bool DosConversion::MayLack(const QString& missing, const QString& module) {
     Log(missing);
     return AppMsgBox(QStringLiteral("%1\n\nDo you want to convert %2 without it?  It can't be added later.")
                          .arg(missing, module),

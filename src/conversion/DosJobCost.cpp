@@ -1,3 +1,4 @@
+#include "ap/APQuickCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "conversion/ConvertedInvoice.h"
@@ -7,6 +8,7 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 
 namespace {
 
@@ -38,6 +40,7 @@ struct Charge {
     Money Amount, Billed; // with what is held back
     Money Cents;          // that spreading it may have moved between the lines
     bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
+    bool BillsMoreThan(Money cost) const { return (Within(cost, Billed) - cost).Abs() <= Cents; }
 };
 
 Charge ChargeOf(const Cost& cost) {
@@ -45,12 +48,20 @@ Charge ChargeOf(const Cost& cost) {
     clsAPInvoice invoice;
     if (!invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) return charge;
     charge.IsOnFile = true;
-    for (const clsAPLine& line : invoice.Lines()) {
+    const auto& lines = invoice.Lines();
+    const bool isJobCharged = std::any_of(lines.begin(), lines.end(), [](const clsAPLine& line) {
+        return line.Account() && !line.Job().isEmpty();
+    });
+    for (const clsAPLine& line : lines) {
         if (line.Job() != cost.Job || line.Category() != cost.Category || line.Class() != cost.Class)
             continue;
+        // Costs that only repeat what the ledger's lines charge hold back as much as the whole invoice.
+        const Money held = line.Account() || isJobCharged
+                               ? line.RetainageAmount()
+                               : ShareOf(invoice.RetainageAmount(), line.Amount(), invoice.NetAmount());
         charge.Amount += line.Amount();
-        charge.Billed += line.Billed();
-        if (line.RetainageAmount() || line.RetainageReleased()) charge.Cents += Money(0.02);
+        charge.Billed += line.Amount() + held;
+        if (held || line.RetainageReleased()) charge.Cents += Money(0.02);
     }
     return charge;
 }
@@ -72,16 +83,20 @@ private:
 QString Costs::VendorOf(Cost cost) const {
     const QString name = cost.Name.trimmed(), code = NormalizeVendorCode(name);
     QString found;
-    bool hasInvoice = false;
+    enum { Nobody, Named, HasInvoice, BillsMore, BillsIt } best = Nobody;
     clsAPVendor vendor;
     for (int number = 1; !name.isEmpty() && vendor.ReadByName("=", NumberedName(name, number)); ++number) {
         cost.Vendor = vendor.Vendor();
         const qsizetype place = places.value(cost.Key(), -1);
         const Money whole = place < 0 ? cost.Amount : items[place].Amount + cost.Amount;
         const Charge charge = ChargeOf(cost);
-        if (charge.Billed && whole.Abs() <= charge.Billed.Abs() + charge.Cents) return cost.Vendor;
-        if (found.isEmpty() || (charge.IsOnFile && !hasInvoice)) found = cost.Vendor;
-        hasInvoice |= charge.IsOnFile;
+        const auto match = !charge.IsOnFile              ? Named
+                           : charge.Bills(whole)         ? BillsIt
+                           : charge.BillsMoreThan(whole) ? BillsMore
+                                                         : HasInvoice;
+        if (match <= best) continue;
+        best = match;
+        found = cost.Vendor;
     }
     return !found.isEmpty() ? found : !code.isEmpty() ? code : QStringLiteral("NONE");
 }
@@ -178,6 +193,10 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
 void DosConversion::ConvertJobCost() {
     const DosFile file = File(QStringLiteral("JOBCOST"));
     if (!Require(file)) return;
+    // Its costs belong to the vendors' invoices.
+    if (!payablesConverted &&
+        !MayLack(QStringLiteral("Accounts Payable was not converted."), QStringLiteral("Job Cost")))
+        return;
     QStringList damaged;
     const QList<DosRecord> records = file.Records(Fields, damaged);
     Convert(QStringLiteral("Job Cost"), damaged, [&](Notes& notes) {

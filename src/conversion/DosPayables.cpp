@@ -273,4 +273,5 @@ void DosConversion::ConvertPayables() {
                                              .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
                 });
     });
+    payablesConverted = true;
 }

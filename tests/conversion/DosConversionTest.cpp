@@ -138,14 +138,16 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
 
 TEST_F(DosConversionTest, WhatIsMissingIsTold) {
     QFile::remove(Dos.filePath("GLINFO2.DA1"));
-    QFile::remove(Dos.filePath("APNVOICE.DA1"));
+    Write("APNVOICE.DA1", {});
     Write("GLEDGER.DA1", {"10100,0,0,\"CASH", Record(32, {{1, 10200}, {4, "BANK"}, {6, 1}})});
     User.Expect("GLINFO2.DA1 is missing");
     User.Expect("GLEDGER.DA1: line 1 cannot be read");
     User.Expect("APNVOICE.DA1 is not present.", AnswerNo);
+    User.Expect("Accounts Payable was not converted.", AnswerNo);
     Convert();
     EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 9); // not overwritten by nothing
     EXPECT_FALSE(clsAPVendor().MoveFirst());          // the module waits for a later run
+    EXPECT_FALSE(clsJCJob().MoveFirst());             // and so do the costs of its invoices
     QFile log(Folder.filePath("CONVERT.LOG"));
     ASSERT_TRUE(log.open(QFile::ReadOnly));
     EXPECT_TRUE(log.readAll().contains("APNVOICE.DA1 is not present.\r\n"));
@@ -549,31 +551,35 @@ TEST_F(DosConversionTest, JobsBearRetainageOnceItIsReleased) {
         fields[56] = -FNR(gross / 10, 2);
         return Invoice(fields);
     };
-    Write("APNVOICE.DA1", {bill("acme", 1, {2992.54, 4992.52, 4670.20}), bill("acme", 2, {600}, 400),
-                           bill("beam1", 3, {1000}), bill("beam2", 4, {1000}), bill("beam1", 5, {500}),
-                           bill("beam2", 5, {500})});
+    Write(
+        "APNVOICE.DA1",
+        {bill("acme", 1, {2992.54, 4992.52, 4670.20}), bill("acme", 2, {600}, 400), bill("beam1", 3, {1000}),
+         bill("beam2", 4, {1000}), bill("beam1", 5, {900}), bill("beam2", 5, {500}),
+         // The job bears another amount than the ledger.
+         Invoice(
+             {{2, 6}, {6, 42000}, {16, 1200018}, {31, 1000}, {41, 800}, {51, 1000}, {55, 10}, {56, -100}})});
     const auto cost = [](const char* name, int number, double amount, int line = 0) {
         return Record(
             12, {{1, 12}, {2, 15 + line}, {3, 5}, {4, name}, {6, 90198}, {7, number}, {8, amount}, {11, 2}});
     };
-    const QByteArrayList costs{cost("ACME", 1, 2992.54),    cost("ACME", 1, 4992.52, 1),
-                               cost("ACME", 1, 4670.20, 2), cost("ACME", 2, 600),
-                               cost("BEAM CO", 3, 1000),    cost("BEAM CO", 4, 1000),
-                               cost("BEAM CO", 5, 500),     cost("BEAM CO", 5, 500)};
+    const QByteArrayList costs{
+        cost("ACME", 1, 2992.54), cost("ACME", 1, 4992.52, 1), cost("ACME", 1, 4670.20, 2),
+        cost("ACME", 2, 600),     cost("BEAM CO", 3, 1000),    cost("BEAM CO", 4, 1000),
+        cost("BEAM CO", 5, 500),  cost("BEAM CO", 5, 900),     cost("ACME", 6, 800, 3)};
     QFile::remove(Dos.filePath("JOBCOST.DA1"));
     User.Expect("JOBCOST.DA1 is not present");
     Convert();
     Write("JOBCOST.DA1", costs);
     User.Expect("keeps its ledger");
     Convert();
-    EXPECT_EQ(SumOf("Amount", "JC Detail"), 11389.73_usd + 500_usd + 1800_usd + 900_usd);
+    EXPECT_EQ(SumOf("Amount", "JC Detail"), 11389.73_usd + 500_usd + 1800_usd + 1260_usd + 720_usd);
     EXPECT_EQ(ProcessRetainage(Retainage::Release), 6);
     EXPECT_TRUE(APInvoiceRun().Process());
-    EXPECT_EQ(SumOf("Amount", "JC Detail"), 12655.26_usd + 600_usd + 2000_usd + 1000_usd);
+    EXPECT_EQ(SumOf("Amount", "JC Detail"), 12655.26_usd + 600_usd + 2000_usd + 1400_usd + 720_usd);
     for (const auto& [code, number] :
          {std::pair("BEAM1", "3"), {"BEAM2", "4"}, {"BEAM1", "5"}, {"BEAM2", "5"}})
         EXPECT_TRUE(clsJCDetail().Read("=", "12", "15", "M", code, number)) << code << number;
-    EXPECT_EQ(clsJCDetail().RecordCount(), 8);
+    EXPECT_EQ(clsJCDetail().RecordCount(), 9);
 }
 
 TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
@@ -586,6 +592,11 @@ TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
     QFile log(Folder.filePath("CONVERT.LOG"));
     ASSERT_TRUE(log.open(QFile::ReadOnly));
     EXPECT_TRUE(log.readAll().contains("Posting 70020 $7.00"));
+    log.remove();
+    ASSERT_TRUE(QFile::link(QStringLiteral("/dev/full"), log.fileName()));
+    User.Expect("the conversion leaves no log.\nNo space left");
+    User.Expect("keeps its ledger");
+    Convert();
 }
 
 } // namespace
