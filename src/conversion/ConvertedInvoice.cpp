@@ -1,7 +1,6 @@
 #include "conversion/ConvertedInvoice.h"
 
 #include "ap/APQuickCheck.h"
-#include "ap/JobPayments.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
@@ -78,6 +77,9 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
         // Costs of a job only repeat what other lines charge, in whole or in part.
         const Money repeated = billed - TotalOf(retained), costs = TotalOf(costOnly);
         const bool isRetained = repeated.Abs() < costs.Abs() || !repeated;
+        Lines holding = retained;
+        holding.removeIf([](const clsAPLine* line) { return line->RetainageReleased(); });
+        if (TotalOf(holding)) retained = holding;
         for (const Lines* lines : {&retained, &costOnly}) {
             Spread shares(lines == &retained ? invoice.RetainageAmount()
                           : isRetained ? ShareOf(invoice.RetainageAmount(), costs - repeated, whole).Rounded()
@@ -110,10 +112,37 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
     return fits;
 }
 
-void AddPaymentsToJobs(clsAPInvoice& invoice) {
+bool JobCharge::BillsMoreThan(Money cost) const {
+    return (Within(cost, Billed) - cost).Abs() <= Cents;
+}
+
+JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
+    JobCharge charge;
+    const auto& lines = invoice.Lines();
+    const bool isJobCharged = std::any_of(lines.begin(), lines.end(), [](const clsAPLine& line) {
+        return line.Account() && !line.Job().isEmpty();
+    });
+    for (const clsAPLine& line : lines) {
+        if (line.Job() != key.Job || line.Category() != key.Category || line.Class() != key.Class) continue;
+        // Costs that only repeat what the ledger's lines charge hold back as much as the whole invoice.
+        const Money held = line.Account() || isJobCharged
+                               ? line.RetainageAmount()
+                               : ShareOf(invoice.RetainageAmount(), line.Amount(), invoice.NetAmount());
+        charge.Amount += line.Amount();
+        charge.Billed += line.Amount() + held;
+        if (held || line.RetainageReleased()) charge.Cents += Money(0.02);
+    }
+    return charge;
+}
+
+void SettleJobCosts(clsAPInvoice& invoice) {
     clsJCDetail detail;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
         if (!ReadJobCost(detail, key, invoice, {})) continue;
+        if (detail.Amount() != cost.Amount && ChargeOf(invoice, key).Bills(detail.Amount())) {
+            detail.Amount = cost.Amount;
+            detail.Save();
+        }
         const Money known = detail.TotalPayments();
         Money lacking = -known;
         for (const auto& [check, amount] : cost.Paid) lacking += amount;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/values/Money.h"
+#include "ap/JobPayments.h"
 
 class clsAPInvoice;
 class clsARInvoice;
@@ -9,7 +9,8 @@ class clsARInvoice;
 // finds out whether it is paid. It is given
 //
 // - its totals, with retainage, discount and withholdings,
-// - its lines, with the amounts as they were billed or without the retainage already,
+// - its lines, with the amounts as they were billed or without the retainage already; those of which nothing is held
+//   back, though it is of others, with their retainage released,
 // - its payments: the cash and the discount of each check,
 // - in the payments of its lines what a check paid on each, by any measure. Where there are none the check is
 //   spread over the lines.
@@ -18,9 +19,19 @@ class clsARInvoice;
 // are.
 bool SettleConvertedInvoice(clsAPInvoice& invoice);
 
-// Writes to the jobs what checks have paid of the invoice. Job cost may know checks that are gone, so only what it
-// lacks is added.
-void AddPaymentsToJobs(clsAPInvoice& invoice);
+// What an invoice charges a job's category with.
+struct JobCharge {
+    Money Amount, Billed; // with what is held back
+    Money Cents;          // that spreading it may have moved between the lines
+    bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
+    bool BillsMoreThan(Money cost) const;
+};
+JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key);
+
+// To be called once both the invoice and costs of it are on file, whichever came first. The costs of older books
+// have what the invoice holds back; here that is charged once it is released. Of what checks have paid only what job
+// cost lacks is added, since it may know checks that are gone.
+void SettleJobCosts(clsAPInvoice& invoice);
 
 // Who enters what older books say was received
 inline const QString Converter = QStringLiteral("CONVERT");

@@ -8,7 +8,6 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
 #include "shared/clsControlInfo.h"
-#include "shared/values/Spread.h"
 
 namespace {
 
@@ -34,38 +33,6 @@ QString NameOf(const DosRecord& record) {
     return name.isEmpty() ? QStringLiteral(" ") : name;
 }
 
-// What an invoice charges
-struct Charge {
-    bool IsOnFile = false;
-    Money Amount, Billed; // with what is held back
-    Money Cents;          // that spreading it may have moved between the lines
-    bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
-    bool BillsMoreThan(Money cost) const { return (Within(cost, Billed) - cost).Abs() <= Cents; }
-};
-
-Charge ChargeOf(const Cost& cost) {
-    Charge charge;
-    clsAPInvoice invoice;
-    if (!invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) return charge;
-    charge.IsOnFile = true;
-    const auto& lines = invoice.Lines();
-    const bool isJobCharged = std::any_of(lines.begin(), lines.end(), [](const clsAPLine& line) {
-        return line.Account() && !line.Job().isEmpty();
-    });
-    for (const clsAPLine& line : lines) {
-        if (line.Job() != cost.Job || line.Category() != cost.Category || line.Class() != cost.Class)
-            continue;
-        // Costs that only repeat what the ledger's lines charge hold back as much as the whole invoice.
-        const Money held = line.Account() || isJobCharged
-                               ? line.RetainageAmount()
-                               : ShareOf(invoice.RetainageAmount(), line.Amount(), invoice.NetAmount());
-        charge.Amount += line.Amount();
-        charge.Billed += line.Amount() + held;
-        if (held || line.RetainageReleased()) charge.Cents += Money(0.02);
-    }
-    return charge;
-}
-
 // The lines of one cost are one record; categories keep the order of the file.
 class Costs {
 public:
@@ -89,11 +56,12 @@ QString Costs::VendorOf(Cost cost) const {
         cost.Vendor = vendor.Vendor();
         const qsizetype place = places.value(cost.Key(), -1);
         const Money whole = place < 0 ? cost.Amount : items[place].Amount + cost.Amount;
-        const Charge charge = ChargeOf(cost);
-        const auto match = !charge.IsOnFile              ? Named
-                           : charge.Bills(whole)         ? BillsIt
-                           : charge.BillsMoreThan(whole) ? BillsMore
-                                                         : HasInvoice;
+        clsAPInvoice invoice;
+        auto match = Named;
+        if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) {
+            const JobCharge charge = ChargeOf(invoice, {cost.Job, cost.Category, cost.Class});
+            match = charge.Bills(whole) ? BillsIt : charge.BillsMoreThan(whole) ? BillsMore : HasInvoice;
+        }
         if (match <= best) continue;
         best = match;
         found = cost.Vendor;
@@ -175,14 +143,13 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     if (detail.IsOnFile()) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;
-    // The files charge a job with whole invoices. Here what an invoice holds back is charged once it is released.
-    const Charge charge = ChargeOf(cost);
-    detail.Amount = charge.Bills(cost.Amount) ? charge.Amount : cost.Amount;
+    detail.Amount = cost.Amount;
     detail.Hours = cost.Hours;
     detail.Billed = cost.IsBilled;
     detail.Save();
     clsAPInvoice invoice;
-    if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) AddPaymentsToJobs(invoice);
+    if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) SettleJobCosts(invoice);
+    detail.Read();
     notes.Log << QStringLiteral("Cost %1 %2 %3 %4 %5 %6")
                      .arg(cost.Job, cost.Category, cost.Class, cost.Vendor, cost.Invoice,
                           detail.Amount().ToText());

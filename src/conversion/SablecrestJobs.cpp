@@ -1,4 +1,6 @@
+#include "ap/clsAPInvoice.h"
 #include "conversion/Conversion.h"
+#include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -7,6 +9,7 @@
 #include "jc/clsJCProject.h"
 #include <QSet>
 #include <map>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -206,13 +209,19 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
         ForEach(Task, categoriesItem, categories, [&](const SourceRecord& record) {
             if (isNew(record.Text(1, 6))) WriteCategory(record);
         });
+        std::set<std::pair<QString, QString>> invoices;
         ForEach(Task, QStringLiteral("Detail Cost"), costs, [&](const auto& item) {
             const auto& [key, cost] = item;
             if (key.Job.trimmed().isEmpty() || key.Category.trimmed().isEmpty())
                 leftOut << QStringLiteral("Cost without job or category: vendor %1, invoice %2, %3")
                                .arg(key.Vendor.trimmed(), key.Invoice.trimmed(), cost.Amount.ToText());
-            else if (isNew(key.Job))
+            else if (isNew(key.Job)) {
                 WriteCost(key, cost);
+                invoices.emplace(key.Vendor, key.Invoice);
+            }
         });
+        clsAPInvoice invoice; // payables may have come over before
+        for (const auto& [vendor, number] : invoices)
+            if (invoice.Read("=", vendor, number, clsAPInvoice::Processed)) SettleJobCosts(invoice);
     });
 }

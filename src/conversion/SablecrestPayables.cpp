@@ -1,13 +1,11 @@
 #include "ap/APLibrary.h"
 #include "ap/APQuickCheck.h"
-#include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "conversion/Conversion.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
-#include "jc/clsJCDetail.h"
 #include "shared/clsControlInfo.h"
 #include <map>
 #include <tuple>
@@ -42,6 +40,8 @@ struct Payment {
 struct Invoice {
     SourceRecord Header; // the last one
     Money Gross, Adjustment, Retainage, Discount, WorkersComp;
+    double RetainageRate = 0;
+    bool IsRetained = false, IsMemoRetained = false;
     std::map<int, Line> Lines;
     std::map<int, Payment> Payments; // by check
     FormerPayments Cash, Discounts;
@@ -64,7 +64,7 @@ QString NameOf(const InvoiceKey& key) {
 }
 
 void AddHeader(Invoice& invoice, const SourceRecord& record) {
-    const bool isMemo = record.Is(47, 'C'), isRetained = !record.Is(335, 'N');
+    const bool isMemo = record.Is(47, 'C');
     const auto add = [&](Money& total, int from) {
         const Money amount = record.Amount(from, from + 11);
         total += isMemo ? -amount : amount;
@@ -74,10 +74,11 @@ void AddHeader(Invoice& invoice, const SourceRecord& record) {
     add(invoice.Gross, 86);
     for (int adjustment : {112, 125, 185}) add(invoice.Adjustment, adjustment);
     const bool isCredit = invoice.Gross + invoice.Adjustment < before;
-    if (isRetained)
+    if (!record.Is(335, 'N')) {
         add(invoice.Retainage, 152);
-    else
-        invoice.Retainage = {};
+        invoice.RetainageRate = record.Number(145, 150);
+        (isMemo ? invoice.IsMemoRetained : invoice.IsRetained) = bool(record.Amount(152, 163));
+    }
     add(invoice.Discount, 99);
     add(invoice.WorkersComp, 232);
     // Settled without any discount: it was lost.
@@ -207,7 +208,7 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     invoice.Gross = source.Gross;
     invoice.Adjustment = source.Adjustment;
     invoice.RetainageAmount = source.Retainage;
-    invoice.RetainageRate = header.Is(335, 'N') ? 0 : header.Number(145, 150);
+    invoice.RetainageRate = source.RetainageRate;
     invoice.DiscountAmount = source.Discount;
     invoice.WorkersComp = source.WorkersComp;
     invoice.EnteredBy = header.Text(205, 212);
@@ -229,6 +230,8 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
         added.Category = line.Category;
         added.Class = line.Class;
         added.Amount = line.Amount;
+        added.RetainageReleased =
+            source.Retainage && !(number > FirstMemoLine ? source.IsMemoRetained : source.IsRetained);
         for (const auto& [check, amount] : line.Paid) {
             if (!source.Payments.contains(check)) continue;
             clsAPJCPayment& part = added.Payments.Add();
@@ -248,8 +251,7 @@ void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check
     payment.Check = check;
     payment.CheckDate = invoice.InvoiceDate;
     payment.Amount = cash;
-    payment.Discount =
-        owed ? Within(Within(source.Discounts.Missing(), discount), owed + discount) : discount;
+    payment.Discount = owed ? source.Discounts.Missing() : discount;
 
     Money told;
     for (const auto& [number, line] : source.Lines) told += line.Rest(line.PaidInAll);
@@ -258,18 +260,6 @@ void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check
         clsAPJCPayment& part = line.Payments.Add();
         part.Check = check;
         part.Amount = read.Rest(told ? read.PaidInAll : read.Amount);
-    }
-}
-
-// Job cost came over as it was billed. What an invoice holds back becomes cost only when it is released.
-void TakeRetainageOffJobs(const std::map<APJobCostKey, APJobCost>& billed, clsAPInvoice& invoice) {
-    clsJCDetail detail;
-    for (const auto& [key, cost] : JobCostsOf(invoice)) {
-        const Money whole = billed.at(key).Amount;
-        if (cost.Amount == whole || !ReadJobCost(detail, key, invoice, {}) || detail.Amount() != whole)
-            continue;
-        detail.Amount = cost.Amount;
-        detail.Save();
     }
 }
 
@@ -343,14 +333,12 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             }
             Fill(invoice, source, vendor);
             RecordFormerPayment(invoice, source, checks.NextFormer());
-            const std::map<APJobCostKey, APJobCost> billed = JobCostsOf(invoice);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
                                QStringLiteral(": taken over, but its lines do not add up to its amount");
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
-            TakeRetainageOffJobs(billed, invoice);
-            AddPaymentsToJobs(invoice);
+            SettleJobCosts(invoice);
             checks.Write(invoice);
         });
     });

@@ -226,6 +226,15 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     EXPECT_EQ(Now(12000), 0_usd);
 }
 
+TEST_F(SablecrestFirmTest, JobCostMayComeInALaterRun) {
+    ASSERT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
+    ASSERT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "12", "20", "M", "ACE", "A-1"));
+    EXPECT_EQ(detail.Amount(), 900_usd);
+    EXPECT_EQ(detail.TotalPayments(), 200_usd);
+}
+
 // The headers alone tell what these have been paid; only check 501 is still in the files.
 TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     WriteAccounts("1220.00", "500.00", "7150.00");

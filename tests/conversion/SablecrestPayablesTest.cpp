@@ -130,11 +130,15 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
 }
 
 TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
-    Write("APDATH30", {Header("1", "500.00"), Header("1", "200.00").Put(47, "C"), Header("2", "100.00"),
-                       Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00")});
+    Write("APDATH30",
+          {Header("1", "500.00").Right(152, 163, "50.00"), Header("1", "200.00").Put(47, "C").Put(335, "N"),
+           Header("2", "100.00"), Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00"),
+           Header("5", "100.00").Right(99, 110, "2.00").Right(296, 307, "100.00").Right(309, 320, "2.00"),
+           Header("5", "150.00").Put(47, "C")});
     Write("APDATL30",
           {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
-           Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("9", "1", "1.00")});
+           Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("5", "1", "100.00"),
+           Line("5", "1", "150.00").Put(67, "C"), Line("9", "1", "1.00")});
     Write("APDATH40", {Check("4", "77", "60.00")});
     clsAPCheck other;
     other.AddNew();
@@ -147,8 +151,11 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
                        "Vendor ACE, invoice 4: check 77 is another one on file"));
     EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     EXPECT_EQ(Stored("1").Gross(), 300_usd);
+    EXPECT_EQ(Stored("1").RetainageAmount(), 50_usd); // the memo holds none back
     EXPECT_EQ(Stored("1").Lines().back().Line(), 65);
     EXPECT_EQ(Stored("1").Lines().back().Amount(), -200_usd);
     EXPECT_TRUE(Stored("3").Paid()); // by a check that is long gone
+    EXPECT_EQ(Stored("5").UnpaidBalance(), -150_usd);
+    EXPECT_EQ(Stored("5").DiscountTaken(), 2_usd);
     Remove("1");
 }
