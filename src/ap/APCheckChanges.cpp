@@ -31,6 +31,13 @@ int Renumber(clsAPCheck& check, int number) {
     clsJCPayment cost;
     for (Bookmark row : jobPayments) {
         cost.GoTo(row);
+        clsJCPayment known; // of older books, where job cost kept the number
+        known.Assign(cost);
+        known.Check = number;
+        if (known.Read()) {
+            cost.Amount = cost.Amount() + known.Amount();
+            known.Delete();
+        }
         cost.Check = number;
         cost.ToPrint = true;
         cost.Save(row);
@@ -70,6 +77,15 @@ void TakeBack(const clsAPPayment& payment) {
     }
 }
 
+// What a payment of older books stands for: job cost may still know the checks by their numbers.
+void TakeLostChecksOffJobs(const clsAPPayment& payment) {
+    CompanyDatabase().Execute(
+        QStringLiteral("DELETE FROM \"JC Payments\" AS j WHERE Vendor = ? AND Invoice = ? AND \"Read only\" "
+                       "AND NOT EXISTS (SELECT 1 FROM \"AP Payments\" AS p WHERE p.Vendor = j.Vendor AND "
+                       "p.Invoice = j.Invoice AND p.\"Check\" = j.\"Check number\")"),
+        {payment.Vendor(), payment.Invoice()});
+}
+
 // Frees the check, which keeps its number and date. Adds up what it had paid.
 void Void(clsAPCheck& check, const QDate& date, Money& cash, Money& discounts) {
     clsJCPayment cost;
@@ -81,6 +97,7 @@ void Void(clsAPCheck& check, const QDate& date, Money& cash, Money& discounts) {
         NoteInvoicePosting("AP", payment.Vendor(), payment.Invoice(), date, {},
                            -payment.Amount() - payment.Discount());
         TakeBack(payment);
+        if (check.Check() < 0) TakeLostChecksOffJobs(payment);
         payment.Delete();
     }
     clsAPVendor vendor;

@@ -367,3 +367,57 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 2);
     Agree("paid sales removed");
 }
+
+// Job cost knows one of the checks that are gone, by its number.
+TEST_F(SablecrestFirmTest, JobsFollowWhatBecomesOfAFormerPayment) {
+    QByteArrayList headers, lines, costs, paid;
+    for (const char* number : {"1", "2"}) {
+        headers
+            << Payable(358, number).Put(53, "08/20/2010").Right(86, 97, "900.00").Right(296, 307, "700.00");
+        lines << Payable(95, number)
+                     .Right(19, 20, "1")
+                     .Put(22, "11500")
+                     .Put(28, "    12")
+                     .Put(35, "    20")
+                     .Right(42, 53, "900.00")
+                     .Put(55, "2");
+        const auto cost = [number](int length) {
+            return Columns(length)
+                .Put(1, "    12")
+                .Put(8, "    20")
+                .Put(15, "2")
+                .Put(17, "ACE")
+                .Put(26, number);
+        };
+        costs << cost(123).Right(60, 71, "900.00");
+        paid << cost(121).Right(45, 50, "450").Right(63, 74, "300.00");
+    }
+    Write("APDATH30", headers);
+    Write("APDATL30", lines);
+    Write("JCDAT80", costs);
+    Write("JCDAT82", paid);
+    for (const char* file : {"JCDAT60", "APDATH40", "APDATL40"}) Write(file, {});
+    User.Expect(QStringLiteral("Conversion is complete."));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    for (int number : {-1, -2}) {
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", number));
+        check.Cleared = false;
+        check.Save();
+    }
+    const auto paidOn = [](const char* invoice) {
+        clsJCDetail detail;
+        EXPECT_TRUE(detail.Read("=", "12", "20", "M", "ACE", invoice));
+        return detail.TotalPayments();
+    };
+    const QDate date(2010, 8, 20);
+    APCheckChanges known; // the user has found the number
+    known.Corrections = {{{-2, QStringLiteral("ACE"), date, 700_usd}, 450, date, true}};
+    ASSERT_TRUE(known.Process());
+    for (const char* invoice : {"1", "2"}) EXPECT_EQ(paidOn(invoice), 700_usd);
+    APCheckChanges voids;
+    voids.Voids = {{-1, QStringLiteral("ACE"), date, 700_usd}, {450, QStringLiteral("ACE"), date, 700_usd}};
+    voids.PostingDate = QDate(2010, 9, 20);
+    ASSERT_TRUE(voids.Process());
+    for (const char* invoice : {"1", "2"}) EXPECT_EQ(paidOn(invoice), 0_usd);
+}
