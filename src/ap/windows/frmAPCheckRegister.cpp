@@ -66,7 +66,7 @@ void frmAPCheckRegister::Print(int destination) {
     InitReport(report, QStringLiteral("apchkreg.rpt"));
     report.SelectionFormula =
         QStringLiteral(
-            "({AP Checks.Amount} > 0 or IsNull({AP Checks.Vendor})) and ({AP Checks.Check} >= %1) "
+            "({AP Checks.Amount} <> 0 or IsNull({AP Checks.Vendor})) and ({AP Checks.Check} >= %1) "
             "and ({AP Checks.Check} <= %2) and ({AP Checks.Date} >= %3) and ({AP Checks.Date} <= %4)")
             .arg(First.Number())
             .arg(Last.Number())

@@ -103,9 +103,10 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
 }
 
 TEST_F(CheckWindows, TheRegisterListsChecksAndTheirInvoices) {
+    AddCheck(-1, "BOB", -20_usd); // a credit memo that was settled in older books
     ReportTray tray;
     auto& window = OpenWindow<frmAPCheckRegister>();
-    EXPECT_EQ(Shown(window, "dcAP0"), u"1001");
+    EXPECT_EQ(Shown(window, "dcAP0"), u"-1");
     EXPECT_EQ(Shown(window, "dcAP1"), u"1004");
     EXPECT_EQ(Shown(window, "dcDate0"), u"09/15/2010");
     Picture(window, QStringLiteral("frmAPCheckRegister"));
@@ -117,7 +118,7 @@ TEST_F(CheckWindows, TheRegisterListsChecksAndTheirInvoices) {
     User.Expect("The starting check number is greater than the ending check number.  Flip them?", AnswerYes);
     Click(window, "btnPreview");
     ASSERT_EQ(tray.Shown.size(), 2);
-    EXPECT_TRUE(tray.Shown[0].contains(u"VOID") && tray.Shown[0].contains(u"2,230.50"));
+    EXPECT_TRUE(tray.Shown[0].contains(u"VOID") && tray.Shown[0].contains(u"2,210.50"));
     EXPECT_EQ(tray.Shown[0].count(u"1004"), 1) << "not processed";
     EXPECT_TRUE(tray.Shown[1].contains(u"4711") && tray.Shown[1].contains(u"2,230.50"));
 }

@@ -1,5 +1,6 @@
 #include "Reports.h"
 #include "Windows.h"
+#include "ap/APCheckChanges.h"
 #include "ap/Checks.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/window/ReportWindow.h"
@@ -100,6 +101,12 @@ TEST_F(APJournals, TheJournalHasFourLayouts) {
                            QStringLiteral("Invoice 4711, balance 0.00 600.00 600.00 12.00 588.00"),
                            QStringLiteral("All vendors 1,050.00 1,050.00 12.00 588.00")}))
         << detail.toStdString();
+
+    APCheckChanges older; // as checks of older books are numbered
+    older.Corrections = {{{1001, QStringLiteral("ACE"), {2010, 10, 2}, 980_usd}, -1, {2010, 10, 2}, true}};
+    ASSERT_TRUE(older.Process());
+    const QString renumbered = Preview(window);
+    EXPECT_GT(renumbered.indexOf(u"paid by check -1"), renumbered.indexOf(u" 600.00")) << "below the line";
 }
 
 TEST_F(APJournals, TheJournalRefusesEmptyChoices) {

@@ -65,8 +65,9 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     Add("1400", 1000_usd, 800_usd, 0.5);
     Add("1500", 600_usd, 0_usd);
     Post("1250", "L", "JOE", "PR1", 0_usd);
-    for (const auto& [costClass, vendor, invoice, amount] :
-         {std::tuple("S", "BOB", "2", 450_usd), std::tuple("L", "JOE", "PR1", 5_usd)}) {
+    for (const auto& [costClass, vendor, invoice, number, amount] :
+         {std::tuple("S", "BOB", "2", 77, 400_usd), std::tuple("S", "BOB", "2", -3, 50_usd),
+          std::tuple("L", "JOE", "PR1", 77, 5_usd)}) {
         clsJCPayment payment;
         payment.AddNew();
         payment.Job = "200";
@@ -74,7 +75,7 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
         payment.Class = costClass;
         payment.Vendor = vendor;
         payment.Invoice = invoice;
-        payment.Check = 77;
+        payment.Check = number;
         payment.Amount = amount;
         ASSERT_TRUE(payment.Save());
     }
@@ -103,7 +104,7 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
             "Total every 100 categories", "Show categories without cost detail", "Material"});
     const QString wide = Preview(window);
     EXPECT_HAS(wide, "These classes: Labor, Subcontract, Equipment, Change Order, Other");
-    EXPECT_HAS(wide, "Check 77 09/03/2010 450.00");
+    EXPECT_HAS(wide, "500.00\nCheck -3 50.00\nCheck 77 09/03/2010 400.00");
     EXPECT_HAS(wide, "Check 77 09/10/2010 5.00");
     EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 455.00 1,000.00 200.00");
     EXPECT_HAS(wide, "Total job 200 0.00 500.00 455.00 3,000.00 0.00"); // 1500 has no costs at all
