@@ -175,6 +175,10 @@ void AddLine(clsARInvoice& invoice, const SourceRecord& record) {
     line.Unit = record.Text(42, 45);
     line.Quantity = record.Number(47, 56);
     line.Total = TotalOf(record);
+    if (line.Quantity() == 0 && line.Total()) { // else the next change of the invoice would lose the sum
+        line.Quantity = 1;
+        line.Per = line.Total();
+    }
 }
 
 // Without its accounts an invoice could be neither paid nor changed.
@@ -215,7 +219,13 @@ void Fill(clsARInvoice& invoice, const Invoice& source) {
     }
     const bool includesTax = source.Amount == total + tax;
     invoice.Amount = includesTax ? source.Amount - tax : source.Amount;
-    invoice.InvType = source.Amount < Money() ? clsARInvoice::CreditMemos : clsARInvoice::Invoices;
+    if (source.Amount < Money()) {
+        invoice.InvType = clsARInvoice::CreditMemos;
+        for (clsARLine& line : invoice.Lines()) { // which have the signs that a user types
+            line.Per = -line.Per();
+            line.Total = -line.Total();
+        }
+    }
     invoice.SalesTaxAmount = tax;
     invoice.FollowRates();
 }
