@@ -177,6 +177,7 @@ bool DosConversion::ConvertControlInformation() {
             settings.JCBudgetCheck = HasMarker(QStringLiteral("JCFAST.DAT"));
         });
         ControlInfo().Read();
+        Session().CompanyName = ControlInfo().CompanyName();
     });
     return true;
 }

@@ -20,6 +20,7 @@ private:
         isAtWork = true;
         SayErrors([&] { DosConversion(Folder.Text()).Run(PayrollOnly.IsChecked()); }, windowTitle());
         isAtWork = false;
+        ShowStatus({}); // the company may have another name and open month now
         Close();
     }
     bool MayClose() override { return !isAtWork; }

@@ -20,6 +20,7 @@ private:
         SayErrors([&] { ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text())); },
                   SablecrestTitle);
         running = false;
+        ShowStatus({}); // another month may be open now
         Close();
     }
     bool MayClose() override { return !running && Window::MayClose(); }
