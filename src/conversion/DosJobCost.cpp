@@ -3,6 +3,7 @@
 #include "ap/clsAPVendor.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/DosConversion.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -33,6 +34,24 @@ QString NameOf(const DosRecord& record) {
     return name.isEmpty() ? QStringLiteral(" ") : name;
 }
 
+// What the invoice of a cost charges for it
+struct Charge : JobCharge {
+    bool IsKnown = false;    // the invoice is on file, or was
+    bool HasChanged = false; // here, so that the older books are no longer right
+};
+
+Charge ChargeOf(const Cost& cost) {
+    Charge charge;
+    clsAPInvoice invoice;
+    if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed) ||
+        invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Pending))
+        charge = {ChargeOf(invoice, {cost.Job, cost.Category, cost.Class}), true};
+    clsInvoiceMonth row;
+    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", cost.Vendor, cost.Invoice))
+        if (month.Invoiced() || !month.Settled()) charge.IsKnown = charge.HasChanged = true;
+    return charge;
+}
+
 // The lines of one cost are one record; categories keep the order of the file.
 class Costs {
 public:
@@ -56,12 +75,11 @@ QString Costs::VendorOf(Cost cost) const {
         cost.Vendor = vendor.Vendor();
         const qsizetype place = places.value(cost.Key(), -1);
         const Money whole = place < 0 ? cost.Amount : items[place].Amount + cost.Amount;
-        clsAPInvoice invoice;
-        auto match = Named;
-        if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed)) {
-            const JobCharge charge = ChargeOf(invoice, {cost.Job, cost.Category, cost.Class});
-            match = charge.Bills(whole) ? BillsIt : charge.BillsMoreThan(whole) ? BillsMore : HasInvoice;
-        }
+        const Charge charge = ChargeOf(cost);
+        const auto match = !charge.IsKnown               ? Named
+                           : charge.Bills(whole)         ? BillsIt
+                           : charge.BillsMoreThan(whole) ? BillsMore
+                                                         : HasInvoice;
         if (match <= best) continue;
         best = match;
         found = cost.Vendor;
@@ -141,9 +159,11 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     detail.Vendor = cost.Vendor;
     detail.Invoice = cost.Invoice;
     if (detail.IsOnFile()) return;
+    const Charge charge = ChargeOf(cost);
+    if (charge.HasChanged && !charge.Amount) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;
-    detail.Amount = cost.Amount;
+    detail.Amount = charge.HasChanged ? charge.Amount : cost.Amount;
     detail.Hours = cost.Hours;
     detail.Billed = cost.IsBilled;
     detail.Save();

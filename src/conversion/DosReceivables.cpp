@@ -93,13 +93,13 @@ QString Receivables::CustomerOf(const DosRecord& record, const QString& kind,
 
 void Receivables::TakePayment(const clsARInvoice& processed, const DosRecord& record,
                               DosConversion::Notes& notes) {
+    if (WasInvoicePosted("AR", processed.Customer(), processed.Invoice()))
+        return; // taken by an earlier conversion
     if (!processed.BookMark()) {
         notes.LeftOut << QStringLiteral("Payment of customer %1: invoice %2 is not on file.")
                              .arg(processed.Customer().trimmed(), processed.Invoice().trimmed());
         return;
     }
-    if (WasInvoicePosted("AR", processed.Customer(), processed.Invoice()))
-        return; // taken by an earlier conversion
     Money amount(processed.ThisPayment());
     if (!amount) amount = record.Amount(14);
     if (processed.InvType() == clsARInvoice::CreditMemos) amount = -amount.Abs();

@@ -265,6 +265,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     EXPECT_TRUE(DosConversion(Dos.path()).Run());
     EXPECT_EQ(clsAPInvoice().RecordCount(), 1); // the one that was never posted, as it comes to nothing
     EXPECT_FALSE(clsARInvoice().Read("=", "42", "4", clsARInvoice::ProcessedCopy));
+    EXPECT_EQ(clsJCDetail().RecordCount(), 0);
 }
 
 } // namespace
