@@ -182,6 +182,15 @@ void Fill(clsGLPosting& posting, const SourceRecord& record, int sequence) {
     posting.Reference = record.Text(44, 54);
 }
 
+void AwaitProcessing(clsGLPosting& posting, const QDate& month) {
+    // Only those of a module are ever processed.
+    if (!QStringList{QStringLiteral("AP"), QStringLiteral("AR"), QStringLiteral("PR")}.contains(
+            posting.Source()))
+        posting.Source = "GJ";
+    if (!posting.PostingDate().isValid()) posting.PostingDate = month;
+    posting.Save();
+}
+
 void WritePending(const SourceRecord& record, PostingAccounts& accounts, QStringList& leftOut) {
     const PostingAccounts::Found& account = accounts[record.Whole(1, 5)];
     const Money amount = record.Amount(58, 69);
@@ -192,15 +201,27 @@ void WritePending(const SourceRecord& record, PostingAccounts& accounts, QString
     }
     clsGLPosting posting;
     Fill(posting, record, account.Sequence);
-    // Only those of a module are ever processed.
-    if (!QStringList{QStringLiteral("AP"), QStringLiteral("AR"), QStringLiteral("PR")}.contains(
-            posting.Source()))
-        posting.Source = "GJ";
-    if (!posting.PostingDate().isValid()) posting.PostingDate = ControlInfo().EarliestGLPostingDate();
     posting.EnteredAt = record.MonthFirst(24).startOfDay();
     posting.Amount = record.Text(71) == account.NormalBalance ? amount : -amount;
     posting.Description = record.Text(73, 102);
-    posting.Save();
+    AwaitProcessing(posting, ControlInfo().EarliestGLPostingDate());
+}
+
+// A detail posting, whose amount is on the normal side of the older product's account. False when it can't be
+// posted here.
+bool FillDetail(clsGLPosting& posting, const SourceRecord& record, PostingAccounts& accounts,
+                QStringList& leftOut) {
+    const PostingAccounts::Found& account = accounts[record.Whole(1, 5)];
+    const Money amount = record.Amount(64, 75);
+    if (!account.TakesPostings) {
+        leftOut << NameOf(record, amount.ToText() + u' ' + record.Text(79, 108));
+        return false;
+    }
+    Fill(posting, record, account.Sequence);
+    posting.EnteredAt = posting.PostingDate().startOfDay();
+    posting.Amount = account.IsTurned ? -amount : amount;
+    posting.Description = record.Text(79, 108);
+    return true;
 }
 
 // The month's archive is made anew: a run before this one may have ended on the way.
@@ -213,17 +234,7 @@ bool WriteMonth(const QDate& month, const QList<SourceRecord>& records, PostingA
         clsGLPosting posting;
         posting.Schema(archive.Schema());
         ForEach(task, month.toString(QStringLiteral("MMMM, yyyy")), records, [&](const SourceRecord& record) {
-            const PostingAccounts::Found& account = accounts[record.Whole(1, 5)];
-            const Money amount = record.Amount(64, 75);
-            if (!account.TakesPostings) {
-                leftOut << NameOf(record, amount.ToText() + u' ' + record.Text(79, 108));
-                return;
-            }
-            Fill(posting, record, account.Sequence);
-            posting.EnteredAt = posting.PostingDate().startOfDay();
-            posting.Amount = account.IsTurned ? -amount : amount;
-            posting.Description = record.Text(79, 108);
-            posting.Save();
+            if (FillDetail(posting, record, accounts, leftOut)) posting.Save();
         });
     });
 }
@@ -269,7 +280,8 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
     const QList<SourceRecord> accounts = read("GLDAT10", 1586, QStringLiteral("Accounts"));
     const QList<SourceRecord> pending = read("GLDAT80", 106, QStringLiteral("Pending Postings"));
     std::map<QDate, QList<SourceRecord>> months;
-    for (int monthsBack = 0; monthsBack < clsGLAccount::MonthsKept; ++monthsBack) {
+    // Several months may be open there. What was posted to later ones waits for them here.
+    for (int monthsBack = -11; monthsBack < clsGLAccount::MonthsKept; ++monthsBack) {
         const QDate month = settings.OpenMonth.addMonths(-monthsBack);
         const QString name = QStringLiteral("GLRC") + month.toString(QStringLiteral("yyMM"));
         if (files.Has(name))
@@ -288,7 +300,7 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
     if (!hasChart) return false;
     PostingAccounts known(accounts);
     for (const auto& [month, records] : months)
-        if (!WriteMonth(month, records, known, run)) return false;
+        if (month <= settings.OpenMonth && !WriteMonth(month, records, known, run)) return false;
 
     const int openPeriod = (settings.OpenMonth.month() - settings.FiscalYearEnds + 11) % 12 + 1;
     return run.Convert(Task, [&](QStringList& leftOut) {
@@ -304,6 +316,11 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
         });
         ForEach(Task, QStringLiteral("Pending Postings"), pending,
                 [&](const SourceRecord& record) { WritePending(record, known, leftOut); });
+        for (const auto& [month, records] : months)
+            for (const SourceRecord& record : records)
+                if (clsGLPosting posting;
+                    month > settings.OpenMonth && FillDetail(posting, record, known, leftOut))
+                    AwaitProcessing(posting, month);
         ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
         RecalculateChart();
         NameEmptyTotals(leftOut);

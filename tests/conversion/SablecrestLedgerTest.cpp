@@ -9,8 +9,9 @@ protected:
     }
     // Fiscal year 2005 ends in December, March is open.
     void WriteBooks() {
-        Write("GLDAT60",
-              {Columns(140).Put(1, "C C O").Put(56, "12").Put(59, "2005").Put(66, "39000").Put(72, "39000")});
+        Write(
+            "GLDAT60",
+            {Columns(140).Put(1, "C C O O").Put(56, "12").Put(59, "2005").Put(66, "39000").Put(72, "39000")});
         Write("GLDAT50",
               {Columns(65).Put(1, "10000").Put(7, "10").Put(10, "H").Put(16, "Assets").Put(49, "D"),
                Columns(65).Put(1, "10001").Put(10, "C"),
@@ -38,6 +39,9 @@ protected:
         Write("GLRC0503",
               {Columns(114).Put(1, "10100").Put(7, "2005-03-02").Put(18, "GJ").Put(64, "      100.00"),
                Columns(114).Put(1, "30100").Put(7, "2005-03-02").Put(18, "GJ").Put(64, "      100.00")});
+        Write("GLRC0504", // April is open too
+              {Columns(114).Put(1, "10100").Put(7, "2005-04-02").Put(18, "AP").Put(64, "       -8.00"),
+               Columns(114).Put(1, "30100").Put(7, "2005-04-02").Put(18, "AP").Put(64, "       -8.00")});
         Write("GLRC0304", {Columns(114).Put(1, "10100").Put(7, "2003-04-02").Put(64, "        1.00")});
         Write("GLRC0303", {Columns(114).Put(1, "10100").Put(7, "2003-03-02").Put(64, "        1.00")});
     }
@@ -72,14 +76,15 @@ TEST_F(SablecrestLedgerTest, BringsTwoYearsOnce) {
     clsGLPosting row;
     QStringList waiting;
     for (const clsGLPosting& posting : Each(row)) waiting << posting.Source() + posting.Amount().ToText();
-    EXPECT_EQ(waiting, (QStringList{QStringLiteral("GJ$25.00"), QStringLiteral("GJ$25.00")}));
+    EXPECT_EQ(waiting, (QStringList{QStringLiteral("GJ$25.00"), QStringLiteral("GJ$25.00"),
+                                    QStringLiteral("AP$8.00"), QStringLiteral("AP-$8.00")}));
     EXPECT_EQ(Archived("Mar05-1.mdb"), 2);
     EXPECT_EQ(Archived("Apr03-1.mdb"), 1);
     EXPECT_EQ(Archived("Mar03-1.mdb"), 0);
 
     User.Expect(QStringLiteral("keeps its ledger"));
     EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
-    EXPECT_EQ(clsGLPosting().RecordCount(), 2);
+    EXPECT_EQ(clsGLPosting().RecordCount(), 4);
     EXPECT_EQ(Archived("Mar05-1.mdb"), 2);
 }
 
