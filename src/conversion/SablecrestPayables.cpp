@@ -197,88 +197,21 @@ double RateOf(Money amount, Money whole) {
     return whole ? FNR(100 * amount.ToDouble() / whole.ToDouble(), 2) : 0;
 }
 
-void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor) {
-    const SourceRecord& header = source.Header;
-    invoice.InvType = clsAPInvoice::Processed;
-    invoice.Description = header.Text(22, 41);
-    invoice.InvoiceDate = header.MonthFirst(53);
-    if (invoice.InvoiceDate().isValid())
-        invoice.DiscountExpires = invoice.InvoiceDate().addDays(vendor.DaysForDiscount());
-    invoice.PayDate = header.MonthFirst(64);
-    invoice.Gross = source.Gross;
-    invoice.Adjustment = source.Adjustment;
-    invoice.RetainageAmount = source.Retainage;
-    invoice.RetainageRate = source.RetainageRate;
-    invoice.DiscountAmount = source.Discount;
-    invoice.WorkersComp = source.WorkersComp;
-    invoice.EnteredBy = header.Text(205, 212);
-    invoice.DateProcessed = header.YearFirst(259);
-    if (!invoice.DateProcessed().isValid()) invoice.DateProcessed = invoice.InvoiceDate();
-    invoice.PO = header.Text(270, 279);
-    for (const auto& [check, payment] : source.Payments) {
-        clsAPPayment& added = invoice.Payments.Add();
-        added.Check = check;
-        added.CheckDate = payment.Date;
-        added.Amount = payment.Cash;
-        added.Discount = payment.Discount;
-    }
-    for (const auto& [number, line] : source.Lines) {
-        clsAPLine& added = invoice.Lines.Add();
-        added.Line = short(number);
-        added.Account = line.Account;
-        added.Job = line.Job;
-        added.Category = line.Category;
-        added.Class = line.Class;
-        added.Amount = line.Amount;
-        added.RetainageReleased =
-            source.Retainage && !(number > FirstMemoLine ? source.IsMemoRetained : source.IsRetained);
-        for (const auto& [check, amount] : line.Paid) {
-            if (!source.Payments.contains(check)) continue;
-            clsAPJCPayment& part = added.Payments.Add();
-            part.Check = check;
-            part.Amount = amount;
-        }
-    }
-}
-
-// By a check of its own, where the one that has paid is gone
-void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, int check) {
-    const Money cash = source.Cash.Missing();
-    if (!cash) return;
-    const Money discount = invoice.DiscountAmount() - invoice.DiscountTaken();
-    const Money owed = invoice.UnpaidBalance() - cash;
-    clsAPPayment& payment = invoice.Payments.Add();
-    payment.Check = check;
-    payment.CheckDate = invoice.InvoiceDate;
-    payment.Amount = cash;
-    payment.Discount = owed ? source.Discounts.Missing() : discount;
-
-    Money told;
-    for (const auto& [number, line] : source.Lines) told += line.Rest(line.PaidInAll);
-    for (clsAPLine& line : invoice.Lines()) {
-        const Line& read = source.Lines.at(line.Line());
-        clsAPJCPayment& part = line.Payments.Add();
-        part.Check = check;
-        part.Amount = read.Rest(told ? read.PaidInAll : read.Amount);
-    }
-}
-
-// The checks of the run. A number that another check has, here or on file, cannot be paid with again.
+// The checks of the run. One whose number another check has, here or on file, is given a new one, as are those
+// that are gone.
 class Checks {
 public:
-    // Gives the number that stands in the way, else 0.
-    int Taken(const InvoiceKey& key, const Invoice& invoice) {
-        for (const auto& [number, payment] : invoice.Payments) {
-            const auto known = vendors.find(number);
-            if (known == vendors.end() ? clsAPCheck().Read("=", number) : known->second != key.Vendor)
-                return number;
-        }
-        return 0;
+    int NumberOf(int check, const QString& vendor) {
+        const auto known = vendors.find(check);
+        if (known == vendors.end() ? !clsAPCheck().Read("=", check) : known->second == vendor) return check;
+        int& number = renumbered[{vendor, check}];
+        if (!number) number = NextFormer();
+        return number;
     }
-    // The number for a payment whose check is gone
     int NextFormer() {
-        clsAPCheck check;
-        return (check.MoveFirst() ? std::min(check.Check(), 0) : 0) - 1;
+        clsAPCheck first;
+        if (!lowest && first.MoveFirst()) lowest = std::min(first.Check(), 0);
+        return --lowest;
     }
     void Write(clsAPInvoice& invoice) {
         for (const clsAPPayment& payment : invoice.Payments()) {
@@ -300,7 +233,76 @@ public:
 
 private:
     std::map<int, QString> vendors;
+    std::map<std::pair<QString, int>, int> renumbered;
+    int lowest = 0;
 };
+
+void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor, Checks& checks) {
+    const SourceRecord& header = source.Header;
+    invoice.InvType = clsAPInvoice::Processed;
+    invoice.Description = header.Text(22, 41);
+    invoice.InvoiceDate = header.MonthFirst(53);
+    if (invoice.InvoiceDate().isValid())
+        invoice.DiscountExpires = invoice.InvoiceDate().addDays(vendor.DaysForDiscount());
+    invoice.PayDate = header.MonthFirst(64);
+    invoice.Gross = source.Gross;
+    invoice.Adjustment = source.Adjustment;
+    invoice.RetainageAmount = source.Retainage;
+    invoice.RetainageRate = source.RetainageRate;
+    invoice.DiscountAmount = source.Discount;
+    invoice.WorkersComp = source.WorkersComp;
+    invoice.EnteredBy = header.Text(205, 212);
+    invoice.DateProcessed = header.YearFirst(259);
+    if (!invoice.DateProcessed().isValid()) invoice.DateProcessed = invoice.InvoiceDate();
+    invoice.PO = header.Text(270, 279);
+    for (const auto& [check, payment] : source.Payments) {
+        clsAPPayment& added = invoice.Payments.Add();
+        added.Check = checks.NumberOf(check, invoice.Vendor());
+        added.CheckDate = payment.Date;
+        added.Amount = payment.Cash;
+        added.Discount = payment.Discount;
+    }
+    for (const auto& [number, line] : source.Lines) {
+        clsAPLine& added = invoice.Lines.Add();
+        added.Line = short(number);
+        added.Account = line.Account;
+        added.Job = line.Job;
+        added.Category = line.Category;
+        added.Class = line.Class;
+        added.Amount = line.Amount;
+        added.RetainageReleased =
+            source.Retainage && !(number > FirstMemoLine ? source.IsMemoRetained : source.IsRetained);
+        for (const auto& [check, amount] : line.Paid) {
+            if (!source.Payments.contains(check)) continue;
+            clsAPJCPayment& part = added.Payments.Add();
+            part.Check = checks.NumberOf(check, invoice.Vendor());
+            part.Amount = amount;
+        }
+    }
+}
+
+// By a check of its own, where the one that has paid is gone
+void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, Checks& checks) {
+    const Money cash = source.Cash.Missing();
+    if (!cash) return;
+    const int check = checks.NextFormer();
+    const Money discount = invoice.DiscountAmount() - invoice.DiscountTaken();
+    const Money owed = invoice.UnpaidBalance() - cash;
+    clsAPPayment& payment = invoice.Payments.Add();
+    payment.Check = check;
+    payment.CheckDate = invoice.InvoiceDate;
+    payment.Amount = cash;
+    payment.Discount = owed ? source.Discounts.Missing() : discount;
+
+    Money told;
+    for (const auto& [number, line] : source.Lines) told += line.Rest(line.PaidInAll);
+    for (clsAPLine& line : invoice.Lines()) {
+        const Line& read = source.Lines.at(line.Line());
+        clsAPJCPayment& part = line.Payments.Add();
+        part.Check = check;
+        part.Amount = read.Rest(told ? read.PaidInAll : read.Amount);
+    }
+}
 
 } // namespace
 
@@ -327,12 +329,14 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
                 leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
                 return;
             }
-            if (const int taken = checks.Taken(key, source)) {
-                leftOut << NameOf(key) + QStringLiteral(": check %1 is another one on file").arg(taken);
-                return;
-            }
-            Fill(invoice, source, vendor);
-            RecordFormerPayment(invoice, source, checks.NextFormer());
+            for (const auto& [check, payment] : source.Payments)
+                if (const int number = checks.NumberOf(check, key.Vendor); number != check)
+                    leftOut << NameOf(key) +
+                                   QStringLiteral(": check %1 is another one on file, and became %2")
+                                       .arg(check)
+                                       .arg(number);
+            Fill(invoice, source, vendor, checks);
+            RecordFormerPayment(invoice, source, checks);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
                                QStringLiteral(": taken over, but its lines do not add up to its amount");

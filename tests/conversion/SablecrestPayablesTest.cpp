@@ -148,13 +148,14 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     User.Expect(
         QStringLiteral("Vendor ACE, invoice 9: line of $1.00, without the invoice\n"
                        "Vendor ACE, invoice 2: taken over, but its lines do not add up to its amount\n"
-                       "Vendor ACE, invoice 4: check 77 is another one on file"));
+                       "Vendor ACE, invoice 4: check 77 is another one on file, and became -2"));
     EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     EXPECT_EQ(Stored("1").Gross(), 300_usd);
     EXPECT_EQ(Stored("1").RetainageAmount(), 50_usd); // the memo holds none back
     EXPECT_EQ(Stored("1").Lines().back().Line(), 65);
     EXPECT_EQ(Stored("1").Lines().back().Amount(), -200_usd);
     EXPECT_TRUE(Stored("3").Paid()); // by a check that is long gone
+    EXPECT_TRUE(Stored("4").Paid());
     EXPECT_EQ(Stored("5").UnpaidBalance(), -150_usd);
     EXPECT_EQ(Stored("5").DiscountTaken(), 2_usd);
     Remove("1");
