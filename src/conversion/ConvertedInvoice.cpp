@@ -1,6 +1,7 @@
 #include "conversion/ConvertedInvoice.h"
 
 #include "ap/APQuickCheck.h"
+#include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
@@ -110,6 +111,18 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
     for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
     invoice.Paid = isPaidOff;
     return fits;
+}
+
+int FormerChecks::Next() {
+    clsAPCheck first;
+    if (!lowest && first.MoveFirst()) lowest = std::min(first.Check(), 0);
+    return --lowest;
+}
+
+int FormerChecks::InPlaceOf(int check, const QString& vendor) {
+    int& number = renumbered[{vendor, check}];
+    if (!number) number = Next();
+    return number;
 }
 
 bool JobCharge::BillsMoreThan(Money cost) const {

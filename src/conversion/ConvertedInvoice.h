@@ -19,6 +19,17 @@ class clsARInvoice;
 // are.
 bool SettleConvertedInvoice(clsAPInvoice& invoice);
 
+// Numbers for checks that older books no longer know, or whose own ones others have here. One object serves a run.
+class FormerChecks {
+public:
+    int Next();
+    int InPlaceOf(int check, const QString& vendor); // the same for all invoices that it pays
+
+private:
+    std::map<std::pair<QString, int>, int> renumbered;
+    int lowest = 0;
+};
+
 // What an invoice charges a job's category with.
 struct JobCharge {
     Money Amount, Billed; // with what is held back

@@ -23,6 +23,9 @@ QString FromDos(const QByteArray& bytes) {
     return text;
 }
 
+// Codes of ten digits are the largest numbers in the files.
+constexpr double Largest = 1e11;
+
 // Takes the first field off the line; nothing when it is empty. Not readable is what is neither a text nor a
 // number.
 QVariant NextField(QByteArray& line, bool& readable) {
@@ -40,8 +43,9 @@ QVariant NextField(QByteArray& line, bool& readable) {
         number.replace('D', 'E'); // the exponent of a long number
         bool isNumber = false;
         const double read = number.toDouble(&isNumber);
-        if (isNumber && std::isfinite(read)) {
-            value = read;
+        if (isNumber) {
+            readable &= std::abs(read) < Largest; // also not a number at all
+            if (std::abs(read) < Largest) value = read;
         } else if (!number.isEmpty()) {
             value = FromDos(number);
             readable = false;

@@ -46,6 +46,8 @@ Charge ChargeOf(const Cost& cost) {
     if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed) ||
         invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Pending))
         charge = {ChargeOf(invoice, {cost.Job, cost.Category, cost.Class}), true};
+    else
+        charge.IsKnown = WasInvoiceKnown("AP", cost.Vendor, cost.Invoice);
     clsInvoiceMonth row;
     for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", cost.Vendor, cost.Invoice))
         if (month.Invoiced() || !month.Settled()) charge.IsKnown = charge.HasChanged = true;

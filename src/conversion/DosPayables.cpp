@@ -129,6 +129,7 @@ void AddChecks(clsAPInvoice& invoice, QSet<int>& written) {
             check.Vendor = invoice.Vendor();
             check.CheckDate = payment.CheckDate();
             check.Printed = true;
+            check.Cleared = payment.Check() < 0;
             written.insert(payment.Check());
         }
         if (invoice.InvType() == clsAPInvoice::Processed) check.Amount.Add(payment.Amount());
@@ -143,7 +144,25 @@ struct Payables {
     QSet<QString> Processed, Pending; // of these, by vendor and number
 
     void Add(const DosRecord& record, clsAPInvoice::Types type, DosConversion::Notes& notes);
+
+private:
+    // The company may have given the number to another check.
+    void Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes);
+
+    FormerChecks former;
 };
+
+void Payables::Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes) {
+    clsAPCheck check;
+    if (Checks.contains(payment.Check()) || !check.Read("=", payment.Check()) ||
+        (check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate()))
+        return;
+    payment.Check = former.InPlaceOf(payment.Check(), invoice.Vendor());
+    notes.LeftOut << QStringLiteral("Vendor %1, invoice %2: check %3 is another one on file, and became %4")
+                         .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed())
+                         .arg(check.Check())
+                         .arg(payment.Check());
+}
 
 void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConversion::Notes& notes) {
     const bool isPending = type == clsAPInvoice::Pending;
@@ -174,11 +193,11 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
             notes.LeftOut << QStringLiteral("The second %1 %2 %3 in the file.").arg(kind, code, number);
         return;
     }
-    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted.
+    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted or removed.
     const QString key = invoice.Vendor() + invoice.Invoice();
-    if (WasInvoicePosted("AP", invoice.Vendor(), invoice.Invoice()) ||
-        (isPending && !Processed.contains(key) &&
-         clsAPInvoice().Read("=", code, number, clsAPInvoice::Processed)))
+    if (!Processed.contains(key) &&
+        (WasInvoiceKnown("AP", invoice.Vendor(), invoice.Invoice()) ||
+         (isPending && clsAPInvoice().Read("=", code, number, clsAPInvoice::Processed))))
         return;
     invoice.Description = record.Text(3);
     if (isPending) invoice.Operation = QStringLiteral("021").mid(operation - 1, 1); // add, delete, change
@@ -196,8 +215,10 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     if (!isPending) invoice.DateProcessed = invoice.InvoiceDate;
     AddLines(invoice, record);
     AddPayments(invoice, record);
+    for (clsAPPayment& payment : invoice.Payments()) Renumber(payment, invoice, notes);
     SettleConvertedInvoice(invoice);
     invoice.SaveWhole();
+    NoteConvertedInvoice("AP", invoice.Vendor(), invoice.Invoice());
     AddChecks(invoice, Checks);
     (isPending ? Pending : Processed).insert(key);
     Invoices.append({invoice.Vendor(), invoice.Invoice(), type});

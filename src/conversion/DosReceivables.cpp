@@ -138,9 +138,10 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
                                  .arg(number, customer.trimmed());
         return;
     }
-    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted.
-    if (WasInvoicePosted("AR", invoice.Customer(), invoice.Invoice())) return;
-    if (processed.BookMark() && !Invoices.contains(invoice.Customer() + invoice.Invoice())) return;
+    // Of an earlier conversion: a transaction has been processed since, or an invoice deleted or removed.
+    if (!Invoices.contains(invoice.Customer() + invoice.Invoice()) &&
+        (processed.BookMark() || WasInvoiceKnown("AR", invoice.Customer(), invoice.Invoice())))
+        return;
     FillInvoice(invoice, record);
     invoice.InvoiceDate = record.Date(5);
     invoice.DueDate = CalculateARDueDate(customer, invoice.InvoiceDate());
@@ -165,6 +166,7 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
     if (status != Removed) AddConvertedReceipt(invoice, paid - invoice.TotalPayments(), false);
     invoice.Paid = invoice.Balance().IsZero();
     invoice.SaveWhole();
+    NoteConvertedInvoice("AR", invoice.Customer(), invoice.Invoice());
     (isPending ? Transactions : Invoices).insert(invoice.Customer() + invoice.Invoice());
     notes.Log << QStringLiteral("%1 %2 %3")
                      .arg(isPending ? QStringLiteral("Transaction") : QStringLiteral("Invoice"), customer,

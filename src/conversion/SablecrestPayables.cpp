@@ -6,6 +6,7 @@
 #include "conversion/Conversion.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
 #include <map>
 #include <tuple>
@@ -203,16 +204,10 @@ class Checks {
 public:
     int NumberOf(int check, const QString& vendor) {
         const auto known = vendors.find(check);
-        if (known == vendors.end() ? !clsAPCheck().Read("=", check) : known->second == vendor) return check;
-        int& number = renumbered[{vendor, check}];
-        if (!number) number = NextFormer();
-        return number;
+        const bool isFree = known == vendors.end() ? !clsAPCheck().Read("=", check) : known->second == vendor;
+        return isFree ? check : Former.InPlaceOf(check, vendor);
     }
-    int NextFormer() {
-        clsAPCheck first;
-        if (!lowest && first.MoveFirst()) lowest = std::min(first.Check(), 0);
-        return --lowest;
-    }
+    FormerChecks Former;
     void Write(clsAPInvoice& invoice) {
         for (const clsAPPayment& payment : invoice.Payments()) {
             clsAPCheck check;
@@ -233,8 +228,6 @@ public:
 
 private:
     std::map<int, QString> vendors;
-    std::map<std::pair<QString, int>, int> renumbered;
-    int lowest = 0;
 };
 
 void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor, Checks& checks) {
@@ -285,7 +278,7 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
 void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, Checks& checks) {
     const Money cash = source.Cash.Missing();
     if (!cash) return;
-    const int check = checks.NextFormer();
+    const int check = checks.Former.Next();
     const Money discount = invoice.DiscountAmount() - invoice.DiscountTaken();
     const Money owed = invoice.UnpaidBalance() - cash;
     clsAPPayment& payment = invoice.Payments.Add();
@@ -324,7 +317,9 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             invoice.Vendor = key.Vendor;
             invoice.Invoice = key.Invoice;
             invoice.InvType = clsAPInvoice::Processed;
-            if (clsAPInvoice().Read("=", key.Vendor, key.Invoice)) return; // a pending one too
+            if (clsAPInvoice().Read("=", key.Vendor, key.Invoice) || // a pending one too
+                WasInvoiceKnown("AP", invoice.Vendor(), invoice.Invoice()))
+                return;
             if (vendor.Vendor() != key.Vendor && !vendor.Read("=", key.Vendor)) {
                 leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
                 return;
@@ -342,6 +337,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
                                QStringLiteral(": taken over, but its lines do not add up to its amount");
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
+            NoteConvertedInvoice("AP", invoice.Vendor(), invoice.Invoice());
             SettleJobCosts(invoice);
             checks.Write(invoice);
         });

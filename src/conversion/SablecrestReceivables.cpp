@@ -4,6 +4,7 @@
 #include "conversion/Conversion.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
 #include <map>
 #include <set>
@@ -94,12 +95,12 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
     for (const SourceRecord& record : read("ARDAT64", 273, "Receipts"))
         found.Receipts[{CustomerIn(record), record.Whole(8, 17)}] = record;
     // Mostly of the customer who owes the invoice
+    std::map<int, ReceiptKey> byNumber;
+    for (const auto& [key, record] : found.Receipts) byNumber.emplace(key.Receipt, key);
     const auto receiptOf = [&](const QString& customer, int number) {
         const ReceiptKey own{customer, number};
-        if (!found.Receipts.contains(own))
-            for (const auto& [key, record] : found.Receipts)
-                if (key.Receipt == number) return key;
-        return own;
+        const auto other = byNumber.find(number);
+        return found.Receipts.contains(own) || other == byNumber.end() ? own : other->second;
     };
     for (const SourceRecord& record : read("ARDATH70", 78, "Payments")) {
         const InvoiceKey key{CustomerIn(record, 19), NormalizeInvoiceCode(record.Text(26, 35))};
@@ -259,7 +260,9 @@ public:
     explicit Writer(const Receivables& source) : source(source) {
         clsARInvoice invoice;
         for (const auto& [key, converted] : source.Invoices)
-            if (invoice.Read("=", key.Customer, key.Invoice)) onFile.insert(key); // a pending one too
+            if (invoice.Read("=", key.Customer, key.Invoice) || // a pending one too
+                WasInvoiceKnown("AR", key.Customer, key.Invoice))
+                onFile.insert(key);
     }
 
     void WriteReceipts() {
@@ -302,12 +305,13 @@ public:
             AddConvertedReceipt(invoice, known.Abs() > former.Abs() ? known : former, true);
             invoice.Paid = invoice.Balance().IsZero();
             invoice.SaveWhole();
+            NoteConvertedInvoice("AR", invoice.Customer(), invoice.Invoice());
         });
     }
 
 private:
     const Receivables& source;
-    std::set<InvoiceKey> onFile; // before the run
+    std::set<InvoiceKey> onFile; // before the run, even if they are gone
     std::map<ReceiptKey, int> numbers;
 };
 

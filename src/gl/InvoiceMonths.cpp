@@ -1,5 +1,11 @@
 #include "gl/InvoiceMonths.h"
 
+#include "shared/clsControlInfo.h"
+
+static const char* ConvertedSource(const char* source) {
+    return qstrcmp(source, "AP") == 0 ? "CP" : "CR";
+}
+
 void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
                         Money invoiced, Money settled) {
     if (invoiced.IsZero() && settled.IsZero()) return;
@@ -20,6 +26,21 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice) {
     clsInvoiceMonth row;
     return Each(row, "PrimaryKey", source, owner, invoice).begin() != EachRow<clsInvoiceMonth>::End();
+}
+
+void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice) {
+    clsInvoiceMonth mark;
+    mark.AddNew();
+    mark.Source = ConvertedSource(source);
+    mark.Owner = owner;
+    mark.Invoice = invoice;
+    mark.Month = ControlInfo().SysDate;
+    if (!mark.IsOnFile()) mark.Save();
+}
+
+bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice) {
+    return WasInvoicePosted(source, owner, invoice) ||
+           WasInvoicePosted(ConvertedSource(source), owner, invoice);
 }
 
 void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,

@@ -13,8 +13,8 @@ public:
     explicit clsInvoiceMonth(Database& database = CompanyDatabase())
         : Record(database, "Invoice Months", "clsInvoiceMonth") {}
 
-    Field<QString> Source{this, "Source", 2};    // "AP" or "AR"
-    Field<QString> Owner{this, "Owner", 6};      // vendor or customer
+    Field<QString> Source{this, "Source", 2}; // "AP" or "AR"; "CP" or "CR" when it came over from older books
+    Field<QString> Owner{this, "Owner", 6};   // vendor or customer
     Field<QString> Invoice{this, "Invoice", 10}; // as the module stores it
     Field<QDate> Month{this, "Month"};           // its last day
     Field<Money> Invoiced{this, "Invoiced"};
@@ -30,6 +30,10 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
                         Money invoiced, Money settled);
 // Whether the ledger has ever had a posting of the invoice, which may be gone since. Keys as they are stored.
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);
+// To be called with each invoice that comes over from older books. The ledger has its postings already.
+void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice);
+// Whether the company has or had the invoice, so that no conversion brings it back.
+bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice);
 
 // A row of "Open Invoices", a work table for reports: an invoice that was open at the end of a month.
 class clsOpenInvoice : public Record {

@@ -3,6 +3,7 @@
 #include "ap/APCheckChanges.h"
 #include "ap/APCheckRun.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -31,6 +32,8 @@ TEST(DosFileTest, FieldsOfALine) {
     EXPECT_EQ(record.Text(9), "");
     EXPECT_EQ(DosRecord(1, "\"MU\xA5OZ \x90MILE\"").Text(1), QStringLiteral("Muñoz Émile"));
     EXPECT_FALSE(DosRecord(1, "1,2x,3").IsWhole(3));
+    EXPECT_FALSE(DosRecord(1, "1,1D+308,3").IsWhole(3)); // more than any amount or code
+    EXPECT_EQ(DosRecord(1, "1,1D+308,3").Number(2), 0);
     EXPECT_FALSE(DosRecord(1, "1,\"cut of").IsWhole(2));
 }
 
@@ -191,7 +194,51 @@ TEST_F(DosConversionTest, ASecondRunAddsNothing) {
     EXPECT_TRUE(Everything() == first);
 }
 
+TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
+    const auto costing = [](int number) {
+        return Fields{{2, number}, {6, 42000}, {16, 1200015}, {31, 100}, {41, 100}, {51, 100}};
+    };
+    Fields paid = costing(7);
+    paid.insert({{61, 501}, {62, 100}, {63, 100598}});
+    Write("APNVOICE.DA1", {Invoice(paid), Invoice(costing(8))});
+    const auto cost = [](int number) {
+        return Record(12,
+                      {{1, 12}, {2, 15}, {3, 5}, {4, "ACME SUPPLY, INC"}, {7, number}, {8, 100}, {11, 2}});
+    };
+    Write("JOBCOST.DA1", {cost(7), cost(8)});
+    Write("ARNVOICE.DA1", {Sale({{2, 7}, {10, 100}, {15, 100}})});
+    Convert();
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACME", "8", clsAPInvoice::Processed));
+    invoice.MakePending("2");
+    invoice.SaveWhole();
+    ASSERT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(RemovePaidItems({1998, 10, 15}), 1);
+    EXPECT_EQ(RemovePaidReceipts({1998, 10, 15}), 1);
+    const QList<Values> kept = Everything();
+    User.Expect("keeps its ledger");
+    Convert();
+    EXPECT_TRUE(Everything() == kept);
+}
+
 // Payables
+
+TEST_F(DosConversionTest, ChecksOfTheCompanyStayAsTheyAre) {
+    clsAPCheck check;
+    check.AddNew();
+    check.Check = 501;
+    check.Vendor = "BOB";
+    check.Amount = 70_usd;
+    ASSERT_TRUE(check.Save());
+    Write("APNVOICE.DA1",
+          {Invoice({{2, 7}, {6, 42000}, {31, 100}, {51, 100}, {61, 501}, {62, 100}, {63, 101098}})});
+    User.Expect("Vendor ACME, invoice 7: check 501 is another one on file, and became -1");
+    Convert();
+    ASSERT_TRUE(check.Read("=", 501));
+    EXPECT_EQ(check.Amount(), 70_usd);
+    ASSERT_TRUE(check.Read("=", -1));
+    EXPECT_EQ(check.Amount(), 100_usd);
+}
 
 TEST_F(DosConversionTest, Vendors) {
     const auto vendor = [](const char* code, const char* name) {

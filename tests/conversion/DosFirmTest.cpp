@@ -263,7 +263,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     User.Expect("payroll is being made");
     User.Expect("Data conversion has been completed.");
     EXPECT_TRUE(DosConversion(Dos.path()).Run());
-    EXPECT_EQ(clsAPInvoice().RecordCount(), 1); // the one that was never posted, as it comes to nothing
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
     EXPECT_FALSE(clsARInvoice().Read("=", "42", "4", clsARInvoice::ProcessedCopy));
     EXPECT_EQ(clsJCDetail().RecordCount(), 0);
 }

@@ -366,6 +366,15 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     Agree("receipt not voided");
     EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 2);
     Agree("paid sales removed");
+
+    // What is gone does not come back.
+    const int bought = clsAPInvoice().RecordCount(), sold = clsARInvoice().RecordCount();
+    User.Expect(QStringLiteral("keeps its ledger"));
+    User.Expect(QStringLiteral("Conversion is complete."));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    EXPECT_EQ(clsAPInvoice().RecordCount(), bought);
+    EXPECT_EQ(clsARInvoice().RecordCount(), sold);
+    Agree("converted again");
 }
 
 // Job cost knows one of the checks that are gone, by its number.
