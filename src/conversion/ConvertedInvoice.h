@@ -55,11 +55,18 @@ void AddConvertedReceipt(clsARInvoice& invoice, Money amount, bool cleared);
 // them.
 class FormerPayments {
 public:
-    void Tell(Money paid) { Of(paid) += paid; }
-    void Find(Money onFile) { Of(onFile) -= onFile; }
-    Money Missing() const { return std::max(invoices, Money()) + std::min(memos, Money()); }
+    void Tell(Money paid) { Of(paid).Told += paid; }
+    void Find(Money onFile) { Of(onFile).OnFile += onFile; }
+    void FindGone(Money payment) { Of(payment).Gone += payment; } // on file without its receipt
+    Money Missing() const {
+        return std::max(invoices.Told - invoices.OnFile, invoices.Gone) +
+               std::min(memos.Told - memos.OnFile, memos.Gone);
+    }
 
 private:
-    Money& Of(Money amount) { return amount < Money() ? memos : invoices; }
-    Money invoices, memos;
+    struct Payments {
+        Money Told, OnFile, Gone;
+    };
+    Payments& Of(Money amount) { return amount < Money() ? memos : invoices; }
+    Payments invoices, memos;
 };

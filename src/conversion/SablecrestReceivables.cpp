@@ -33,7 +33,6 @@ struct Invoice {
     QList<SourceRecord> Lines;
     std::map<ReceiptKey, Money> Payments;
     FormerPayments Former;
-    Money WithoutReceipt;
 };
 struct Receivables {
     SourceRecord Control;
@@ -112,7 +111,7 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
             invoice->Payments[receipt] += amount;
             invoice->Former.Find(amount);
         } else {
-            invoice->WithoutReceipt += amount;
+            invoice->Former.FindGone(amount);
         }
     }
     return found;
@@ -218,7 +217,7 @@ void Fill(clsARInvoice& invoice, const Invoice& source) {
         tax += TaxOf(line);
         if (const int account = line.Whole(97, 101)) invoice.SalesTaxAccount = account;
     }
-    const bool includesTax = source.Amount == total + tax;
+    const bool includesTax = source.Amount != total; // also when lines are missing
     invoice.Amount = includesTax ? source.Amount - tax : source.Amount;
     if (source.Amount < Money()) {
         invoice.InvType = clsARInvoice::CreditMemos;
@@ -301,8 +300,7 @@ public:
                 payment.Receipt = numbers.at(receipt);
                 payment.Amount = amount;
             }
-            const Money former = converted.Former.Missing(), known = converted.WithoutReceipt;
-            AddConvertedReceipt(invoice, known.Abs() > former.Abs() ? known : former, true);
+            AddConvertedReceipt(invoice, converted.Former.Missing(), true);
             invoice.Paid = invoice.Balance().IsZero();
             invoice.SaveWhole();
             NoteConvertedInvoice("AR", invoice.Customer(), invoice.Invoice());

@@ -293,7 +293,9 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     for (const Sale& sale : {Sale{"1", "1070.00", "", false},
                              {"2", "500.00", "500.00", false},
                              {"3", "200.00", "50.00", false},
-                             {"4", "30.00", "30.00", true}})
+                             {"4", "30.00", "30.00", true},
+                             {"5", "100.00", "", false},
+                             {"5", "40.00", "40.00", true}})
         sales << Columns(539)
                      .Put(1, "JONES")
                      .Put(8, sale.Number)
@@ -303,6 +305,7 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
                      .Right(463, 474, sale.Paid);
     Write("ARDATH60", sales);
     Write("ARDATL60", {});
+    Write("ARDATH70", {Columns(78).Put(19, "JONES").Put(26, "5").Right(39, 50, "100.00").Right(54, 63, "8")});
 
     User.Expect(QStringLiteral("Conversion is complete."));
     ASSERT_TRUE(ConvertSablecrest(Files()));
@@ -361,10 +364,10 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
 
     User.Expect(QStringLiteral("cleared receipt"));
     const QList<int> receipts = clsARReceipt().List();
-    ASSERT_EQ(receipts.size(), 3);
+    ASSERT_EQ(receipts.size(), 4);
     ASSERT_TRUE(ARReceiptVoids().Process({receipts.first()}));
     Agree("receipt not voided");
-    EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 2);
+    EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 3);
     Agree("paid sales removed");
 
     // What is gone does not come back.
