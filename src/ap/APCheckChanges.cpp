@@ -1,6 +1,7 @@
 #include "ap/APCheckChanges.h"
 
 #include "ap/APLibrary.h"
+#include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
@@ -26,18 +27,17 @@ QList<Bookmark> JobPaymentsOf(const clsAPCheck& check) {
     return rows;
 }
 
+void GatherFormerPayments(clsAPCheck& check) {
+    for (const clsAPPayment& payment : check.Payments())
+        GatherFormerPayments(payment.Vendor(), payment.Invoice(), check.Check());
+}
+
 int Renumber(clsAPCheck& check, int number) {
+    GatherFormerPayments(check);
     const QList<Bookmark> jobPayments = JobPaymentsOf(check);
     clsJCPayment cost;
     for (Bookmark row : jobPayments) {
         cost.GoTo(row);
-        clsJCPayment known; // of older books, where job cost kept the number
-        known.Assign(cost);
-        known.Check = number;
-        if (known.Read()) {
-            cost.Amount = cost.Amount() + known.Amount();
-            known.Delete();
-        }
         cost.Check = number;
         cost.ToPrint = true;
         cost.Save(row);
@@ -77,17 +77,9 @@ void TakeBack(const clsAPPayment& payment) {
     }
 }
 
-// What a payment of older books stands for: job cost may still know the checks by their numbers.
-void TakeLostChecksOffJobs(const clsAPPayment& payment) {
-    CompanyDatabase().Execute(
-        QStringLiteral("DELETE FROM \"JC Payments\" AS j WHERE Vendor = ? AND Invoice = ? AND \"Read only\" "
-                       "AND NOT EXISTS (SELECT 1 FROM \"AP Payments\" AS p WHERE p.Vendor = j.Vendor AND "
-                       "p.Invoice = j.Invoice AND p.\"Check\" = j.\"Check number\")"),
-        {payment.Vendor(), payment.Invoice()});
-}
-
 // Frees the check, which keeps its number and date. Adds up what it had paid.
 void Void(clsAPCheck& check, const QDate& date, Money& cash, Money& discounts) {
+    GatherFormerPayments(check);
     clsJCPayment cost;
     for (Bookmark row : JobPaymentsOf(check))
         if (cost.GoTo(row)) cost.Delete();
@@ -97,7 +89,6 @@ void Void(clsAPCheck& check, const QDate& date, Money& cash, Money& discounts) {
         NoteInvoicePosting("AP", payment.Vendor(), payment.Invoice(), date, {},
                            -payment.Amount() - payment.Discount());
         TakeBack(payment);
-        if (check.Check() < 0) TakeLostChecksOffJobs(payment);
         payment.Delete();
     }
     clsAPVendor vendor;

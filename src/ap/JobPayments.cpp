@@ -54,6 +54,28 @@ bool AddPayment(const clsJCDetail& detail, int check, Money amount, bool toPrint
 
 } // namespace
 
+void GatherFormerPayments(const QString& vendor, const QString& invoice, int check) {
+    if (check >= 0) return;
+    clsJCPayment known, whole;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT rowid FROM \"JC Payments\" WHERE Vendor = ?1 AND Invoice = ?2 AND "
+                 "\"Read only\" AND \"Check number\" NOT IN (SELECT \"Check\" FROM \"AP Payments\" "
+                 "WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1)"),
+             {vendor, invoice})) {
+        const Bookmark place = row[0].ToInt();
+        known.GoTo(place);
+        whole.Assign(known);
+        whole.Check = check;
+        if (whole.Read()) {
+            known.Amount = known.Amount() + whole.Amount();
+            whole.Delete();
+        }
+        known.Check = check;
+        known.Save(place);
+    }
+}
+
 Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
                      const QString& title, bool toPrint) {
     const clsAPInvoice& invoice = now ? *now : *former;
@@ -66,9 +88,13 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
     };
     if (now) after = JobCostsOf(*now);
     std::map<APJobCostKey, APJobCost> changes = after;
+    clsJCDetail posted;
     for (const auto& [key, cost] : before) {
+        if (!ReadJobCost(posted, key, invoice, date)) continue; // nothing to take back
         changes[key].Amount -= cost.Amount;
-        for (const auto& [check, paid] : cost.Paid) changes[key].Paid[check] -= paid;
+        for (const auto& [check, paid] : cost.Paid)
+            if (changes[key].Paid[check] -= paid)
+                GatherFormerPayments(invoice.Vendor(), invoice.Invoice(), check);
     }
     Money total;
     BilledCosts billed;

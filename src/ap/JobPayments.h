@@ -26,11 +26,16 @@ std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice);
 bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoice& invoice,
                  const QDate& posted);
 
+// A check numbered below 0 stands for those of older books that are gone, which job cost may still know by
+// their numbers. To be called before what it has paid of the invoice changes: job cost then has all of it under
+// its number. Of other checks it does nothing.
+void GatherFormerPayments(const QString& vendor, const QString& invoice, int check);
+
 // Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for
-// nothing. Costs of the journal, and those that an earlier invoice of that number has left,
-// stay; one typed by hand gives way to a new invoice. What was posted to a category that is
-// no longer on file went with it. Says how it changed costs that were billed already; gives by how much the costs have
-// changed.
+// nothing. Costs of the journal, and those that an earlier invoice of that number has left, stay; one typed by
+// hand gives way to a new invoice. What was posted to a category that is no longer on file went with it; a cost
+// that is missing in one that is on file is posted whole. Says how it changed costs that were billed already;
+// gives by how much the costs have changed.
 Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
                      const QString& title, bool toPrint);
 

@@ -143,7 +143,8 @@ JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
                                : ShareOf(invoice.RetainageAmount(), line.Amount(), invoice.NetAmount());
         charge.Amount += line.Amount();
         charge.Billed += line.Amount() + held;
-        if (held || line.RetainageReleased()) charge.Cents += Money(0.02);
+        if (held || line.RetainageReleased())
+            charge.Cents += Money(0.02) + ShareOf(Money(0.01), held, line.Amount()).Abs();
     }
     return charge;
 }

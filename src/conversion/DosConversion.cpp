@@ -65,15 +65,16 @@ bool DosConversion::Require(const DosFile& file) {
 }
 
 bool DosConversion::IsComplete(const DosFile& file, const QString& module) {
-    return (file.IsPresent() && !file.IsEmpty()) ||
-           MayLack(file.Path + QStringLiteral(" is not present."), module);
+    if (file.IsPresent() && !file.IsEmpty()) return true;
+    return Confirm(
+        file.Path + QStringLiteral(" is not present."),
+        QStringLiteral("Do you want to convert %1 without it?  It can't be added later.").arg(module));
 }
 
-bool DosConversion::MayLack(const QString& missing, const QString& module) {
+bool DosConversion::Confirm(const QString& missing, const QString& question) {
     Log(missing);
-    return AppMsgBox(QStringLiteral("%1\n\nDo you want to convert %2 without it?  It can't be added later.")
-                         .arg(missing, module),
-                     YesNo | QuestionIcon | SecondButtonDefault, DosTitle) == AnswerYes;
+    return AppMsgBox(missing + QStringLiteral("\n\n") + question, YesNo | QuestionIcon | SecondButtonDefault,
+                     DosTitle) == AnswerYes;
 }
 
 DosFile DosConversion::Optional(const QString& name) {

@@ -36,7 +36,7 @@ private:
     bool Require(const DosFile& file);
     // The same for one that a firm may never have had: the user tells, since a later run could not add it.
     bool IsComplete(const DosFile& file, const QString& module);
-    bool MayLack(const QString& missing, const QString& module);
+    bool Confirm(const QString& missing, const QString& question);
     DosFile Optional(const QString& name); // its absence stands in the log
     // Runs the work as one transaction, and writes to the log what it has done. When it is undone, so that
     // the user has been told why, the conversion ends there.
@@ -46,7 +46,7 @@ private:
     int company;
     bool keepsLedger; // and its settings
     const TakeSetting Take{keepsLedger};
-    bool payablesConverted = false, payrollConverted = false;
+    bool payrollConverted = false;
 };
 
 // Vendors of one name: the second one is "Beam Co #2".

@@ -43,14 +43,20 @@ struct Charge : JobCharge {
 Charge ChargeOf(const Cost& cost) {
     Charge charge;
     clsAPInvoice invoice;
-    if (invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed) ||
-        invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Pending))
+    const bool isOnFile = invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed) ||
+                          invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Pending);
+    if (isOnFile)
         charge = {ChargeOf(invoice, {cost.Job, cost.Category, cost.Class}), true};
     else
         charge.IsKnown = WasInvoiceKnown("AP", cost.Vendor, cost.Invoice);
+    Money posted;
     clsInvoiceMonth row;
-    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", cost.Vendor, cost.Invoice))
-        if (month.Invoiced() || !month.Settled()) charge.IsKnown = charge.HasChanged = true;
+    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", cost.Vendor, cost.Invoice)) {
+        charge.HasChanged |= month.Invoiced() || !month.Settled();
+        posted += month.Invoiced() + month.Settled();
+    }
+    // One that is gone was deleted, which takes back what it was; or removed once it was paid.
+    if (!isOnFile && Within(posted, cost.Amount)) charge.HasChanged = false;
     return charge;
 }
 
@@ -182,9 +188,12 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
 void DosConversion::ConvertJobCost() {
     const DosFile file = File(QStringLiteral("JOBCOST"));
     if (!Require(file)) return;
-    // Its costs belong to the vendors' invoices.
-    if (!payablesConverted &&
-        !MayLack(QStringLiteral("Accounts Payable was not converted."), QStringLiteral("Job Cost")))
+    if (!clsAPVendor().MoveFirst() &&
+        !Confirm(
+            QStringLiteral("Accounts Payable was not converted."),
+            QStringLiteral("Job Cost needs its vendors and invoices.  If your company has never used "
+                           "Accounts Payable, choose Yes to convert Job Cost now.\n\nOtherwise choose No "
+                           "and convert the data again once the missing files are there.")))
         return;
     QStringList damaged;
     const QList<DosRecord> records = file.Records(Fields, damaged);

@@ -294,5 +294,4 @@ void DosConversion::ConvertPayables() {
                                              .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), problem);
                 });
     });
-    payablesConverted = true;
 }

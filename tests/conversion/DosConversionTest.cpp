@@ -632,6 +632,53 @@ TEST_F(DosConversionTest, JobsBearRetainageOnceItIsReleased) {
     EXPECT_EQ(clsJCDetail().RecordCount(), 10);
 }
 
+TEST_F(DosConversionTest, JobCostMayComeAfterPayablesWereWorkedOn) {
+    QByteArrayList invoices, costs;
+    for (int number = 1; number <= 4; ++number) {
+        const int category = number < 3 ? 15 : 16;
+        invoices << Invoice({{2, number},
+                             {6, 42000},
+                             {16, 1200000 + category},
+                             {31, 1000},
+                             {41, 1000},
+                             {51, 1000},
+                             {56, -100},
+                             {61, 500 + number},
+                             {62, 900},
+                             {63, 100198}});
+        costs << Record(
+            12, {{1, 12}, {2, category}, {3, 5}, {4, "ACME SUPPLY, INC"}, {7, number}, {8, 1000}, {11, 2}});
+    }
+    Write("APNVOICE.DA1", invoices);
+    QFile::remove(Dos.filePath("JOBCOST.DA1"));
+    User.Expect("JOBCOST.DA1 is not present");
+    Convert();
+    clsJCCategory category; // begun by hand
+    category.AddNew();
+    category.Job = "12";
+    category.Category = "16";
+    category.Save();
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 4);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    clsAPInvoice().Delete("ACME", "1", clsAPInvoice::Processed); // with the paid items
+    clsAPInvoice invoice;
+    for (const char* number : {"2", "4"}) {
+        ASSERT_TRUE(invoice.Read("=", "ACME", number, clsAPInvoice::Processed));
+        invoice.MakePending("2");
+        invoice.SaveWhole();
+    }
+    EXPECT_TRUE(APInvoiceRun().Process());
+    Write("JOBCOST.DA1", costs);
+    User.Expect("keeps its ledger");
+    Convert();
+    EXPECT_EQ(clsJCDetail().RecordCount(), 2); // the others were deleted
+    for (const auto& [number, place] : {std::pair("1", "15"), {"3", "16"}}) {
+        clsJCDetail detail;
+        ASSERT_TRUE(detail.Read("=", "12", place, "M", "ACME", number));
+        EXPECT_EQ(detail.Amount(), 1000_usd);
+    }
+}
+
 TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
     QByteArrayList postings;
     for (int account = 70001; account <= 70020; ++account)

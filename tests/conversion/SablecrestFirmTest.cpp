@@ -383,7 +383,7 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
 // Job cost knows one of the checks that are gone, by its number.
 TEST_F(SablecrestFirmTest, JobsFollowWhatBecomesOfAFormerPayment) {
     QByteArrayList headers, lines, costs, paid;
-    for (const char* number : {"1", "2"}) {
+    for (const char* number : {"1", "2", "3"}) {
         headers
             << Payable(358, number).Put(53, "08/20/2010").Right(86, 97, "900.00").Right(296, 307, "700.00");
         lines << Payable(95, number)
@@ -411,7 +411,7 @@ TEST_F(SablecrestFirmTest, JobsFollowWhatBecomesOfAFormerPayment) {
     for (const char* file : {"JCDAT60", "APDATH40", "APDATL40"}) Write(file, {});
     User.Expect(QStringLiteral("Conversion is complete."));
     ASSERT_TRUE(ConvertSablecrest(Files()));
-    for (int number : {-1, -2}) {
+    for (int number : {-1, -2, -3}) {
         clsAPCheck check;
         ASSERT_TRUE(check.Read("=", number));
         check.Cleared = false;
@@ -423,13 +423,22 @@ TEST_F(SablecrestFirmTest, JobsFollowWhatBecomesOfAFormerPayment) {
         return detail.TotalPayments();
     };
     const QDate date(2010, 8, 20);
-    APCheckChanges known; // the user has found the number
-    known.Corrections = {{{-2, QStringLiteral("ACE"), date, 700_usd}, 450, date, true}};
+    APCheckChanges known; // the user has found the numbers; job cost has another one for the second
+    known.Corrections = {{{-2, QStringLiteral("ACE"), date, 700_usd}, 450, date, true},
+                         {{-3, QStringLiteral("ACE"), date, 700_usd}, 451, date, true}};
     ASSERT_TRUE(known.Process());
-    for (const char* invoice : {"1", "2"}) EXPECT_EQ(paidOn(invoice), 700_usd);
+    for (const char* invoice : {"1", "2", "3"}) EXPECT_EQ(paidOn(invoice), 700_usd);
+    clsAPInvoice first; // its payment is taken off in its window
+    ASSERT_TRUE(first.Read("=", "ACE", "1", clsAPInvoice::Processed));
+    first.MakePending("1");
+    first.Payments().clear();
+    first.Lines().front().Payments().clear();
+    first.SaveWhole();
+    ASSERT_TRUE(APInvoiceRun().Process());
     APCheckChanges voids;
-    voids.Voids = {{-1, QStringLiteral("ACE"), date, 700_usd}, {450, QStringLiteral("ACE"), date, 700_usd}};
+    voids.Voids = {{450, QStringLiteral("ACE"), date, 700_usd}, {451, QStringLiteral("ACE"), date, 700_usd}};
     voids.PostingDate = QDate(2010, 9, 20);
     ASSERT_TRUE(voids.Process());
-    for (const char* invoice : {"1", "2"}) EXPECT_EQ(paidOn(invoice), 0_usd);
+    for (const char* invoice : {"1", "2", "3"}) EXPECT_EQ(paidOn(invoice), 0_usd);
+    EXPECT_EQ(clsJCPayment().RecordCount(), 0);
 }
