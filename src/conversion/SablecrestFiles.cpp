@@ -103,8 +103,8 @@ QList<SourceRecord> SablecrestFiles::Records(const QString& name, int length, co
     progress.Reached(item);
     for (qsizetype at = 0; at < content.size(); at += length) {
         const QByteArray record = content.mid(at, length);
+        if (record.trimmed().isEmpty()) continue; // emptied, or the end of the file
         const bool isLast = at + length >= content.size();
-        if (isLast && record.trimmed().isEmpty()) break;
         const qsizetype end = record.indexOf('\n');
         // The last one may lack its line end.
         const bool isWhole = end == length - 1 || (isLast && end < 0 && record.size() >= length - 2);

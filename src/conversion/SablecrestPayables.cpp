@@ -320,7 +320,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             if (clsAPInvoice().Read("=", key.Vendor, key.Invoice) || // a pending one too
                 WasInvoiceKnown("AP", invoice.Vendor(), invoice.Invoice()))
                 return;
-            if (vendor.Vendor() != key.Vendor && !vendor.Read("=", key.Vendor)) {
+            if ((key.Vendor.isEmpty() || vendor.Vendor() != key.Vendor) && !vendor.Read("=", key.Vendor)) {
                 leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
                 return;
             }

@@ -69,7 +69,15 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
     };
     found.Control = files.FirstLine(QStringLiteral("ARDAT01"));
     found.Customers = read("ARDAT10", 317, "Customers");
+    const auto hasCustomer = [&](const SourceRecord& record, const char* what, Money amount) {
+        const bool has = !CustomerIn(record).isEmpty();
+        if (!has)
+            found.LeftOut << QStringLiteral("%1 %2 of %3, without a customer")
+                                 .arg(QLatin1String(what), record.Text(8, 17), amount.ToText());
+        return has;
+    };
     for (const SourceRecord& record : read("ARDATH60", 539, "Invoices")) {
+        if (!hasCustomer(record, "Invoice", record.Amount(404, 415))) continue;
         Invoice& invoice = found.Invoices[{CustomerIn(record), NormalizeInvoiceCode(record.Text(8, 17))}];
         invoice.Header = record;
         const Money amount = Signed(record, 400, record.Amount(404, 415)), paid = record.Amount(463, 474);
@@ -92,7 +100,8 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
             return one.Whole(8, 9) < other.Whole(8, 9);
         });
     for (const SourceRecord& record : read("ARDAT64", 273, "Receipts"))
-        found.Receipts[{CustomerIn(record), record.Whole(8, 17)}] = record;
+        if (hasCustomer(record, "Receipt", record.Amount(32, 43)))
+            found.Receipts[{CustomerIn(record), record.Whole(8, 17)}] = record;
     // Mostly of the customer who owes the invoice
     std::map<int, ReceiptKey> byNumber;
     for (const auto& [key, record] : found.Receipts) byNumber.emplace(key.Receipt, key);

@@ -77,7 +77,7 @@ protected:
 TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
     Write("APDATH30",
           {Header("1", "1000.00").Right(99, 110, "18.00").Right(152, 163, "100.00").Right(232, 243, "10.00"),
-           Header("2", "300.00"), Header("3", "50.00", "GONE")});
+           Header("2", "300.00"), Header("3", "50.00", "GONE"), Header("4", "40.00", "")});
     Write("APDATH40",
           {Check("1", "501", "872.00", "18.00"), Check("2", "501", "100.00"), Check("2", "0", "5.00")});
     Write("APDATL30", {Line("1", "1", "333.33").Put(28, "12").Put(35, "20"), Line("1", "2", "666.67"),
@@ -85,7 +85,8 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
     Write("APDATL40", {LinePayment("1", "501", "1", "333.33"), LinePayment("1", "501", "2", "666.67"),
                        LinePayment("2", "501", "2", "100.00")});
     for (int run = 0; run < 2; ++run) {
-        User.Expect(QStringLiteral("Vendor GONE, invoice 3: the vendor is not on file"));
+        User.Expect(QStringLiteral("Vendor , invoice 4: the vendor is not on file\nVendor GONE, invoice 3: "
+                                   "the vendor is not on file"));
         EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
         EXPECT_EQ(ControlInfo().NextCheckNumber(), 1235);
         clsAPVendor vendor;

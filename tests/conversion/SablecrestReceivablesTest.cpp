@@ -18,13 +18,14 @@ protected:
                               .Right(63, 72, "1001")
                               .Put(96, "12")});
         Write("ARDAT10", {Columns(317).Put(1, "12").Put(8, "Jones").Right(284, 293, "8")});
-        Write("ARDATH60", {Header("1", "111.00"), Header("2", "50.00"),
-                           Header("3", "150.00", "13").Put(400, "C"), Header("4", "30.00")});
+        Write("ARDATH60",
+              {Header("1", "111.00"), Header("2", "50.00"), Header("3", "150.00", "13").Put(400, "C"),
+               Header("4", "30.00"), Columns(539), Header("5", "70.00", "")});
         Write("ARDATL60",
               {Line("1", "2", "0.00", "5.00").Put(208, "SHINGLES").Put(11, "ROOF"),
                Line("1", "1", "100.00", "6.00").Put(11, "FIRST"), Line("4", "2", "20.00", "2.00"),
                Line("9", "1", "7.00", ""), Line("3", "1", "150.00", "").Put(1, "13").Put(262, "C")});
-        Write("ARDAT64", {Receipt("1", "161.00"), Receipt("2", "20.00")});
+        Write("ARDAT64", {Receipt("1", "161.00"), Columns(273), Receipt("2", "20.00")});
         const auto payment = [](const char* invoice, const char* amount, const char* receipt = "1") {
             return Columns(78).Put(19, "12").Put(26, invoice).Right(39, 50, amount).Right(54, 63, receipt);
         };
@@ -77,7 +78,8 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     own.Customer = "99";
     own.Save();
     for (int run = 0; run < 2; ++run) {
-        User.Expect(QStringLiteral("Customer 12, invoice 9: line of $7.00, without the invoice"));
+        User.Expect(QStringLiteral("Invoice 5 of $70.00, without a customer\nCustomer 12, invoice 9: "
+                                   "line of $7.00, without the invoice"));
         EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
         EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("1000"));
         EXPECT_EQ(ControlInfo().ARAutonumber(), 1);
