@@ -598,38 +598,54 @@ TEST_F(DosConversionTest, JobsBearRetainageOnceItIsReleased) {
         fields[56] = -FNR(gross / 10, 2);
         return Invoice(fields);
     };
-    Write(
-        "APNVOICE.DA1",
-        {bill("acme", 1, {2992.54, 4992.52, 4670.20}), bill("acme", 2, {600}, 400), bill("beam1", 3, {1000}),
-         bill("beam2", 4, {1000}), bill("beam1", 5, {900}), bill("beam2", 5, {500}),
-         // The job bears another amount than the ledger.
-         Invoice(
-             {{2, 6}, {6, 42000}, {16, 1200018}, {31, 1000}, {41, 800}, {51, 1000}, {55, 10}, {56, -100}})});
+    Write("APNVOICE.DA1",
+          {bill("acme", 1, {2992.54, 4992.52, 4670.20}), bill("acme", 2, {600}, 400),
+           bill("beam1", 3, {1000}), bill("beam2", 4, {1000}), bill("beam1", 5, {900}),
+           bill("beam2", 5, {500}),
+           // The job bears another amount than the ledger.
+           Invoice(
+               {{2, 6}, {6, 42000}, {16, 1200018}, {31, 1000}, {41, 800}, {51, 1000}, {55, 10}, {56, -100}}),
+           // Its two job lines hold back more than they are.
+           Invoice({{2, 8},
+                    {6, 42000},
+                    {7, 42000},
+                    {8, 42000},
+                    {16, 1200015},
+                    {17, 1200016},
+                    {31, 400},
+                    {41, 400},
+                    {32, 320.60},
+                    {42, 320.60},
+                    {33, 6510.10},
+                    {51, 7230.70},
+                    {56, -723.07}})});
     Write("APTRAN.DA1",
           {Invoice({{1, "beam2"}, {2, 7}, {5, 1}, {6, 42000}, {16, 1200015}, {31, 50}, {41, 50}, {51, 50}})});
     const auto cost = [](const char* name, int number, double amount, int line = 0) {
         return Record(
             12, {{1, 12}, {2, 15 + line}, {3, 5}, {4, name}, {6, 90198}, {7, number}, {8, amount}, {11, 2}});
     };
-    const QByteArrayList costs{cost("ACME", 1, 2992.54),    cost("ACME", 1, 4992.52, 1),
-                               cost("ACME", 1, 4670.20, 2), cost("ACME", 2, 600),
-                               cost("BEAM CO", 3, 1000),    cost("BEAM CO", 4, 1000),
-                               cost("BEAM CO", 5, 500),     cost("BEAM CO", 5, 900),
-                               cost("ACME", 6, 800, 3),     cost("BEAM CO", 7, 50)};
+    const QByteArrayList costs{
+        cost("ACME", 1, 2992.54), cost("ACME", 1, 4992.52, 1), cost("ACME", 1, 4670.20, 2),
+        cost("ACME", 2, 600),     cost("BEAM CO", 3, 1000),    cost("BEAM CO", 4, 1000),
+        cost("BEAM CO", 5, 500),  cost("BEAM CO", 5, 900),     cost("ACME", 6, 800, 3),
+        cost("BEAM CO", 7, 50),   cost("ACME", 8, 400),        cost("ACME", 8, 320.60, 1)};
     QFile::remove(Dos.filePath("JOBCOST.DA1"));
     User.Expect("JOBCOST.DA1 is not present");
     Convert();
     Write("JOBCOST.DA1", costs);
     User.Expect("keeps its ledger");
     Convert();
-    EXPECT_EQ(SumOf("Amount", "JC Detail"), 11389.73_usd + 500_usd + 1800_usd + 1260_usd + 720_usd + 50_usd);
-    EXPECT_EQ(ProcessRetainage(Retainage::Release), 6);
+    EXPECT_EQ(SumOf("Amount", "JC Detail"),
+              11389.73_usd + 500_usd + 1800_usd + 1260_usd + 720_usd + 50_usd - 2.47_usd);
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 7);
     EXPECT_TRUE(APInvoiceRun().Process());
-    EXPECT_EQ(SumOf("Amount", "JC Detail"), 12655.26_usd + 600_usd + 2000_usd + 1400_usd + 720_usd + 50_usd);
+    EXPECT_EQ(SumOf("Amount", "JC Detail"),
+              12655.26_usd + 600_usd + 2000_usd + 1400_usd + 720_usd + 50_usd + 720.60_usd);
     for (const auto& [code, number] :
          {std::pair("BEAM1", "3"), {"BEAM2", "4"}, {"BEAM1", "5"}, {"BEAM2", "5"}, {"BEAM2", "7"}})
         EXPECT_TRUE(clsJCDetail().Read("=", "12", "15", "M", code, number)) << code << number;
-    EXPECT_EQ(clsJCDetail().RecordCount(), 10);
+    EXPECT_EQ(clsJCDetail().RecordCount(), 12);
 }
 
 TEST_F(DosConversionTest, JobCostMayComeAfterPayablesWereWorkedOn) {
