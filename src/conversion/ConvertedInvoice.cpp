@@ -5,6 +5,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
 #include "shared/values/Spread.h"
@@ -129,7 +130,7 @@ bool JobCharge::BillsMoreThan(Money cost) const {
     return (Within(cost, Billed) - cost).Abs() <= Cents;
 }
 
-JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
+static JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
     JobCharge charge;
     const auto& lines = invoice.Lines();
     const bool isJobCharged = std::any_of(lines.begin(), lines.end(), [](const clsAPLine& line) {
@@ -146,6 +147,24 @@ JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
         if (held || line.RetainageReleased())
             charge.Cents += Money(0.02) + ShareOf(Money(0.01), held, line.Amount()).Abs();
     }
+    return charge;
+}
+
+JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCostKey& key, Money cost) {
+    JobCharge charge;
+    clsAPInvoice invoice;
+    const bool isOnFile = invoice.Read("=", vendor, number, clsAPInvoice::Processed) ||
+                          invoice.Read("=", vendor, number, clsAPInvoice::Pending);
+    if (isOnFile) charge = ChargeOf(invoice, key);
+    charge.IsKnown = isOnFile || WasInvoiceKnown("AP", vendor, number);
+    Money posted;
+    clsInvoiceMonth row;
+    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", vendor, number)) {
+        charge.HasChanged |= month.Invoiced() || !month.Settled();
+        posted += month.Invoiced() + month.Settled();
+    }
+    // One that is gone was deleted, which takes back what it was; or removed once it was paid.
+    if (!isOnFile && Within(posted, cost)) charge.HasChanged = false;
     return charge;
 }
 

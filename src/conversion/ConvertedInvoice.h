@@ -32,12 +32,15 @@ private:
 
 // What an invoice charges a job's category with.
 struct JobCharge {
-    Money Amount, Billed; // with what is held back
-    Money Cents;          // that spreading it may have moved between the lines
+    Money Amount, Billed;    // with what is held back
+    Money Cents;             // that spreading it may have moved between the lines
+    bool IsKnown = false;    // the invoice is on file, or was
+    bool HasChanged = false; // here, so that the older books are no longer right
     bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
     bool BillsMoreThan(Money cost) const;
 };
-JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key);
+// For a cost of older books, whose invoice may be gone
+JobCharge ChargeOf(const QString& vendor, const QString& invoice, const APJobCostKey& key, Money cost);
 
 // To be called once both the invoice and costs of it are on file, whichever came first. The costs of older books
 // have what the invoice holds back; here that is charged once it is released. Of what checks have paid only what job

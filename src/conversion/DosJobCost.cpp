@@ -1,9 +1,7 @@
-#include "ap/APQuickCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/DosConversion.h"
-#include "gl/InvoiceMonths.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -23,6 +21,7 @@ struct Cost {
     bool IsBilled = false;
 
     QStringList Key() const { return {Job, Category, Class, Vendor, Invoice}; }
+    JobCharge Charge() const { return ChargeOf(Vendor, Invoice, {Job, Category, Class}, Amount); }
 };
 
 QString NumberKey(const DosRecord& record, int field) {
@@ -32,32 +31,6 @@ QString NumberKey(const DosRecord& record, int field) {
 QString NameOf(const DosRecord& record) {
     const QString name = ProperCase(record.Text(4));
     return name.isEmpty() ? QStringLiteral(" ") : name;
-}
-
-// What the invoice of a cost charges for it
-struct Charge : JobCharge {
-    bool IsKnown = false;    // the invoice is on file, or was
-    bool HasChanged = false; // here, so that the older books are no longer right
-};
-
-Charge ChargeOf(const Cost& cost) {
-    Charge charge;
-    clsAPInvoice invoice;
-    const bool isOnFile = invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Processed) ||
-                          invoice.Read("=", cost.Vendor, cost.Invoice, clsAPInvoice::Pending);
-    if (isOnFile)
-        charge = {ChargeOf(invoice, {cost.Job, cost.Category, cost.Class}), true};
-    else
-        charge.IsKnown = WasInvoiceKnown("AP", cost.Vendor, cost.Invoice);
-    Money posted;
-    clsInvoiceMonth row;
-    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", cost.Vendor, cost.Invoice)) {
-        charge.HasChanged |= month.Invoiced() || !month.Settled();
-        posted += month.Invoiced() + month.Settled();
-    }
-    // One that is gone was deleted, which takes back what it was; or removed once it was paid.
-    if (!isOnFile && Within(posted, cost.Amount)) charge.HasChanged = false;
-    return charge;
 }
 
 // The lines of one cost are one record; categories keep the order of the file.
@@ -83,7 +56,7 @@ QString Costs::VendorOf(Cost cost) const {
         cost.Vendor = vendor.Vendor();
         const qsizetype place = places.value(cost.Key(), -1);
         const Money whole = place < 0 ? cost.Amount : items[place].Amount + cost.Amount;
-        const Charge charge = ChargeOf(cost);
+        const JobCharge charge = cost.Charge();
         const auto match = !charge.IsKnown               ? Named
                            : charge.Bills(whole)         ? BillsIt
                            : charge.BillsMoreThan(whole) ? BillsMore
@@ -167,7 +140,7 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     detail.Vendor = cost.Vendor;
     detail.Invoice = cost.Invoice;
     if (detail.IsOnFile()) return;
-    const Charge charge = ChargeOf(cost);
+    const JobCharge charge = cost.Charge();
     if (charge.HasChanged && !charge.Amount) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;

@@ -2,6 +2,7 @@
 #include "conversion/Conversion.h"
 #include "conversion/ConvertedInvoice.h"
 #include "conversion/Sablecrest.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
@@ -157,6 +158,10 @@ void WriteCategory(const SourceRecord& record) {
 }
 
 void WriteCost(const CostKey& key, const Cost& cost) {
+    // Payables may have come over before, and gone on since.
+    const JobCharge charge =
+        ChargeOf(key.Vendor, key.Invoice, {key.Job, key.Category, key.Class}, cost.Amount);
+    if (charge.HasChanged && !charge.Amount) return;
     clsJCDetail detail;
     detail.AddNew();
     detail.Job = key.Job;
@@ -168,9 +173,10 @@ void WriteCost(const CostKey& key, const Cost& cost) {
     detail.InvoiceDate = cost.Date;
     detail.ProcessingDate = cost.Date;
     detail.Hours = cost.Hours;
-    detail.Amount = cost.Amount;
+    detail.Amount = charge.HasChanged ? charge.Amount : cost.Amount;
     detail.ReadOnly = true; // payables and payroll have written them
     detail.Save();
+    if (WasInvoicePosted("AP", key.Vendor, key.Invoice)) return; // its payments are told by payables
     for (const auto& [check, amount] : cost.Paid) {
         clsJCPayment payment;
         payment.AddNew();
@@ -220,7 +226,7 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
                 invoices.emplace(key.Vendor, key.Invoice);
             }
         });
-        clsAPInvoice invoice; // payables may have come over before
+        clsAPInvoice invoice;
         for (const auto& [vendor, number] : invoices)
             if (invoice.Read("=", vendor, number, clsAPInvoice::Processed)) SettleJobCosts(invoice);
     });

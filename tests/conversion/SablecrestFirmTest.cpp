@@ -235,6 +235,27 @@ TEST_F(SablecrestFirmTest, JobCostMayComeInALaterRun) {
     EXPECT_EQ(detail.TotalPayments(), 200_usd);
 }
 
+TEST_F(SablecrestFirmTest, JobCostThatComesLateFollowsWhatWasDoneInBetween) {
+    ASSERT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
+    ASSERT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
+    APCheckChanges changes;
+    changes.Voids = {{501, QStringLiteral("ACE"), QDate(2010, 8, 30), 200_usd}};
+    changes.PostingDate = QDate(2010, 9, 20);
+    ASSERT_TRUE(changes.Process());
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "A-1", clsAPInvoice::Processed));
+    invoice.MakePending("1");
+    invoice.Gross = 1300_usd;
+    invoice.Lines().front().Amount = 1200_usd;
+    invoice.SaveWhole();
+    ASSERT_TRUE(APInvoiceRun().Process());
+    ASSERT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "12", "20", "M", "ACE", "A-1"));
+    EXPECT_EQ(detail.Amount(), 1200_usd);
+    EXPECT_EQ(detail.TotalPayments(), 0_usd);
+}
+
 // The headers alone tell what these have been paid; only check 501 is still in the files.
 TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     WriteAccounts("1220.00", "500.00", "7150.00");
