@@ -73,15 +73,15 @@ bool SettleConvertedInvoice(clsAPInvoice& invoice) {
     const Money billed = TotalOf(charged), whole = invoice.Gross() + invoice.Adjustment();
     const bool fits = billed == whole || billed == invoice.NetAmount();
     if (billed == whole && invoice.RetainageAmount()) {
-        Lines retained = charged; // those of jobs, if there are any
-        retained.removeIf([](const clsAPLine* line) { return line->Job().isEmpty(); });
-        if (!TotalOf(retained)) retained = charged;
-        // Costs of a job only repeat what other lines charge, in whole or in part.
-        const Money repeated = billed - TotalOf(retained), costs = TotalOf(costOnly);
-        const bool isRetained = repeated.Abs() < costs.Abs() || !repeated;
-        Lines holding = retained;
+        Lines holding = charged;
         holding.removeIf([](const clsAPLine* line) { return line->RetainageReleased(); });
-        if (TotalOf(holding)) retained = holding;
+        if (!TotalOf(holding)) holding = charged;
+        Lines retained = holding; // those of jobs, if there are any
+        retained.removeIf([](const clsAPLine* line) { return line->Job().isEmpty(); });
+        if (!TotalOf(retained)) retained = holding;
+        // Costs of a job only repeat what other lines charge, in whole or in part.
+        const Money repeated = TotalOf(holding) - TotalOf(retained), costs = TotalOf(costOnly);
+        const bool isRetained = repeated.Abs() < costs.Abs() || !repeated;
         for (const Lines* lines : {&retained, &costOnly}) {
             Spread shares(lines == &retained ? invoice.RetainageAmount()
                           : isRetained ? ShareOf(invoice.RetainageAmount(), costs - repeated, whole).Rounded()

@@ -42,7 +42,7 @@ struct Invoice {
     SourceRecord Header; // the last one
     Money Gross, Adjustment, Retainage, Discount, WorkersComp;
     double RetainageRate = 0;
-    bool IsRetained = false, IsMemoRetained = false;
+    bool IsRetained = false, IsMemoRetained = false, HasDiscount = false;
     std::map<int, Line> Lines;
     std::map<int, Payment> Payments; // by check
     FormerPayments Cash, Discounts;
@@ -65,29 +65,31 @@ QString NameOf(const InvoiceKey& key) {
 }
 
 void AddHeader(Invoice& invoice, const SourceRecord& record) {
-    const bool isMemo = record.Is(47, 'C');
-    const auto add = [&](Money& total, int from) {
-        const Money amount = record.Amount(from, from + 11);
-        total += isMemo ? -amount : amount;
+    const bool isMemo = record.Is(47, 'C'), isRetained = !record.Is(335, 'N');
+    const auto amount = [&](int from) {
+        const Money read = record.Amount(from, from + 11);
+        return isMemo ? -read : read;
     };
+    const Money gross = amount(86), adjustment = amount(112) + amount(125) + amount(185),
+                retainage = isRetained ? amount(152) : Money();
     invoice.Header = record;
-    const Money before = invoice.Gross + invoice.Adjustment;
-    add(invoice.Gross, 86);
-    for (int adjustment : {112, 125, 185}) add(invoice.Adjustment, adjustment);
-    const bool isCredit = invoice.Gross + invoice.Adjustment < before;
-    if (!record.Is(335, 'N')) {
-        add(invoice.Retainage, 152);
-        invoice.RetainageRate = record.Number(145, 150);
-        (isMemo ? invoice.IsMemoRetained : invoice.IsRetained) = bool(record.Amount(152, 163));
-    }
-    add(invoice.Discount, 99);
-    add(invoice.WorkersComp, 232);
+    invoice.Gross += gross;
+    invoice.Adjustment += adjustment;
+    invoice.Retainage += retainage;
+    invoice.WorkersComp += amount(232);
+    if (isRetained) invoice.RetainageRate = record.Number(145, 150);
+    (isMemo ? invoice.IsMemoRetained : invoice.IsRetained) = bool(retainage);
+
+    const Money billed = gross + adjustment, settled = record.Amount(296, 307),
+                taken = record.Amount(309, 320);
     // Settled without any discount: it was lost.
-    const Money net = invoice.Gross + invoice.Adjustment - invoice.Retainage;
-    const Money settled = record.Amount(296, 307), discount = record.Amount(309, 320);
-    if (!discount && net.Abs() == settled) invoice.Discount = {};
-    invoice.Cash.Tell(isCredit ? discount - settled : settled - discount);
-    invoice.Discounts.Tell(isCredit ? -discount : discount);
+    if (const Money discount = amount(99); discount && (taken || (billed - retainage).Abs() != settled)) {
+        invoice.Discount += discount;
+        invoice.HasDiscount = true;
+    }
+    const bool isCredit = billed < Money();
+    invoice.Cash.Tell(isCredit ? taken - settled : settled - taken);
+    invoice.Discounts.Tell(isCredit ? -taken : taken);
 }
 
 Payables PayablesIn(const SablecrestFiles& files) {
@@ -113,7 +115,7 @@ Payables PayablesIn(const SablecrestFiles& files) {
         Payment& payment = invoice->Payments[check];
         const bool isMemo = record.Is(19, 'C');
         const Money cash = record.Amount(30, 41),
-                    discount = invoice->Discount ? record.Amount(56, 67) : Money();
+                    discount = invoice->HasDiscount ? record.Amount(56, 67) : Money();
         payment.Date = record.MonthFirst(43);
         payment.Cash += isMemo ? -cash : cash;
         payment.Discount += isMemo ? -discount : discount;

@@ -135,12 +135,19 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
           {Header("1", "500.00").Right(152, 163, "50.00"), Header("1", "200.00").Put(47, "C").Put(335, "N"),
            Header("2", "100.00"), Header("3", "70.00").Right(296, 307, "70.00"), Header("4", "60.00"),
            Header("5", "100.00").Right(99, 110, "2.00").Right(296, 307, "100.00").Right(309, 320, "2.00"),
-           Header("5", "150.00").Put(47, "C")});
+           Header("5", "150.00").Put(47, "C"),
+           Header("6", "100.00")
+               .Right(99, 110, "2.00")
+               .Right(152, 163, "10.00")
+               .Right(296, 307, "50.00")
+               .Right(309, 320, "1.00"),
+           Header("6", "100.00").Put(47, "C").Put(335, "N")});
     Write("APDATL30",
           {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
            Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("5", "1", "100.00"),
-           Line("5", "1", "150.00").Put(67, "C"), Line("9", "1", "1.00")});
-    Write("APDATH40", {Check("4", "77", "60.00")});
+           Line("5", "1", "150.00").Put(67, "C"), Line("6", "1", "100.00"),
+           Line("6", "1", "100.00").Put(67, "C"), Line("9", "1", "1.00")});
+    Write("APDATH40", {Check("4", "77", "60.00"), Check("6", "501", "49.00", "1.00")});
     clsAPCheck other;
     other.AddNew();
     other.Check = 77;
@@ -159,5 +166,7 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     EXPECT_TRUE(Stored("4").Paid());
     EXPECT_EQ(Stored("5").UnpaidBalance(), -150_usd);
     EXPECT_EQ(Stored("5").DiscountTaken(), 2_usd);
+    EXPECT_EQ(Stored("6").Lines().front().Amount(), 90_usd); // cancelled, but for what is retained
+    EXPECT_EQ(Stored("6").DiscountTaken(), 1_usd);
     Remove("1");
 }
