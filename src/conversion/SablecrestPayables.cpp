@@ -238,7 +238,7 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
     invoice.Description = header.Text(22, 41);
     invoice.InvoiceDate = header.MonthFirst(53);
     if (invoice.InvoiceDate().isValid())
-        invoice.DiscountExpires = invoice.InvoiceDate().addDays(vendor.DaysForDiscount());
+        invoice.DiscountExpires = vendor.DefaultDate(invoice.InvoiceDate(), clsAPVendor::DiscountTerm);
     invoice.PayDate = header.MonthFirst(64);
     invoice.Gross = source.Gross;
     invoice.Adjustment = source.Adjustment;

@@ -21,7 +21,12 @@ protected:
                               .Put(27, "20100")
                               .Put(35, "  1234")
                               .Put(48, "20500")});
-        Write("APDAT10", {Columns(424).Put(1, "ACE").Put(8, "Ace Lumber").Put(207, "Y").Put(259, "  5.00")});
+        Write("APDAT10", {Columns(424)
+                              .Put(1, "ACE")
+                              .Put(8, "Ace Lumber")
+                              .Put(207, "Y")
+                              .Put(259, "  5.00")
+                              .Put(314, "10")});
         for (const char* file : {"APDATH30", "APDATH40", "APDATL30", "APDATL40"}) Write(file, {});
     }
     static Columns Of(int length, const char* vendor, const char* invoice) {
@@ -99,6 +104,7 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
         EXPECT_EQ(check.RecordCount(), 1);
         clsAPInvoice& invoice = Stored("1");
         EXPECT_TRUE(invoice.Paid());
+        EXPECT_EQ(invoice.DiscountExpires(), QDate(2010, 9, 10));
         Money amounts, paid, discounts;
         for (clsAPLine& line : invoice.Lines()) {
             amounts += line.Amount();
