@@ -85,11 +85,11 @@ void WriteEmployee(const SourceRecord& record) {
     employee.VacationHoursRemaining = record.Number(304, 309);
     employee.SickHoursPerYear = short(record.Number(311, 313) * 8);
     employee.SickHoursRemaining = record.Number(315, 320);
+    // Filing statuses are not in the files. Payroll asks for them, so that nobody is paid without his taxes.
     if (IsValidStateCode(employee.WorkingState())) {
         clsPRStateExemptions& filed = employee.StateExemptions.Add();
         filed.Employee = employee.Employee();
         filed.State = employee.WorkingState();
-        filed.Status = "TE";
         filed.SpecialExemptions = short(record.Whole(171, 172));
         filed.Exemptions = short(record.Whole(174, 175));
         filed.AddedExemptions = short(record.Whole(177, 178));

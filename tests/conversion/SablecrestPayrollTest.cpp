@@ -59,6 +59,7 @@ TEST_F(SablecrestPayrollTest, BringsEmployeesWithTheirDeductionsOnce) {
         EXPECT_EQ(employee.VacationHoursPerYear(), 80);
         EXPECT_EQ(employee.EmploymentDate(), QDate(1999, 4, 5));
         EXPECT_EQ(employee.PersonalExemptions(), 2);
+        EXPECT_TRUE(employee.MaritalStatus().isEmpty()); // not exempt from the state's tax
         EXPECT_EQ(Assigned("12"), QStringLiteral("0 RP12, 0 UNION, 3 HEALT0, 7 12"));
 
         clsPRDeduction deduction;
