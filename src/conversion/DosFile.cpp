@@ -18,7 +18,7 @@ QString FromDos(const QByteArray& bytes) {
     QString text;
     for (const char byte : bytes) {
         const auto code = uchar(byte);
-        text += QChar(code < 128 ? char16_t(code) : upperHalf[code - 128]);
+        text += QChar(code < 32 ? u' ' : code < 128 ? char16_t(code) : upperHalf[code - 128]);
     }
     return text;
 }

@@ -127,12 +127,15 @@ QString EmployeeCode(qint64 number) {
     return EmployeeKey(QString::number(number));
 }
 
-// False when the number is taken already.
+// False when the number is taken already, or was: his history has been kept.
 bool AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
     clsPREmployee employee;
     employee.AddNew();
     employee.Employee = EmployeeCode(record.Position());
-    if (employee.IsOnFile()) return false;
+    clsPRTimeCardHeader card;
+    if (employee.IsOnFile() ||
+        (card.Read(">=", employee.Employee(), 0) && card.Employee() == employee.Employee()))
+        return false;
     employee.LastName = ProperCase(record.Text(1));
     const DosAddress address(record.Text(2), record.Text(3), record.Text(4));
     employee.Address1 = address.Lines[0];

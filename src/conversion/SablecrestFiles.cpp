@@ -8,7 +8,10 @@
 #include <cmath>
 
 QString SourceRecord::Text(int from, int to) const {
-    return QString::fromLatin1(bytes.mid(from - 1, to - from + 1)).trimmed();
+    QString text = QString::fromLatin1(bytes.mid(from - 1, to - from + 1));
+    for (QChar& letter : text)
+        if (letter < u' ') letter = u' '; // fields may be filled up with NUL
+    return text.trimmed();
 }
 
 double SourceRecord::Number(int from, int to) const {

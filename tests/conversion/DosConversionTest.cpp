@@ -31,6 +31,7 @@ TEST(DosFileTest, FieldsOfALine) {
     EXPECT_EQ(record.Number(5), -150);
     EXPECT_EQ(record.Text(9), "");
     EXPECT_EQ(DosRecord(1, "\"MU\xA5OZ \x90MILE\"").Text(1), QStringLiteral("Muñoz Émile"));
+    EXPECT_EQ(DosRecord(1, "\"ACE\x07 B\"").Text(1), "Ace  B");
     EXPECT_FALSE(DosRecord(1, "1,2x,3").IsWhole(3));
     EXPECT_FALSE(DosRecord(1, "1,1D+308,3").IsWhole(3)); // more than any amount or code
     EXPECT_EQ(DosRecord(1, "1,1D+308,3").Number(2), 0);
@@ -207,7 +208,12 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     };
     Write("JOBCOST.DA1", {cost(7), cost(8)});
     Write("ARNVOICE.DA1", {Sale({{2, 7}, {10, 100}, {15, 100}})});
+    Write("PREMPL.DA1", {Record(108, {{1, "ANN MILLER"}, {13, 1}, {16, 81598}, {47, 4000}, {71, 4000}})});
+    User.Expect("Payroll data has been converted.");
     Convert();
+    clsPREmployee left;
+    ASSERT_TRUE(left.Read("=", "1"));
+    left.Delete();
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACME", "8", clsAPInvoice::Processed));
     invoice.MakePending("2");

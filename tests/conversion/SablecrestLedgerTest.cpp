@@ -141,6 +141,7 @@ TEST(SablecrestFileTest, ReadsDatesAndNumbers) {
     EXPECT_EQ(SourceRecord("1999-07-31").YearFirst(1), QDate(1999, 7, 31));
     EXPECT_EQ(SourceRecord("  -12.5 x").Number(1, 9), -12.5);
     EXPECT_EQ(SourceRecord("M\xfcller").Text(1, 6), QStringLiteral("M\u00fcller"));
+    EXPECT_EQ(SourceRecord(QByteArray("Ace\0\0", 5)).Text(1, 5), QStringLiteral("Ace"));
     EXPECT_EQ(ClassOfDigit(QStringLiteral("7")), QStringLiteral("M"));
     EXPECT_EQ(ClassOfDigit(QStringLiteral("6")), QStringLiteral("O"));
 }
