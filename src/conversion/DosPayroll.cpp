@@ -127,15 +127,18 @@ QString EmployeeCode(qint64 number) {
     return EmployeeKey(QString::number(number));
 }
 
-// False when the number is taken already, or was: his history has been kept.
-bool AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
+// Whether the company has somebody of that number, or has kept his history.
+bool IsKnown(const DosRecord& record) {
+    const QString employee = EmployeeCode(record.Position());
+    clsPRTimeCardHeader card;
+    return clsPREmployee().Read("=", employee) ||
+           (card.Read(">=", employee, 0) && card.Employee() == employee);
+}
+
+void AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
     clsPREmployee employee;
     employee.AddNew();
     employee.Employee = EmployeeCode(record.Position());
-    clsPRTimeCardHeader card;
-    if (employee.IsOnFile() ||
-        (card.Read(">=", employee.Employee(), 0) && card.Employee() == employee.Employee()))
-        return false;
     employee.LastName = ProperCase(record.Text(1));
     const DosAddress address(record.Text(2), record.Text(3), record.Text(4));
     employee.Address1 = address.Lines[0];
@@ -159,7 +162,6 @@ bool AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
         notes.LeftOut
             << QStringLiteral("The pay to date of employee %1, which has no date.").arg(record.Position());
     notes.Log << QStringLiteral("Employee %1 %2").arg(employee.Employee(), employee.FullName());
-    return true;
 }
 
 class Deductions {
@@ -338,17 +340,20 @@ void DosConversion::ConvertPayroll() {
 
     bool anyEmployee = false;
     Convert(QStringLiteral("Payroll"), damaged, [&](Notes& notes) {
+        QList<DosRecord> fresh = employees;
+        fresh.removeIf(IsKnown);
         // Earlier dates first, as the sums of a run are made of those before it
         QMap<QDate, std::pair<Parts, QDate>> dates;
-        for (const DosRecord& record : std::as_const(employees))
+        for (const DosRecord& record : std::as_const(fresh))
             for (const Parts part : {Quarter, BeforeQuarter})
                 if (const QDate date = record.Date(16); date.isValid())
                     dates[DateOf(part, date)] = {part, date};
         for (const auto& [part, date] : std::as_const(dates)) RunOf(part, date);
 
         QSet<QString> added;
-        ForEach(QStringLiteral("Converting Payroll Employees"), {}, employees, [&](const DosRecord& record) {
-            if (AddEmployee(record, notes)) added.insert(EmployeeCode(record.Position()));
+        ForEach(QStringLiteral("Converting Payroll Employees"), {}, fresh, [&](const DosRecord& record) {
+            AddEmployee(record, notes);
+            added.insert(EmployeeCode(record.Position()));
         });
         Deductions known(added);
         ForEach(QStringLiteral("Converting Payroll Deductions"), {}, deductions,

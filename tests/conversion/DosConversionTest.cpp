@@ -13,6 +13,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
+#include "pr/RemovePaidHistory.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -214,6 +215,7 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     clsPREmployee left;
     ASSERT_TRUE(left.Read("=", "1"));
     left.Delete();
+    EXPECT_EQ(RemovePaidHistory({1998, 1, 1}), 1);
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACME", "8", clsAPInvoice::Processed));
     invoice.MakePending("2");
