@@ -120,6 +120,7 @@ void DosConversion::ConvertLedger() {
     QList<DosRecord> postings = File(QStringLiteral("GLPOST")).Records(9, damaged);
     postings += File(QStringLiteral("GLPOSTGJ")).Records(9, damaged);
     Convert(QStringLiteral("General Ledger"), damaged, [&](Notes& notes) {
+        if (HasLedger()) return; // by now
         Chart chart;
         ForEach(QStringLiteral("Converting General Ledger Accounts"), {}, accounts,
                 [&](const DosRecord& record) { chart.Add(record, notes); });

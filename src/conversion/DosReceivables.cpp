@@ -219,6 +219,7 @@ QStringList MissingAccounts(const QList<DosRecord>& invoices, QList<DosRecord> t
 
 // Why the ledger does not take the payment; "" when it has.
 QString Problem(ARReceiptBatch& batch, const NewPayment& payment) {
+    if (WasInvoicePosted("AR", payment.Customer, payment.Invoice)) return {}; // by now
     clsARInvoice invoice;
     if (!invoice.Read("=", payment.Customer, payment.Invoice, clsARInvoice::ProcessedCopy))
         return QStringLiteral("it is not on file");

@@ -304,6 +304,7 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
 
     const int openPeriod = (settings.OpenMonth.month() - settings.FiscalYearEnds + 11) % 12 + 1;
     return run.Convert(Task, [&](QStringList& leftOut) {
+        if (HasLedger()) return; // by now
         ForEach(Task, QStringLiteral("Balances"), accounts, [&](const SourceRecord& record) {
             clsGLAccount account;
             if (!account.IsGLPostingAccount(record.Whole(1, 5))) {

@@ -271,6 +271,9 @@ public:
             if (invoice.Read("=", key.Customer, key.Invoice) || // a pending one too
                 WasInvoiceKnown("AR", key.Customer, key.Invoice))
                 onFile.insert(key);
+        cameBefore = std::any_of(onFile.begin(), onFile.end(), [](const InvoiceKey& key) {
+            return WasInvoiceConverted("AR", key.Customer, key.Invoice);
+        });
     }
 
     void WriteReceipts() {
@@ -282,7 +285,7 @@ public:
         for (const auto& [key, record] : source.Receipts) {
             if (wanted.contains(key) || settled.contains(key)) continue;
             Fill(receipt, key.Customer, record);
-            if (!IsOnFile(receipt)) wanted.insert(key);
+            if (!cameBefore && !IsOnFile(receipt)) wanted.insert(key);
         }
         ForEach(Task, QStringLiteral("Receipts"), wanted, [&](const ReceiptKey& key) {
             RequireCustomer(key.Customer);
@@ -319,6 +322,7 @@ public:
 private:
     const Receivables& source;
     std::set<InvoiceKey> onFile; // before the run, even if they are gone
+    bool cameBefore = false;     // with all receipts, of which some may be gone
     std::map<ReceiptKey, int> numbers;
 };
 

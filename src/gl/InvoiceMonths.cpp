@@ -38,9 +38,12 @@ void NoteConvertedInvoice(const char* source, const QString& owner, const QStrin
     if (!mark.IsOnFile()) mark.Save();
 }
 
+bool WasInvoiceConverted(const char* source, const QString& owner, const QString& invoice) {
+    return WasInvoicePosted(ConvertedSource(source), owner, invoice);
+}
+
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice) {
-    return WasInvoicePosted(source, owner, invoice) ||
-           WasInvoicePosted(ConvertedSource(source), owner, invoice);
+    return WasInvoicePosted(source, owner, invoice) || WasInvoiceConverted(source, owner, invoice);
 }
 
 void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,

@@ -32,6 +32,7 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);
 // To be called with each invoice that comes over from older books. The ledger has its postings already.
 void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice);
+bool WasInvoiceConverted(const char* source, const QString& owner, const QString& invoice);
 // Whether the company has or had the invoice, so that no conversion brings it back.
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice);
 

@@ -196,6 +196,17 @@ TEST_F(DosConversionTest, ASecondRunAddsNothing) {
     EXPECT_TRUE(Everything() == first);
 }
 
+TEST_F(DosConversionTest, TheLedgerComesOnceThoughTwoConvertIt) {
+    QFile::remove(Dos.filePath("GLINFO2.DA1"));
+    Write("GLPOST.DA1", {Record(9, {{1, 10100}, {2, 3}, {3, 11.05}, {5, 20}, {6, "RENT"}}),
+                         Record(9, {{1, 42000}, {2, 3}, {3, 11.05}, {5, -20}, {6, "RENT"}})});
+    User.Expect("GLINFO2.DA1 is missing", AnswerOK, [this] { DosConversion(Dos.path()).Run(); });
+    User.Expect("GLINFO2.DA1 is missing");
+    User.Expect("Data conversion has been completed.");
+    Convert();
+    EXPECT_EQ(clsGLPosting().RecordCount(), 2);
+}
+
 TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     const auto costing = [](int number) {
         return Fields{{2, number}, {6, 42000}, {16, 1200015}, {31, 100}, {41, 100}, {51, 100}};

@@ -103,12 +103,12 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
         EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 2, 3, 4}));
     }
 
-    // What is left can be received, and the receipt taken back.
+    // What is left can be received, and receipts taken back, also one that paid nothing.
     EXPECT_EQ(OpenARInvoices(QStringLiteral("12")).size(), 1);
     ARReceiptVoids voids;
-    ASSERT_TRUE(voids.Process({2}));
+    ASSERT_TRUE(voids.Process({2, 3}));
     EXPECT_EQ(Stored("12", "1").Balance(), 111_usd);
     User.Expect(QStringLiteral("invoice 9"));
     EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
-    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 3, 4}));
+    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 4}));
 }
