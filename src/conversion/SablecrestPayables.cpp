@@ -8,7 +8,9 @@
 #include "conversion/Sablecrest.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 #include <map>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -38,6 +40,11 @@ struct Payment {
     QDate Date;
     Money Cash, Discount;
 };
+// What was paid of the invoice, or of the credit memo under its number, with discounts
+struct Settlement {
+    Money Told;
+    std::map<int, Money> Checks;
+};
 struct Invoice {
     SourceRecord Header; // the last one
     Money Gross, Adjustment, Retainage, Discount, WorkersComp;
@@ -46,6 +53,7 @@ struct Invoice {
     std::map<int, Line> Lines;
     std::map<int, Payment> Payments; // by check
     FormerPayments Cash, Discounts;
+    Settlement Own, OfMemo;
 };
 struct Payables {
     SourceRecord Control;
@@ -90,6 +98,29 @@ void AddHeader(Invoice& invoice, const SourceRecord& record) {
     const bool isCredit = billed < Money();
     invoice.Cash.Tell(isCredit ? taken - settled : settled - taken);
     invoice.Discounts.Tell(isCredit ? -taken : taken);
+    (isMemo ? invoice.OfMemo : invoice.Own).Told += isMemo ? -settled : settled;
+}
+
+// Where the files do not tell which lines were paid, all those of the invoice, or of the credit memo, bear it.
+void PayLines(Invoice& invoice, bool ofMemo) {
+    const Settlement& settled = ofMemo ? invoice.OfMemo : invoice.Own;
+    QList<Line*> lines;
+    Money whole;
+    bool isTold = false;
+    std::set<int> toldChecks;
+    for (auto& [number, line] : invoice.Lines) {
+        if ((number > FirstMemoLine) != ofMemo) continue;
+        lines << &line;
+        whole += line.Amount;
+        isTold |= bool(line.PaidInAll);
+        for (const auto& [check, paid] : line.Paid) toldChecks.insert(check);
+    }
+    if (!whole) return;
+    for (Line* line : std::as_const(lines)) {
+        if (!isTold) line->PaidInAll = ShareOf(settled.Told, line->Amount, whole);
+        for (const auto& [check, paid] : settled.Checks)
+            if (!toldChecks.contains(check)) line->Paid[check] = ShareOf(paid, line->Amount, whole);
+    }
 }
 
 Payables PayablesIn(const SablecrestFiles& files) {
@@ -121,6 +152,8 @@ Payables PayablesIn(const SablecrestFiles& files) {
         payment.Discount += isMemo ? -discount : discount;
         invoice->Cash.Find(isMemo ? -cash : cash);
         invoice->Discounts.Find(isMemo ? -discount : discount);
+        (isMemo ? invoice->OfMemo : invoice->Own).Checks[check] +=
+            isMemo ? -cash - discount : cash + discount;
     }
     for (const SourceRecord& record : read("APDATL30", 95, "Invoice lines")) {
         const bool isMemo = record.Is(67, 'C');
@@ -146,6 +179,10 @@ Payables PayablesIn(const SablecrestFiles& files) {
         const Money amount = record.Amount(68, 79);
         line->second.Paid[check] += isMemo ? -amount : amount;
     }
+    for (auto& [key, invoice] : found.Invoices)
+        if (!invoice.Lines.empty() && invoice.Lines.begin()->first <= FirstMemoLine &&
+            invoice.Lines.rbegin()->first > FirstMemoLine)
+            for (bool ofMemo : {false, true}) PayLines(invoice, ofMemo);
     return found;
 }
 

@@ -172,6 +172,8 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     EXPECT_TRUE(Stored("4").Paid());
     EXPECT_EQ(Stored("5").UnpaidBalance(), -150_usd);
     EXPECT_EQ(Stored("5").DiscountTaken(), 2_usd);
+    EXPECT_EQ(Stored("5").Lines().front().AmountPaid(), 98_usd);
+    EXPECT_EQ(Stored("5").Lines().back().AmountPaid(), 0_usd);
     EXPECT_EQ(Stored("6").Lines().front().Amount(), 90_usd); // cancelled, but for what is retained
     EXPECT_EQ(Stored("6").DiscountTaken(), 1_usd);
     Remove("1");
