@@ -10,7 +10,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/values/Spread.h"
 #include <map>
-#include <set>
 #include <tuple>
 
 namespace {
@@ -101,25 +100,27 @@ void AddHeader(Invoice& invoice, const SourceRecord& record) {
     (isMemo ? invoice.OfMemo : invoice.Own).Told += isMemo ? -settled : settled;
 }
 
-// Where the files do not tell which lines were paid, all those of the invoice, or of the credit memo, bear it.
+// What was paid of the invoice, or of the credit memo, stands on its own lines, in proportion to what the files tell
+// of these or else to their amounts.
 void PayLines(Invoice& invoice, bool ofMemo) {
     const Settlement& settled = ofMemo ? invoice.OfMemo : invoice.Own;
     QList<Line*> lines;
-    Money whole;
-    bool isTold = false;
-    std::set<int> toldChecks;
+    Money amounts, paidInAll;
+    std::map<int, Money> paid;
     for (auto& [number, line] : invoice.Lines) {
         if ((number > FirstMemoLine) != ofMemo) continue;
         lines << &line;
-        whole += line.Amount;
-        isTold |= bool(line.PaidInAll);
-        for (const auto& [check, paid] : line.Paid) toldChecks.insert(check);
+        amounts += line.Amount;
+        paidInAll += line.PaidInAll;
+        for (const auto& [check, part] : line.Paid) paid[check] += part;
     }
-    if (!whole) return;
     for (Line* line : std::as_const(lines)) {
-        if (!isTold) line->PaidInAll = ShareOf(settled.Told, line->Amount, whole);
-        for (const auto& [check, paid] : settled.Checks)
-            if (!toldChecks.contains(check)) line->Paid[check] = ShareOf(paid, line->Amount, whole);
+        const auto share = [&](Money whole, Money part, Money parts) {
+            return parts ? ShareOf(whole, part, parts) : ShareOf(whole, line->Amount, amounts);
+        };
+        line->PaidInAll = share(settled.Told, line->PaidInAll, paidInAll);
+        for (const auto& [check, whole] : settled.Checks)
+            line->Paid[check] = share(whole, line->Paid[check], paid[check]);
     }
 }
 
