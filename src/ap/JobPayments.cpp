@@ -61,8 +61,9 @@ void GatherFormerPayments(const QString& vendor, const QString& invoice, int che
              QStringLiteral(
                  "SELECT rowid FROM \"JC Payments\" WHERE Vendor = ?1 AND Invoice = ?2 AND "
                  "\"Read only\" AND \"Check number\" NOT IN (SELECT \"Check\" FROM \"AP Payments\" "
-                 "WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1)"),
-             {vendor, invoice})) {
+                 "WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1) AND NOT EXISTS (SELECT 1 FROM "
+                 "\"AP Payments\" WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1 AND \"Check\" < ?3)"),
+             {vendor, invoice, check})) {
         const Bookmark place = row[0].ToInt();
         known.GoTo(place);
         whole.Assign(known);

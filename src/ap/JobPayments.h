@@ -28,7 +28,8 @@ bool ReadJobCost(clsJCDetail& detail, const APJobCostKey& key, const clsAPInvoic
 
 // A check numbered below 0 stands for those of older books that are gone, which job cost may still know by
 // their numbers. To be called before what it has paid of the invoice changes: job cost then has all of it under
-// its number. Of other checks it does nothing.
+// its number. Of other checks it does nothing. When several of an invoice are numbered so, the lowest stands for
+// those that are gone; the others only gave their number up.
 void GatherFormerPayments(const QString& vendor, const QString& invoice, int check);
 
 // Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for

@@ -19,6 +19,9 @@ inline const QString UnknownCustomer = QStringLiteral("unknown customer");
 inline const QString UnknownJob = QStringLiteral("unknown job");
 inline const QString UnknownCategory = QStringLiteral("unknown category");
 
+// Said of invoices that are left out since the user has, or had, one of his own.
+inline const QString NumberIsTaken = QStringLiteral(": the company has an invoice of that number already");
+
 // One run of a conversion. Its log takes the place of the last run's, from the first line on.
 class ConversionRun {
 public:

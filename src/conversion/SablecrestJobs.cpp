@@ -216,6 +216,7 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
             if (isNew(record.Text(1, 6))) WriteCategory(record);
         });
         std::set<std::pair<QString, QString>> invoices;
+        clsJCDetail detail;
         ForEach(Task, QStringLiteral("Detail Cost"), costs, [&](const auto& item) {
             const auto& [key, cost] = item;
             if (key.Job.trimmed().isEmpty() || key.Category.trimmed().isEmpty())
@@ -224,6 +225,12 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
             else if (isNew(key.Job)) {
                 WriteCost(key, cost);
                 invoices.emplace(key.Vendor, key.Invoice);
+            } else if (cost.Amount && !WasInvoiceConverted("AP", key.Vendor, key.Invoice) &&
+                       !detail.Read("=", key.Job, key.Category, key.Class, key.Vendor, key.Invoice)) {
+                leftOut << QStringLiteral("Job %1 was on file before, without its cost of vendor %2, "
+                                          "invoice %3, %4")
+                               .arg(key.Job.trimmed(), key.Vendor.trimmed(), key.Invoice.trimmed(),
+                                    cost.Amount.ToText());
             }
         });
         clsAPInvoice invoice;

@@ -245,9 +245,9 @@ public:
     int NumberOf(int check, const QString& vendor) {
         const auto known = vendors.find(check);
         const bool isFree = known == vendors.end() ? !clsAPCheck().Read("=", check) : known->second == vendor;
-        return isFree ? check : Former.InPlaceOf(check, vendor);
+        return isFree ? check : former.InPlaceOf(check, vendor);
     }
-    FormerChecks Former;
+    int NextGone() { return gone = former.Next(); }
     void Write(clsAPInvoice& invoice) {
         for (const clsAPPayment& payment : invoice.Payments()) {
             clsAPCheck check;
@@ -257,7 +257,7 @@ public:
                 check.Vendor = invoice.Vendor();
                 check.CheckDate = payment.CheckDate();
                 check.Printed = true;
-                check.Cleared = payment.Check() < 0;
+                check.Cleared = payment.Check() == gone;
             } else {
                 check.Read("=", payment.Check());
             }
@@ -268,6 +268,8 @@ public:
 
 private:
     std::map<int, QString> vendors;
+    FormerChecks former;
+    int gone = 0; // the last one that is no longer in the files
 };
 
 void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendor, Checks& checks) {
@@ -318,7 +320,7 @@ void Fill(clsAPInvoice& invoice, const Invoice& source, const clsAPVendor& vendo
 void RecordFormerPayment(clsAPInvoice& invoice, const Invoice& source, Checks& checks) {
     const Money cash = source.Cash.Missing();
     if (!cash) return;
-    const int check = checks.Former.Next();
+    const int check = checks.NextGone();
     const Money discount = invoice.DiscountAmount() - invoice.DiscountTaken();
     const Money owed = invoice.UnpaidBalance() - cash;
     clsAPPayment& payment = invoice.Payments.Add();
@@ -357,19 +359,27 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             invoice.Vendor = key.Vendor;
             invoice.Invoice = key.Invoice;
             invoice.InvType = clsAPInvoice::Processed;
+            if (WasInvoiceConverted("AP", invoice.Vendor(), invoice.Invoice())) return;
             if (clsAPInvoice().Read("=", key.Vendor, key.Invoice) || // a pending one too
-                WasInvoiceKnown("AP", invoice.Vendor(), invoice.Invoice()))
+                WasInvoicePosted("AP", invoice.Vendor(), invoice.Invoice())) {
+                leftOut << NameOf(key) + NumberIsTaken;
                 return;
+            }
             if ((key.Vendor.isEmpty() || vendor.Vendor() != key.Vendor) && !vendor.Read("=", key.Vendor)) {
                 leftOut << NameOf(key) + QStringLiteral(": the vendor is not on file");
                 return;
             }
             for (const auto& [check, payment] : source.Payments)
-                if (const int number = checks.NumberOf(check, key.Vendor); number != check)
+                if (const int number = checks.NumberOf(check, key.Vendor); number != check) {
+                    CompanyDatabase().Execute(
+                        QStringLiteral("UPDATE \"JC Payments\" SET \"Check number\" = ? WHERE Vendor = ? AND "
+                                       "Invoice = ? AND \"Check number\" = ? AND \"Read only\""),
+                        {number, key.Vendor, key.Invoice, check});
                     leftOut << NameOf(key) +
                                    QStringLiteral(": check %1 is another one on file, and became %2")
                                        .arg(check)
                                        .arg(number);
+                }
             Fill(invoice, source, vendor, checks);
             RecordFormerPayment(invoice, source, checks);
             if (!SettleConvertedInvoice(invoice))

@@ -226,8 +226,11 @@ void Fill(clsARInvoice& invoice, const Invoice& source) {
         tax += TaxOf(line);
         if (const int account = line.Whole(97, 101)) invoice.SalesTaxAccount = account;
     }
-    const bool includesTax = source.Amount != total; // also when lines are missing
-    invoice.Amount = includesTax ? source.Amount - tax : source.Amount;
+    // The header has the tax in it, also when lines are missing; unless they make its amount without, but for a
+    // rounding of each.
+    const bool isTaxOnTop = source.Amount != total + tax &&
+                            (source.Amount - total).Abs() <= Money::FromCents(source.Lines.size());
+    invoice.Amount = isTaxOnTop ? source.Amount : source.Amount - tax;
     if (source.Amount < Money()) {
         invoice.InvType = clsARInvoice::CreditMemos;
         for (clsARLine& line : invoice.Lines()) { // which have the signs that a user types
@@ -265,15 +268,19 @@ bool IsOnFile(const clsARReceipt& receipt) {
 
 class Writer {
 public:
-    explicit Writer(const Receivables& source) : source(source) {
+    Writer(const Receivables& source, QStringList& leftOut) : source(source), leftOut(leftOut) {
         clsARInvoice invoice;
-        for (const auto& [key, converted] : source.Invoices)
-            if (invoice.Read("=", key.Customer, key.Invoice) || // a pending one too
-                WasInvoiceKnown("AR", key.Customer, key.Invoice))
+        for (const auto& [key, converted] : source.Invoices) {
+            const bool isConverted = WasInvoiceConverted("AR", key.Customer, key.Invoice);
+            cameBefore |= isConverted;
+            if (isConverted) {
                 onFile.insert(key);
-        cameBefore = std::any_of(onFile.begin(), onFile.end(), [](const InvoiceKey& key) {
-            return WasInvoiceConverted("AR", key.Customer, key.Invoice);
-        });
+            } else if (invoice.Read("=", key.Customer, key.Invoice) || // a pending one too
+                       WasInvoicePosted("AR", key.Customer, key.Invoice)) {
+                onFile.insert(key);
+                leftOut << NameOf(key) + NumberIsTaken;
+            }
+        }
     }
 
     void WriteReceipts() {
@@ -285,7 +292,14 @@ public:
         for (const auto& [key, record] : source.Receipts) {
             if (wanted.contains(key) || settled.contains(key)) continue;
             Fill(receipt, key.Customer, record);
-            if (!cameBefore && !IsOnFile(receipt)) wanted.insert(key);
+            if (IsOnFile(receipt)) continue;
+            if (!cameBefore)
+                wanted.insert(key);
+            else
+                leftOut << QStringLiteral("Customer %1: receipt of %2 on %3, which pays no invoice and comes "
+                                          "only with the first conversion")
+                               .arg(key.Customer.trimmed(), receipt.Amount().ToText(),
+                                    DateText(receipt.DepositDate()));
         }
         ForEach(Task, QStringLiteral("Receipts"), wanted, [&](const ReceiptKey& key) {
             RequireCustomer(key.Customer);
@@ -321,6 +335,7 @@ public:
 
 private:
     const Receivables& source;
+    QStringList& leftOut;
     std::set<InvoiceKey> onFile; // before the run, even if they are gone
     bool cameBefore = false;     // with all receipts, of which some may be gone
     std::map<ReceiptKey, int> numbers;
@@ -338,7 +353,7 @@ bool ConvertSablecrestReceivables(const SablecrestFiles& files, ConversionRun& r
         leftOut = receivables.LeftOut;
         StoreSettings(receivables.Control);
         ForEach(Task, QStringLiteral("Customers"), receivables.Customers, WriteCustomer);
-        Writer writer(receivables);
+        Writer writer(receivables, leftOut);
         writer.WriteReceipts();
         writer.WriteInvoices();
     });

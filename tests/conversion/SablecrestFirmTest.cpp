@@ -463,3 +463,33 @@ TEST_F(SablecrestFirmTest, JobsFollowWhatBecomesOfAFormerPayment) {
     for (const char* invoice : {"1", "2", "3"}) EXPECT_EQ(paidOn(invoice), 0_usd);
     EXPECT_EQ(clsJCPayment().RecordCount(), 0);
 }
+
+// One of the two checks that have paid the invoice is gone, the other one's number is taken.
+TEST_F(SablecrestFirmTest, JobsKeepFormerPaymentsApart) {
+    clsAPCheck other;
+    other.AddNew();
+    other.Check = 501;
+    other.Save();
+    Write("APDATH30", {Payable(358, "A-1").Right(86, 97, "1000.00").Right(296, 307, "500.00")});
+    const auto paid = [](const char* check, const char* amount) {
+        return Columns(121)
+            .Put(1, "    12")
+            .Put(8, "    20")
+            .Put(15, "2")
+            .Put(17, "ACE")
+            .Put(26, "A-1")
+            .Right(45, 50, check)
+            .Right(63, 74, amount);
+    };
+    Write("JCDAT82", {paid("450", "300.00"), paid("501", "200.00")});
+    User.Expect(QStringLiteral("check 501 is another one on file, and became -1"));
+    User.Expect(QStringLiteral("Conversion is complete."));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    APCheckChanges changes;
+    changes.Voids = {{-1, QStringLiteral("ACE"), QDate(2010, 8, 30), 200_usd}};
+    changes.PostingDate = QDate(2010, 9, 20);
+    ASSERT_TRUE(changes.Process());
+    clsJCDetail detail;
+    ASSERT_TRUE(detail.Read("=", "12", "20", "M", "ACE", "A-1"));
+    EXPECT_EQ(detail.TotalPayments(), 300_usd);
+}

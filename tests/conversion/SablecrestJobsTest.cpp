@@ -74,7 +74,8 @@ TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
     job.Job = "12";
     job.Name = "Ours";
     job.Save();
-    User.Expect(QStringLiteral("vendor ACE"));
+    User.Expect(
+        QStringLiteral("Job 12 was on file before, without its cost of vendor 7, invoice 1234, $800.00"));
     EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
     ASSERT_TRUE(job.Read("=", "12"));
     EXPECT_EQ(job.Name(), QStringLiteral("Ours"));

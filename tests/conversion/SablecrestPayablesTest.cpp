@@ -147,7 +147,7 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
                .Right(152, 163, "10.00")
                .Right(296, 307, "50.00")
                .Right(309, 320, "1.00"),
-           Header("6", "100.00").Put(47, "C").Put(335, "N")});
+           Header("6", "100.00").Put(47, "C").Put(335, "N"), Header("7", "80.00")});
     Write("APDATL30",
           {Line("1", "1", "500.00"), Line("1", "1", "200.00").Put(67, "C"), Line("2", "1", "99.00"),
            Line("3", "1", "70.00"), Line("4", "1", "60.00"), Line("5", "1", "100.00"),
@@ -159,10 +159,17 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     other.Check = 77;
     other.Vendor = "BOB";
     other.Save();
+    clsAPInvoice own;
+    own.AddNew();
+    own.Vendor = "ACE";
+    own.Invoice = "7";
+    own.Operation = "0";
+    own.Save();
     User.Expect(
         QStringLiteral("Vendor ACE, invoice 9: line of $1.00, without the invoice\n"
                        "Vendor ACE, invoice 2: taken over, but its lines do not add up to its amount\n"
-                       "Vendor ACE, invoice 4: check 77 is another one on file, and became -2"));
+                       "Vendor ACE, invoice 4: check 77 is another one on file, and became -2\n"
+                       "Vendor ACE, invoice 7: the company has an invoice of that number already"));
     EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     EXPECT_EQ(Stored("1").Gross(), 300_usd);
     EXPECT_EQ(Stored("1").RetainageAmount(), 50_usd); // the memo holds none back
@@ -170,6 +177,7 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     EXPECT_EQ(Stored("1").Lines().back().Amount(), -200_usd);
     EXPECT_TRUE(Stored("3").Paid()); // by a check that is long gone
     EXPECT_TRUE(Stored("4").Paid());
+    EXPECT_EQ(clsAPCheck().Uncleared(), (QList<int>{-2, 501})); // the bank may still have to
     EXPECT_EQ(Stored("5").UnpaidBalance(), -150_usd);
     EXPECT_EQ(Stored("5").DiscountTaken(), 2_usd);
     EXPECT_EQ(Stored("5").Lines().front().AmountPaid(), 98_usd);

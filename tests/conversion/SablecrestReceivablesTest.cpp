@@ -20,11 +20,13 @@ protected:
         Write("ARDAT10", {Columns(317).Put(1, "12").Put(8, "Jones").Right(284, 293, "8")});
         Write("ARDATH60",
               {Header("1", "111.00"), Header("2", "50.00"), Header("3", "150.00", "13").Put(400, "C"),
-               Header("4", "30.00"), Columns(539), Header("5", "70.00", "")});
+               Header("4", "30.00"), Columns(539), Header("5", "70.00", ""), Header("6", "100.00", "14")});
         Write("ARDATL60",
               {Line("1", "2", "0.00", "5.00").Put(208, "SHINGLES").Put(11, "ROOF"),
                Line("1", "1", "100.00", "6.00").Put(11, "FIRST"), Line("4", "2", "20.00", "2.00"),
-               Line("9", "1", "7.00", ""), Line("3", "1", "150.00", "").Put(1, "13").Put(262, "C")});
+               Line("6", "1", "33.33", "2.00").Put(1, "14"), Line("6", "2", "33.33", "2.00").Put(1, "14"),
+               Line("6", "3", "33.33", "2.00").Put(1, "14"), Line("9", "1", "7.00", ""),
+               Line("3", "1", "150.00", "").Put(1, "13").Put(262, "C")});
         Write("ARDAT64", {Receipt("1", "161.00"), Columns(273), Receipt("2", "20.00")});
         const auto payment = [](const char* invoice, const char* amount, const char* receipt = "1") {
             return Columns(78).Put(19, "12").Put(26, invoice).Right(39, 50, amount).Right(54, 63, receipt);
@@ -96,7 +98,8 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
         const clsARLine& credit = Stored("13", "3").Lines().front(); // as a user types it
         EXPECT_EQ(credit.Total(), 150_usd);
         EXPECT_EQ(credit.Per().Times(credit.Quantity()), 150_usd);
-        EXPECT_TRUE(Stored("12", "4").Paid()); // though the receipt is gone, and a line
+        EXPECT_EQ(Stored("14", "6").Balance(), 106_usd); // with the tax on top of rounded lines
+        EXPECT_TRUE(Stored("12", "4").Paid());           // though the receipt is gone, and a line
         clsARCustomer customer;
         ASSERT_TRUE(customer.Read("=", "13"));
         EXPECT_EQ(customer.Name(), QStringLiteral("unknown customer"));
@@ -108,7 +111,16 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     ARReceiptVoids voids;
     ASSERT_TRUE(voids.Process({2, 3}));
     EXPECT_EQ(Stored("12", "1").Balance(), 111_usd);
-    User.Expect(QStringLiteral("invoice 9"));
+    clsARInvoice typed;
+    typed.AddNew();
+    typed.Customer = "12";
+    typed.Invoice = "7";
+    typed.Save();
+    Write("ARDATH60", {Header("7", "60.00"), Header("1", "111.00")});
+    Write("ARDATL60", {});
+    Write("ARDATH70", {});
+    User.Expect(QStringLiteral("Customer 12, invoice 7: the company has an invoice of that number already\n"
+                               "Customer 12: receipt of $161.00 on 03/11/2010, which pays no invoice"));
     EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
     EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 4}));
 }
