@@ -108,9 +108,9 @@ void DosConversion::ConvertLedger() {
     const DosFile ledger = File(QStringLiteral("GLEDGER"));
     if (!Require(ledger)) return;
     if (keepsLedger) {
-        const QString kept =
-            QStringLiteral("This company has balances or postings already.  It keeps its ledger and "
-                           "its control information.");
+        const QString kept = QStringLiteral(
+            "This company has balances or postings already.  It keeps its ledger and "
+            "its control information.  What is owed on invoices that come over now is not posted.");
         Log(kept);
         AppMsgBox(kept, InformationIcon, DosTitle);
         return;
