@@ -129,7 +129,6 @@ void AddChecks(clsAPInvoice& invoice, QSet<int>& written) {
             check.Vendor = invoice.Vendor();
             check.CheckDate = payment.CheckDate();
             check.Printed = true;
-            check.Cleared = payment.Check() < 0;
             written.insert(payment.Check());
         }
         if (invoice.InvType() == clsAPInvoice::Processed) check.Amount.Add(payment.Amount());

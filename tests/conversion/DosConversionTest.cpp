@@ -257,6 +257,7 @@ TEST_F(DosConversionTest, ChecksOfTheCompanyStayAsTheyAre) {
     EXPECT_EQ(check.Amount(), 70_usd);
     ASSERT_TRUE(check.Read("=", -1));
     EXPECT_EQ(check.Amount(), 100_usd);
+    EXPECT_FALSE(check.Cleared()); // the bank may still have to
 }
 
 TEST_F(DosConversionTest, Vendors) {
