@@ -56,6 +56,10 @@ int AppMsgBox(const QString& text, int flags, const QString& title) {
     throw Unanswered{said};
 }
 
+bool AskCarefully(const QString& question, const QString& title, int icon) {
+    return AppMsgBox(question, YesNo | icon | SecondButtonDefault, title) == AnswerYes;
+}
+
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file) {
     constexpr int most = 15;
     QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');

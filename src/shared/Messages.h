@@ -46,6 +46,9 @@ UserInterface* SetUserInterface(UserInterface* userInterface);
 // Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
 // a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.
 int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = ProgramTitle);
+// A question whose Yes takes away or does what is hard to undo, so that an Enter too many must not choose it: No is
+// the default.
+bool AskCarefully(const QString& question, const QString& title = ProgramTitle, int icon = QuestionIcon);
 // A message with a list that may be long: it names fifteen, how many more there are, and the file that has all.
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file = {});
 // Says why and undoes the work of RunInTransaction, in which it is called.

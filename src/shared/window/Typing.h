@@ -37,6 +37,7 @@ struct TypingRules {
     std::function<QString(const QString&)> Form;
     std::function<QString()> IfBlank;
     std::function<bool()> Check;
+    std::function<void(const QString& former)> Corrected;
     std::function<void()> Entering;
     std::function<void()> Changed;
     std::function<QString()> Hint;
@@ -88,6 +89,12 @@ public:
     // its own, keeps the user there. It never runs on the way to Cancel or Exit or to another window.
     Self& Check(std::function<bool()> accepted) {
         return Set([&] { rules.Check = std::move(accepted); });
+    }
+    // Runs after an accepted Check when the user has changed the text, and is told the former one: the text last
+    // accepted or shown by the program. What follows from the field is brought here. It does not run for what the
+    // program fills in.
+    Self& Corrected(std::function<void(const QString& former)> corrected) {
+        return Set([&] { rules.Corrected = std::move(corrected); });
     }
     // Runs when the field or cell takes the focus.
     Self& Entering(std::function<void()> entering) {

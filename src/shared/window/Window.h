@@ -40,6 +40,9 @@ public:
     int Message(const QString& text, int flags = InformationIcon) { // under the window's caption
         return AppMsgBox(text, flags, windowTitle());
     }
+    bool AskCarefully(const QString& question, int icon = QuestionIcon) { // No is the default
+        return ::AskCarefully(question, windowTitle(), icon);
+    }
     // Says why, under RefusalTitle; gives false. With a part it leads the user to what is to be changed.
     bool Refuse(const QString& reason, int flags = InformationIcon) const {
         AppMsgBox(reason, flags, RefusalTitle.isEmpty() ? windowTitle() : RefusalTitle);
