@@ -17,9 +17,15 @@ void Entry::SetText(const QString& text) {
     known.reset();
     const QSignalBlocker quiet(editor);
     write(text);
-    typed = touched = false;
+    ShownByProgram();
     if (set) set(text);
     ShowNameNow();
+}
+
+// By the program. While the field is finished, its check may show it anew, but has not accepted it yet.
+void Entry::ShownByProgram() {
+    typed = touched = false;
+    if (!finishing) former = read();
 }
 
 int Entry::Index() const {
@@ -110,7 +116,7 @@ void Entry::Focus() {
 void Entry::Clear() {
     const QSignalBlocker quiet(editor);
     write({});
-    typed = touched = false;
+    ShownByProgram();
     ShowNameNow();
 }
 
@@ -119,7 +125,7 @@ void Entry::Refresh() {
     known.reset();
     const QSignalBlocker quiet(editor);
     write(rules.Formed(get()));
-    typed = touched = false;
+    ShownByProgram();
     ShowNameNow();
 }
 
@@ -142,13 +148,20 @@ bool Entry::Finish() {
         typed = false;
         ShowNameNow();
     }
-    if (!rules.Check) return true;
-    const bool accepted = rules.Check();
-    if (auto* line = qobject_cast<QLineEdit*>(editor); !accepted && line && window->focusWidget() == line)
-        line->selectAll(); // to type another
-    known.reset();         // the check may have added what was typed
-    ShowNameNow();
-    return accepted;
+    const auto isOther = [this] { return rules.Formed(read()) != OldText(); };
+    const bool corrected = isOther();
+    const QScopedValueRollback now(finishing, true);
+    if (rules.Check) {
+        const bool accepted = rules.Check();
+        if (auto* line = qobject_cast<QLineEdit*>(editor); !accepted && line && window->focusWidget() == line)
+            line->selectAll(); // to type another
+        known.reset();         // the check may have added what was typed
+        ShowNameNow();
+        if (!accepted) return false;
+    }
+    if (rules.Corrected && corrected && isOther()) rules.Corrected(OldText());
+    former = read();
+    return true;
 }
 
 void Entry::Entered() {
@@ -159,6 +172,7 @@ void Entry::Entered() {
 }
 
 void Entry::RulesChanged() {
+    former = read();
     auto* line = dynamic_cast<TypingEdit*>(editor);
     if (!line) return;
     line->Use(&rules);

@@ -25,6 +25,7 @@ class Entry : public Typing<Entry>, public InputPart {
 public:
     QString Text() const { return read(); }
     void SetText(const QString& text); // by the program: no change of the user's, no check
+    QString OldText() const { return rules.Formed(former); } // last accepted or shown by the program
     bool IsBlank() const { return Text().trimmed().isEmpty(); }
     Money Amount() const { return AtoC(Text()); }
     double Decimal() const { return TextToDouble(Text()); }
@@ -72,6 +73,7 @@ private:
     friend class Form;
     Entry(Window* window, QWidget* editor, QLabel* label) : window(window), editor(editor), label(label) {}
     void UserChanged();
+    void ShownByProgram();
     void Offer();
     void OfferNow();
     void Choose(const QString& code);
@@ -93,4 +95,6 @@ private:
     bool isKey = false, isBeforeKey = false;
     bool touched = false;
     bool typed = false; // by the user, since it was last taken over
+    QString former;
+    bool finishing = false; // its check runs
 };

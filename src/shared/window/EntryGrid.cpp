@@ -692,6 +692,7 @@ bool EntryGrid::FinishCell() {
         table->Changed(CurrentRow());
     }
     unchecked = false;
+    const QString former = cellBefore; // the check may show the row anew
     const qint64 last = lastId;
     if (cell.rules.Check && !cell.rules.Check()) {
         if (lastId != last || rows.isEmpty()) return false; // the check has given other rows
@@ -703,6 +704,8 @@ bool EntryGrid::FinishCell() {
         editor->selectAll();
         return false;
     }
+    if (cell.rules.Corrected && lastId == last && CurrentColumn() == column && CellText(column) != former)
+        cell.rules.Corrected(former);
     EndEdit();
     return true;
 }

@@ -20,11 +20,28 @@ protected:
 // An order is numbered after its job, and a new one begins with a note.
 class frmOrder : public EntryWindow {
 public:
-    frmOrder() : EntryWindow(QStringLiteral("Orders")) { Edits(Order, QStringLiteral("M01S1F02")); }
+    frmOrder() : EntryWindow(QStringLiteral("Orders")) {
+        Edits(Order, QStringLiteral("M01S1F02"));
+        Vendor
+            .Check([this] {
+                ShowFields();
+                if (Vendor.Text() != u"     X") return true;
+                Vendor.SetText({});
+                return Refuse(QStringLiteral("No X."));
+            })
+            .Corrected([this](const QString& former) {
+                Corrected << QStringLiteral("Vendor: ") + former.trimmed();
+                Note.SetText(QStringLiteral("For ") + Vendor.Text().trimmed());
+            });
+        Note.Corrected([this](const QString& former) { Corrected << QStringLiteral("Note: ") + former; });
+        Text.Check([this] { return Text.Text() != u"X" || Refuse(QStringLiteral("No X.")); })
+            .Corrected([this](const QString& former) { Corrected << QStringLiteral("Text: ") + former; });
+    }
 
     clsOrder Order;
     Entry& Job = Body().Code("fldJob", "Job", &Order.Job).BeforeKey();
     Entry& Number = Body().Code("fldNumber", "Number", &Order.Number).Key();
+    QStringList Corrected; // "field: former text"
     Entry& Vendor = Body().Code("fldVendor", "Vendor", &Order.Vendor).List([] {
         return CodeList{{"     1", "Ace Lumber"},
                         {"    10", "Best Concrete"},
@@ -213,6 +230,41 @@ TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
     for (QAction* action : QApplication::activePopupWidget()->actions())
         if (action->text().startsWith(u"&Paste")) action->trigger();
     QApplication::activePopupWidget()->close();
+}
+
+TEST_F(TypingTest, WhatFollowsFromAFieldIsBroughtOnceWhenItWasCorrected) {
+    const auto corrected = [this] { return std::exchange(window->Corrected, {}).join(QStringLiteral(", ")); };
+    window->OpenKey({QStringLiteral("5")});
+    TypeIn(*window, "fldVendor", QStringLiteral("7"));
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(corrected(), u"Vendor: ");
+    TypeIn(*window, "fldVendor", QStringLiteral("7"));
+    Press(Qt::Key_Tab);
+    window->Note.Focus(); // filled in by the program
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(corrected(), QString());
+    TypeIn(*window, "fldVendor", QStringLiteral("X"));
+    User.Expect("No X.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(*window, "fldVendor"), QString());
+    EXPECT_EQ(corrected(), QString());
+    Type("8");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(corrected(), u"Vendor: 7");
+
+    window->Lines.FocusHere();
+    Type("A");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Backtab);
+    Type("X");
+    User.Expect("No X.");
+    Press(Qt::Key_Tab);
+    Type("B");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Backtab);
+    Type("B");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(corrected(), u"Text: , Text: A");
 }
 
 TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
