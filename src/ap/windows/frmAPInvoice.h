@@ -53,7 +53,7 @@ private:
     Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
     Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "&Credit Memo");
     Entry& Hold = Header.Beside().CheckBox("chkHold", "Hold invoice", &Invoice.Hold);
-    Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10);
+    Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10).InvoiceNumber();
     Entry& Description = Header.Text("fldDescription", "Description", &Invoice.Description);
 
     Form& Dates = Header.Column();

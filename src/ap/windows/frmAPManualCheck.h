@@ -55,7 +55,7 @@ private:
     Entry& Memo = Body().Text("fldMemo", "Memo").Size(50);
     QLabel* Label = Body().Note({}, "txtInvoice");
     EntryGrid& Invoices = Body().Grid("lstAP", 8);
-    GridColumn& Invoice = Invoices.Code("Invoice", {}, 10);
+    GridColumn& Invoice = Invoices.Code("Invoice", {}, 10).InvoiceNumber();
     GridColumn& Description = Invoices.Text("Description");
     GridColumn& Expires = Invoices.Date("Discount expires");
     GridColumn& PayDate = Invoices.Date("Pay date");

@@ -46,7 +46,7 @@ private:
     Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "C&redit Memo");
 
     Form& Terms = Header.Column();
-    Entry& Number = Terms.Code("fldInvoice", "Invoice number", nullptr, 10);
+    Entry& Number = Terms.Code("fldInvoice", "Invoice number", nullptr, 10).InvoiceNumber();
     Entry& Job = Terms.Code("fldJob", "Job", &Invoice.Job);
     Entry& InvoiceDate = Terms.Date("fldInvoiceDate", "Invoice date", &Invoice.InvoiceDate);
     Entry& DueDate = Terms.Date("fldDueDate", "Due date", &Invoice.DueDate);

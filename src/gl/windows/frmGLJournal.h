@@ -49,7 +49,7 @@ private:
     Entry& Class = JobFrame.Choice(
         "cboClass", "Class", {"Labor", "Material", "Subcontract", "Equipment", "Change Order", "Other"});
     Entry& Vendor = JobFrame.Code("fldVendor", "Vendor", &Posting.Vendor);
-    Entry& Invoice = JobFrame.Code("fldInvoice", "Invoice", &Posting.Invoice);
+    Entry& Invoice = JobFrame.Code("fldInvoice", "Invoice", &Posting.Invoice).InvoiceNumber();
 
     Form& SessionFrame = Body().Frame("This Session");
     Entry& Debits = SessionFrame.Total("txtDebits", "Debit total");

@@ -25,7 +25,7 @@ private:
     GridColumn& Class = Details.Code("Class", &Detail.Class);
     GridColumn& Vendor = Details.Code("Vendor", &Detail.Vendor);
     GridColumn& Name = Details.Text("Name", &Detail.Name);
-    GridColumn& Invoice = Details.Code("Invoice", &Detail.Invoice);
+    GridColumn& Invoice = Details.Code("Invoice", &Detail.Invoice).InvoiceNumber();
     GridColumn& Date = Details.Date("Date", &Detail.InvoiceDate);
     GridColumn& Processed = Details.Date("Processing date", &Detail.ProcessingDate);
     GridColumn& Amount = Details.Amount("Amount", &Detail.Amount);

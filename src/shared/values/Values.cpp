@@ -6,11 +6,13 @@
 
 namespace {
 
-// What is left of a typed number: digits, minus, point and exponent.
+// What is left of a typed number: digits, minus, point and exponent. A minus may stand behind, as adding
+// machines print it.
 QString NumberCharacters(const QString& text) {
     QString kept;
     for (QChar c : text)
         if ((c >= u'0' && c <= u'9') || c == u'-' || c == u'.' || c == u'E') kept += c;
+    if (kept.endsWith(u'-') && !kept.startsWith(u'-')) kept.prepend(u'-');
     return kept;
 }
 
@@ -29,10 +31,7 @@ constexpr double MostMoney = 999999999.99;
 double AmountIn(const QString& text) {
     QString typed = text;
     typed.replace(u'(', u'-');
-    QString number = NumberCharacters(typed);
-    if (number.endsWith(u'-') && !number.startsWith(u'-'))
-        number.prepend(u'-'); // as adding machines print it
-    return LeadingNumber(number);
+    return LeadingNumber(NumberCharacters(typed));
 }
 
 bool IsDigits(const QString& text) {
@@ -107,12 +106,9 @@ QDate ParseDateEntry(const QString& text) {
         if (run.size() != 6 && run.size() != 8) return {};
         groups = {run.left(2), run.mid(2, 2), run.mid(4)};
     }
-    if (groups.size() < 3) return {};
+    if (groups.size() < 3 || (groups[2].size() != 2 && groups[2].size() != 4)) return {};
     int year = groups[2].toInt();
-    if (groups[2].size() < 4) {
-        year %= 100;
-        year += year < 68 ? 2000 : 1900;
-    }
+    if (groups[2].size() == 2) year += year < 68 ? 2000 : 1900;
     return QDate(year, groups[0].toInt(), groups[1].toInt());
 }
 
@@ -154,18 +150,23 @@ QStringList TwelveMonths() {
     return months;
 }
 
+// Of a long number the last digits; a zero that they begin with is a leading one then.
+static QString NumberKey(const QString& number, int width) {
+    return PlainNumber(number.right(width)).rightJustified(width, u' ');
+}
+
 QString FormatKey(const QString& code, int width) {
     QString key;
     for (QChar c : code.toUpper())
         if ((c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z')) key += c;
     const QString number = PlainNumber(key);
-    return number.isEmpty() ? key.left(width) : number.rightJustified(width, u' ').right(width);
+    return number.isEmpty() ? key.left(width) : NumberKey(number, width);
 }
 
 QString FormatJobNumber(const QString& code) {
     const QString typed = code.trimmed();
     const QString number = PlainNumber(typed);
-    return number.isEmpty() ? typed.left(6) : number.rightJustified(6, u' ').right(6);
+    return number.isEmpty() ? typed.left(6) : NumberKey(number, 6);
 }
 
 QString NormalizeVendorCode(const QString& code) {
@@ -192,6 +193,7 @@ QString FormatPhone(const QString& text) {
     }
     QString digits = groups.join(QString());
     if (digits.count(u'0') == digits.size()) return {};
+    if (digits.size() > 10 && digits.startsWith(u'1')) digits.removeFirst(); // the country's
     QString area;
     if (digits.size() > 7) {
         area = digits.left(3);
@@ -376,6 +378,7 @@ std::optional<QString> ReadWhole(const QString& text, KeyFilter kind) {
     }
     QString taken;
     for (const QChar c : value) {
+        if (c == u'-' && (kind == KeyFilter::UpperCode || kind == KeyFilter::Code)) continue; // INV-1001
         const QChar key = c > QChar(127) ? QChar() : FilterKeyAscii(c, kind);
         if (key < u' ') return {};
         taken += key;

@@ -177,7 +177,7 @@ void Entry::RulesChanged() {
     if (!line) return;
     line->Use(&rules);
     if (rules.Size == 0) return;
-    line->setMaxLength(rules.Size);
+    line->setMaxLength(rules.Longest());
     if (line->Characters() > rules.Size + 2) line->SetCharacters(rules.Size + 2);
 }
 

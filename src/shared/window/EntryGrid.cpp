@@ -640,13 +640,14 @@ void EntryGrid::StartEdit(const QString& typed, bool replace) {
     }
     if (!unchecked) cellBefore = CellText(column); // Esc never brings back what a check refused
     editing = true;
-    editor->setMaxLength(cell.rules.Size > 0 ? cell.rules.Size : 32767);
+    editor->setMaxLength(cell.rules.Size > 0 ? cell.rules.Longest() : 32767);
     editor->Use(&cell.rules);
     editor->setAlignment((cell.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     editor->setText(replace ? accepted : cellBefore);
     updateEditorGeometries();
     editor->show();
     editor->setFocus(Qt::OtherFocusReason);
+    editor->ClickSelects = !replace;
     if (replace) {
         editor->end(false); // the next key goes on, whatever was selected in a cell before
         BeginChange();

@@ -242,6 +242,27 @@ Entry& Form::Memo(const char* name, const QString& label, TextField field, int l
 
 namespace {
 
+// Left and Right choose among the options of a form, however they stand; Up and Down go on to other fields.
+class OptionButton : public QRadioButton {
+public:
+    using QRadioButton::QRadioButton;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool forward = event->key() == Qt::Key_Right;
+        if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) return event->ignore();
+        if (!forward && event->key() != Qt::Key_Left) return QRadioButton::keyPressEvent(event);
+        QList<QRadioButton*> options =
+            parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly);
+        options.removeIf(
+            [](const QRadioButton* option) { return !option->isVisible() || !option->isEnabled(); });
+        if (QRadioButton* next = options.value(options.indexOf(this) + (forward ? 1 : -1))) {
+            next->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            next->click();
+        }
+    }
+};
+
 template <class Button>
 void Tickable(Button* button, std::function<QString()>& read, std::function<void(const QString&)>& write) {
     read = [button] { return button->isChecked() ? QStringLiteral("Yes") : QStringLiteral("No"); };
@@ -259,7 +280,7 @@ Entry& Form::CheckBox(const char* name, const QString& caption, YesNoField field
 }
 
 Entry& Form::Option(const char* name, const QString& caption) {
-    auto* option = new QRadioButton(caption, this);
+    auto* option = new OptionButton(caption, this);
     Entry& entry = AddEntry(name, {}, option, nullptr);
     Tickable(option, entry.read, entry.write);
     QObject::connect(option, &QRadioButton::clicked, option, [&entry] { entry.UserChanged(); });
@@ -273,7 +294,7 @@ Entry& Form::Options(const char* name, const QStringList& captions) {
     Entry& entry = AddEntry(name, {}, group, nullptr);
     QList<QRadioButton*> options;
     for (const QString& caption : captions) {
-        auto* option = new QRadioButton(caption, group);
+        auto* option = new OptionButton(caption, group);
         option->setObjectName(QString::fromLatin1(name) + QString::number(options.size()));
         column->addWidget(option);
         options.append(option);
@@ -298,17 +319,30 @@ Entry& Form::Options(const char* name, const QStringList& captions) {
 
 namespace {
 
-// The wheel scrolls the page unless the user has gone to the box.
+// Closed it is changed by letters only: the arrows go on to other fields, the wheel scrolls the page.
 class ChoiceBox : public QComboBox {
 public:
     explicit ChoiceBox(QWidget* parent) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }
 
 protected:
-    void wheelEvent(QWheelEvent* event) override {
-        if (hasFocus())
-            QComboBox::wheelEvent(event);
-        else
-            event->ignore();
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool alt = event->modifiers().testFlag(Qt::AltModifier);
+        switch (event->key()) {
+        case Qt::Key_F2:
+            return showPopup();
+        case Qt::Key_Down:
+            if (alt) return showPopup();
+            [[fallthrough]];
+        case Qt::Key_Up:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+        case Qt::Key_Home:
+        case Qt::Key_End:
+            return event->ignore();
+        default:
+            QComboBox::keyPressEvent(event);
+        }
     }
 };
 

@@ -27,7 +27,7 @@ std::optional<QString> TypingRules::Pasted(const QString& text) const {
     }
     if (Filter && *Filter != KeyFilter::Any) {
         const std::optional<QString> value = ReadWhole(text, *Filter);
-        return value && Size > 0 && value->size() > Size ? std::nullopt : value;
+        return value && Size > 0 && value->size() > Longest() ? std::nullopt : value;
     }
     static const QRegularExpression lineEnds(QStringLiteral("[\\r\\n\\t]+"));
     QString line = text;
@@ -43,6 +43,11 @@ QString TypingRules::Problem(const QString& typed) const {
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))
         return QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(typed.trimmed());
+    if (const QString code = IsInvoice ? FormatKey(typed, Longest()).trimmed() : QString();
+        code.size() > Size && code.contains(QRegularExpression(QStringLiteral("[A-Z]"))))
+        return QStringLiteral("%1 is too long. An invoice number with letters has up to %2 characters.")
+            .arg(code)
+            .arg(Size);
     if (!Calendar || typed.trimmed().isEmpty()) return {};
     const QDate date = ParseDateEntry(typed);
     const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
@@ -60,6 +65,7 @@ QString DecimalText(double value, int decimals) {
 
 TypingEdit::TypingEdit(QWidget* parent, const TypingRules* rules) : QLineEdit(parent) {
     Use(rules);
+    connect(this, &QLineEdit::textEdited, this, [this] { ClickSelects = false; });
 }
 
 void TypingEdit::Use(const TypingRules* newRules) {
@@ -149,7 +155,7 @@ void TypingEdit::Paste(const QString& pasted) {
                   InformationIcon, window()->windowTitle());
         return;
     }
-    if (rules && (rules->Filter || !rules->Letters.isEmpty())) selectAll(); // a value, not a part of a text
+    if (rules && rules->IsWhole()) selectAll();
     insert(*value);
     Q_EMIT textEdited(text());
 }
@@ -204,7 +210,6 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     QLineEdit::mouseDoubleClickEvent(event);
 }
 
-// The click that enters a field selects its text, unless it has selected a part.
 void TypingEdit::focusInEvent(QFocusEvent* event) {
     codes.reset();
     clickedInto = event->reason() == Qt::MouseFocusReason;
@@ -218,20 +223,23 @@ void TypingEdit::focusInEvent(QFocusEvent* event) {
 // A click beside all fields takes the focus for a moment only: what was selected still is.
 void TypingEdit::focusOutEvent(QFocusEvent* event) {
     selected = {text(), selectionStart(), int(selectedText().size())};
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        ClickSelects = true;
     QLineEdit::focusOutEvent(event);
 }
 
 void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() == Qt::MiddleButton) {
         if (!QGuiApplication::clipboard()->supportsSelection()) return;
-        clickedInto = false;
+        clickedInto = ClickSelects = false;
         setCursorPosition(cursorPositionAt(event->position().toPoint()));
         if (!BeforeKey || BeforeKey()) Paste(QGuiApplication::clipboard()->text(QClipboard::Selection));
         return;
     }
     QLineEdit::mouseReleaseEvent(event);
-    if (clickedInto && !hasSelectedText()) selectAll();
-    clickedInto = false;
+    // The click that enters a field selects its text, unless it has selected a part.
+    if ((rules && rules->IsWhole() ? ClickSelects : clickedInto) && !hasSelectedText()) selectAll();
+    clickedInto = ClickSelects = false;
 }
 
 namespace {
@@ -358,12 +366,15 @@ void DropDownList(QWidget* widget, const QRect& under, const CodeList& rows, con
         std::any_of(rows.begin(), rows.end(), [](const CodeAndName& row) { return !row.Name.isEmpty(); });
     list->setColumnCount(named ? 2 : 1);
     QList<QTreeWidgetItem*> items;
+    const QString typed = current.trimmed();
     QTreeWidgetItem* chosenItem = nullptr;
     for (const CodeAndName& row : rows) {
         auto* item = new QTreeWidgetItem(QStringList{row.Code.trimmed(), row.Name});
         item->setData(0, Qt::UserRole, row.Code);
-        if (!chosenItem && row.Code.trimmed().compare(current.trimmed(), Qt::CaseInsensitive) == 0)
-            chosenItem = item;
+        const QString code = row.Code.trimmed();
+        if (!typed.isEmpty() && code.startsWith(typed, Qt::CaseInsensitive) &&
+            (!chosenItem || (code.size() == typed.size() && chosenItem->text(0).size() != code.size())))
+            chosenItem = item; // the first that begins so, unless there is the very code
         items.append(item);
     }
     list->addTopLevelItems(items);

@@ -34,6 +34,7 @@ struct TypingRules {
     std::optional<KeyFilter> Filter;
     QString Letters; // takes one of these only
     int Size = 0;    // 0: any length
+    bool IsInvoice = false;
     std::function<QString(const QString&)> Form;
     std::function<QString()> IfBlank;
     std::function<bool()> Check;
@@ -49,7 +50,9 @@ struct TypingRules {
     bool Amount = false; // of money
 
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
-    QString Accepted(const QString& keys) const; // without the characters that it refuses
+    int Longest() const { return IsInvoice ? 30 : Size; }         // that can be typed
+    bool IsWhole() const { return Filter || !Letters.isEmpty(); } // a value, not words
+    QString Accepted(const QString& keys) const;                  // without the characters that it refuses
     // A text from elsewhere, such as the clipboard, as it is typed here; none when it is no such value.
     std::optional<QString> Pasted(const QString& text) const;
     // What is wrong with a text that no value can be made of; empty: nothing.
@@ -76,6 +79,10 @@ public:
     }
     Self& Size(int characters) {
         return Set([&] { rules.Size = characters; });
+    }
+    // An invoice number. Of a longer number the last digits count, one with letters is refused.
+    Self& InvoiceNumber() {
+        return Set([&] { rules.IsInvoice = true; });
     }
     // What the typed text becomes when the field is left, such as FormatPhone.
     Self& As(std::function<QString(const QString&)> form) {
@@ -159,6 +166,7 @@ public:
     int Characters() const { return characters; }
     void Paste(const QString& text);     // as one value of the field's kind, or says that it is none
     void Complete();                     // the typed beginning to the first code in the list that begins so
+    bool ClickSelects = true;            // all of a value, which is typed whole; until it is typed or clicked
     std::function<void()> Offer;         // opens the list or the window to pick from
     std::function<bool()> BeforeKey;     // false drops the key
     std::function<bool(QKeyEvent*)> Key; // true: the key has been dealt with
@@ -183,7 +191,7 @@ private:
     QAction* button = nullptr;
     int characters = 0;
     bool fills = false;
-    bool clickedInto = false;
+    bool clickedInto = false; // the words in it
     struct {
         QString Text;
         int Start = -1, Length = 0;

@@ -15,9 +15,8 @@ bool Leaves(const QWidget* widget) {
 
 // The arrow keys have work of their own there.
 bool NeedsArrows(const QWidget* widget) {
-    return qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QComboBox*>(widget) ||
-           qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget) ||
-           qobject_cast<const QAbstractSpinBox*>(widget);
+    return qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QPlainTextEdit*>(widget) ||
+           qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget);
 }
 
 // Other pages than the one that is shown take part in the order of the fields.
@@ -393,6 +392,7 @@ bool Window::focusNextPrevChild(bool next) {
     const Count own(busy);
     TurnTo(target);
     if (finish && !PartOf(target)) current = nullptr;
+    window()->setAttribute(Qt::WA_KeyboardFocusChange); // a button shows the focus, whichever key led to it
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     // After a message the focus arrives only when the window is active again; the field left is finished now.
     if (finish && focusWidget() == target && PartOf(target)) Enter(PartOf(target));

@@ -61,7 +61,7 @@ private:
 
     EntryGrid& Lines = Body().Page(QStringLiteral("Cost Detail Information")).Grid("gridLines", 10);
     GridColumn& Vendor = Lines.Code(QStringLiteral("Vendor"), &Line.Vendor);
-    GridColumn& LineInvoice = Lines.Code(QStringLiteral("Invoice"), &Line.LineInvoice, 10);
+    GridColumn& LineInvoice = Lines.Code(QStringLiteral("Invoice"), &Line.LineInvoice, 10).InvoiceNumber();
     GridColumn& LineText = Lines.Text(QStringLiteral("Description"), &Line.Description);
     GridColumn& Amount = Lines.Amount(QStringLiteral("Amount"), &Line.Amount);
     GridColumn& Category = Lines.Code(QStringLiteral("Category"), &Line.Category);

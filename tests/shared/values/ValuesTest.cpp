@@ -53,6 +53,7 @@ TEST(Values, ATextFromElsewhereIsOneValueOrNone) {
                           Case{KeyFilter::Digits, "1010-20", nullptr},
                           Case{KeyFilter::Digits, "(972) 555-1234", "9725551234"},
                           Case{KeyFilter::UpperCode, " ab12\n", "AB12"},
+                          Case{KeyFilter::UpperCode, "INV-1001", "INV1001"},
                           Case{KeyFilter::UpperCode, "AB 12", nullptr},
                           Case{KeyFilter::YesNo, "Yes", "Y"}}) {
         const std::optional<QString> value = ReadWhole(QString::fromLatin1(c.Text), c.Kind);
@@ -65,6 +66,8 @@ TEST(Values, PercentagesAreHeldToTheirBounds) {
     EXPECT_EQ(AsciiToPercentage(QStringLiteral("57.125%"), 999.99, -999.99, 2), 57.13);
     EXPECT_EQ(AsciiToPercentage(QStringLiteral("1000"), 999.99, -999.99, 2), 999.99);
     EXPECT_EQ(AsciiToPercentage(QString(), 100, 5, 2), 5);
+    EXPECT_EQ(AsciiToPercentage(QStringLiteral("10%-"), 100, -100, 2), -10);
+    EXPECT_EQ(TextToDouble(QStringLiteral("10-")), -10);
     EXPECT_EQ(PercentageText(57), u"57.00%");
     EXPECT_EQ(PercentageText(3.4, 3), u"3.400%");
 }
@@ -78,7 +81,7 @@ TEST(Values, DatesAreReadAsMonthDayYear) {
          {Case{"9/5/10", "2010-09-05"}, Case{"09-05-2010", "2010-09-05"}, Case{"090510", "2010-09-05"},
           Case{"90510", "2010-09-05"}, Case{"09052010", "2010-09-05"}, Case{"1 2 67", "2067-01-02"},
           Case{"1/2/68", "1968-01-02"}, Case{"1/2/1965", "1965-01-02"}, Case{"2/29/11", ""}, Case{"", ""},
-          Case{"9/5", ""}, Case{"soon", ""}, Case{"13/1/10", ""}})
+          Case{"9/5", ""}, Case{"soon", ""}, Case{"13/1/10", ""}, Case{"9/15/201", ""}, Case{"9/15/1", ""}})
         EXPECT_EQ(ParseDateEntry(QString::fromLatin1(c.Typed)).toString(Qt::ISODate),
                   QString::fromLatin1(c.Date))
             << c.Typed;
@@ -102,6 +105,7 @@ TEST(Values, CodesHaveOneStoredForm) {
     }
     EXPECT_EQ(FormatKey(QStringLiteral("12345678901234567890"), 10), u"1234567890")
         << "a long number is no float";
+    EXPECT_EQ(FormatKey(QStringLiteral("200900000017"), 10), u" 900000017") << "and the same once more";
 }
 
 TEST(Values, PhonesZipCodesAndNamesAreLaidOut) {
@@ -113,8 +117,8 @@ TEST(Values, PhonesZipCodesAndNamesAreLaidOut) {
          {Case{FormatPhone, "5551234567", "(555) 123-4567"}, Case{FormatPhone, "123-4567", "123-4567"},
           Case{FormatPhone, "(555) 123-4567 x89", "(555) 123-4567 x89"},
           Case{FormatPhone, "555123456789", "(555) 123-4567 x89"}, Case{FormatPhone, "0", ""},
-          Case{FormatPhone, "none", ""}, Case{FormatZipCode, "627011234", "62701-1234"},
-          Case{FormatZipCode, "k1a 0b1", "k1a0b1"},
+          Case{FormatPhone, "1-800-555-1234", "(800) 555-1234"}, Case{FormatPhone, "none", ""},
+          Case{FormatZipCode, "627011234", "62701-1234"}, Case{FormatZipCode, "k1a 0b1", "k1a0b1"},
           Case{ProperCase, "o'neil's HOUSE of the oaks", "O'Neil's House Of the Oaks"}})
         EXPECT_EQ(c.Form(QString::fromLatin1(c.Typed)), QString::fromLatin1(c.Laid)) << c.Typed;
 }

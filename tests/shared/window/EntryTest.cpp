@@ -370,16 +370,29 @@ TEST_F(WindowTest, TabGoesToTheOptionThatIsChosenWhoeverChoseIt) {
     public:
         frmKinds() : Window(QStringLiteral("Kinds")) { Kind.SetIndex(0); }
         Entry& Name = Body().Text("fldName", "Name");
+        Entry& Action = Body().Choice("lstAction", "Action", {"Release", "Confiscate", "Hold"});
         Entry& Kind = Body().Options("optKind", {"Posting", "Total", "Title"});
     };
     frmKinds& window = OpenWindow<frmKinds>();
     Click(window, "optKind1");
     window.Kind.SetIndex(0);
     window.Name.Focus();
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Focus()->objectName(), u"optKind0");
     Press(Qt::Key_Down);
+    Press(Qt::Key_Down);
+    EXPECT_EQ(Focus()->objectName(), u"optKind0");
+    Press(Qt::Key_Right);
     EXPECT_EQ(window.Kind.Index(), 1);
+    Press(Qt::Key_Up);
+    EXPECT_EQ(window.Kind.Index(), 1);
+    EXPECT_EQ(Focus(), window.Action.Widget());
+    EXPECT_EQ(window.Action.Text(), u"Release");
+    Type("h");
+    EXPECT_EQ(window.Action.Text(), u"Hold");
+    EXPECT_TRUE(window.Action.IsTouched());
+    Press(Qt::Key_F2);
+    Press(Qt::Key_Up);
+    Press(Qt::Key_Return);
+    EXPECT_EQ(window.Action.Text(), u"Confiscate");
     Press(Qt::Key_Escape); // there is no button
     EXPECT_TRUE(OpenWindows().isEmpty());
 }

@@ -53,6 +53,7 @@ public:
         return CodeList{{"1000", "Cash"}, {"1010", "Savings"}, {"2000", "Payables"}};
     });
     Entry& Date = Body().Date("fldDate", "Date", &Order.Date).IfBlank(ProcessingDate);
+    Entry& Invoice = Body().Beside().Code("fldInvoice", "Invoice", nullptr, 10).InvoiceNumber();
     Entry& Note = Body().Text("fldNote", "Note", &Order.Note);
     EntryGrid& Lines = Body().Grid("lstLines", 3);
     GridColumn& Text = Lines.Text("Text");
@@ -265,6 +266,62 @@ TEST_F(TypingTest, WhatFollowsFromAFieldIsBroughtOnceWhenItWasCorrected) {
     Type("B");
     Press(Qt::Key_Tab);
     EXPECT_EQ(corrected(), u"Text: , Text: A");
+}
+
+TEST_F(TypingTest, TheFirstClickIntoAValueLeavesAllOfItSelected) {
+    const auto clickAtEnd = [] {
+        QWidget* field = Focus();
+        QTest::mouseClick(field, Qt::LeftButton, {}, {field->width() - 30, field->height() / 2});
+        Settle();
+    };
+    window->OpenKey({QStringLiteral("5")});
+    for (Entry* field : {&window->Account, &window->Date, &window->Note}) {
+        const bool isValue = field != &window->Note;
+        field->SetText(QStringLiteral("1"));
+        field->Focus();
+        clickAtEnd();
+        Type("2");
+        EXPECT_EQ(field->Text(), isValue ? u"2" : u"12");
+        clickAtEnd();
+        Type("3");
+        EXPECT_EQ(field->Text(), isValue ? u"23" : u"123");
+        field->SetText({});
+    }
+    window->Lines.FocusHere();
+    Type("A");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_F2);
+    clickAtEnd();
+    Type("7");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"A|09/15/2010|$7.00");
+}
+
+TEST_F(TypingTest, AListOpensAtTheFirstCodeThatBeginsAsTyped) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Account.Focus();
+    for (const char* typed : {"20", "10"}) {
+        window->Account.SetText(QString::fromLatin1(typed));
+        Press(Qt::Key_F2);
+        Press(Qt::Key_Return);
+        EXPECT_EQ(window->Account.Text(), QString::fromLatin1(typed) + u"00");
+        window->Account.Focus();
+    }
+}
+
+TEST_F(TypingTest, ALongInvoiceNumberKeepsItsLastDigits) {
+    window->OpenKey({QStringLiteral("5")});
+    const auto type = [this](const char* number) {
+        TypeIn(*window, "fldInvoice", QString::fromLatin1(number));
+        Press(Qt::Key_Tab);
+        return window->Invoice.Text();
+    };
+    EXPECT_EQ(type("201009150002"), u"1009150002");
+    User.Expect("INVOICE1001 is too long. An invoice number with letters has up to 10 characters.");
+    EXPECT_EQ(type("INVOICE-1001"), u"INVOICE1001");
+    EXPECT_EQ(Focus(), window->Invoice.Widget());
+    EXPECT_EQ(type("INVOICE101"), u"INVOICE101");
 }
 
 TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
