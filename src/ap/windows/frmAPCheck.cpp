@@ -167,6 +167,13 @@ QList<int> frmAPCheck::Marked(APCheckRun::Actions action) const {
     return rows;
 }
 
+QString frmAPCheck::GiveUpQuestion() {
+    for (int row = 0; row < invoices.size() && !finished; ++row)
+        if (ActionOf(list->topLevelItem(row)) != (invoices[row].Hold ? APCheckRun::Hold : APCheckRun::None))
+            return QStringLiteral("Give up what you have marked?");
+    return {};
+}
+
 // Under the column of the actions
 void frmAPCheck::PlacePayAll() {
     QWidget* label = requirement->Widget();

@@ -26,6 +26,7 @@ private:
     QList<int> Marked(APCheckRun::Actions action) const; // rows
     Money AmountOf(int row) const;
 
+    QString GiveUpQuestion() override;
     bool CheckNumberLeft();
     bool Validate();
     bool CheckTotals();

@@ -159,7 +159,14 @@ void frmAPEditChecks::Save() {
                     .Caption = windowTitle(),
                     .Ask = true});
     lock.Release();
-    Close();
+    Done();
+}
+
+QString frmAPEditChecks::GiveUpQuestion() {
+    const APCheckChanges changes = Changes();
+    return changes.Corrections.isEmpty() && changes.Voids.isEmpty() && !Grid.IsPending()
+               ? QString()
+               : QStringLiteral("Give up your changes?");
 }
 
 static const Command checks(

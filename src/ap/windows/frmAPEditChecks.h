@@ -21,6 +21,7 @@ private:
     bool HasDates();
     APCheckChanges Changes();
     void Save();
+    QString GiveUpQuestion() override;
 
     QHash<int, Listed> listed; // by number, as they are stored
     QList<QStringList> picked; // rows of the checks to be voided

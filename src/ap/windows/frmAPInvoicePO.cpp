@@ -35,6 +35,11 @@ void frmAPInvoicePO::SetUpGrid() {
     Grid.MayAdd = Grid.MayDelete = false;
     for (GridColumn* column : {&Line, &ItemCode, &Category, &Description, &Ordered, &Open, &Unit, &UnitCost})
         column->ReadOnly().Skip();
+    UnitCost.Hint(
+        ControlInfo().POAllowPriceVariance()
+            ? "Another price is entered in the invoice's lines."
+            : "Another price is entered in the invoice's lines, once \"Invoices may change the unit "
+              "cost\" is set under \"Control Information\".");
     Quantity.Check([this] {
         APOrderInvoice::SetQuantity(Current(), Quantity.Decimal());
         ShowItem();

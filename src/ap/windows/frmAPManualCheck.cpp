@@ -372,6 +372,10 @@ void frmAPManualCheck::Print(int number) {
 
 // Closing
 
+QString frmAPManualCheck::GiveUpQuestion() {
+    return Payee.IsBlank() && payee.isEmpty() ? QString() : QStringLiteral("Cancel this check?");
+}
+
 bool frmAPManualCheck::MayClose() {
     if ((!Payee.IsBlank() || !Amount.IsBlank()) &&
         Message(QStringLiteral("You have begun a check.  Do you want to cancel that check and exit?"),

@@ -22,6 +22,7 @@ private:
     void Print(int number);
     void Cancel();
     bool MayClose() override;
+    QString GiveUpQuestion() override;
     void EndBatch(); // its reports, and the General Ledger
 
     APQuickInvoice* Current(); // null: none yet

@@ -1,6 +1,7 @@
 #include "ar/windows/frmARInvoice.h"
 
 #include "ar/windows/PickInvoices.h"
+#include "ar/windows/frmARCustomer.h"
 #include "ar/windows/frmARNote.h"
 #include "ar/windows/frmARPayment.h"
 #include "po/clsPOCatalog.h"
@@ -60,8 +61,9 @@ bool frmARInvoice::CheckCustomer() {
                                    QStringLiteral(" is not in this company's list of customers.  Do you "
                                                   "want to add it now?"),
                                YesNo | QuestionIcon);
+    const QString code = Customer.Text();
     Customer.Clear();
-    if (answer == AnswerYes) RunMenuItem("mnuARCustomers");
+    if (answer == AnswerYes) EnterCode<frmARCustomer>("mnuARCustomers", code);
     return false;
 }
 

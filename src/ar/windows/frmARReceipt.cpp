@@ -216,6 +216,10 @@ void frmARReceipt::UserChanged() {
     btnProcess->setEnabled(true);
 }
 
+QString frmARReceipt::GiveUpQuestion() {
+    return btnProcess->isEnabled() ? QStringLiteral("Cancel this receipt?") : QString();
+}
+
 bool frmARReceipt::MayClose() {
     if ((!Customer.IsBlank() || !Amount.IsBlank()) &&
         Message(QStringLiteral("You have begun a receipt.  Do you want to cancel that receipt and exit?"),

@@ -25,6 +25,7 @@ private:
     void ClearEntry();
     void UserChanged() override;
     bool MayClose() override;
+    QString GiveUpQuestion() override;
 
     QDate depositDate;
     ARReceiptBatch batch;

@@ -18,6 +18,9 @@ private:
     bool Refuse(const GridColumn& column, const char* message); // false
     void ShowPayments();
     void UserChanged() override { btnSave->setEnabled(true); }
+    QString GiveUpQuestion() override {
+        return btnSave->isEnabled() ? QStringLiteral("Give up your changes?") : QString();
+    }
 
     DetailEdit Edit;
     clsJCDetail& Detail = Edit.Detail;

@@ -836,8 +836,8 @@ int EntryGrid::Stop(int column, int direction) const {
     return -1;
 }
 
-// Column -1 is the first that takes the cursor.
-bool EntryGrid::Move(int row, int column, int direction) {
+// Column -1 is the first that takes the cursor. Exactly: also to a cell that the keyboard passes over.
+bool EntryGrid::Move(int row, int column, int direction, bool exactly) {
     if (!FinishCell()) return false;
     if (row < 0 || row >= table->rowCount()) return false;
     const int from = CurrentRow();
@@ -855,7 +855,9 @@ bool EntryGrid::Move(int row, int column, int direction) {
     setCurrentIndex(table->index(row, column < 0 ? 0 : column));
     if (row != from) HoldRecord();
     if (row != from && RowEntered) RowEntered();
-    int stop = column < 0 ? Stop(-1, 1) : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
+    int stop = exactly      ? column
+               : column < 0 ? Stop(-1, 1)
+                            : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
     if (stop < 0) stop = Stop(column, direction < 0 ? 1 : -1);
     if (stop < 0) return true;
     if (stop != CurrentColumn()) setCurrentIndex(table->index(row, stop));
@@ -870,6 +872,7 @@ void EntryGrid::EnterCell() {
     if (column < 0 || !active || !window->isVisible()) return;
     const GridColumn& cell = *columns[size_t(column)];
     if (hasFocus() || isAncestorOf(QApplication::focusWidget())) ShowHint(cell.rules.Describe());
+    if (cell.skip && cell.skip()) return;
     if (cell.rules.Entering) cell.rules.Entering();
     cellBefore = CellText(column);
     // An untouched last row stays empty.
@@ -933,6 +936,7 @@ void EntryGrid::GoToFirstRow() {
 }
 
 void EntryGrid::Entered() {
+    if (clickedInto) return;
     if (CurrentRow() < 0)
         Move(0, -1, 0);
     else if (!editing)
@@ -1066,8 +1070,13 @@ void EntryGrid::keyPressEvent(QKeyEvent* event) {
 
 void EntryGrid::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
-    if (!window->Settle() || !index.isValid() || event->button() != Qt::LeftButton) return;
-    Move(index.row(), index.column(), 0);
+    const bool isSettled = window->Settle();
+    const bool enters = std::exchange(clickedInto, false);
+    if (!isSettled) return;
+    if (index.isValid() && event->button() == Qt::LeftButton)
+        Move(index.row(), index.column(), 0, true);
+    else if (enters)
+        Entered();
 }
 
 void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -1086,12 +1095,13 @@ void EntryGrid::updateEditorGeometries() {
     QTableView::updateEditorGeometries();
     const QRect cell = visualRect(currentIndex());
     if (editing) editor->setGeometry(cell);
+    const GridColumn* column = CurrentColumn() >= 0 ? columns[size_t(CurrentColumn())].get() : nullptr;
     const bool offers =
-        active && !editing && CurrentColumn() >= 0 && columns[size_t(CurrentColumn())]->rules.Offers();
+        active && !editing && column && column->rules.Offers() && !(column->skip && column->skip());
     cellButton->setVisible(offers);
     if (!offers) return;
-    cellButton->setIcon(OfferIcon(columns[size_t(CurrentColumn())]->rules,
-                                  palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text)));
+    cellButton->setIcon(
+        OfferIcon(column->rules, palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text)));
     // Beside the text, on the side where it ends.
     const int aligned = table->data(currentIndex(), Qt::TextAlignmentRole).toInt();
     const int left = aligned & Qt::AlignRight ? cell.left() : cell.right() - cell.height() + 2;
@@ -1099,6 +1109,7 @@ void EntryGrid::updateEditorGeometries() {
 }
 
 void EntryGrid::focusInEvent(QFocusEvent* event) {
+    clickedInto = event->reason() == Qt::MouseFocusReason;
     QTableView::focusInEvent(event);
     updateEditorGeometries();
 }

@@ -195,7 +195,7 @@ private:
     void Offer();
     void OfferNow();
     void Choose(const QString& code);
-    bool Move(int row, int column, int direction);
+    bool Move(int row, int column, int direction, bool exactly = false);
     void Step(int direction);
     void Leave(bool forward);
     int Stop(int column, int direction) const; // the next column on which the cursor rests, or -1
@@ -227,9 +227,10 @@ private:
     TypingEdit* editor;
     QToolButton* cellButton; // of the current cell, when it has a list or a window to choose from
     bool editing = false;
-    bool unchecked = false; // the cell's text has not passed its check yet
-    bool pending = false;   // the row has changes that are not stored
-    Row before;             // the row as it was, and the cell
+    bool clickedInto = false; // the click is still to tell the cell
+    bool unchecked = false;   // the cell's text has not passed its check yet
+    bool pending = false;     // the row has changes that are not stored
+    Row before;               // the row as it was, and the cell
     QString cellBefore;
     QList<bool> changedCells;
     Row* readingRow = nullptr; // of which the columns speak; null: the current one

@@ -222,10 +222,15 @@ void EntryWindow::NextEntry() {
     SetChanged(false);
     open = !FirstKey();
     EnableKey(true);
-    if (Entry* start = StartsAt ? StartsAt : keys.value(kept.size()))
-        start->Focus();
-    else if (!Entries().empty())
-        Entries().front()->Focus();
+    Entry* start = StartsAt ? StartsAt : keys.value(kept.size());
+    if (!start && !Entries().empty()) start = Entries().front().get();
+    for (qsizetype i = keys.indexOf(start) - 1; i >= 0; --i)
+        if (keys[i]->IsBlank() && keys[i]->Widget()->isEnabled()) start = keys[i];
+    // No field of the closed entry is to be finished, even if a message still keeps the focus from the next one.
+    current = nullptr;
+    waiting = nullptr;
+    if (start) start->Focus();
+    if (start && !current && start->Widget()->hasFocus()) current = start;
     EnableEntry(open);
 }
 

@@ -126,7 +126,10 @@ QPushButton* Window::ExitButton(const char* name, const QString& caption, std::f
     if (!action) action = [this] { Close(); };
     connect(button, &QPushButton::clicked, this, [this, action = std::move(action)] {
         waiting = nullptr;
+        const QPointer<Window> alive(this);
+        leaves = true;
         Act(action);
+        if (alive) leaves = false;
     });
     if (!exitButton) exitButton = button;
     return button;
@@ -147,7 +150,13 @@ QPushButton* Window::OKAndCancel(std::function<bool()> accepted) {
     return ok;
 }
 
+bool Window::MayGiveUp() {
+    const QString question = GiveUpQuestion();
+    return question.isEmpty() || Message(question, YesNo | QuestionIcon) == AnswerYes;
+}
+
 bool Window::MayClose() {
+    if (!leaves && !MayGiveUp()) return false;
     if (!accept || !changed || loop) return true;
     const int answer = Message(QStringLiteral("Save the changes?"), YesNoCancel | QuestionIcon);
     return answer == AnswerNo || (answer == AnswerYes && FinishField() && accept());
@@ -481,7 +490,10 @@ void Window::keyPressEvent(QKeyEvent* event) {
             focusNextPrevChild(true);
         return;
     case Qt::Key_Escape:
-        exitButton ? exitButton->click() : Close();
+        if (!exitButton)
+            Close();
+        else if (exitButton->isEnabled() && MayGiveUp())
+            exitButton->click();
         return;
     case Qt::Key_Up:
     case Qt::Key_Down:

@@ -67,7 +67,9 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    virtual bool MayClose();                       // asked by every way of closing
+    virtual bool MayClose(); // asked by every way of closing
+    // Asked when Esc, or closing it other than by its buttons, would throw away what was entered; blank: nothing.
+    virtual QString GiveUpQuestion() { return {}; }
     virtual void UserChanged() { changed = true; } // the user changed a field or a grid
 
     bool event(QEvent* event) override;
@@ -85,6 +87,7 @@ private:
     void AddPart(InputPart* part) { parts.push_back(part); }
     InputPart* PartOf(const QWidget* widget) const;
     QWidget* NextInOrder(bool next) const;
+    bool MayGiveUp();
     void TurnTo(QWidget* widget); // to the tab page on which it stands
     void TurnPage(int step);
     void TurnPage(QTabWidget& tabs, int page); // unless a check holds the user
@@ -110,6 +113,7 @@ private:
     int sideButtons = -1;         // buttons made from now on stand at the left; -1: not yet
     std::function<bool()> accept; // of "OK"
     bool changed = false;         // by the user
+    bool leaves = false;          // by a button for it
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
     bool closed = false; // the focus that Qt moves while it hides the window means nothing
