@@ -27,17 +27,23 @@ void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
             });
 }
 
-bool InvoiceWindow::CheckJob(Entry& typed, const std::function<void(double rate)>& propose) {
-    clsJCJob job;
-    if (!typed.IsBlank() && !job.Read("=", typed.Text())) {
-        Message(
-            QStringLiteral("This job is not on the file. Please go to Add/Edit Job Information to add it."));
-        typed.SetText({});
-        return false;
-    }
-    const QString former = std::exchange(TaxedJob, typed.Text());
-    if (TaxedJob != former && job.SalesTaxRate() != 0) propose(job.SalesTaxRate());
-    return true;
+void InvoiceWindow::SetUpJob(Entry& job) {
+    job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty."))
+        .ShowName()
+        .Check([this, &job] {
+            if (job.IsBlank() || clsJCJob().Read("=", job.Text())) return true;
+            Message(QStringLiteral(
+                "This job is not on the file. Please go to Add/Edit Job Information to add it."));
+            job.SetText({});
+            return false;
+        })
+        .Corrected([this, &job](const QString&) { ProposeTaxOf(job); });
+}
+
+void InvoiceWindow::ProposeTaxOf(const Entry& job) {
+    clsJCJob known;
+    if (!job.IsBlank() && known.Read("=", job.Text()) && known.SalesTaxRate() != 0)
+        ProposeTax(known.SalesTaxRate());
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,

@@ -12,15 +12,15 @@ protected:
     ~InvoiceWindow() override;
 
     void TakeAccounts(const QList<Entry*>& accounts); // that postings can be made to
-    // False, said, when the job is not on file. One that was not there before proposes its sales tax rate.
-    bool CheckJob(Entry& typed, const std::function<void(double rate)>& propose);
+    void SetUpJob(Entry& job);
+    void ProposeTaxOf(const Entry& job); // also for a job that the customer brings
+    virtual void ProposeTax(double rate) = 0;
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total);
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
     void CloseNotes();
 
     clsARCustomer Owing;
-    QString TaxedJob; // the last one that could propose its rate
     QPushButton* btnNotes = nullptr;
 
 private:

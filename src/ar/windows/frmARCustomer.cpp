@@ -17,8 +17,12 @@ frmARCustomer::frmARCustomer() : EntryWindow(QStringLiteral("Customer")) {
 
     Code.Key().Pick([] { return PickCode(Codes::Customers); });
     Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
-        return FillFromJob();
+        if (Job.IsBlank() || clsJCJob().Read("=", Job.Text())) return true;
+        Message(QStringLiteral("This Job is not on file. Please go to Add/Edit Job Information to add it."));
+        Job.SetText({});
+        return false;
     });
+    Job.Corrected([this](const QString&) { FillFromJob(); });
     AddAddress(Contact, "fld",
                {.Address1 = &Customer.Address1,
                 .Address2 = &Customer.Address2,
@@ -54,15 +58,9 @@ void frmARCustomer::MakeUserFields(Form& page, int first, int last) {
 }
 
 // A customer without a name yet is the job's purchaser.
-bool frmARCustomer::FillFromJob() {
-    if (Job.IsBlank()) return true;
+void frmARCustomer::FillFromJob() {
     clsJCJob job;
-    if (!job.Read("=", Job.Text())) {
-        Message(QStringLiteral("This Job is not on file. Please go to Add/Edit Job Information to add it."));
-        Job.SetText({});
-        return false;
-    }
-    if (!Name.IsBlank()) return true;
+    if (!Name.IsBlank() || Job.IsBlank() || !job.Read("=", Job.Text())) return;
     Customer.Name = job.PurchaserName;
     Customer.Address1 = job.PurchaserAddress1;
     Customer.Address2 = job.PurchaserAddress2;
@@ -71,7 +69,6 @@ bool frmARCustomer::FillFromJob() {
     Customer.Zip = job.PurchaserZip;
     Customer.Phone1 = job.PurchaserPhone;
     ShowFields();
-    return true;
 }
 
 bool frmARCustomer::OpenEntry() {

@@ -16,7 +16,7 @@ private:
     void ClearEntry() override;
 
     void MakeUserFields(Form& page, int first, int last);
-    bool FillFromJob();
+    void FillFromJob();
     bool HasOpenBusiness();
 
     clsARCustomer Customer;

@@ -72,7 +72,7 @@ bool frmARInvoice::OpenEntry() {
     Owing.Read("=", Customer.Text());
     ShowEntry();
     if (Edit.State() == InvoiceEntry::New) {
-        TaxedJob.clear(); // the customer's
+        ProposeTaxOf(Job);
         ProposeDueDate();
     }
     return true;
@@ -86,8 +86,6 @@ void frmARInvoice::ShowEntry() {
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Recalculate(); // tells which was entered
     ShowType();
     ShowTotals();
-    TaxedJob = Job.Text();
-    DueFrom = Invoice.DueDate().isValid() ? Invoice.InvoiceDate() : QDate();
     for (Entry* type : {&IsInvoice, &IsCreditMemo}) type->Enable(Edit.MayConvert());
     btnPayment->setEnabled(state != InvoiceEntry::Processed);
     btnNotes->setEnabled(frmARNote::HasNotes(Owing));
@@ -116,13 +114,8 @@ void frmARInvoice::ClearEntry() {
 void frmARInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(clsARInvoice::Invoices); });
     IsCreditMemo.Changed([this] { Convert(clsARInvoice::CreditMemos); });
-    Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
-        return CheckJob(Job, [this](double rate) { ProposeTax(rate); });
-    });
-    InvoiceDate.Check([this] {
-        ProposeDueDate();
-        return true;
-    });
+    SetUpJob(Job);
+    InvoiceDate.Corrected([this](const QString&) { ProposeDueDate(); });
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount});
     Amount.Check([this] { return CheckAmount(); });
     Adjustment.Check([this] { return CheckAmount(); });
@@ -137,12 +130,11 @@ void frmARInvoice::ProposeTax(double rate) {
     Recalculate();
 }
 
-// By the customer's terms, once for each invoice date.
+// By the customer's terms.
 void frmARInvoice::ProposeDueDate() {
     const QDate date = Invoice.InvoiceDate();
-    if (!date.isValid() || date == DueFrom || (Owing.DueIn() == 0 && Owing.DueOn() == 0)) return;
+    if (!date.isValid() || (Owing.DueIn() == 0 && Owing.DueOn() == 0)) return;
     DueDate.SetDate(Owing.DueDate(date));
-    DueFrom = date;
 }
 
 bool frmARInvoice::CheckAmount() {

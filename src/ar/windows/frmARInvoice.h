@@ -21,7 +21,7 @@ private:
     void SetUpFields();
     void SetUpLines();
     bool CheckCustomer();
-    void ProposeTax(double rate);
+    void ProposeTax(double rate) override;
     bool CheckAmount();
     void ProposeDueDate();
     void Convert(int type);
@@ -36,7 +36,6 @@ private:
     InvoiceEntry Edit;
     clsARLine Line; // names the columns' fields
     clsARInvoice& Invoice = Edit.Invoice;
-    QDate DueFrom;    // the invoice date for which the due date stands
     QString Proposed; // the invoice number
     QString Item;     // picked from the billing catalog for the line
 

@@ -34,9 +34,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         })
         .As([](const QString& typed) { return typed.trimmed().toUpper(); })
         .Check([this] { return CheckGroup(); });
-    Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {
-        return CheckJob(Job, [this](double rate) { ProposeTax(rate); });
-    });
+    SetUpJob(Job);
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount});
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
     SalesTax.Base = [this] { return Invoice.AdjustedGross(); };
@@ -100,9 +98,9 @@ bool frmARRecurringInvoice::OpenEntry() {
         if (!Invoice.Save()) return false; // its lines need it
     }
     ShowFields();
-    TaxedJob = IsFound() ? Job.Text() : QString();
     TaxedGross = Invoice.AdjustedGross();
     SalesTax.SetByRate(Invoice.SalesTax() == TaxedGross.Times(Invoice.SaleTaxRate() / 100));
+    if (!IsFound()) ProposeTaxOf(Job);
     ShowTotals();
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
     ShowLinesTotal();

@@ -17,7 +17,7 @@ private:
     void ClearEntry() override;
 
     bool CheckCustomer();
-    void ProposeTax(double rate);
+    void ProposeTax(double rate) override;
     bool CheckAmount();
     bool CheckGroup();
     bool IsComplete();

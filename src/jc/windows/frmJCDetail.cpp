@@ -28,10 +28,9 @@ void frmJCDetail::SetUpColumns() {
     Class.Letters(CostClassLetters).List(Codes::Classes).MayEdit(mayChange);
     Vendor.List(Codes::Vendors, {}, QStringLiteral("There are no vendors in Accounts Payable."))
         .MayEdit(mayChange)
-        .Check([this] {
+        .Corrected([this](const QString&) {
             clsAPVendor vendor;
             if (vendor.Read("=", Vendor.Text())) Name.SetText(vendor.Name());
-            return true;
         });
     Name.Stretch().MayEdit(mayChange);
     Invoice.MayEdit(mayChange);

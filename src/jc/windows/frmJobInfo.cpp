@@ -37,10 +37,7 @@ frmJobInfo::frmJobInfo(JobEdit& edited) : Window({}), Edit(edited), Job(edited.J
     const QStringList methods{QStringLiteral("Percent Complete"), QStringLiteral("Completed contract")};
     Method.Bind([this, methods] { return methods[Job.PercentComplete() ? 0 : 1]; },
                 [this, methods](const QString& chosen) { Job.PercentComplete = chosen == methods[0]; });
-    Project.List(Codes::Projects)
-        .ShowName()
-        .Entering([this] { projectBefore = Project.Text(); })
-        .Check([this] { return CheckProject(); });
+    Project.List(Codes::Projects).ShowName().Check([this] { return CheckProject(); });
     Account.Check([this] { return CheckAccount(); });
     ShowFields();
 
@@ -89,7 +86,7 @@ bool frmJobInfo::CheckProject() {
     QString reason;
     if (!lock.Take(QStringLiteral("M04S1F03"), {}, {}, &reason)) {
         Message(QStringLiteral("You cannot enter a new project now.\n") + reason);
-        Project.SetText(projectBefore);
+        Project.SetText(Project.OldText());
         return false;
     }
     if (AppMsgBox(QStringLiteral("That project number is not in the list.  Add it now?"),

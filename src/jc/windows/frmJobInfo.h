@@ -23,7 +23,6 @@ private:
     Entry& Project = General.Code("dcJC0", "Project", &Job.Project);
     Entry& Account = General.Account("dcJC1", "Default GL", &Job.Account);
     Entry& Method = General.Options("rbnJob", {"Percent Complete", "Completed contract"});
-    QString projectBefore;
 };
 
 // The job's user-defined fields that have no place in the jobs window.

@@ -252,10 +252,7 @@ public:
         for (const auto& [cost, part] : {std::pair(&PricingCost, UnitCosts::PricingCost),
                                          {&Factor, UnitCosts::Conversion},
                                          {&OrderingCost, UnitCosts::OrderingCost}})
-            cost->Check([this, part = part] {
-                Reconcile(part);
-                return true;
-            });
+            cost->Corrected([this, part = part](const QString&) { Reconcile(part); });
         Form* line = &Place;
         for (const auto& [name, caption, operation] : {std::tuple("btnFirst", "&First", "MoveFirst"),
                                                        {"btnPrevious", "&Previous", "MovePrevious"},
@@ -333,7 +330,6 @@ private:
             Price.PricingUnit = Price.OrderingUnit();
             Price.PricingUnitCost = Price.OrderingUnitCost();
         }
-        shown = Costs();
         Item.SetText(Price.ItemCode());
         ShowValues();
         Enable(true);
@@ -358,22 +354,17 @@ private:
         if (!found || !IsOfList()) Price.GoTo(before);
         ShowPrice();
     }
-    UnitCosts Costs() const {
-        return {Price.PricingUnitCost(), Price.ConversionFactor(), Price.OrderingUnitCost()};
-    }
     void Reconcile(UnitCosts::Part typed) {
-        UnitCosts costs = Costs();
-        if (!isOpen || costs == shown) return;
+        if (!isOpen) return;
+        UnitCosts costs{Price.PricingUnitCost(), Price.ConversionFactor(), Price.OrderingUnitCost()};
         costs.Typed(typed);
         Price.PricingUnitCost = costs.Pricing;
         Price.ConversionFactor = costs.Factor;
         Price.OrderingUnitCost = costs.Ordering;
-        shown = Costs();
         ShowValues();
     }
 
     clsPOVendorPrices Price;
-    UnitCosts shown;
     bool isOpen = false;
     Entry& Vendor = AskVendor("fldItemVendor");
     Entry& Division = AskDivision("fldItemDivision");

@@ -83,7 +83,8 @@ void frmPOPendings::SetUpHeader() {
         .Pick([] { return PickCode(Codes::Vendors); })
         .ShowName()
         .Hint("Enter a Vendor code.  Press F2 for a list of Vendors.")
-        .Check([this] { return CheckVendor(); });
+        .Check([this] { return CheckVendor(); })
+        .Corrected([this](const QString&) { TakeVendor(); });
     BindLetter(Type, Order.POType, {POTypeName(POTypes::ChangeOrder), POTypeName(POTypes::Standard)},
                POTypes::ChangeOrder + POTypes::Standard);
 }
@@ -109,8 +110,6 @@ bool frmPOPendings::OpenEntry() {
     if (!Edit.Open(isTaken ? NextPONumber() : Number.Text())) return false;
     Number.SetText(Order.Number());
     SetFound(!Edit.IsNew());
-    vendorBefore = Order.Vendor();
-    jobAccepted = !Edit.IsNew();
     ShowFields();
     ShowState();
     Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
@@ -145,9 +144,7 @@ void frmPOPendings::UserChanged() {
 void frmPOPendings::ClearEntry() {
     EntryWindow::ClearEntry();
     Edit.Close();
-    vendorBefore.clear();
     proposedNumber.clear();
-    jobAccepted = false;
     Body().Tabs()->setCurrentIndex(0);
     Revision.Clear();
     Status.Clear();
@@ -159,38 +156,40 @@ void frmPOPendings::ClearEntry() {
 // To whom, and for which job
 
 bool frmPOPendings::CheckVendor() {
-    if (Vendor.IsBlank() || Vendor.Text() == vendorBefore) return true;
-    clsAPVendor vendor;
-    if (!vendor.Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
-    if (!vendorBefore.isEmpty() &&
+    if (Vendor.IsBlank() || Vendor.Text() == Vendor.OldText()) return true;
+    if (!clsAPVendor().Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
+    if (!Vendor.OldText().isEmpty() &&
         AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
                                  "manually update prices or use the repricing function.\nDo you wish to "
                                  "proceed with the change?"),
-                  YesNo | QuestionIcon, POTitle) != AnswerYes) {
-        Vendor.SetText(vendorBefore);
-        return true;
-    }
-    vendorBefore = Vendor.Text();
+                  YesNo | QuestionIcon, POTitle) != AnswerYes)
+        Vendor.SetText(Vendor.OldText());
+    return true;
+}
+
+void frmPOPendings::TakeVendor() {
+    clsAPVendor vendor;
+    if (!vendor.Read("=", Vendor.Text())) return;
     Order.TakeVendor(vendor, Totals);
     ShowFields();
     ShowState();
-    return true;
 }
 
 bool frmPOPendings::CheckJob() {
     if (Job.IsBlank()) return true;
-    clsJCJob job;
-    if (!job.Read("=", Job.Text()))
+    if (!clsJCJob().Read("=", Job.Text()))
         return Refuse(QStringLiteral("Job %1 is not on file.").arg(Job.Text().trimmed()));
-    if (!Edit.IsOpen() && !(Edit.OpenForJob(job.Job()) && OpenKey({Order.Number()}))) return false;
-    if (jobAccepted) return true;
-    jobAccepted = true;
+    return Edit.IsOpen() || (Edit.OpenForJob(Job.Text()) && OpenKey({Order.Number()}));
+}
+
+void frmPOPendings::TakeJob() {
+    clsJCJob job;
+    if (!job.Read("=", Job.Text())) return;
     Order.TakeJob(job);
     Totals.TaxRate = job.SalesTaxRate();
     Edit.UpdateTotals();
     ShowFields();
     ShowState();
-    return true;
 }
 
 CodeContext frmPOPendings::OfJob() const {
@@ -209,7 +208,10 @@ void frmPOPendings::SetUpGeneral() {
         .Pick([] { return PickCode(Codes::Jobs); })
         .ShowName()
         .Hint("Enter a job.  Press F2 for a list of jobs.")
-        .Check([this] { return CheckJob(); });
+        .Check([this] { return CheckJob(); })
+        .Corrected([this](const QString& former) {
+            if (former.trimmed().isEmpty() && Edit.IsNew()) TakeJob();
+        });
     if (numbersByJob) Job.BeforeKey();
     Category.List(Codes::Categories, [this] { return OfJob(); })
         .Pick([this] {
@@ -417,11 +419,9 @@ void frmPOPendings::SetUpTotals() {
         const QByteArray name = "fldRemark" + QByteArray::number(++number);
         Entry& remark = remarks.Code(name.constData(), QStringLiteral("%1.").arg(number), code);
         Entry& words = remarks.Beside().Text((name + "Text").constData(), {}, text);
-        remark.List(Codes::Remarks).Check([&remark, &words] {
+        remark.List(Codes::Remarks).Corrected([&remark, &words](const QString&) {
             clsPORemarks known;
-            if (remark.IsTouched() && known.Read("=", clsPORemarks::PermanentRemark, remark.Text()))
-                words.SetText(known.Name());
-            return true;
+            if (known.Read("=", clsPORemarks::PermanentRemark, remark.Text())) words.SetText(known.Name());
         });
     }
 }

@@ -27,7 +27,9 @@ private:
     void ProposeNumber();
     bool CheckNumber();
     bool CheckVendor();
+    void TakeVendor();
     bool CheckJob();
+    void TakeJob();
     bool CheckCategory(const QString& category);
     bool CheckDivision();
     bool CheckItem();
@@ -44,8 +46,6 @@ private:
     clsPORevisions& Totals = Edit.Totals;
     const bool numbersByJob;
     QString proposedNumber;
-    QString vendorBefore;     // the last one accepted
-    bool jobAccepted = false; // its address was filled in
 
     Form& Header = Body().Column();
     Entry& Number = Header.Code("fldNumber", QStringLiteral("Number"), nullptr, 10);

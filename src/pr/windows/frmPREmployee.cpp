@@ -125,16 +125,12 @@ void frmPREmployee::MakeTaxes() {
     Amount401k = &own.Amount("fldAmount401k", QStringLiteral("401(k) amount"), &Employee.Amount401k);
     TaxState = &MakeState(own.Text("fldTaxState", QStringLiteral("Tax State"), &Employee.WorkingState),
                           Employee.WorkingState);
-    TaxState->Check([this, valid = TaxState->Rules().Check, told = QString()]() mutable {
-        if (!valid()) return false;
+    TaxState->Corrected([this](const QString&) {
         const QString state = TaxState->Text();
-        if (!TaxState->IsTouched() || state.isEmpty() || state == told || clsPRStateTax().Read("=", state))
-            return true;
-        told = state;
+        if (state.isEmpty() || clsPRStateTax().Read("=", state)) return;
         Message(QStringLiteral("There is no State Tax Information for %1 yet, so no unemployment tax is "
                                "calculated.  It is entered in the menu Payroll under \"State Tax\".")
                     .arg(state));
-        return true;
     });
 
     Form& middle = TaxPage.Beside().Column();

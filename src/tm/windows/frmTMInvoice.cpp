@@ -57,24 +57,20 @@ void frmTMInvoice::SetUpHeader() {
             if (const int next = clsTMInvoice::NextInvoiceNo()) Number.SetText(QString::number(next));
         });
     Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
-    Date.IfBlank(ProcessingDate).Check([this] {
+    Date.IfBlank(ProcessingDate).Corrected([this](const QString&) {
         if (const QDate due = CalculateARDueDate(Invoice.Customer(), Invoice.InvoiceDate()); due.isValid())
             Due.SetDate(due);
-        Invoice.DueDate = Due.Date();
-        return true;
     });
     Due.IfBlank(ProcessingDate);
     From.IfBlank([] { return QStringLiteral("01/01/1990"); });
     To.IfBlank(ProcessingDate);
     for (Entry* date : {&From, &To})
-        date->Check([this] {
-            if ((from == Invoice.BeginDate() && to == Invoice.EndDate()) || Invoice.Job().isEmpty())
-                return true;
-            if (!Lines.CommitRow() || !Items.CommitRow()) return false;
-            Edit.TakeDates();
-            ShowLines();
-            return true;
-        });
+        date->Check([this] { return Lines.CommitRow() && Items.CommitRow(); })
+            .Corrected([this](const QString&) {
+                if (Invoice.Job().isEmpty()) return;
+                Edit.TakeDates();
+                ShowLines();
+            });
     FormName.As(TMForm).Check([this] { // once it is posted, nobody could name another one
         if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive))
             return true;
@@ -186,8 +182,6 @@ void frmTMInvoice::ShowClasses() {
 }
 
 void frmTMInvoice::ShowLines() {
-    from = Invoice.BeginDate();
-    to = Invoice.EndDate();
     for (clsTMDetail* row : {&Line, &Item}) row->UseIndex("ByInvoice"); // the catalog's lines first
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
     Items.Show(RecordRows(
@@ -272,20 +266,23 @@ void frmTMInvoice::SetUpItems() {
         .List(Codes::Items,
               [this] { return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()}; })
         .Check([this] {
-            if (ItemNo.IsBlank() || FindItem()) return true;
+            if (ItemNo.IsBlank() || clsTMCatalog().Read("=", ItemVendor.Text(), ItemNo.Text())) return true;
             return Refuse(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
+        })
+        .Corrected([this](const QString&) {
+            clsTMCatalog item;
+            if (!item.Read("=", ItemVendor.Text(), ItemNo.Text())) return;
+            ItemClass.SetText(item.Class());
+            ItemText.SetText(item.Description());
+            FindPrice();
         });
     ItemText.Stretch();
     ItemClass.Skip();
     ItemClass.ReadOnly();
     UnitCost.Skip();
     ItemAmount.Skip();
-    const auto extend = [this] {
-        ItemAmount.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
-        return true;
-    };
-    Quantity.Check(extend);
-    Pricing.Letters(QStringLiteral("US")).Check([this, extend] { return !FindItem() || extend(); });
+    Quantity.Corrected([this](const QString&) { Extend(); });
+    Pricing.Letters(QStringLiteral("US")).Corrected([this](const QString&) { FindPrice(); });
     Items.StartRow = [this] { Pricing.SetText(QStringLiteral("U")); };
     Items.CheckRow = [this] {
         if (ItemVendor.IsBlank() && ItemNo.IsBlank()) return EntryGrid::Drop;
@@ -303,14 +300,15 @@ void frmTMInvoice::SetUpItems() {
     };
 }
 
-bool frmTMInvoice::FindItem() {
+void frmTMInvoice::FindPrice() {
     clsTMCatalog item;
-    if (!item.Read("=", ItemVendor.Text(), ItemNo.Text())) return false;
-    ItemClass.SetText(item.Class());
-    ItemText.SetText(item.Description());
+    if (!item.Read("=", ItemVendor.Text(), ItemNo.Text())) return;
     UnitCost.SetAmount(Pricing.Text() == u"S" ? item.SalePrice() : item.UnitCost());
+    Extend();
+}
+
+void frmTMInvoice::Extend() {
     ItemAmount.SetAmount(UnitCost.Amount().Times(Quantity.Decimal()));
-    return true;
 }
 
 // What is added

@@ -24,7 +24,8 @@ private:
     bool CheckJob();
     bool MayChange();
     void AskForCosts();
-    bool FindItem();
+    void FindPrice();
+    void Extend();
     void ShowClasses();
     void ShowLines();
     void ShowMarkups();
@@ -33,7 +34,6 @@ private:
     clsTMInvoice& Invoice = Edit.Invoice;
     clsTMDetail& Line = Edit.Line;
     clsTMDetail Item{Edit.Session.Data()};
-    QDate from, to;           // of the costs shown
     bool markupsSeen = false; // since the invoice was opened
 
     Form& Header = Body().Column();
