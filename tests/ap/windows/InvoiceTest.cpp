@@ -109,6 +109,7 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_FALSE(Stored(invoice));
     Press(Qt::Key_Escape); // gives up the vendor
     EXPECT_EQ(Text("fldVendor"), u"");
+    EXPECT_EQ(Focus()->objectName(), u"fldVendor");
     Press(Qt::Key_Escape);
     EXPECT_TRUE(OpenWindows().isEmpty());
 }

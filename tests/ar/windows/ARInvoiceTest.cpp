@@ -170,10 +170,10 @@ TEST_F(ARInvoiceTest, ATaxFreeInvoiceStaysSo) {
 }
 
 TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
-    User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerNo);
+    User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerYes);
     Keys({"new"});
     EXPECT_EQ(Text("fldCustomer"), QString());
-    EXPECT_EQ(Focus()->objectName(), u"fldCustomer");
+    EXPECT_EQ(Shown(*OpenWindows().last(), "fldCode"), u"NEW");
 }
 
 TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {

@@ -75,6 +75,8 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Type("100"); // a credit memo gives its sign
     Press(Qt::Key_Return);
     EXPECT_EQ(Shown(window, "lblTotal"), u"$575.00");
+    User.Expect("Cancel this receipt?", AnswerNo);
+    Press(Qt::Key_Escape);
     Picture(window, "arreceipt");
     User.Expect("The amount of the receipt ($700.00) is not equal to the total payments against invoices "
                 "($575.00).",

@@ -203,6 +203,7 @@ TEST_F(EntryTest, EnterSavesOrMovesOnAsTheUserPrefers) {
     Press(Qt::Key_Return);
     EXPECT_EQ(Focus(), window->Price.Widget());
     EXPECT_EQ(Stored.RecordCount(), 1);
+    EXPECT_TRUE(window->window()->testAttribute(Qt::WA_KeyboardFocusChange)) << "else no button shows the focus";
 }
 
 TEST_F(EntryTest, AnEntryOnFileIsShownChangedAndDeleted) {
@@ -395,4 +396,35 @@ TEST_F(WindowTest, TabGoesToTheOptionThatIsChosenWhoeverChoseIt) {
     EXPECT_EQ(window.Action.Text(), u"Confiscate");
     Press(Qt::Key_Escape); // there is no button
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
+    class frmPrices : public Window {
+    public:
+        frmPrices() : Window(QStringLiteral("Prices")) {
+            Rows.SetRows({{QStringLiteral("Hinge"), QStringLiteral("$1.00"), {}}});
+        }
+        Entry& Name = Body().Text("fldName", "Name");
+        EntryGrid& Rows = Body().Grid("lstRows", 3);
+        GridColumn& Item = Rows.Text("Item").Skip();
+        GridColumn& Amount = Rows.Amount("Amount").Default([] { return QStringLiteral("$9.00"); });
+        GridColumn& Note = Rows.Text("Note").Default([] { return QStringLiteral("As quoted"); });
+    };
+    frmPrices& window = OpenWindow<frmPrices>();
+    Settle();
+    const auto click = [&window](const GridColumn& column) {
+        const QModelIndex cell = window.Rows.model()->index(0, column.Index());
+        QTest::mouseClick(window.Rows.viewport(), Qt::LeftButton, {}, window.Rows.visualRect(cell).center());
+        Settle();
+    };
+    click(window.Item);
+    Type("2x4");
+    EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$1.00|");
+    Press(Qt::Key_Tab);
+    Type("2");
+    click(window.Item);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|");
+    window.Name.Focus();
+    click(window.Note);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|As quoted");
 }

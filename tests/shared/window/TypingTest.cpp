@@ -406,6 +406,21 @@ TEST_F(TypingTest, AClosedWindowChecksNothingAndItsLastWordStays) {
     SetStatusLine({});
 }
 
+TEST_F(TypingTest, NoFieldOfAClosedEntryIsFinished) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Note.Focus();
+    window->Note.Check([] { return ADD_FAILURE() << "finished", false; });
+    QWidget message; // a screen gives the focus back some time after it was answered
+    message.show();
+    message.activateWindow();
+    Settle();
+    User.Expect("Cancel this entry?", AnswerYes);
+    window->findChild<QPushButton*>(QStringLiteral("btnCancel"))->click();
+    main.activateWindow();
+    Settle();
+    EXPECT_EQ(Focus(), window->Number.Widget());
+}
+
 TEST_F(TypingTest, WhatAButtonOpensStaysInFront) {
     class frmOther : public Window {
     public:

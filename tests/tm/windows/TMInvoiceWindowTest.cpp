@@ -45,7 +45,7 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
         Type(cell);
         Press(Qt::Key_Tab);
     }
-    EXPECT_EQ(GridRow(items, 0), "HEART|   100|E|Scissor lift|$150.00|2.00|$300.00|S");
+    EXPECT_EQ(GridRow(items, 0), "HEART|   100|E|Lift for the roof|$150.00|2.00|$300.00|S");
     pages.setCurrentIndex(0);
     EXPECT_EQ(lines.RowCount(), 2);
     pages.setCurrentIndex(1);
