@@ -173,7 +173,7 @@ TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
     User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerYes);
     Keys({"new"});
     EXPECT_EQ(Text("fldCustomer"), QString());
-    EXPECT_EQ(Shown(*OpenWindows().last(), "fldCode"), u"NEW");
+    EXPECT_EQ(Shown(*OpenWindows().last(), "fldCustomer"), u"NEW");
 }
 
 TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {
