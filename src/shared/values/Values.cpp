@@ -193,7 +193,7 @@ QString FormatPhone(const QString& text) {
     }
     QString digits = groups.join(QString());
     if (digits.count(u'0') == digits.size()) return {};
-    if (digits.size() > 10 && digits.startsWith(u'1')) digits.removeFirst(); // the country's
+    if (digits.size() > 10 && digits.startsWith(u'1')) digits.remove(0, 1); // the country's
     QString area;
     if (digits.size() > 7) {
         area = digits.left(3);
