@@ -936,7 +936,12 @@ void EntryGrid::GoToFirstRow() {
 }
 
 void EntryGrid::Entered() {
-    if (clickedInto) return;
+    if (clickedInto) { // the click is about to choose another cell, unless it was beside them
+        QTimer::singleShot(0, this, [this] {
+            if (std::exchange(clickedInto, false)) window->Act([this] { Entered(); });
+        });
+        return;
+    }
     if (CurrentRow() < 0)
         Move(0, -1, 0);
     else if (!editing)
@@ -1070,13 +1075,9 @@ void EntryGrid::keyPressEvent(QKeyEvent* event) {
 
 void EntryGrid::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
-    const bool isSettled = window->Settle();
-    const bool enters = std::exchange(clickedInto, false);
-    if (!isSettled) return;
-    if (index.isValid() && event->button() == Qt::LeftButton)
-        Move(index.row(), index.column(), 0, true);
-    else if (enters)
-        Entered();
+    if (!window->Settle() || !index.isValid() || event->button() != Qt::LeftButton) return;
+    clickedInto = false;
+    Move(index.row(), index.column(), 0, true);
 }
 
 void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {

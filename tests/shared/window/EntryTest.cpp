@@ -203,7 +203,8 @@ TEST_F(EntryTest, EnterSavesOrMovesOnAsTheUserPrefers) {
     Press(Qt::Key_Return);
     EXPECT_EQ(Focus(), window->Price.Widget());
     EXPECT_EQ(Stored.RecordCount(), 1);
-    EXPECT_TRUE(window->window()->testAttribute(Qt::WA_KeyboardFocusChange)) << "else no button shows the focus";
+    EXPECT_TRUE(window->window()->testAttribute(Qt::WA_KeyboardFocusChange))
+        << "else no button shows the focus";
 }
 
 TEST_F(EntryTest, AnEntryOnFileIsShownChangedAndDeleted) {

@@ -25,7 +25,7 @@ public:
         Vendor
             .Check([this] {
                 ShowFields();
-                if (Vendor.Text() != u"     X") return true;
+                if (Vendor.Text() != u"X") return true;
                 Vendor.SetText({});
                 return Refuse(QStringLiteral("No X."));
             })
@@ -279,12 +279,13 @@ TEST_F(TypingTest, TheFirstClickIntoAValueLeavesAllOfItSelected) {
         const bool isValue = field != &window->Note;
         field->SetText(QStringLiteral("1"));
         field->Focus();
-        clickAtEnd();
-        Type("2");
-        EXPECT_EQ(field->Text(), isValue ? u"2" : u"12");
+        Settle();
         clickAtEnd();
         Type("3");
-        EXPECT_EQ(field->Text(), isValue ? u"23" : u"123");
+        EXPECT_EQ(field->Text(), isValue ? u"3" : u"13");
+        clickAtEnd();
+        Type("4");
+        EXPECT_EQ(field->Text(), isValue ? u"34" : u"134");
         field->SetText({});
     }
     window->Lines.FocusHere();
@@ -305,7 +306,7 @@ TEST_F(TypingTest, AListOpensAtTheFirstCodeThatBeginsAsTyped) {
         window->Account.SetText(QString::fromLatin1(typed));
         Press(Qt::Key_F2);
         Press(Qt::Key_Return);
-        EXPECT_EQ(window->Account.Text(), QString::fromLatin1(typed) + u"00");
+        EXPECT_EQ(window->Account.Text(), QString::fromLatin1(typed) + QStringLiteral("00"));
         window->Account.Focus();
     }
 }
