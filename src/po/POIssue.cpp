@@ -300,7 +300,7 @@ void POIssue::Print(const Forms& forms) {
         }
         if (AppMsgBox(QStringLiteral("Remove paper from the printer and load it with Form %1.")
                           .arg(form.sliced(3).chopped(4).toUpper()),
-                      YesNoCancel | QuestionIcon, POTitle) == AnswerCancel)
+                      OKCancel | InformationIcon, POTitle) != AnswerOK)
             return;
         QStringList quoted;
         for (QString number : numbers) quoted << u'"' + number.replace(u'"', QStringLiteral("\"\"")) + u'"';

@@ -241,7 +241,7 @@ TEST_F(OrderUpkeepTest, AfterAnInvoiceAtAnotherPriceTheFormStillShowsTheOrderedO
     Enter("7");
     Issue();
     Bill("7", "A1", 4, 48_usd, true, 12_usd);
-    User.Expect("Remove paper", AnswerYes);
+    User.Expect("Remove paper");
     POIssue().Reprint();
     EXPECT_TRUE(Tray.Printed.last().contains(QRegularExpression(QStringLiteral("each +10.00 +100.00"))))
         << qPrintable(Tray.Printed.last());

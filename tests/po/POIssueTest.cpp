@@ -70,7 +70,7 @@ protected:
 
 TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     Enter("7");
-    User.Expect(LoadForm, AnswerYes);
+    User.Expect(LoadForm);
     User.Expect(PlainPaper);
     ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "2 printed 605.00");
@@ -100,7 +100,7 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     User.Expect(LoadForm, AnswerCancel);
     Run.Reprint();
     EXPECT_EQ(State("7"), "4 not printed 660.00");
-    User.Expect(LoadForm, AnswerNo);
+    User.Expect(LoadForm);
     Run.Reprint();
     EXPECT_EQ(State("7"), "4 printed 660.00");
 }
@@ -146,7 +146,7 @@ TEST_F(POIssueTest, ALongScopeIsPrintedOverSeveralPages) {
     QStringList clauses;
     for (int number = 1; number <= 90; ++number) clauses << QStringLiteral("Clause %1 of 90").arg(number);
     Enter("7", 100_usd, false, clauses.join(u'\n'));
-    User.Expect(LoadForm, AnswerYes);
+    User.Expect(LoadForm);
     User.Expect(PlainPaper);
     ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_TRUE(Tray.Printed[0].contains(clauses.last()));

@@ -84,7 +84,9 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {
         if (column == Action) NextAction(row);
     });
-    connect(list, &QTreeWidget::itemDoubleClicked, this, &frmAPCheck::NextAction);
+    connect(list, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem* row, int column) {
+        if (column != Action) NextAction(row); // there its first click has counted
+    });
     connect(new QShortcut(Qt::Key_Space, list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
             this, [this] { NextAction(list->currentItem()); });
 

@@ -261,10 +261,10 @@ bool frmCBInformation::MayTypeRetainage() {
     if (!Lines.CommitRow() ||
         AppMsgBox(
             QStringLiteral(
-                "Manually changing the retainage amounts will reset the retainage rates to zero,\nand "
-                "enable the Variable Retainage Rates Computation. The Payment Summary grid \nwill "
-                "refresh to show all changes. To return to the Percentage Computation, enter\nnew global "
-                "rates. Do you wish to proceed with this new Method?"),
+                "Manually changing the retainage amounts will reset the retainage rates to zero, and "
+                "enable the Variable Retainage Rates Computation. The Payment Summary grid will refresh to "
+                "show all changes. To return to the Percentage Computation, enter new global rates. Do you "
+                "wish to proceed with this new Method?"),
             YesNo | QuestionIcon, CBTitle) != AnswerYes)
         return false;
     Contract.WIPRetainage = 0;

@@ -125,22 +125,24 @@ private:
         Items.Show(job.Items);
         Enable();
     }
-    bool Accepts(const SalesJob& job) {
-        const QString problem = GroupProblem(job.Items);
-        return problem.isEmpty() || Refuse(problem, ExclamationIcon);
+    bool Accepts(qsizetype job) {
+        const QString problem = GroupProblem(chosen[job].Items);
+        if (problem.isEmpty()) return true;
+        if (at != job) {
+            at = job;
+            ShowItems();
+        }
+        return Refuse(problem, ExclamationIcon);
     }
     void Turn(int step) {
-        if (!Items.Finish() || !Accepts(chosen[at])) return;
+        if (!Items.Finish() || !Accepts(at)) return;
         at += step;
         ShowItems();
     }
     void Process() {
         if (!Items.Finish()) return;
         for (int i = 0; i < chosen.size(); ++i)
-            if (!Accepts(chosen[i])) {
-                at = i;
-                return ShowItems();
-            }
+            if (!Accepts(i)) return;
         QStringList orders;
         {
             const WaitPointer wait;

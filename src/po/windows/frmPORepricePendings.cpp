@@ -20,7 +20,7 @@ public:
           decimals(places) {
         Rate.As(NewRateText(decimals));
         Rate.Check([this] { return Show(); });
-        Amount.Check([this] {
+        Amount.Corrected([this](const QString&) {
             const Money base = Base();
             if (Amount.IsBlank() || base.IsZero())
                 Rate.Clear();
@@ -28,7 +28,7 @@ public:
                 Rate.SetText(PercentageText(
                     std::clamp(100 * Amount.Amount().ToDouble() / base.ToDouble(), -999.99, 999.99),
                     decimals));
-            return Show();
+            Show();
         });
     }
     NewRate(const NewRate&) = delete;

@@ -145,6 +145,10 @@ frmLogin::frmLogin()
     ExitButton("btnExit", QStringLiteral("E&xit"));
 }
 
+void frmLogin::BeginWithPassword() {
+    if (ProgramSettings().value(LastCompany).toInt() == CompanyNumber()) Password.Focus();
+}
+
 int frmLogin::CompanyNumber() const {
     return Companies.value(std::max(0, Company.Index())).Company;
 }

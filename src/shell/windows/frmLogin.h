@@ -8,6 +8,7 @@
 class frmLogin : public Window {
 public:
     frmLogin();
+    void BeginWithPassword(); // when the last log-in is proposed
     int CompanyNumber() const;
     QString UserName() const { return User.Text().trimmed(); }
     QString GivenPassword() const { return Password.Text(); }

@@ -217,6 +217,7 @@ bool frmTW::Start(const CommandLine& line) {
 bool frmTW::LogIn() {
     for (;;) {
         frmLogin login;
+        login.BeginWithPassword();
         if (!login.Run()) return false;
         if (!EnterCompany(login.CompanyNumber(), login.UserName(), login.GivenPassword())) continue;
         Entered(true);

@@ -21,6 +21,13 @@ protected:
                             list.visualItemRect(list.topLevelItem(row)).center().y());
         for (int i = 0; i < times; ++i) QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, action);
     }
+    static void DoubleClick(QWidget& window, int row, int column) {
+        auto& list = Find<QTreeWidget>(window, "lstInvoices");
+        const QPoint cell = list.visualRect(list.model()->index(row, column)).center();
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, cell);
+        QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, cell);
+        QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, cell);
+    }
 };
 
 TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
@@ -42,6 +49,11 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,535.50");
     ClickAction(window, 1, 3);
     EXPECT_EQ(Row(window, 1)->text(3), u"None");
+    for (const int column : {0, 3}) {
+        DoubleClick(window, 1, column);
+        EXPECT_EQ(Row(window, 1)->text(3), u"Pay") << column;
+        ClickAction(window, 1, 3);
+    }
     ClickAction(window, 3);
     EXPECT_EQ(Row(window, 3)->text(3), u"Hold");
     EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $2,205.50");

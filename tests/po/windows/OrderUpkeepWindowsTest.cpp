@@ -85,6 +85,10 @@ TEST_F(OrderUpkeepWindowsTest, RepricingShowsWhatTheRatesComeTo) {
     Press(Qt::Key_Tab);
     EXPECT_EQ(Focus()->objectName(), u"fldVendor");
     TypeIn(window, "fldVendor", "BOB");
+    TypeIn(window, "fldTaxRate", "6.25");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldTaxRate"), u"6.2500%") << "its amount was only passed";
     TypeIn(window, "fldTaxAmount", "12.50");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldTaxRate"), u"5.0000%");

@@ -124,6 +124,16 @@ TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
     EXPECT_TRUE(Main.Start({}));
     EXPECT_EQ(Session().User, SystemManager);
     Enter(); // told once
+    WhenOpens<frmLogin>([](frmLogin&) {
+        EXPECT_EQ(Focus()->objectName(), u"fldPassword") << "the rest is remembered";
+        Press(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(Main.Start({}));
+    WhenOpens<frmLogin>([](frmLogin&) {
+        EXPECT_EQ(Focus()->objectName(), u"fldCompany");
+        Press(Qt::Key_Escape);
+    });
+    Choose("mnuChangeCompany");
 }
 
 TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
