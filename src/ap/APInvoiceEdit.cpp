@@ -198,6 +198,21 @@ void APInvoiceEdit::Recalculate() {
     basis = CurrentBasis();
 }
 
+void APInvoiceEdit::FollowDate(const QDate& former) {
+    const QDate date = Invoice.InvoiceDate();
+    for (const auto& [field, term] : {std::pair(&Invoice.DiscountExpires, clsAPVendor::DiscountTerm),
+                                      {&Invoice.PayDate, clsAPVendor::PaymentTerm}})
+        if ((*field)() == Vendor.DefaultDate(former, term)) *field = Vendor.DefaultDate(date, term);
+    if (Invoice.Operation() != u"0") return;
+    const auto follow = [&](Field<Money>& withheld, const QDate& expires, Money premium) {
+        const auto on = [&](const QDate& day) { return HasExpired(expires, day) ? premium : Money(); };
+        if (withheld() == on(former)) withheld = on(date);
+    };
+    const Money net = Invoice.NetAmount();
+    follow(Invoice.WorkersComp, Vendor.WorkersCompCertificateExpires(), Vendor.WorkersComp(net));
+    follow(Invoice.GeneralLiability, Vendor.GeneralLiabInsuranceExpires(), Vendor.GLI(net));
+}
+
 void APInvoiceEdit::SpreadAdjustment(Money change, Money netChange) {
     Money billed;
     for (const clsAPLine& line : Invoice.Lines()) billed += line.Billed();

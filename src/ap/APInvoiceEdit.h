@@ -58,6 +58,9 @@ public:
     // read from the books stays while those do not change.
     // A new adjustment of an invoice drawn on a purchase order is spread over its lines.
     void Recalculate();
+    // After the invoice date was corrected: what still is as the former one brought it follows, the dates of
+    // discount and payment and, before the invoice is processed, the withholdings.
+    void FollowDate(const QDate& former);
     // "Net amount", "Adjusted Net", "Payments", "Taken" and "Unpaid balance" are Invoice.NetAmount(),
     // .AdjustedNet(), .AmountPaid(), .DiscountTaken() and .UnpaidBalance().
 

@@ -148,6 +148,7 @@ QString NewOrder::Create() const {
     totals.FreightRate =
         gross ? freight.ToDouble() / gross.ToDouble() * 100 : 0; // whole, as it gives the amount
     totals.FreightAmount = freight;
+    totals.FreightIsAmount = bool(freight);
     totals.NetAmount = gross + tax + freight;
     if (isOnFile) order.TakeVendor(vendor, totals);
     order.OriginalNet = totals.NetAmount;

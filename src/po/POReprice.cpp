@@ -99,6 +99,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
     Release(order);
     totals.TaxRate = run.TaxRate.value_or(totals.TaxRate());
     totals.FreightRate = run.FreightRate.value_or(totals.FreightRate());
+    if (run.FreightRate) totals.FreightIsAmount = false;
     totals.DiscountRate = run.DiscountRate.value_or(totals.DiscountRate());
     order.UpdateAmounts();
     order.SaveWhole();

@@ -2,6 +2,7 @@
 
 #include "ap/clsAPInvoice.h"
 #include "jc/clsJCCategory.h"
+#include "jc/clsJCJob.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
@@ -145,6 +146,18 @@ void PurchaseOrderEdit::UpdateTotals() {
 void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {
     const Money base = &rate == &Totals.DiscountRate ? Totals.NetAmount() : Totals.GrossAmount();
     rate = base.IsZero() ? 0 : amount.ToDouble() * 100 / base.ToDouble();
+    if (&rate == &Totals.FreightRate) Totals.FreightIsAmount = true;
+    UpdateTotals();
+}
+
+void PurchaseOrderEdit::FollowJob(const QString& number) {
+    if (Order.Status() != POStatuses::Pending) return;
+    clsJCJob former, job;
+    former.Read("=", number);
+    job.Read("=", Order.Job());
+    Order.TakeJob(job, &former);
+    if (FNR(Totals.TaxRate() - former.SalesTaxRate(), 4) != 0) return;
+    Totals.TaxRate = job.SalesTaxRate();
     UpdateTotals();
 }
 
@@ -210,6 +223,7 @@ bool PurchaseOrderEdit::Save() {
     Money lines;
     clsPOPendingLine line(Session.Data());
     for (const clsPOPendingLine& item : Each(line)) lines += item.ExtendedCost();
+    if (lines.IsZero()) Totals.FreightIsAmount = false; // no line can bear it
     if (lines != gross || gross.IsZero()) UpdateTotals();
     Totals.NetAmount = Totals.GrossAmount() + Totals.TaxAmount() + Totals.FreightAmount();
 
@@ -359,6 +373,7 @@ void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {
     row.TaxAmount = Totals.TaxAmount();
     row.FreightRate = Totals.FreightRate();
     row.FreightAmount = Totals.FreightAmount();
+    row.FreightIsAmount = Totals.FreightIsAmount();
     row.DiscountRate = Totals.DiscountRate();
     row.DiscountAmount = Totals.DiscountAmount();
     row.NetAmount = Totals.NetAmount();

@@ -27,7 +27,10 @@ public:
     int NextLineNumber();
     // After a change of lines or rates: all amounts follow. More ordered on a billed order opens it again.
     void UpdateTotals();
-    // After one of the amounts Tax, Freight or Discount was typed: its rate follows.
+    // After another job was chosen for an order not yet issued: address, account and sales tax that still are as
+    // the former one brought them follow.
+    void FollowJob(const QString& former);
+    // After one of the amounts Tax, Freight or Discount was typed: its rate follows. Freight stays so.
     void UpdateRate(Field<double>& rate, Money amount);
 
     // What the catalog gives a line, at the vendor's price where there is one. Nothing: no such item.

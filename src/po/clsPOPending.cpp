@@ -83,14 +83,21 @@ void clsPOPending::TakeVendor(const clsAPVendor& vendor, clsPORevisions& totals)
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
 }
 
-void clsPOPending::TakeJob(const clsJCJob& job) {
+void clsPOPending::TakeJob(const clsJCJob& job, const clsJCJob* former) {
     Job = job.Job();
-    GLAccount = job.Account();
-    ShippingAddress1 = job.Address1();
-    ShippingAddress2 = job.Address2();
-    ShippingCity = job.City();
-    ShippingState = job.State();
-    ShippingZip = job.Zip();
+    if (!former || GLAccount() == former->Account()) GLAccount = job.Account();
+    const std::pair<Field<QString>*, Field<QString> clsJCJob::*> address[] = {
+        {&ShippingAddress1, &clsJCJob::Address1},
+        {&ShippingAddress2, &clsJCJob::Address2},
+        {&ShippingCity, &clsJCJob::City},
+        {&ShippingState, &clsJCJob::State},
+        {&ShippingZip, &clsJCJob::Zip}};
+    const bool isTyped =
+        former && (!ShippingAddress3().isEmpty() || std::ranges::any_of(address, [former](const auto& line) {
+                       return (*line.first)() != (former->*line.second)();
+                   }));
+    if (isTyped) return;
+    for (const auto& [line, ofJob] : address) *line = (job.*ofJob)();
 }
 
 void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* posted) {

@@ -104,7 +104,8 @@ public:
     // What a new vendor or job brings along: the address, terms and discount, or the destination and the
     // account. A discount other than the former vendor's, which the totals name, was agreed and stays.
     void TakeVendor(const clsAPVendor& vendor, clsPORevisions& totals);
-    void TakeJob(const clsJCJob& job);
+    // With the former job, only what still is as that one brought it.
+    void TakeJob(const clsJCJob& job, const clsJCJob* former = nullptr);
 
     // What its totals and its row in the number log repeat of it
     void PassTo(auto& summary) const {

@@ -30,12 +30,16 @@ public:
     Field<QDate> LastUpdated{this, "Last Updated"};
     Field<QString> UserName{this, "User Name", 50};
     Field<QString> FutureUse{this, "Future Use", 50};
+    Field<bool> FreightIsAmount{this, "Freight Is Amount"}; // it was typed so, and gives the rate
 
-    // The lines add up to this: all other amounts follow by their rates.
+    // The lines add up to this: all other amounts follow by their rates, but for a freight that stays.
     void SetGross(Money gross) {
         GrossAmount = gross;
         TaxAmount = gross.Times(TaxRate() / 100);
-        FreightAmount = gross.Times(FreightRate() / 100);
+        if (FreightIsAmount())
+            FreightRate = gross.IsZero() ? 0 : FreightAmount().ToDouble() * 100 / gross.ToDouble();
+        else
+            FreightAmount = gross.Times(FreightRate() / 100);
         NetAmount = gross + TaxAmount() + FreightAmount();
         DiscountAmount = NetAmount().Times(DiscountRate() / 100);
     }

@@ -208,10 +208,13 @@ void frmAPInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(false); });
     IsCreditMemo.Changed([this] { Convert(true); });
 
-    InvoiceDate.IfBlank(ProcessingDate).Hint("Enter the date you received the invoice.").Check([this] {
-        ShowWarnings();
-        return true;
-    });
+    InvoiceDate.IfBlank(ProcessingDate)
+        .Hint("Enter the date you received the invoice.")
+        .Corrected([this](const QString& former) {
+            Edit.FollowDate(ParseDateEntry(former));
+            for (Entry* date : {&DiscountExpires, &DueDate}) date->Refresh();
+            Recalculate();
+        });
     DiscountExpires.Hint("Enter the date the discount expires.").Entering([this] { ProposeDates(); });
     DueDate.Hint("Enter the date the invoice is due to be paid.").Entering([this] { ProposeDates(); });
 

@@ -27,7 +27,7 @@ void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
             });
 }
 
-void InvoiceWindow::SetUpJob(Entry& job) {
+void InvoiceWindow::SetUpJob(Entry& job, const RateAndAmount& tax) {
     job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty."))
         .ShowName()
         .Check([this, &job] {
@@ -37,13 +37,18 @@ void InvoiceWindow::SetUpJob(Entry& job) {
             job.SetText({});
             return false;
         })
-        .Corrected([this, &job](const QString&) { ProposeTaxOf(job); });
+        .Corrected([this, &job, &tax](const QString& former) {
+            const double rate = tax.Rate.Decimal();
+            const bool isTyped =
+                rate == 0 ? !tax.Amount.Amount().IsZero() : FNR(rate - SalesTaxOf(former), 4) != 0;
+            if (!isTyped) TakeTax(SalesTaxOf(job.Text()));
+        });
 }
 
-void InvoiceWindow::ProposeTaxOf(const Entry& job) {
-    clsJCJob known;
-    if (!job.IsBlank() && known.Read("=", job.Text()) && known.SalesTaxRate() != 0)
-        ProposeTax(known.SalesTaxRate());
+double InvoiceWindow::SalesTaxOf(const QString& number) {
+    clsJCJob job;
+    job.Read("=", number);
+    return job.SalesTaxRate();
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,

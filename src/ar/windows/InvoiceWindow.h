@@ -2,6 +2,7 @@
 
 #include "ar/clsARCustomer.h"
 #include "shared/window/EntryWindow.h"
+#include "shared/window/FormParts.h"
 
 class frmARNote;
 
@@ -12,9 +13,10 @@ protected:
     ~InvoiceWindow() override;
 
     void TakeAccounts(const QList<Entry*>& accounts); // that postings can be made to
-    void SetUpJob(Entry& job);
-    void ProposeTaxOf(const Entry& job); // also for a job that the customer brings
-    virtual void ProposeTax(double rate) = 0;
+    // A corrected job brings its sales tax rate, unless another was typed.
+    void SetUpJob(Entry& job, const RateAndAmount& tax);
+    static double SalesTaxOf(const QString& job);
+    virtual void TakeTax(double rate) = 0;
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total);
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied

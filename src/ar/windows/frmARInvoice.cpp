@@ -5,6 +5,7 @@
 #include "ar/windows/frmARNote.h"
 #include "ar/windows/frmARPayment.h"
 #include "po/clsPOCatalog.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
@@ -72,8 +73,8 @@ bool frmARInvoice::OpenEntry() {
     Owing.Read("=", Customer.Text());
     ShowEntry();
     if (Edit.State() == InvoiceEntry::New) {
-        ProposeTaxOf(Job);
-        ProposeDueDate();
+        TakeTax(SalesTaxOf(Job.Text())); // the customer's job
+        DueDate.SetDate(DueBy(Invoice.InvoiceDate()));
     }
     return true;
 }
@@ -114,27 +115,27 @@ void frmARInvoice::ClearEntry() {
 void frmARInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(clsARInvoice::Invoices); });
     IsCreditMemo.Changed([this] { Convert(clsARInvoice::CreditMemos); });
-    SetUpJob(Job);
-    InvoiceDate.Corrected([this](const QString&) { ProposeDueDate(); });
+    SetUpJob(Job, SalesTax);
+    InvoiceDate.Corrected([this](const QString& former) {
+        Follow(DueDate, DateText(DueBy(ParseDateEntry(former))), DateText(DueBy(InvoiceDate.Date())));
+    });
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount, &RetainageAccount});
     Amount.Check([this] { return CheckAmount(); });
     Adjustment.Check([this] { return CheckAmount(); });
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->Changed = [this] { Recalculate(); };
 }
 
-void frmARInvoice::ProposeTax(double rate) {
-    const bool isNew = Edit.State() == InvoiceEntry::New || Edit.State() == InvoiceEntry::PendingInvoice;
-    if (!isNew || Invoice.SalesTaxRate() != 0 || Invoice.SalesTaxAmount()) return;
+void frmARInvoice::TakeTax(double rate) {
+    if (Edit.State() != InvoiceEntry::New && Edit.State() != InvoiceEntry::PendingInvoice) return;
     Invoice.SalesTaxRate = rate;
     Invoice.SalesTaxRateEntered = true;
     Recalculate();
 }
 
-// By the customer's terms.
-void frmARInvoice::ProposeDueDate() {
-    const QDate date = Invoice.InvoiceDate();
-    if (!date.isValid() || (Owing.DueIn() == 0 && Owing.DueOn() == 0)) return;
-    DueDate.SetDate(Owing.DueDate(date));
+// By the customer's terms, when he has any
+QDate frmARInvoice::DueBy(const QDate& invoiceDate) const {
+    const bool hasTerms = Owing.DueIn() > 0 || Owing.DueOn() > 0;
+    return hasTerms && invoiceDate.isValid() ? Owing.DueDate(invoiceDate) : QDate();
 }
 
 bool frmARInvoice::CheckAmount() {

@@ -2,7 +2,6 @@
 
 #include "ar/InvoiceEntry.h"
 #include "ar/windows/InvoiceWindow.h"
-#include "shared/window/FormParts.h"
 
 // Invoices and credit memos of customers, one after another, with lines that describe them.
 class frmARInvoice : public InvoiceWindow {
@@ -21,9 +20,9 @@ private:
     void SetUpFields();
     void SetUpLines();
     bool CheckCustomer();
-    void ProposeTax(double rate) override;
+    void TakeTax(double rate) override;
     bool CheckAmount();
-    void ProposeDueDate();
+    QDate DueBy(const QDate& invoiceDate) const;
     void Convert(int type);
     void ShowEntry();
     void ShowType();

@@ -34,7 +34,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         })
         .As([](const QString& typed) { return typed.trimmed().toUpper(); })
         .Check([this] { return CheckGroup(); });
-    SetUpJob(Job);
+    SetUpJob(Job, SalesTax);
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount});
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
     SalesTax.Base = [this] { return Invoice.AdjustedGross(); };
@@ -100,7 +100,7 @@ bool frmARRecurringInvoice::OpenEntry() {
     ShowFields();
     TaxedGross = Invoice.AdjustedGross();
     SalesTax.SetByRate(Invoice.SalesTax() == TaxedGross.Times(Invoice.SaleTaxRate() / 100));
-    if (!IsFound()) ProposeTaxOf(Job);
+    if (!IsFound()) TakeTax(SalesTaxOf(Job.Text())); // the customer's job
     ShowTotals();
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
     ShowLinesTotal();
@@ -130,8 +130,7 @@ bool frmARRecurringInvoice::CheckGroup() {
     return group.Save();
 }
 
-void frmARRecurringInvoice::ProposeTax(double rate) {
-    if (Invoice.SaleTaxRate() != 0) return;
+void frmARRecurringInvoice::TakeTax(double rate) {
     SalesTax.Rate.SetText(PercentageText(rate, 4));
     SalesTax.SetByRate(true);
     SalesTax.Recalculate();

@@ -3,7 +3,6 @@
 #include "ar/clsARRecurringInvoice.h"
 #include "ar/windows/InvoiceWindow.h"
 #include "shared/data/EditSession.h"
-#include "shared/window/FormParts.h"
 
 // The templates of invoices that customers get again and again, with their lines.
 class frmARRecurringInvoice : public InvoiceWindow {
@@ -17,7 +16,7 @@ private:
     void ClearEntry() override;
 
     bool CheckCustomer();
-    void ProposeTax(double rate) override;
+    void TakeTax(double rate) override;
     bool CheckAmount();
     bool CheckGroup();
     bool IsComplete();

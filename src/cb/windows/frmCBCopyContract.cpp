@@ -1,6 +1,7 @@
 #include "ar/clsARCustomer.h"
 #include "cb/ContractEdit.h"
 #include "jc/clsJCJob.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Window.h"
 #include <QPushButton>
@@ -26,13 +27,17 @@ public:
 
 private:
     void SetUp(Entry& customer, Entry& contract, bool isNew) {
-        customer.List(Codes::Customers).ShowName().Check([this, &customer, isNew] {
-            clsARCustomer billed;
-            if (customer.IsBlank()) return true;
-            if (!billed.Read("=", customer.Text())) return Refuse(QStringLiteral("Customer not on file."));
-            if (isNew && Job.IsBlank()) Job.SetText(billed.Job());
-            return true;
+        customer.List(Codes::Customers).ShowName().Check([this, &customer] {
+            return customer.IsBlank() || clsARCustomer().Read("=", customer.Text()) ||
+                   Refuse(QStringLiteral("Customer not on file."));
         });
+        if (isNew)
+            customer.Corrected([this, &customer](const QString& former) {
+                clsARCustomer before, billed;
+                before.Read("=", former);
+                billed.Read("=", customer.Text());
+                Follow(Job, before.Job(), billed.Job());
+            });
         contract.List(Codes::Contracts, [&customer] { return CodeContext{.Customer = customer.Text()}; })
             .ShowName([&customer](const QString& code) {
                 clsCBInformation known;

@@ -5,6 +5,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "jc/windows/QuickAdd.h"
+#include "shared/window/Follow.h"
 #include "shared/window/Selection.h"
 
 namespace {
@@ -61,7 +62,12 @@ void SetUpJobColumns(const JobColumns& columns) {
     columns.Job.As(FormatJobNumber)
         .List(Codes::Jobs)
         .Tip([columns] { return NameOf(Codes::Jobs, columns.Job.Text()); })
-        .Check([columns] { return CheckJob(columns); });
+        .Check([columns] { return CheckJob(columns); })
+        .Corrected([columns](const QString& former) {
+            const QString account = AccountOfJob(columns.Job.Text());
+            if (!account.isEmpty() && !columns.Account.IsBlank())
+                Follow(columns.Account, AccountOfJob(former), account);
+        });
     columns.Category.As(FormatJobNumber)
         .List(Codes::Categories, ofJob)
         .Tip([columns, ofJob] { return NameOf(Codes::Categories, columns.Category.Text(), ofJob()); })

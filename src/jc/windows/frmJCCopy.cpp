@@ -1,5 +1,6 @@
 #include "jc/CopyJobs.h"
 #include "jc/clsJCJob.h"
+#include "shared/window/Follow.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include <QPushButton>
@@ -11,10 +12,11 @@ class frmJCCopy : public Window {
 public:
     frmJCCopy() : Window(QStringLiteral("Copy Job")) {
         jobs.Show(clsJCJob().List());
-        number.Check([this] {
-            clsJCJob job;
-            if (!number.IsBlank() && job.Read("=", number.Text())) name.SetText(job.Name());
-            return true;
+        number.Corrected([this](const QString& former) {
+            clsJCJob before, job;
+            before.Read("=", former);
+            job.Read("=", number.Text());
+            Follow(name, before.Name(), job.Name());
         });
         SetDefault(Button("btnCopy", QStringLiteral("Copy Job"), [this] { Copy(); }));
         ExitButton("btnCancel", QStringLiteral("Cancel"));

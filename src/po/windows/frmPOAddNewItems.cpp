@@ -7,9 +7,11 @@
 
 namespace {
 
-// Each takes the other's value while it has none of its own.
-void Share(Entry& left, Entry& other, bool otherIsEmpty) {
-    if (otherIsEmpty) other.SetText(left.Text());
+// The other one has the same value until it is typed itself.
+void Share(Entry& entered, Entry& other) {
+    entered.Corrected([&entered, &other](const QString&) {
+        if (!other.IsTouched()) other.SetText(entered.Text());
+    });
 }
 
 } // namespace
@@ -34,17 +36,11 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
     Price.ConversionFactor = 1;
 
     for (const auto& [cost, other] : {std::pair(&UnitCost, &VendorCost), {&VendorCost, &UnitCost}})
-        cost->Check([cost = cost, other = other] {
-            Share(*cost, *other, other->Amount().IsZero());
-            return true;
-        });
-    for (const auto& [unit, other] : {std::pair(&Unit, &VendorUnit), {&VendorUnit, &Unit}})
-        unit->Keys(KeyFilter::UpperCode)
-            .IfBlank([] { return QStringLiteral("EACH"); })
-            .Check([unit = unit, other = other] {
-                Share(*unit, *other, other->IsBlank());
-                return true;
-            });
+        Share(*cost, *other);
+    for (const auto& [unit, other] : {std::pair(&Unit, &VendorUnit), {&VendorUnit, &Unit}}) {
+        unit->Keys(KeyFilter::UpperCode).IfBlank([] { return QStringLiteral("EACH"); });
+        Share(*unit, *other);
+    }
     for (Entry* code : {&UserTag, &VendorItem}) code->Keys(KeyFilter::UpperCode);
     Category.List(Codes::Categories, [job = line.Job] { return CodeContext{.Job = job}; })
         .ShowName()

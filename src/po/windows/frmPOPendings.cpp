@@ -182,16 +182,6 @@ bool frmPOPendings::CheckJob() {
     return Edit.IsOpen() || (Edit.OpenForJob(Job.Text()) && OpenKey({Order.Number()}));
 }
 
-void frmPOPendings::TakeJob() {
-    clsJCJob job;
-    if (!job.Read("=", Job.Text())) return;
-    Order.TakeJob(job);
-    Totals.TaxRate = job.SalesTaxRate();
-    Edit.UpdateTotals();
-    ShowFields();
-    ShowState();
-}
-
 CodeContext frmPOPendings::OfJob() const {
     CodeContext context;
     context.Module = CodeContext::PO;
@@ -210,7 +200,9 @@ void frmPOPendings::SetUpGeneral() {
         .Hint("Enter a job.  Press F2 for a list of jobs.")
         .Check([this] { return CheckJob(); })
         .Corrected([this](const QString& former) {
-            if (former.trimmed().isEmpty() && Edit.IsNew()) TakeJob();
+            if (!Edit.IsOpen()) return;
+            Edit.FollowJob(former);
+            ShowFields();
         });
     if (numbersByJob) Job.BeforeKey();
     Category.List(Codes::Categories, [this] { return OfJob(); })
@@ -398,6 +390,7 @@ void frmPOPendings::SetUpTotals() {
           Charge{DiscountRate, Discount, Totals.DiscountRate}}) {
         charge.Rate.Check([this, &rate = charge.Rate] {
             if (!rate.IsTouched()) return true;
+            if (&rate == &FreightRate) Totals.FreightIsAmount = false;
             Edit.UpdateTotals();
             ShowTotals();
             return true;

@@ -29,7 +29,6 @@ private:
     bool CheckVendor();
     void TakeVendor();
     bool CheckJob();
-    void TakeJob();
     bool CheckCategory(const QString& category);
     bool CheckDivision();
     bool CheckItem();

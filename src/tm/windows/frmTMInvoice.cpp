@@ -8,6 +8,7 @@
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
@@ -57,9 +58,11 @@ void frmTMInvoice::SetUpHeader() {
             if (const int next = clsTMInvoice::NextInvoiceNo()) Number.SetText(QString::number(next));
         });
     Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
-    Date.IfBlank(ProcessingDate).Corrected([this](const QString&) {
-        if (const QDate due = CalculateARDueDate(Invoice.Customer(), Invoice.InvoiceDate()); due.isValid())
-            Due.SetDate(due);
+    Date.IfBlank(ProcessingDate).Corrected([this](const QString& former) {
+        const auto due = [this](const QString& date) {
+            return DateText(CalculateARDueDate(Invoice.Customer(), ParseDateEntry(date)));
+        };
+        Follow(Due, due(former), due(Date.Text()));
     });
     Due.IfBlank(ProcessingDate);
     From.IfBlank([] { return QStringLiteral("01/01/1990"); });
@@ -258,10 +261,19 @@ void frmTMInvoice::SetUpLines() {
 
 void frmTMInvoice::SetUpItems() {
     Catalog.Note(QStringLiteral("Pricing (Enter S for  Sales Price  OR   U for Unit Cost)"));
-    ItemVendor.List(Codes::Vendors, [] { return CodeContext{.Module = CodeContext::TM}; }).Check([this] {
-        if (ItemVendor.IsBlank() || clsAPVendor().Read("=", ItemVendor.Text())) return true;
-        return Refuse(QStringLiteral("Vendor %1 is not on file.").arg(ItemVendor.Text().trimmed()));
-    });
+    ItemVendor.List(Codes::Vendors, [] { return CodeContext{.Module = CodeContext::TM}; })
+        .Check([this] {
+            if (ItemVendor.IsBlank() || clsAPVendor().Read("=", ItemVendor.Text())) return true;
+            return Refuse(QStringLiteral("Vendor %1 is not on file.").arg(ItemVendor.Text().trimmed()));
+        })
+        .Corrected([this](const QString& former) {
+            clsTMCatalog before, item;
+            before.Read("=", former, ItemNo.Text());
+            if (!item.Read("=", ItemVendor.Text(), ItemNo.Text())) return;
+            ItemClass.SetText(item.Class());
+            Follow(ItemText, before.Description(), item.Description());
+            FindPrice();
+        });
     ItemNo
         .List(Codes::Items,
               [this] { return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()}; })
@@ -286,7 +298,10 @@ void frmTMInvoice::SetUpItems() {
     Items.StartRow = [this] { Pricing.SetText(QStringLiteral("U")); };
     Items.CheckRow = [this] {
         if (ItemVendor.IsBlank() && ItemNo.IsBlank()) return EntryGrid::Drop;
-        if (!ItemVendor.IsBlank() && !ItemNo.IsBlank()) return EntryGrid::Store;
+        const bool isOther = ItemVendor.Text() != Item.Vendor() || ItemNo.Text() != Item.ItemNo();
+        if (!ItemVendor.IsBlank() && !ItemNo.IsBlank() &&
+            (!isOther || clsTMCatalog().Read("=", ItemVendor.Text(), ItemNo.Text())))
+            return EntryGrid::Store;
         Say(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);
         Items.GoTo(ItemVendor.IsBlank() ? ItemVendor : ItemNo);
         return EntryGrid::Refuse;

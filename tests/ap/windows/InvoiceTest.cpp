@@ -114,6 +114,45 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "300";
+    job.Account = 50100;
+    EXPECT_TRUE(job.Save());
+    job.Job = "301"; // without an account
+    job.Account = 0;
+    EXPECT_TRUE(job.Save());
+    Keys({"ace", "5", "", "", "", "", "1000", ""});
+    const auto shown = [this] {
+        return QStringList{Text("fldDiscountExpires"), Text("fldDueDate"), Text("fldWorkersComp")}.join(u' ');
+    };
+    EXPECT_EQ(shown(), u"09/25/2010 10/15/2010 $18.00");
+    const auto date = [&](const char* typed) {
+        TypeIn(*Window, "fldInvoiceDate", typed);
+        Press(Qt::Key_Tab);
+        return shown();
+    };
+    EXPECT_EQ(date("080110"), u"08/11/2010 08/31/2010 $0.00") << "the certificate held";
+    EXPECT_EQ(date("091010"), u"09/20/2010 10/10/2010 $18.00");
+    TypeIn(*Window, "fldDueDate", "093010");
+    TypeIn(*Window, "fldWorkersComp", "20");
+    EXPECT_EQ(date("080210"), u"08/12/2010 09/30/2010 $20.00") << "typed";
+
+    auto& lines = Find<EntryGrid>(*Window, "gridAP");
+    lines.setFocus();
+    Settle();
+    Keys({"200", "100", "", "", "600", ""});
+    const auto account = [&](const char* number) {
+        lines.GoTo(*lines.FindColumn("Job"), 0);
+        Settle();
+        Keys({number});
+        return lines.TextOf(0, *lines.FindColumn("Account"));
+    };
+    EXPECT_EQ(account("300"), u"50100");
+    EXPECT_EQ(account("301"), u"50100");
+}
+
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"ace", "CM1"});
     User.Expect("You have just converted your invoice into a credit memo.");

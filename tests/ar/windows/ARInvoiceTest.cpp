@@ -169,6 +169,26 @@ TEST_F(ARInvoiceTest, ATaxFreeInvoiceStaysSo) {
     EXPECT_EQ(Text("txtNet"), u"$1,060.00") << "another job";
 }
 
+TEST_F(ARInvoiceTest, TypedTaxAndDueDateStayWhenJobAndDateAreCorrected) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    job.SalesTaxRate = 6;
+    EXPECT_TRUE(job.Save());
+    Keys({"12", "7", "200"});
+    const auto correct = [this](const char* field, const char* text) {
+        TypeIn(*Window, field, text);
+        Press(Qt::Key_Tab);
+        return Text("fldSalesTaxRate") + u' ' + Text("fldDueDate");
+    };
+    EXPECT_EQ(correct("fldJob", "201"), u"6.0000% 03/31/2010");
+    EXPECT_EQ(correct("fldInvoiceDate", "040110"), u"6.0000% 04/30/2010");
+    correct("fldSalesTaxRate", "7");
+    correct("fldDueDate", "051510");
+    EXPECT_EQ(correct("fldJob", "200"), u"7.0000% 05/15/2010");
+    EXPECT_EQ(correct("fldInvoiceDate", "040210"), u"7.0000% 05/15/2010");
+}
+
 TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
     User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerYes);
     Keys({"new"});

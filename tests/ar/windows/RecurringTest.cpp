@@ -188,6 +188,29 @@ TEST_F(RecurringTest, AnEnteredSalesTaxStaysWhenItsFieldsAreOnlyPassed) {
     }
 }
 
+TEST_F(RecurringTest, TheSalesTaxOfTheCustomersJobComesOnce) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "200";
+    job.SalesTaxRate = 5;
+    ASSERT_TRUE(job.Save());
+    clsARCustomer customer;
+    ASSERT_TRUE(customer.Read("=", "12"));
+    customer.Job = job.Job;
+    ASSERT_TRUE(customer.Save());
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    TypeIn(window, "fldInvoice", "A");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldAmount", "1000"); // past the job
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$50.00");
+    TypeIn(window, "fldSalesTaxRate", "0");
+    Click(window, "fldJob");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$0.00");
+}
+
 TEST_F(RecurringTest, ACustomerWhoIsNotOnFileIsAddedUnderTheTypedCode) {
     auto& window = OpenWindow<frmARRecurringInvoice>();
     TypeIn(window, "fldCustomer", "99");

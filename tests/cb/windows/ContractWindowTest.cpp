@@ -2,6 +2,7 @@
 #include "ar/Receivables.h"
 #include "cb/PaymentRequests.h"
 #include "cb/windows/frmCBInformation.h"
+#include "jc/clsJCJob.h"
 #include "shell/windows/frmTW.h"
 
 class ContractWindowTest : public Receivables<WindowTest> {
@@ -42,6 +43,29 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
     contract.InitTotals();
     EXPECT_EQ(contract.ActualPayment, 2725_usd);
     EXPECT_EQ(contract.ProjectNo(), "0012");
+}
+
+TEST_F(ContractWindowTest, ACopyTakesTheJobOfACorrectedCustomer) {
+    AddCustomer("13");
+    for (const auto& [code, job] : {std::pair("12", "200"), {"13", "300"}}) {
+        clsARCustomer customer;
+        ASSERT_TRUE(customer.Read("=", code));
+        customer.Job = job;
+        ASSERT_TRUE(customer.Save());
+        clsJCJob row;
+        row.AddNew();
+        row.Job = job;
+        ASSERT_TRUE(row.Save());
+    }
+    CommandOf(QStringLiteral("mnuCBCopyContract"))();
+    Window& window = *OpenWindows().last();
+    const auto jobOf = [&](const char* customer) {
+        TypeIn(window, "fldCustomer", customer);
+        Press(Qt::Key_Tab);
+        return Shown(window, "fldJob").trimmed();
+    };
+    EXPECT_EQ(jobOf("12"), u"200");
+    EXPECT_EQ(jobOf("13"), u"300");
 }
 
 // Items of 1,000.00 whose work is half done: the rates hold until retainage is typed, and from then on what was

@@ -40,6 +40,8 @@ TEST_F(JobToolsWindowsTest, AJobIsMadeFromOldOnes) {
     User.Expect(QStringLiteral("onto itself."));
     Click(window, "btnCopy");
     TypeIn(window, "fldJob", QStringLiteral("300"));
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldName"), u"") << "House is the other one's";
     TypeIn(window, "fldName", QStringLiteral("Villa"));
     User.Expect(QStringLiteral("Ready to create job 300, Villa?"), AnswerYes);
     Click(window, "btnCopy");

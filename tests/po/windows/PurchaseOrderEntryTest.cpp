@@ -98,7 +98,9 @@ protected:
         Type("M");
     }
     void Turn(int page) { // with the keys
-        while (Window->Body().Tabs()->currentIndex() < page) Press(Qt::Key_PageDown, Qt::ControlModifier);
+        const QTabWidget& tabs = *Window->Body().Tabs();
+        for (int steps = page - tabs.currentIndex(); steps != 0; steps += steps > 0 ? -1 : 1)
+            Press(steps > 0 ? Qt::Key_PageDown : Qt::Key_PageUp, Qt::ControlModifier);
     }
     QString Text(const char* name) { return Shown(*Window, name); }
     QString Row(int row) { return GridRow(Find<EntryGrid>(*Window, "gridPO"), row); }
@@ -164,9 +166,9 @@ TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd)
     Turn(2);
     EXPECT_EQ(Text("txtGross"), u"$550.00");
     EXPECT_EQ(Text("fldTax"), u"$44.00");
-    TypeIn(*Window, "fldFreight", "11");
+    TypeIn(*Window, "fldFreightRate", "2");
     Press(Qt::Key_Tab);
-    EXPECT_EQ(Text("fldFreightRate"), u"2.00%");
+    EXPECT_EQ(Text("fldFreight"), u"$11.00");
     EXPECT_EQ(Text("txtPONet"), u"$605.00");
     EXPECT_EQ(Text("fldDiscountRate") + Text("fldDiscount"), u"2.00%$12.10");
     Picture(*Window, "totals");
@@ -261,6 +263,55 @@ TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Items[0].Amount, 576_usd) << "16 at the latest price";
 }
 
+TEST_F(PurchaseOrderEntryTest, WhatAJobHasBroughtFollowsItsCorrectionUnlessItWasTyped) {
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    AddCategory("10", "Framing Materials");
+    job.Address1 = "4 Hill Street";
+    job.City = "Salem";
+    job.SalesTaxRate = 6;
+    ASSERT_TRUE(job.Save());
+    EnterHeader();
+    const auto brought = [&](const char* number) {
+        Turn(0);
+        TypeIn(*Window, "fldJob", number);
+        Press(Qt::Key_Tab);
+        return QStringList{Text("fldShippingAddress1"), Text("fldShippingCity"), Text("fldAccount"),
+                           Text("fldTaxRate")}
+            .join(u'|');
+    };
+    EXPECT_EQ(brought("200"), u"4 Hill Street|Salem|52000|6.0000%");
+    TypeIn(*Window, "fldShippingCity", "Keizer");
+    TypeIn(*Window, "fldAccount", "20100");
+    Turn(2);
+    TypeIn(*Window, "fldTaxRate", "7");
+    EXPECT_EQ(brought("120"), u"4 Hill Street|Keizer|20100|7.0000%");
+}
+
+TEST_F(PurchaseOrderEntryTest, FreightTypedAsAnAmountStays) {
+    EnterHeader();
+    const auto add = [this](const char* amount) {
+        Turn(1);
+        auto& lines = Find<EntryGrid>(*Window, "gridPO");
+        lines.GoToNewRow();
+        Settle();
+        Keys({"1", "BEAM", "", "", "", "", "", amount, ""});
+        Turn(2);
+        return QStringList{Text("fldTax"), Text("fldFreightRate"), Text("fldFreight"), Text("txtNet")}.join(
+            u' ');
+    };
+    add("1000");
+    TypeIn(*Window, "fldFreight", "100");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(add("1000"), u"$160.00 5.00% $100.00 $2,260.00");
+    Click(*Window, "btnSave");
+    Keys({"7"});
+    EXPECT_EQ(add("500"), u"$200.00 4.00% $100.00 $2,800.00");
+    TypeIn(*Window, "fldFreightRate", "2");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(add("500"), u"$240.00 2.00% $60.00 $3,300.00");
+}
+
 TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     EnterHeader();
     Turn(1);
@@ -276,7 +327,9 @@ TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) {
         Keys({"Shingles"});
         Click(add, "btnAdd");
-        Keys({"12.5", "", "", "10", ""});
+        Keys({"125"});
+        TypeIn(add, "fldUnitCost", "12.5"); // corrected
+        Keys({"", "", "", "10", ""});
         Picture(add, "newitem");
         EXPECT_EQ(Shown(add, "fldVendorCost") + Shown(add, "fldVendorUnit"), u"$12.50EACH");
         Click(add, "btnAdd");

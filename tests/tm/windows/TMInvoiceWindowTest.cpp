@@ -87,6 +87,52 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     EXPECT_EQ(stored.Rows().Total(), 440_usd);
 }
 
+TEST_F(TMInvoiceWindowTest, AnItemTakesThePriceOfACorrectedVendor) {
+    clsTMCatalog item;
+    ASSERT_TRUE(item.Read("=", "HEART", "100"));
+    item.Vendor = "ACME";
+    item.UnitCost = 90_usd;
+    ASSERT_TRUE(item.Save());
+    item.Vendor = "HEART";
+    item.ItemNo = "101";
+    item.UnitCost = 70_usd;
+    ASSERT_TRUE(item.Save());
+    frmTMInvoice& window = OpenWindow<frmTMInvoice>();
+    const auto keys = [](std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(text);
+            Press(Qt::Key_Tab);
+        }
+    };
+    TypeIn(window, "fldCustomer", "12");
+    keys({"", "", "200"});
+    TypeIn(window, "fldDue", "050110");
+    TypeIn(window, "fldDate", "031010");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldDue"), u"05/01/2010") << "typed";
+    window.Body().Tabs()->setCurrentIndex(1);
+    auto& items = Find<EntryGrid>(window, "gridItems");
+    Click(window, "gridItems");
+    items.GoToNewRow();
+    keys({"HEART", "100", "", "2", ""});
+    const auto correct = [&](const char* vendor) {
+        items.GoTo(*items.FindColumn("Vendor"), 0);
+        Settle();
+        keys({vendor});
+    };
+    correct("ACME");
+    EXPECT_EQ(GridRow(items, 0), "ACME|   100|E|Scissor lift|$90.00|2.00|$180.00|U");
+    keys({"100"});
+    correct("HEART");
+    keys({"101"});
+    correct("ACME"); // who has no such item
+    User.Expect("Item does not exist in catalog.");
+    Press(Qt::Key_Down);
+    keys({"100"});
+    EXPECT_TRUE(items.CommitRow());
+    EXPECT_EQ(GridRow(items, 0), "ACME|   100|E|Scissor lift|$90.00|2.00|$180.00|U");
+}
+
 TEST_F(TMInvoiceWindowTest, ACatalogItemNeverTakesThePlaceOfAnother) {
     CommandOf(QStringLiteral("mnuTMCatalog"))();
     Settle();
