@@ -318,6 +318,12 @@ void frmPOPendings::SetUpLines() {
                    ? EntryGrid::Drop
                    : EntryGrid::Store;
     };
+    Lines.Deleting = [this](const QList<int>& rows) {
+        clsPOPendingLine line(Edit.Session.Data());
+        for (int row : rows)
+            if (line.GoTo(Lines.IdOf(row)) && !Edit.MayDelete(line)) return false;
+        return Lines.AskToDelete(rows);
+    };
     Lines.StoringRow = [this](bool isNew) {
         if (isNew) {
             Line.Number = Order.Number();
