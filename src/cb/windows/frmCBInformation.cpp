@@ -207,7 +207,10 @@ void frmCBInformation::SetUpLines() {
     Lines.Deleting = [this](const QList<int>& rows) {
         Money billed;
         for (int row : rows) billed += Edit.BilledOf(Lines.IdOf(row));
-        if (!billed) return Lines.AskToDelete(rows);
+        if (!billed)
+            return AppMsgBox(rows.size() == 1 ? QStringLiteral("Delete this item?")
+                                              : QStringLiteral("Delete these items?"),
+                             YesNo | QuestionIcon, CBTitle) == AnswerYes;
         return ::AskCarefully(QStringLiteral("%1 was billed for this.  The next request would take it back.\n"
                                              "Delete it all the same?")
                                   .arg(billed.ToText()),

@@ -113,7 +113,9 @@ bool frmPOPendings::OpenEntry() {
     jobAccepted = !Edit.IsNew();
     ShowFields();
     ShowState();
-    Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
+    GridRows rows = RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); });
+    rows.Remove = [this](qint64 id) { return Line.GoTo(id) && Edit.MayDelete(Line) && Line.Delete(); };
+    Lines.Show(rows);
     return true;
 }
 
@@ -317,12 +319,6 @@ void frmPOPendings::SetUpLines() {
         return Division.IsBlank() && Item.IsBlank() && Name.IsBlank() && Extended.Amount().IsZero()
                    ? EntryGrid::Drop
                    : EntryGrid::Store;
-    };
-    Lines.Deleting = [this](const QList<int>& rows) {
-        clsPOPendingLine line(Edit.Session.Data());
-        for (int row : rows)
-            if (line.GoTo(Lines.IdOf(row)) && !Edit.MayDelete(line)) return false;
-        return Lines.AskToDelete(rows);
     };
     Lines.StoringRow = [this](bool isNew) {
         if (isNew) {

@@ -789,12 +789,6 @@ void EntryGrid::RefuseKey(const Record& record) {
     if (last) GoTo(*last);
 }
 
-bool EntryGrid::AskToDelete(const QList<int>& rows) {
-    return window->Message(rows.size() == 1 ? QStringLiteral("Delete this row?")
-                                            : QStringLiteral("Delete the selected rows?"),
-                           YesNo | QuestionIcon) == AnswerYes;
-}
-
 void EntryGrid::DeleteRows() {
     if (!MayDelete || !active) return;
     const bool wasStored = !pending || before.Id != 0;
@@ -806,7 +800,9 @@ void EntryGrid::DeleteRows() {
     if (chosen.isEmpty() && CurrentRow() >= 0 && CurrentRow() < rows.size()) chosen = {CurrentRow()};
     if (chosen.isEmpty()) return;
     std::sort(chosen.begin(), chosen.end());
-    if (!(Deleting ? Deleting(chosen) : AskToDelete(chosen))) return;
+    const QString question =
+        chosen.size() == 1 ? QStringLiteral("Delete this row?") : QStringLiteral("Delete the selected rows?");
+    if (Deleting ? !Deleting(chosen) : window->Message(question, YesNo | QuestionIcon) != AnswerYes) return;
     for (qsizetype i = chosen.size() - 1; i >= 0; --i) {
         const int row = chosen[i];
         if (source.Remove && !source.Remove(rows[row].Id)) break;

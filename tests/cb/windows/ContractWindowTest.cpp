@@ -153,7 +153,7 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
         Settle();
         Press(Qt::Key_Delete, Qt::ControlModifier);
     };
-    User.Expect("Delete this row?", AnswerNo);
+    User.Expect("Delete this item?", AnswerNo);
     remove();
     PaymentRequestRun run;
     run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
