@@ -70,8 +70,8 @@ protected:
     }
     void Order(const Item& item, double tax = 0, double freight = 0) {
         Number = QByteArray::number(++Orders);
-        EnterOrder(Number, {item}, tax, freight);
-        MarkIssued(Number);
+        EnterOrder(Number.constData(), {item}, tax, freight);
+        MarkIssued(Number.constData());
     }
     // The invoice waits.
     void Bill(const QString& invoice, const std::function<void(APOrderInvoice&)>& work) {
@@ -168,6 +168,7 @@ TEST_F(RevisedOrderTest, WithoutSuchAChangeTheQuantityDecides) {
     Expect({}, {}, POStatuses::Complete);
     Order({10, 100_usd});
     Bill(QStringLiteral("B"), 400_usd);
+    Expect(600_usd, 600_usd);
     Revise(2000_usd);
     Expect(1200_usd, 1200_usd);
 }
@@ -207,6 +208,7 @@ TEST_F(RevisedOrderTest, ALineOfWhichAPartIsBilledStays) {
 
 TEST_F(RevisedOrderTest, AWrongPriceGoesWithItsInvoice) {
     ControlInfo().POUpdateVendorPriceFromAP = true;
+    ControlInfo().Save();
     clsPOVendorPrices price;
     price.Division = "1";
     price.Vendor = "ACE";
