@@ -69,11 +69,7 @@ void CheckWriter::Begin(const QString& payee) {
 
 void CheckWriter::Complete() {
     if (check.Check() == 0) return;
-    if (total <= Money()) {
-        Abandon(QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
-                    .arg(check.Vendor().trimmed(), total.ToText()),
-                Title);
-    }
+    if (total <= Money()) Abandon(NoCheckText(check.Vendor(), total), Title);
     check.Amount = total;
     check.Save();
     UpdateVendorPurchases(vendor, check, total);
@@ -183,6 +179,17 @@ void Change(clsAPInvoice& invoice, APCheckRun::Actions action) {
 }
 
 } // namespace
+
+QString NoCheckText(const QString& vendor, Money total) {
+    QString text = QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
+                       .arg(vendor.trimmed(), total.ToText());
+    if (total.IsZero())
+        text +=
+            QStringLiteral("\n\nTo settle an invoice with a credit memo, open them in \"Invoice or Credit "
+                           "Memo\" and enter one check number under \"Apply Payments\": first on the "
+                           "invoice, then on the credit memo.");
+    return text;
+}
 
 Money APUnpaidInvoice::AmountOn(const QDate& date) const {
     return (IsExpired(DiscountExpires, date) ? Balance + Discount : Balance).Rounded();

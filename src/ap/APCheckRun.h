@@ -31,6 +31,9 @@ private:
     bool Passes(clsAPInvoice& invoice) const;
 };
 
+// Why no check is written for that total, and how an invoice and a credit memo that cancel out are settled
+QString NoCheckText(const QString& vendor, Money total);
+
 // Pays unpaid invoices, one check for each vendor, and changes what is on hold. All of it or nothing.
 struct APCheckRun : APAccounts {
     enum Actions { None, Pay, Hold, Delete }; // None takes it off hold

@@ -47,6 +47,11 @@ void Negate(clsAPInvoice& invoice) {
     }
 }
 
+bool IsCreditMemo(const clsAPInvoice& invoice) {
+    const Money payable = invoice.AdjustedNet();
+    return payable < Money() || (payable.IsZero() && invoice.Gross() < Money());
+}
+
 void Copy(clsAPInvoice& from, clsAPInvoice& to) {
     to.Assign(from);
     for (const clsAPPayment& payment : from.Payments()) to.Payments.Add().Assign(payment);
@@ -117,8 +122,13 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     }
     open = true;
     Invoice.SignOrderCharges();
-    const Money payable = Invoice.AdjustedNet();
-    CreditMemo = payable < Money() || (payable.IsZero() && Invoice.Gross() < Money());
+    clsAPInvoice processed;
+    if (processed.Read("=", Vendor.Vendor(), number, clsAPInvoice::Processed)) {
+        withheld = processed.Insurance();
+        if (IsCreditMemo(processed))
+            withheld = {-withheld->Net, -withheld->WorkersComp, -withheld->Liability};
+    }
+    CreditMemo = IsCreditMemo(Invoice);
     if (CreditMemo) Negate(Invoice);
     if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
     highestLine = short(Invoice.NextLineNumber() - 1);
@@ -133,6 +143,7 @@ void APInvoiceEdit::Close() {
     Place = Nowhere;
     loaded.clear();
     ordered.clear();
+    withheld.reset();
     lock.Release();
 }
 
@@ -192,7 +203,10 @@ void APInvoiceEdit::Recalculate() {
     const Money net = Invoice.NetAmount();
     if (!Invoice.PO().isEmpty() && now.Adjustment != basis.Adjustment)
         SpreadAdjustment(now.Adjustment - basis.Adjustment, net - basis.Net);
-    if (net != basis.Net) Invoice.Withhold(Vendor);
+    if (net != basis.Net && withheld)
+        Invoice.FollowWithheld(*withheld, Vendor);
+    else if (net != basis.Net)
+        Invoice.Withhold(Vendor);
     if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
         Invoice.ComputeDiscount();
     basis = CurrentBasis();

@@ -54,7 +54,8 @@ public:
     QString WorkersCompWarning() const;
     QString GeneralLiabilityWarning() const;
 
-    // Retainage, discount and withholdings follow the amounts from which they are computed. What was typed or
+    // Retainage, discount and withholdings follow the amounts from which they are computed. Those of a processed
+    // invoice keep to what it withheld. What was typed or
     // read from the books stays while those do not change.
     // A new adjustment of an invoice drawn on a purchase order is spread over its lines.
     void Recalculate();
@@ -119,6 +120,7 @@ private:
     States state = New;
     QList<Values> loaded; // all that the books held of this invoice
     Basis basis;
+    std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
     clsAPLine emptyLine;
     short highestLine = 0;
     bool completesOrder = false;

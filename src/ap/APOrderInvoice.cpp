@@ -9,48 +9,6 @@ namespace {
 
 constexpr int QuantityDecimals = 9;
 
-struct Drawn {
-    double Quantity = 0;
-    Money Amount, Tax, Freight;
-
-    void Add(const clsAPLine& line, int sign = 1) {
-        Quantity += sign * line.LineQuantity();
-        Amount += sign < 0 ? -line.Billed() : line.Billed();
-        Tax += Money(sign * line.POSalesTax());
-        Freight += Money(sign * line.POFreight());
-    }
-};
-
-// What the invoices that wait for their process will change, by the order's lines.
-QMap<int, Drawn> Waiting(const QString& order) {
-    QMap<int, Drawn> lines;
-    const auto add = [&](clsAPInvoice& invoice, int sign) {
-        if (invoice.PO() != order) return;
-        invoice.SignOrderCharges();
-        for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
-    };
-    clsAPInvoice row;
-    for (clsAPInvoice& pending : Each(row, "ByOrder", order, clsAPInvoice::Pending)) {
-        if (pending.Operation() == u"9") continue;
-        clsAPInvoice processed;
-        if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed))
-            add(processed, -1);
-        if (pending.Operation() != u"2") add(pending, 1);
-    }
-    return lines;
-}
-
-// What the processed invoices on file have billed
-QMap<int, Drawn> Processed(const QString& order) {
-    QMap<int, Drawn> lines;
-    clsAPInvoice row;
-    for (clsAPInvoice& invoice : Each(row, "ByOrder", order, clsAPInvoice::Processed)) {
-        invoice.SignOrderCharges();
-        for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line);
-    }
-    return lines;
-}
-
 // Of an amount that was ordered without a quantity, before tax and freight
 Money RestOf(const APOrderInvoice::Item& item) {
     const clsPOPendingLine& line = *item.Ordered;
@@ -60,17 +18,74 @@ Money RestOf(const APOrderInvoice::Item& item) {
 
 } // namespace
 
+void OrderBilling::Add(const clsAPLine& line, int sign) {
+    const auto add = [sign](Money& sum, Money amount) { sum += sign < 0 ? -amount : amount; };
+    Quantity += sign * line.LineQuantity();
+    add(Amount, line.Billed());
+    add(Tax, Money(line.POSalesTax()));
+    add(Freight, Money(line.POFreight()));
+}
+
+void OrderBilling::Add(const OrderBilling& other) {
+    Quantity += other.Quantity;
+    Amount += other.Amount;
+    Tax += other.Tax;
+    Freight += other.Freight;
+}
+
+static void Add(QMap<int, OrderBilling>& lines, clsAPInvoice& invoice, int sign = 1) {
+    invoice.SignOrderCharges();
+    for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
+}
+
+QMap<int, OrderBilling> WaitingBilling(const QString& order) {
+    QMap<int, OrderBilling> lines;
+    clsAPInvoice row;
+    for (clsAPInvoice& pending : Each(row, "ByOrder", order, clsAPInvoice::Pending)) {
+        if (pending.Operation() == u"9") continue;
+        clsAPInvoice processed;
+        if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed) &&
+            processed.PO() == order)
+            Add(lines, processed, -1);
+        if (pending.Operation() != u"2") Add(lines, pending);
+    }
+    return lines;
+}
+
+QMap<int, OrderBilling> ProcessedBilling(clsPOPending& order) {
+    QMap<int, OrderBilling> lines;
+    clsAPInvoice row;
+    for (clsAPInvoice& invoice : Each(row, "ByOrder", order.Number(), clsAPInvoice::Processed))
+        Add(lines, invoice);
+    for (const clsPOPendingLine& line : order.Lines()) {
+        OrderBilling& billed = lines[line.LineNo()];
+        const Money removed = line.NetInvoiced() - billed.Amount;
+        billed.Quantity = line.QuantityInvoiced();
+        billed.Amount = line.NetInvoiced();
+        billed.Tax += ShareOf(line.SalesTax(), removed, line.NetAmount()).Rounded();
+        billed.Freight += ShareOf(line.Freight(), removed, line.NetAmount()).Rounded();
+    }
+    return lines;
+}
+
 APOrderInvoice::APOrderInvoice(const QString& order) {
     if (!Order.Read("=", order)) return;
-    const QMap<int, Drawn> waiting = Waiting(Order.Number());
+    const QMap<int, OrderBilling> waiting = WaitingBilling(Order.Number()),
+                                  processed = ProcessedBilling(Order);
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line});
-        item.Open = FNR(line.OpenQuantity() - waiting.value(line.LineNo()).Quantity, QuantityDecimals);
-        item.Waiting = waiting.value(line.LineNo()).Amount;
-        if (line.HasQuantity())
-            SetQuantity(item, item.Open);
-        else
-            item.Amount = RestOf(item);
+        const OrderBilling drawn = waiting.value(line.LineNo());
+        freightBilled += drawn.Freight + processed.value(line.LineNo()).Freight;
+        item.Waiting = drawn.Amount;
+        if (line.HasQuantity() && line.GoesBySum()) {
+            item.Rest = line.ExtendedCost() - line.SumInvoiced() - drawn.Cost();
+            item.Open = line.QuantityOf(item.Rest);
+        } else {
+            item.Open = FNR(line.OpenQuantity() - drawn.Quantity, QuantityDecimals);
+            if (!line.HasQuantity()) item.Rest = RestOf(item);
+        }
+        item.Amount = item.Rest;
+        if (line.HasQuantity()) SetQuantity(item, item.Open);
     }
     SalesTax = ProposedSalesTax();
     Freight = ProposedFreight();
@@ -79,7 +94,9 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
 void APOrderInvoice::SetQuantity(Item& item, double quantity) {
     const clsPOPendingLine& line = *item.Ordered;
     item.Quantity = MeantQuantity(quantity, item.Open);
-    if (line.HasQuantity())
+    if (line.GoesBySum() && item.Quantity == item.Open)
+        item.Amount = item.Rest;
+    else if (line.HasQuantity())
         item.Amount = line.CostOf(item.Quantity, line.Price(), line.QuantityOrdered() - item.Open);
 }
 
@@ -105,9 +122,14 @@ Money APOrderInvoice::ProposedSalesTax() {
     return billed == totals.GrossAmount() ? totals.TaxAmount() : billed.Times(totals.TaxRate() / 100);
 }
 
+// Not more than the other invoices have left of it
 Money APOrderInvoice::ProposedFreight() {
     const clsPORevisions& totals = Order.PORevision();
-    return ShareOf(totals.FreightAmount(), Billed(), totals.GrossAmount()).Rounded();
+    const Money freight = totals.FreightAmount(), rest = freight - freightBilled;
+    const Money share = ShareOf(freight, Billed(), totals.GrossAmount()).Rounded();
+    if (share.IsZero() || (share < Money()) != (freight < Money())) return share; // some of it goes back
+    return freight < Money() ? std::min(Money(), std::max(share, rest))
+                             : std::max(Money(), std::min(share, rest));
 }
 
 void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
@@ -183,20 +205,19 @@ void EndOrder(const QString& number) {
     clsPOPending order;
     if (!order.Read("=", number)) return;
     Release(order);
-    const QMap<int, Drawn> waiting = Waiting(order.Number()), processed = Processed(order.Number());
+    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number()),
+                                  processed = ProcessedBilling(order);
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
-        const Drawn drawn = waiting.value(line.LineNo()), billed = processed.value(line.LineNo());
-        const Money former = line.NetAmount(), net = line.NetInvoiced() + drawn.Amount;
-        line.QuantityOrdered = FNR(line.QuantityInvoiced() + drawn.Quantity, QuantityDecimals);
-        if (billed.Amount == line.NetInvoiced()) {
-            line.SalesTax = billed.Tax + drawn.Tax;
-            line.Freight = billed.Freight + drawn.Freight;
-        } else { // some of its invoices have been removed
-            line.SalesTax = ShareOf(line.SalesTax(), net, former).Rounded();
-            line.Freight = ShareOf(line.Freight(), net, former).Rounded();
-        }
-        line.ExtendedCost = net - line.SalesTax() - line.Freight();
+        OrderBilling billed = processed.value(line.LineNo());
+        billed.Add(waiting.value(line.LineNo()));
+        const Money net = billed.Amount;
+        line.QuantityOrdered =
+            FNR(line.GoesBySum() ? line.QuantityOf(billed.Cost()) : billed.Quantity, QuantityDecimals);
+        line.SalesTax = billed.Tax;
+        line.Freight = billed.Freight;
+        line.ExtendedCost = billed.Cost();
+        line.FollowSum();
         line.NetAmount = net;
         line.OriginalNet = net; // a change that waited for its issue is settled too
         line.AdjustedNet = Money();

@@ -3,7 +3,21 @@
 #include "po/clsPOPending.h"
 
 class clsAPInvoice;
+class clsAPLine;
 class clsAPVendor;
+
+// What invoices bill of a line of an order
+struct OrderBilling {
+    double Quantity = 0;
+    Money Amount, Tax, Freight;
+    Money Cost() const { return Amount - Tax - Freight; } // of what was ordered
+    void Add(const clsAPLine& line, int sign = 1);
+    void Add(const OrderBilling& other);
+};
+// By the numbers of the order's lines: what the invoices that wait for their process will change, and what the
+// processed ones have billed, those too that have been removed from the books.
+QMap<int, OrderBilling> WaitingBilling(const QString& order);
+QMap<int, OrderBilling> ProcessedBilling(clsPOPending& order);
 
 // How much of a purchase order a new invoice bills, while the user decides it: at first all that is open.
 class APOrderInvoice {
@@ -15,6 +29,7 @@ public:
         const clsPOPendingLine* Ordered;
         double Open = 0; // neither invoiced nor billed by an invoice that waits for its process
         Money Waiting;   // what such invoices bill
+        Money Rest;      // the amount that is open, where amounts decide
         double Quantity = 0;
         Money Amount;
     };
@@ -45,6 +60,9 @@ public:
     // Why an invoice that was drawn then may not bill its lines now, as others have: one text for each of
     // them.
     static QStringList Changes(const Lines& then, clsAPInvoice& invoice);
+
+private:
+    Money freightBilled; // by the order's other invoices
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for

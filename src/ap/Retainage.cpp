@@ -12,16 +12,6 @@ bool HoldsRetainage(const clsAPLine& line) {
     return !line.RetainageReleased() && line.RetainageAmount() && !line.Job().trimmed().isEmpty();
 }
 
-// What was withheld stays; where there is any, the released amount adds to it by the present rates.
-void FollowRelease(clsAPInvoice& invoice, const clsAPVendor& vendor, Money formerNet) {
-    const Money net = invoice.NetAmount();
-    if (const Money held = invoice.WorkersComp())
-        invoice.WorkersComp = held + vendor.WorkersComp(net) - vendor.WorkersComp(formerNet);
-    if (const Money held = invoice.GeneralLiability())
-        invoice.GeneralLiability = held + vendor.GLI(net) - vendor.GLI(formerNet);
-    if (invoice.DiscountAmount()) invoice.ComputeDiscount();
-}
-
 // False when the invoice holds nothing back for these jobs.
 bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, const QString& jobs) {
     Money held;
@@ -30,7 +20,7 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
     if (held.IsZero()) return false;
 
     const bool release = action == Retainage::Release;
-    const Money formerNet = invoice.NetAmount();
+    const clsAPInvoice::Withheld former = invoice.Insurance();
     Spread shares(invoice.RetainageAmount(), held);
     bool changed = false;
     for (clsAPLine& line : invoice.Lines()) {
@@ -53,7 +43,10 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
 
     invoice.RetainageRateEntered = false;
     invoice.ComputeRetainage();
-    if (release) FollowRelease(invoice, vendor, formerNet);
+    if (release) {
+        invoice.FollowWithheld(former, vendor);
+        if (invoice.DiscountAmount()) invoice.ComputeDiscount();
+    }
     invoice.AllocateLineAdjustments();
     invoice.Paid = invoice.IsPaidOff();
     return true;

@@ -127,6 +127,17 @@ void clsAPInvoice::Withhold(const clsAPVendor& vendor) {
         GeneralLiability = vendor.GLI(NetAmount());
 }
 
+void clsAPInvoice::FollowWithheld(const Withheld& former, const clsAPVendor& vendor) {
+    const Money net = NetAmount();
+    const bool isMore = net.Abs() > former.Net.Abs() && (net < Money()) == (former.Net < Money());
+    const auto follow = [&](Money held, auto rated) {
+        if (!held) return held;
+        return isMore ? held + rated(net) - rated(former.Net) : ShareOf(held, net, former.Net).Rounded();
+    };
+    WorkersComp = follow(former.WorkersComp, [&](Money of) { return vendor.WorkersComp(of); });
+    GeneralLiability = follow(former.Liability, [&](Money of) { return vendor.GLI(of); });
+}
+
 void clsAPInvoice::ComputeDiscount() {
     if (DiscountRateEntered())
         DiscountAmount = NetAmount().Times(DiscountRate() / 100);

@@ -79,6 +79,15 @@ public:
     void Withhold(const clsAPVendor& vendor); // where a certificate had expired by the invoice's date
     void ComputeDiscount();
 
+    // Insurance, and of which net amount
+    struct Withheld {
+        Money Net, WorkersComp, Liability;
+    };
+    Withheld Insurance() const { return {NetAmount(), WorkersComp(), GeneralLiability()}; }
+    // What the processed invoice withheld stays. Where there is any, an increase of the net amount adds to it by
+    // the vendor's present rates, and a decrease lowers it in proportion.
+    void FollowWithheld(const Withheld& former, const clsAPVendor& vendor);
+
     // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account
     // add up to the invoice's amounts. A line whose retainage is settled keeps what it has of that, unless
     // the invoice holds some back anew and no other line can bear it.

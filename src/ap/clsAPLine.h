@@ -33,6 +33,7 @@ public:
     Field<double> POFreight{this, "PO Freight"};
 
     Money Billed() const { return Amount() + RetainageAmount(); }
+    Money BilledCost() const { return Billed() - Money(POSalesTax() + POFreight()); } // of what was ordered
 
     OwnedRows<clsAPJCPayment> Payments{this};
     Money AmountPaid() { return Payments.Sum(&clsAPJCPayment::Amount); }

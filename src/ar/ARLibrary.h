@@ -7,7 +7,7 @@
 // What the receivables windows and processes, and the billing modules, share.
 
 // The company's accounts for invoices and those of an invoice or a recurring one: it begins with them, and
-// leaves them for the next one.
+// leaves those that were changed for the next one.
 template <class Invoice> auto ARAccounts(clsControlInfo& company, Invoice& invoice) {
     return std::array{std::pair{&company.ARIncomeAccount, &invoice.IncomeAccount},
                       std::pair{&company.ARAccount, &invoice.ReceivablesAccount},
@@ -23,6 +23,26 @@ template <class Bill> auto BillAccounts(clsControlInfo& company, Bill& bill) {
                       std::pair{&company.SalesTaxAccount, &bill.TaxAccount},
                       std::pair{&company.RetainageReceivableAccount, &bill.RetAccount}};
 }
+// The accounts with which an entry begins. Of these, in either of the forms above, the company takes over what was
+// changed in the entry: an old invoice must not bring its accounts back.
+class AccountsBefore {
+public:
+    void Note(const auto& accounts) {
+        for (size_t i = 0; i < before.size(); ++i) before[i] = (*accounts[i].second)();
+    }
+    bool AreChanged(const auto& accounts) const {
+        AccountsBefore now;
+        now.Note(accounts);
+        return now.before != before;
+    }
+    void KeepChanged(const auto& accounts) const {
+        for (size_t i = 0; i < before.size(); ++i)
+            if ((*accounts[i].second)() != before[i]) *accounts[i].first = *accounts[i].second;
+    }
+
+private:
+    std::array<int, 5> before{};
+};
 // Begins the receivables invoice of such a bill, or takes over what has changed in it.
 void TakeBill(auto& invoice, const auto& bill, const QString& number) {
     invoice.Customer = bill.Customer;

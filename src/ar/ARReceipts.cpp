@@ -327,18 +327,18 @@ static QString WithKept(bool keepRetainage) {
 }
 
 // Retainage that an invoice of its own has billed since, or a credit memo has taken back, still stands on the
-// old invoice. Only the user can tell.
+// old invoice. Only the user can tell, but for a customer whose invoices and credit memos add up to nothing.
 static bool KeepsRetainage(const Values& dates) {
     const Rows retained = CompanyDatabase().Query(
         WithKept(false) +
-            QStringLiteral(
-                "SELECT count(*), sum(RetainageAmount) FROM \"AR Invoices\" WHERE Processed = 1 AND "
-                "RetainageAmount <> 0 AND (CustomerID, InvoiceNumber) IN (SELECT CustomerID, "
-                "InvoiceNumber FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
-                "Kept))"),
+            QStringLiteral("SELECT count(*), sum(Retained) FROM (SELECT sum(RetainageAmount) AS Retained "
+                           "FROM \"AR Invoices\" WHERE Processed = 1 AND (CustomerID, InvoiceNumber) IN "
+                           "(SELECT CustomerID, "
+                           "InvoiceNumber FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
+                           "Kept)) GROUP BY CustomerID HAVING Retained <> 0)"),
         dates);
     const Values& found = *retained.begin();
-    return found[0].ToInt() == 0 ||
+    return found[0].ToInt() != 0 &&
            AppMsgBox(QStringLiteral("Paid invoices still show retainage of %1, which your customers may "
                                     "owe.\n\nDo you want to remove these invoices too?")
                          .arg(found[1].ToMoney().ToText()),

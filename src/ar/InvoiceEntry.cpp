@@ -105,6 +105,7 @@ void InvoiceEntry::Load(QString customer, QString number) {
     Invoice.Invoice = number;
     Invoice.Processed = clsARInvoice::PendingCopy;
     if (state == New) BeginNew();
+    accounts.Note(ARAccounts(ControlInfo(), Invoice));
 }
 
 void InvoiceEntry::BeginNew() {
@@ -291,9 +292,9 @@ void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
     }
 }
 
-// The next invoice begins with this one's accounts, and with the number after it.
+// The next invoice begins with the accounts that were changed here, and with the number after this one.
 void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
-    for (const auto& [known, used] : ARAccounts(information, Invoice)) *known = *used;
+    accounts.KeepChanged(ARAccounts(information, Invoice));
     bool isNumber = false;
     number.trimmed().toLongLong(&isNumber);
     clsARCustomer customer;

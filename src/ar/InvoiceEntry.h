@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/ARLibrary.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "shared/clsMultiUser.h"
@@ -66,6 +67,7 @@ private:
 
     States state = Closed;
     QList<Values> loaded; // what Stored gave when the entry was opened
+    AccountsBefore accounts;
     HeldLock lock;
     bool isProposed = false;
     QString number;     // under which it was saved

@@ -34,6 +34,7 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
             if (used != &Contract.IncomeAccount || ControlInfo().DefaultARIncomeAccount()) *used = *known;
         if (!Contract.Save()) return false; // its lines need it
     }
+    accounts.Note(BillAccounts(ControlInfo(), Contract));
     Contract.InitTotals();
     return isOpen = true;
 }
@@ -41,6 +42,13 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
 void ContractEdit::ApplyRates() {
     Contract.ResetRetainages();
     Contract.InitTotals();
+}
+
+Money ContractEdit::BilledOf(Bookmark row) {
+    clsCBDetail line(Session.Data());
+    if (!line.GoTo(row)) return {};
+    if (line.PrevApplications()) return line.PrevApplications();
+    return line.PreviousWIP() - line.PreviousWIP().Times(Contract.WIPRetainage() / 100); // from before
 }
 
 bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {
@@ -58,9 +66,8 @@ bool ContractEdit::Save() {
         stored.Save();
     };
     if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle, wait)) return false;
-    ControlInfo().UpdateIfFree([this](clsControlInfo& defaults) {
-        for (const auto& [known, used] : BillAccounts(defaults, Contract)) *known = *used;
-    });
+    ControlInfo().UpdateIfFree(
+        [this](clsControlInfo& defaults) { accounts.KeepChanged(BillAccounts(defaults, Contract)); });
     Close();
     return true;
 }

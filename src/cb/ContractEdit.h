@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/ARLibrary.h"
 #include "cb/clsCBInformation.h"
 #include "shared/data/EditSession.h"
 
@@ -22,15 +23,18 @@ public:
     void Close(); // forgets the changes
 
     void ApplyRates(); // the retainage of all lines follows them
+    // What the next request would take back if the line were deleted
+    Money BilledOf(Bookmark line);
     bool HasItem(const QString& itemNo, Bookmark otherThan);
 
-    // The contract then carries a payment request to process. Its accounts become those that the next new
-    // contract begins with.
+    // The contract then carries a payment request to process. Accounts that were changed become those
+    // that the next new contract begins with.
     bool Save();
     bool Delete(); // with its lines
 
 private:
     bool isOpen = false, isNew = false;
+    AccountsBefore accounts;
 };
 
 // Whether some contract has a payment request that waits; whether some is billed and paid in full.

@@ -3,13 +3,19 @@
 #include "jc/clsJCDetail.h"
 #include "shared/Messages.h"
 
+static QStringList KeyOf(const clsJCDetail& cost) {
+    return {cost.Job(), cost.Category(), cost.Class(), cost.Vendor(), cost.Invoice()};
+}
+
 void BilledCosts::Note(const clsJCDetail& cost) {
     clsJCDetail stored;
     if (stored.Read("=", cost.Job(), cost.Category(), cost.Class(), cost.Vendor(), cost.Invoice()) &&
         stored.Billed())
-        before.try_emplace(
-            {stored.Job(), stored.Category(), stored.Class(), stored.Vendor(), stored.Invoice()},
-            stored.Amount());
+        before.try_emplace(KeyOf(stored), stored.Amount());
+}
+
+void BilledCosts::Note(const clsJCDetail& stored, const clsJCDetail& now) {
+    if (stored.Billed()) before[KeyOf(now)] += stored.Amount(); // one may take the key of another that goes
 }
 
 void BilledCosts::Tell(const QString& run, const QString& title) const {

@@ -10,6 +10,9 @@ class clsJCDetail;
 class BilledCosts {
 public:
     void Note(const clsJCDetail& cost); // before the run changes what is stored under its keys
+    // The same of one that is known as it is stored and as it will be, perhaps under other keys, or goes: then both
+    // are the stored one.
+    void Note(const clsJCDetail& stored, const clsJCDetail& now);
     // At its end: names what it did to each of them as a whole, and how the customer is billed that.
     void Tell(const QString& run, const QString& title) const;
 

@@ -1,5 +1,6 @@
 #include "jc/JobEdit.h"
 
+#include "jc/BilledCosts.h"
 #include "shared/Messages.h"
 #include <limits>
 
@@ -106,8 +107,18 @@ bool JobEdit::Save() {
         now->Assign(cost);
         renamed.emplace_back(std::move(before), std::move(now));
     }
+    BilledCosts billed;
+    clsJCDetail company, now(Session.Data());
+    for (const clsJCDetail& cost : Each(company, "PrimaryKey", Job.Job())) {
+        if (!cost.Billed() || !Session.Knows(cost)) continue;
+        if (!now.GoTo(cost.BookMark()))
+            billed.Note(cost, cost);
+        else if (now.Billed()) // else it will be billed anew
+            billed.Note(cost, now);
+    }
     const auto tell = [&] {
         for (const FollowCostKeys::Follower follower : Followers()) follower(renamed);
+        billed.Tell(QStringLiteral("This entry"), QStringLiteral("Save Job"));
     };
     if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;
     Close();

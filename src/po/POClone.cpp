@@ -45,6 +45,8 @@ void CopyLines(clsPOPending& original, clsPOPending& copy) {
         if (line.HasQuantity()) added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.Price());
         added.QuantityInvoiced = 0;
         added.NetInvoiced = Money();
+        added.GoesBySum = false;
+        added.SumInvoiced = Money();
         added.IsInvoiced = "0";
         added.OriginalNet = Money();
     }

@@ -1,5 +1,6 @@
 #include "po/PurchaseOrderEdit.h"
 
+#include "ap/APOrderInvoice.h"
 #include "ap/clsAPInvoice.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
@@ -69,6 +70,7 @@ void PurchaseOrderEdit::Close() {
     Line.AddNew();
     Totals.AddNew();
     opened.clear();
+    billed.clear();
     Remarks.Clear();
     isOpen = isNew = hasOpenLines = isReopened = false;
 }
@@ -81,7 +83,43 @@ bool PurchaseOrderEdit::Load(const QString& number) {
                      POTitle);
         opened = Stored(number);
         lastBilledLine = clsAPInvoice().LastOrderLine(number);
+        if (clsPOPending stored; stored.Read("=", number)) ReadBilled(stored);
     });
+}
+
+void PurchaseOrderEdit::ReadBilled(clsPOPending& stored) {
+    billed.clear();
+    const QMap<int, OrderBilling> processed = ProcessedBilling(stored),
+                                  waiting = WaitingBilling(stored.Number());
+    for (const clsPOPendingLine& line : stored.Lines()) {
+        const OrderBilling done = processed.value(line.LineNo()), drawn = waiting.value(line.LineNo());
+        if (line.IsBilled() || drawn.Amount || FNR(drawn.Quantity, 4) != 0)
+            billed.insert(line.LineNo(), {line.QuantityOrdered(), line.ExtendedCost(),
+                                          done.Amount + drawn.Amount, done.Cost()});
+    }
+}
+
+// Where the sum of a line was changed after a part was billed, the rest of it is what the invoices have left.
+void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
+    const auto before = billed.constFind(line.LineNo());
+    const auto isOne = [](double quantity) { return FNR(quantity, 4) == 1; };
+    if (!line.GoesBySum() && before != billed.cend() && line.ExtendedCost() != before->ExtendedCost &&
+        (line.OrderingUnit() == u"PCT" || (isOne(line.QuantityOrdered()) && isOne(before->Quantity)))) {
+        line.GoesBySum = true;
+        line.SumInvoiced = before->BilledCost;
+    }
+    line.FollowSum();
+}
+
+bool PurchaseOrderEdit::MayDelete(const clsPOPendingLine& line) const {
+    const auto found = billed.constFind(line.LineNo());
+    if (found == billed.cend()) return true;
+    Say(QStringLiteral(
+            "Invoices bill %1 of \"%2\", so this line can't be deleted.\nYou can lower its quantity "
+            "to what is billed.")
+            .arg(found->Billed.ToText(), line.Name()),
+        ExclamationIcon);
+    return false;
 }
 
 bool PurchaseOrderEdit::Open(const QString& typed) {
@@ -129,6 +167,7 @@ void PurchaseOrderEdit::UpdateTotals() {
     clsPOPendingLine line(Session.Data());
     for (clsPOPendingLine& item : Each(line)) {
         gross += item.ExtendedCost();
+        FollowSum(item);
         item.NetAmount = item.ExtendedCost() + item.SalesTax() + item.Freight(); // as it will be stored
         isMoreToCome |= item.IsOpen();
     }
@@ -244,7 +283,7 @@ bool PurchaseOrderEdit::Save() {
             RefuseIfChanged(order.Number(), opened);
         }
         clsPOPending before;
-        if (!isNew) before.Read("=", order.Number());
+        if (!isNew && before.Read("=", order.Number())) ReadBilled(before); // invoices may wait meanwhile
         MoveLines(order, before);
         UpdateLines(order);
         if (const QStringList exceeded = OverBudget(order, before); !exceeded.isEmpty()) {
@@ -291,8 +330,9 @@ void PurchaseOrderEdit::RenumberLines(const QString& number) {
 void PurchaseOrderEdit::MoveLines(const clsPOPending& order, clsPOPending& before) {
     clsPOPendingLine line(Session.Data());
     for (const clsPOPendingLine& old : before.Lines()) {
-        if (!line.GoTo(old.BookMark()) || (line.Category() == old.Category() && order.Job() == before.Job()))
-            continue;
+        const bool stays = line.GoTo(old.BookMark());
+        if (!stays && !MayDelete(old)) throw Abandoned{};
+        if (!stays || (line.Category() == old.Category() && order.Job() == before.Job())) continue;
         line.OriginalNet = old.NetInvoiced();
         line.Save();
     }
@@ -304,6 +344,7 @@ void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
         freight(Totals.FreightAmount(), Totals.GrossAmount());
     clsPOPendingLine row(Session.Data());
     for (clsPOPendingLine& line : Each(row)) {
+        FollowSum(line);
         line.TakeShares(tax, freight);
         line.Class = order.Class();
         line.POType = order.POType();

@@ -25,6 +25,8 @@ public:
     void Close(); // forgets the changes
 
     int NextLineNumber();
+    // A line of which invoices bill a part, waiting ones too, stays; says so.
+    bool MayDelete(const clsPOPendingLine& line) const;
     // After a change of lines or rates: all amounts follow. More ordered on a billed order opens it again.
     void UpdateTotals();
     // After another job was chosen for an order not yet issued: address, account and sales tax that still are as
@@ -65,6 +67,15 @@ private:
     void UpdateLines(const clsPOPending& order);
     void WriteRevision(const clsPOPending& order, int previous);
 
+    void ReadBilled(clsPOPending& stored);
+    void FollowSum(clsPOPendingLine& line) const;
+
+    struct BilledLine { // as it is stored
+        double Quantity;
+        Money ExtendedCost, Billed,
+            BilledCost; // by the processed invoices the cost, by all of them the other
+    };
+    QMap<int, BilledLine> billed;
     bool isOpen = false, isNew = false;
     bool hasOpenLines = false; // at the last look
     bool isReopened = false;   // as more was ordered

@@ -12,7 +12,9 @@
 
 namespace {
 
-void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line) {
+// The vendor's price becomes the line's, or does so while it is still the former one.
+void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line,
+                       std::optional<Money> former = {}) {
     clsPOVendorPrices price;
     if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
@@ -20,8 +22,20 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line) 
     if (!isShare && !price.OrderingUnit().trimmed().isEmpty() &&
         price.OrderingUnit().compare(line.OrderingUnit(), Qt::CaseInsensitive) != 0)
         return;
-    price.SetOrderingCost(isShare ? line.UnitCost().Times(100) : line.UnitCost());
+    const auto asPriced = [isShare](Money cost) { return isShare ? cost.Times(100) : cost; };
+    if (former && price.OrderingUnitCost() != asPriced(*former)) return;
+    price.SetOrderingCost(asPriced(line.UnitCost()));
     SaveStamped(price);
+}
+
+// At which the last processed invoice on file has billed the line, besides the one that is deleted
+Money LastPrice(const clsPOPendingLine& line, const clsAPInvoice& deleted) {
+    const Value found = CompanyDatabase().QueryValue(
+        "SELECT \"Line Unit Cost\" FROM \"AP Invoices\" AS i JOIN \"AP Lines\" USING (Vendor, Invoice, Type) "
+        "WHERE PO = ? AND Type = ? AND \"Line No\" = ? AND (Vendor, Invoice) <> (?, ?) "
+        "ORDER BY \"Date Processed\" DESC, i.rowid DESC LIMIT 1",
+        {line.Number(), int(clsAPInvoice::Processed), line.LineNo(), deleted.Vendor(), deleted.Invoice()});
+    return found.IsNull() ? line.OrderedPrice() : found.ToMoney();
 }
 
 } // namespace
@@ -110,6 +124,8 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
     if (std::none_of(Lines().begin(), Lines().end(),
                      [&](const auto& line) { return billing(taken, line) || billing(posted, line); }))
         return;
+    for (clsAPInvoice* invoice : {taken, posted})
+        if (invoice) invoice->SignOrderCharges();
     Release(*this);
     const bool isEnded = IsEnded();
     clsPORevisions& totals = PORevision();
@@ -120,28 +136,35 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
                     orderedFreight = freight.Next(line.ExtendedCost());
         const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
         if (!former && !drawn) continue;
-        const auto add = [&](double quantity, Money amount) {
+        const auto add = [&](double quantity, Money amount, Money cost) {
             line.QuantityInvoiced = line.QuantityInvoiced() + quantity;
             line.NetInvoiced = line.NetInvoiced() + amount;
             totals.NetInvoiced = totals.NetInvoiced() + amount;
+            if (line.GoesBySum()) line.SumInvoiced = line.SumInvoiced() + cost;
         };
-        if (former) add(-former->LineQuantity(), -former->Billed());
-        if (drawn) add(drawn->LineQuantity(), drawn->Billed());
+        if (former) add(-former->LineQuantity(), -former->Billed(), -former->BilledCost());
+        if (drawn) add(drawn->LineQuantity(), drawn->Billed(), drawn->BilledCost());
+        line.FollowSum();
         line.IsInvoiced = line.IsBilled() ? "1" : "0";
         // An invoice brings its price once; a later one may have set another since.
-        const bool isNewPrice = drawn && drawn->LineUnitCost() != line.UnitCost() &&
+        const bool isNewPrice = drawn && !line.GoesBySum() && drawn->LineUnitCost() != line.UnitCost() &&
                                 !(former && former->LineUnitCost() == drawn->LineUnitCost());
+        const bool losesPrice = former && !drawn && former->LineUnitCost() == line.UnitCost();
         if (!line.IsBilled()) {
             line.UnitCost = line.OrderedPrice();
             line.SalesTax = orderedTax;
             line.Freight = orderedFreight;
-        } else if (isNewPrice) {
-            line.UnitCost = drawn->LineUnitCost();
+        } else if (isNewPrice || losesPrice) {
+            line.UnitCost = drawn ? drawn->LineUnitCost() : LastPrice(line, *taken);
             const Money cost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
             line.Freight = cost.Times(totals.FreightRate() / 100);
-            if (ControlInfo().POUpdateVendorPriceFromAP()) UpdateVendorPrice(*this, line);
         }
+        if (!ControlInfo().POUpdateVendorPriceFromAP()) continue;
+        if (isNewPrice && line.IsBilled())
+            UpdateVendorPrice(*this, line);
+        else if (former && !drawn)
+            UpdateVendorPrice(*this, line, former->LineUnitCost());
     }
     UpdateStatus(isEnded);
     SaveWhole();

@@ -42,6 +42,10 @@ public:
     Field<QString> Reason{this, "Reason", 6};
     Field<QString> Resolution{this, "Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
+    // Its sum was changed after a part was billed: from then on the amounts decide, and the quantity invoiced is
+    // the part of the sum that they make up.
+    Field<bool> GoesBySum{this, "Goes By Sum"};
+    Field<Money> SumInvoiced{this, "Sum Invoiced"}; // then: before tax and freight
 
     // What it costs follows from ExtendedCost, the amount that was ordered: that may be a lump sum, whose price
     // for one is rounded. UnitCost is also where an invoice leaves its price, for the invoices that follow.
@@ -53,7 +57,7 @@ public:
                    : LumpPrice();
     }
     // At which the next invoice bills
-    Money Price() const { return IsBilled() ? UnitCost() : OrderedPrice(); }
+    Money Price() const { return IsBilled() && !GoesBySum() ? UnitCost() : OrderedPrice(); }
     // Parts of a lump sum add up to it when each is told what came before.
     Money CostOf(double quantity, Money price, double before = 0) const {
         price = price.Rounded();
@@ -76,6 +80,7 @@ public:
     // Whether something is. The quantity decides, whatever was paid for it; without one the amount does.
     bool IsOpen() const {
         if (!HasQuantity()) return bool(Rest(NetAmount()));
+        if (GoesBySum()) return bool(RestOf(ExtendedCost(), SumInvoiced()));
         return FNR(QuantityOrdered() < 0 ? -OpenQuantity() : OpenQuantity(), 4) > 0;
     }
     bool IsBilled() const { return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced(); }
@@ -83,6 +88,13 @@ public:
     Money OpenNet() const {
         if (!IsOpen()) return {};
         return HasQuantity() ? NetAmount().Times(OpenQuantity() / QuantityOrdered()) : Rest(NetAmount());
+    }
+    // The quantity that this part of the sum stands for
+    double QuantityOf(Money sum) const {
+        return ExtendedCost() ? QuantityOrdered() * sum.ToDouble() / ExtendedCost().ToDouble() : 0;
+    }
+    void FollowSum() {
+        if (GoesBySum()) QuantityInvoiced = ExtendedCost() ? QuantityOf(SumInvoiced()) : QuantityOrdered();
     }
     // The part of it that the last issue has committed. Goods that went back then and are bought now, or the
     // other way, have nothing committed.
@@ -101,8 +113,9 @@ public:
 protected:
     Money LumpPrice() const { return ExtendedCost().Times(1 / QuantityOrdered()); }
     // What the invoices have left of an amount; never less than nothing, for goods that go back never more
-    Money Rest(Money amount) const {
-        const Money rest = amount - NetInvoiced();
+    Money Rest(Money amount) const { return RestOf(amount, NetInvoiced()); }
+    static Money RestOf(Money amount, Money invoiced) {
+        const Money rest = amount - invoiced;
         return amount && (rest < Money()) == (amount < Money()) ? rest : Money();
     }
     void Describe(TableLayout& layout) const override {

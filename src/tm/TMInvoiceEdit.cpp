@@ -109,12 +109,14 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
         Invoice.Processed = "0";
         Invoice.FormName = TMForm(ControlInfo().TMFormName());
         for (const auto& [known, used] : BillAccounts(ControlInfo(), Invoice)) *used = *known;
+        accounts.Note(BillAccounts(ControlInfo(), Invoice));
         Invoice.BeginDate = FirstDay;
         Invoice.EndDate = Invoice.InvoiceDate = today;
         Invoice.DueDate = CalculateARDueDate(customer, today);
         return isOpen = Invoice.Save(); // its lines need it
     }
     if (!Invoice.Read("=", customer, number)) return false;
+    accounts.Note(BillAccounts(ControlInfo(), Invoice));
     if (clsTMMarkup markup(Session.Data()); markup.Read("=", customer, number)) Rates = markup.Rows();
     if (Invoice.Processed() == u"1") {
         const ReadLock together(CompanyDatabase());
@@ -375,7 +377,7 @@ bool TMInvoiceEdit::Save() {
         Session.Save(TMTitle);
         ControlInfo().Update([&](clsControlInfo& defaults) {
             defaults.TMLastInvoice = std::max(defaults.TMLastInvoice(), number.toInt());
-            for (const auto& [known, used] : BillAccounts(defaults, invoice)) *known = *used;
+            accounts.KeepChanged(BillAccounts(defaults, invoice));
         });
     });
     if (!saved) return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/ARLibrary.h"
 #include "jc/clsJCDetail.h"
 #include "shared/data/EditSession.h"
 #include "tm/clsTMInvoice.h"
@@ -80,6 +81,7 @@ private:
 
     bool isOpen = false, isNew = false;
     States state = Unprocessed;
+    AccountsBefore accounts;
     QList<Values> opened; // the invoice as the company held it then
     QSet<QString> billed; // the costs that its processing, and no other one, has marked
 };

@@ -424,3 +424,30 @@ TEST_F(InvoiceEntry, WhatOthersDidMeanwhileIsNotUndone) {
     }
     EXPECT_EQ(clsAPInvoice().RecordCount(), 1);
 }
+
+TEST_F(InvoiceEntry, WhatAProcessedInvoiceWithheldStays) {
+    ChangeVendor([](clsAPVendor& vendor) { vendor.WorkersCompCertificateExpires = QDate(2010, 9, 15); });
+    Enter();
+    AddLine(900_usd);
+    ASSERT_TRUE(Edit.Save());
+    Process();
+    const struct {
+        double Rate; // by now
+        Money Gross;
+        double Retainage;
+        Money Withheld;
+    } cases[] = {{0, 1000_usd, 0, 18_usd},
+                 {9, 1010_usd, 10, 18.32_usd},
+                 {9, 500_usd, 10, 9_usd},
+                 {9, 1000_usd, 10, 18_usd}};
+    for (const auto& each : cases) {
+        ChangeVendor([&](clsAPVendor& vendor) { vendor.WCWithholdingRate = each.Rate; });
+        Open();
+        Edit.Invoice.Gross = 5000_usd; // a slip
+        Edit.Recalculate();
+        Edit.Invoice.Gross = each.Gross;
+        Edit.Invoice.RetainageRate = each.Retainage;
+        Edit.Recalculate();
+        EXPECT_EQ(Edit.Invoice.WorkersComp(), each.Withheld);
+    }
+}

@@ -197,6 +197,10 @@ TEST_F(CheckRunTest, ACreditMemoWithALineOnHoldKeepsTheRestOfItsCredit) {
     EXPECT_EQ(clsAPCheck().RecordCount(), 1);
     EXPECT_EQ(Posted(10100), -440_usd);
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1002);
+
+    Bill("ACE", "3", {{40_usd}});
+    User.Expect("is $0.00.\nChecks must have positive amounts.\n\nTo settle an invoice with a credit memo");
+    EXPECT_FALSE(RunOf({{"ACE", "2", Pay}, {"ACE", "3", Pay}}).Process());
 }
 
 TEST_F(CheckRunTest, VoidedNumbersAreUsedAgainOnceTheUserAgreed) {

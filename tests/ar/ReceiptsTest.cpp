@@ -265,3 +265,21 @@ TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
         EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), account == Cash ? 1 : 0);
     }
 }
+
+TEST_F(ReceiptsTest, RetainageThatACreditMemoHasTakenBackNeedsNoQuestion) {
+    for (const Money amount : {1000_usd, Money(-1000)}) {
+        clsARInvoice invoice;
+        Begin(invoice, amount < Money() ? "CM" : "1", clsARInvoice::ProcessedCopy);
+        invoice.Amount = amount;
+        invoice.RetainageAmount = amount.Times(0.1);
+        invoice.RetainageRateEntered = false;
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
+        receipt.DepositDate = QDate(2009, 9, 1);
+        ASSERT_TRUE(receipt.Save());
+    }
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 2);
+    EXPECT_EQ(clsARInvoice().RecordCount(), 0);
+}

@@ -1,5 +1,6 @@
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
+#include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
 #include "cb/ContractEdit.h"
 #include "cb/PaymentRequests.h"
@@ -337,4 +338,29 @@ TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {
     EXPECT_EQ(contract.BalanceToFinish, 10000_usd);
     EXPECT_EQ(contract.ActualPayment, Money());
     EXPECT_EQ(contract.ApplicationNo(), 1);
+}
+
+TEST_F(PaymentRequestTest, WorkOnOldBillsLeavesTheCompanysAccounts) {
+    Request(1000_usd);
+    clsARInvoice invoice;
+    Begin(invoice);
+    invoice.DueDate = invoice.InvoiceDate;
+    invoice.SaveWhole();
+    ControlInfo().ARCashAccount = Income; // the firm's new bank
+    ASSERT_TRUE(ControlInfo().Save());
+    const auto bank = [] {
+        ControlInfo().Read();
+        return ControlInfo().ARCashAccount();
+    };
+    Request(2000_usd);
+    EXPECT_EQ(bank(), Income);
+    for (const int typed : {int(Cash), int(Receivable)}) {
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+        entry.Invoice.Summary = "Corrected";
+        entry.Invoice.CashAccount = typed;
+        const FieldBase* wrong = nullptr;
+        ASSERT_TRUE(entry.Save(wrong));
+        EXPECT_EQ(bank(), typed == Cash ? Income : Receivable);
+    }
 }

@@ -257,3 +257,33 @@ TEST_F(JobEditTest, OneUserAtATimeEditsAJob) {
     EXPECT_TRUE(reason.contains(QStringLiteral("ANN")));
     Session().User = QStringLiteral("ANN");
 }
+
+TEST_F(JobEditTest, ChangesOfCostsThatWereBilledAreTold) {
+    Edit.Close();
+    for (const char* invoice : {"2", "3", "4"}) Post("100", "M", "ACE", invoice, 100_usd);
+    clsJCDetail cost;
+    for (clsJCDetail& each : Each(cost)) {
+        each.Billed = true;
+        each.Save();
+    }
+    ASSERT_TRUE(Edit.Open(QStringLiteral("200")));
+    DetailEdit details(Edit, QStringLiteral("100"));
+    const auto change = [&](const char* invoice, const std::function<void(clsJCDetail&)>& work) {
+        ASSERT_TRUE(details.Detail.Read("=", "200", "100", "M", "ACE", invoice));
+        work(details.Detail);
+        ASSERT_TRUE(details.Store(details.Detail.BookMark()));
+    };
+    change("1", [](clsJCDetail& detail) { detail.Amount = 450_usd; });
+    change("2", [](clsJCDetail& detail) { detail.Invoice = "2A"; });
+    change("3", [](clsJCDetail& detail) {
+        detail.Amount = 150_usd;
+        detail.Billed = false; // it is billed anew
+    });
+    ASSERT_TRUE(details.Detail.Read("=", "200", "100", "M", "ACE", "4"));
+    ASSERT_TRUE(details.Remove(details.Detail.BookMark()));
+    details.Save();
+    User.Expect(
+        "already billed to the customer:\n\nJob 200, category 100, class M: +$50.00\nJob 200, category "
+        "100, class M: -$100.00\n\n");
+    EXPECT_TRUE(Edit.Save());
+}

@@ -69,7 +69,7 @@ protected:
         if (Any(2)) edit.Totals.FreightRate = Any(3);
         clsPOPendingLine& line = edit.Line;
         for (clsPOPendingLine& item : Each(line)) {
-            if (Any(4) == 0) {
+            if (Any(4) == 0 && edit.MayDelete(item)) {
                 item.Delete();
             } else if (Any(3) == 0) {
                 ChangeLine(item);
@@ -198,6 +198,9 @@ protected:
                                     {order.Number(), line.LineNo()})
                         .ToMoney())
                     << line.LineNo();
+                if (line.GoesBySum()) {
+                    EXPECT_EQ(line.SumInvoiced(), ProcessedBilling(order).value(line.LineNo()).Cost());
+                }
                 if (order.Status() == POStatuses::Issued) {
                     EXPECT_EQ(line.OriginalNet(), line.NetAmount());
                 }

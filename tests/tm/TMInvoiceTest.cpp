@@ -320,3 +320,14 @@ TEST_F(TMInvoiceTest, AnalysesWhatIsBilled) {
     ASSERT_TRUE(sums.Read("=", "300", 1));
     EXPECT_EQ(sums.UnbilledInPeriod(), 500_usd);
 }
+
+TEST_F(TMInvoiceTest, AnOldInvoiceLeavesTheCompanysAccounts) {
+    Enter();
+    ControlInfo().ARCashAccount = Income; // the firm's new bank
+    ASSERT_TRUE(ControlInfo().Save());
+    TMInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
+    ASSERT_TRUE(edit.Save());
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().ARCashAccount(), Income);
+}

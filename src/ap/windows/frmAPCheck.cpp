@@ -270,10 +270,7 @@ bool frmAPCheck::CheckTotals() {
     std::map<QString, Money> totals;
     for (int row : paid) totals[invoices[row].Vendor] += AmountOf(row);
     for (const auto& [vendor, total] : totals) {
-        if (total > Money()) continue;
-        return Refuse(
-            QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
-                .arg(vendor.trimmed(), total.ToText()));
+        if (total <= Money()) return Refuse(NoCheckText(vendor, total));
     }
     if (!paid.isEmpty()) return true;
     if (Marked(APCheckRun::None).size() == invoices.size())

@@ -93,18 +93,18 @@ void frmAPInvoicePO::ShowItem() {
     ShowTotals();
 }
 
-// Tax and freight follow the lines until the user has been there.
+// Tax and freight follow the lines until the user changes them.
 void frmAPInvoicePO::SetUpTotals() {
     SalesTax.SetLabel(QStringLiteral("Sales tax (%1%)").arg(Drawn.Order.PORevision().TaxRate()));
-    SalesTax.Entering([this] { keepsTax = true; }).Check([this] {
+    SalesTax.Corrected([this](const QString&) {
+        keepsTax = true;
         Drawn.SalesTax = SalesTax.Amount();
         ShowTotals();
-        return true;
     });
-    Freight.Entering([this] { keepsFreight = true; }).Check([this] {
+    Freight.Corrected([this](const QString&) {
+        keepsFreight = true;
         Drawn.Freight = Freight.Amount();
         ShowTotals();
-        return true;
     });
 }
 

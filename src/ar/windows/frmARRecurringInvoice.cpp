@@ -97,6 +97,7 @@ bool frmARRecurringInvoice::OpenEntry() {
         ProposeARAccounts(Invoice);
         if (!Invoice.Save()) return false; // its lines need it
     }
+    Accounts.Note(ARAccounts(ControlInfo(), Invoice));
     ShowFields();
     TaxedGross = Invoice.AdjustedGross();
     SalesTax.SetByRate(Invoice.SalesTax() == TaxedGross.Times(Invoice.SaleTaxRate() / 100));
@@ -202,9 +203,7 @@ bool frmARRecurringInvoice::IsComplete() {
 bool frmARRecurringInvoice::SaveEntry() {
     if (!IsComplete()) return false;
     ControlInfo().Read();
-    const bool newAccounts = std::ranges::any_of(ARAccounts(ControlInfo(), Invoice), [](const auto& pair) {
-        return (*pair.first)() != (*pair.second)();
-    });
+    const bool newAccounts = Accounts.AreChanged(ARAccounts(ControlInfo(), Invoice));
     if (QString reason; newAccounts && !ControlInfo().LockMe(reason))
         return Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
                       reason);
@@ -218,9 +217,8 @@ bool frmARRecurringInvoice::SaveEntry() {
             throw Abandoned{};
         }
         if (newAccounts)
-            ControlInfo().Update([this](clsControlInfo& company) {
-                for (const auto& [known, used] : ARAccounts(company, Invoice)) *known = *used;
-            });
+            ControlInfo().Update(
+                [this](clsControlInfo& company) { Accounts.KeepChanged(ARAccounts(company, Invoice)); });
     });
     if (newAccounts) ControlInfo().UnlockMe();
     if (!saved) ControlInfo().Read();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/ARLibrary.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "ar/windows/InvoiceWindow.h"
 #include "shared/data/EditSession.h"
@@ -28,6 +29,7 @@ private:
     clsARRecurringInvoice Invoice{Edit.Data()};
     clsARRecurringLine Line{Edit.Data()};
     HeldLock InvoiceLock;
+    AccountsBefore Accounts;
     Money TaxedGross; // what the sales tax was computed for
 
     Form& Terms = Body().Column();

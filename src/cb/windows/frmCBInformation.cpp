@@ -204,6 +204,18 @@ void frmCBInformation::SetUpLines() {
         [figures] { return figures().Scheduled ? figures().Balance().ToText() : Money().ToText(); });
     Retainage.MayEdit([this] { return MayTypeRetainage(); }).Check([this] { return CheckAmount(Retainage); });
 
+    Lines.Deleting = [this](const QList<int>& rows) {
+        Money billed;
+        for (int row : rows) billed += Edit.BilledOf(Lines.IdOf(row));
+        if (!billed)
+            return AppMsgBox(rows.size() == 1 ? QStringLiteral("Delete this item?")
+                                              : QStringLiteral("Delete these items?"),
+                             YesNo | QuestionIcon, CBTitle) == AnswerYes;
+        return ::AskCarefully(QStringLiteral("%1 was billed for this.  The next request would take it back.\n"
+                                             "Delete it all the same?")
+                                  .arg(billed.ToText()),
+                              CBTitle);
+    };
     Lines.StartRow = [this] { Status.SetText(QStringLiteral("N")); };
     Lines.CheckRow = [this] {
         if (!Item.IsBlank()) return EntryGrid::Store;

@@ -112,7 +112,9 @@ bool frmPOPendings::OpenEntry() {
     SetFound(!Edit.IsNew());
     ShowFields();
     ShowState();
-    Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
+    GridRows rows = RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); });
+    rows.Remove = [this](qint64 id) { return Line.GoTo(id) && Edit.MayDelete(Line) && Line.Delete(); };
+    Lines.Show(rows);
     return true;
 }
 

@@ -116,6 +116,25 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
     EXPECT_EQ(State(), u"3 660.00 605.00 660.00 605.00 | 2 0");
 }
 
+TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
+    Draw("7", "A1", [](frmAPInvoicePO& window) {
+        for (const char* field : {"fldSalesTax", "fldFreight"}) Click(window, field);
+        Click(window, "Grid1");
+        Find<EntryGrid>(window, "Grid1")
+            .GoTo(*Find<EntryGrid>(window, "Grid1").FindColumn("This Invoice"), 0);
+        Keys({"6"});
+        EXPECT_EQ(Shown(window, "fldSalesTax"), u"$36.00");
+        TypeIn(window, "fldSalesTax", "40");
+        Press(Qt::Key_Tab);
+        Find<EntryGrid>(window, "Grid1")
+            .GoTo(*Find<EntryGrid>(window, "Grid1").FindColumn("This Invoice"), 0);
+        Keys({"12"});
+        EXPECT_EQ(Shown(window, "fldSalesTax"), u"$40.00");
+        EXPECT_EQ(Shown(window, "fldFreight"), u"$12.00");
+        Click(window, "btnCancel");
+    });
+}
+
 TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
     Draw("7", "A1", [](frmAPInvoicePO& window) {
         Keys({"10", "", "0"});

@@ -155,3 +155,33 @@ TEST_F(ContractWindowTest, AddsAnUnknownCustomerForThoseWhoMay) {
     EXPECT_EQ(Shown(*OpenWindows().last(), "fldCustomer"), "    99");
     for (Window* open : OpenWindows()) delete open;
 }
+
+TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    edit.Contract.WIPRetainage = 10;
+    edit.Contract.PeriodTo = QDate(2010, 3, 31);
+    edit.Line.AddNew();
+    edit.Line.Customer = "12";
+    edit.Line.Contract = "7";
+    edit.Line.ItemNo = "1";
+    edit.Line.ScheduledValue = 1000_usd;
+    edit.Line.WIPThisPeriod = 500_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    edit.ApplyRates();
+    ASSERT_TRUE(edit.Save());
+    const auto remove = [] {
+        frmCBInformation& window = OpenWindow<frmCBInformation>();
+        ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("7")}));
+        Find(window, "gridCB").setFocus();
+        Settle();
+        Press(Qt::Key_Delete, Qt::ControlModifier);
+    };
+    User.Expect("Delete this item?", AnswerNo);
+    remove();
+    PaymentRequestRun run;
+    run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
+    ASSERT_TRUE(run.Process());
+    User.Expect("$450.00 was billed for this.  The next request would take it back.", AnswerNo);
+    remove();
+}
