@@ -18,7 +18,6 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     CancelTitle = QStringLiteral("Cancel");
     SavedText = QStringLiteral("Last AP Invoice entry saved.");
     CancelledText = QStringLiteral("Last AP Invoice entry cancelled.");
-    DeletedText = QStringLiteral("Last AP Invoice entry deleted.");
     ControlInfo().Read();
     Header.layout()->setContentsMargins(6, 6, 6, 6);
     SetUpOrder();
@@ -406,6 +405,15 @@ void frmAPInvoice::ApplyPayments() {
 }
 
 // Saving
+
+bool frmAPInvoice::DeleteEntry() {
+    DeletedText = Edit.State() == APInvoiceEdit::WaitingDeletion
+                      ? QStringLiteral("The delete was cancelled; the invoice stays.")
+                  : Edit.IsChange()
+                      ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+                      : QStringLiteral("Last AP Invoice entry deleted.");
+    return Edit.Delete();
+}
 
 bool frmAPInvoice::SaveEntry() {
     if (!LinesAreOnFile(

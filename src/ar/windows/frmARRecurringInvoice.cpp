@@ -231,8 +231,7 @@ bool frmARRecurringInvoice::SaveEntry() {
 }
 
 bool frmARRecurringInvoice::DeleteEntry() {
-    return AppMsgBox(QStringLiteral("Delete this recurring invoice?"), YesNo | QuestionIcon,
-                     QStringLiteral("Delete")) == AnswerYes &&
+    return ::AskCarefully(QStringLiteral("Delete this recurring invoice?"), QStringLiteral("Delete")) &&
            clsARRecurringInvoice().Delete(Invoice.Customer(), Invoice.Invoice());
 }
 

@@ -477,8 +477,17 @@ bool frmPOPendings::SaveEntry() {
 }
 
 bool frmPOPendings::DeleteEntry() {
-    if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) != AnswerYes)
+    const bool isIssued = Order.Status() >= POStatuses::RevisedPending;
+    if (isIssued) {
+        QString question =
+            QStringLiteral("Delete purchase order %1?\nIt has been issued.").arg(Order.Number().trimmed());
+        if (Order.Status() == POStatuses::RevisedPending)
+            question += QStringLiteral("  The whole order goes, not only its revision.");
+        if (!::AskCarefully(question, POTitle)) return false;
+    } else if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) !=
+               AnswerYes) {
         return false;
+    }
     DeletedText = Edit.Delete() ? QStringLiteral("Last purchase order deleted.")
                                 : QStringLiteral("Last purchase order was not deleted.");
     return true;

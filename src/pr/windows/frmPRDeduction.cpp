@@ -245,7 +245,7 @@ bool frmPRDeduction::DeleteEntry() {
             question +=
                 QStringLiteral("\n\nThe report \"Deduction History\" will no longer show what was paid or "
                                "withheld for it.");
-        if (Message(question.arg(FunctionName()), YesNo | (isAssigned ? int(QuestionIcon) : 0)) != AnswerYes)
+        if (!AskCarefully(question.arg(FunctionName()), isAssigned ? int(QuestionIcon) : 0))
             throw Abandoned{};
         if (!Item.Delete()) Abandon(QStringLiteral("The deduction was not deleted."), windowTitle());
     });

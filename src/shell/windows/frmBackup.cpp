@@ -125,8 +125,7 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
         if (!QFileInfo(file).isFile()) {
             return Refuse(QStringLiteral("Please choose a backup."), File);
         }
-        return Message(QStringLiteral("Replace the books of %1 by the backup of %2?")
-                           .arg(Session().CompanyName, TimeOf(file)),
-                       YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
+        return AskCarefully(QStringLiteral("Replace the books of %1 by the backup of %2?")
+                                .arg(Session().CompanyName, TimeOf(file)));
     });
 }
