@@ -207,7 +207,7 @@ void frmAPInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(false); });
     IsCreditMemo.Changed([this] { Convert(true); });
 
-    InvoiceDate.IfBlank(ProcessingDate).Hint("Enter the date you received the invoice.").Check([this] {
+    InvoiceDate.IfBlank(ProcessingDate).Hint("Enter the date printed on the invoice.").Check([this] {
         ShowWarnings();
         return true;
     });

@@ -16,6 +16,8 @@ protected:
     bool CheckJob(Entry& typed, const std::function<void(double rate)>& propose);
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total);
+    static constexpr char LinesRule[] = "The lines should add up to 'Amount', or to 'Net Amount' if you "
+                                        "print invoices without subtotal.";
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
     void CloseNotes();
 

@@ -22,7 +22,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         .Check([this] { return CheckCustomer(); });
     Number.Key()
         .Pick([this] { return PickARRecurringInvoice(Customer.Text()); })
-        .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
+        .Hint("Enter a new or existing item ID.  Press F2 for a list of existing invoices.")
         .Entering([this] {
             if (Customer.IsBlank()) Customer.Focus();
         });

@@ -163,9 +163,9 @@ bool frmPOPendings::CheckVendor() {
     clsAPVendor vendor;
     if (!vendor.Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
     if (!vendorBefore.isEmpty() &&
-        AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
-                                 "manually update prices or use the repricing function.\nDo you wish to "
-                                 "proceed with the change?"),
+        AppMsgBox(QStringLiteral("A new vendor code has been entered. The prices stay as they are.\nType the "
+                                 "new vendor's under 'Line Details'.\nDo you wish to proceed with the "
+                                 "change?"),
                   YesNo | QuestionIcon, POTitle) != AnswerYes) {
         Vendor.SetText(vendorBefore);
         return true;

@@ -30,9 +30,8 @@ bool AskForBackup(const QString& process = {}) {
     HeldLock lock;
     QString reason;
     if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
-    AppMsgBox(
-        QStringLiteral("All users must exit %1 now for you to make a backup.\n%2").arg(ProgramTitle, reason),
-        InformationIcon);
+    AppMsgBox(QStringLiteral("Everybody must close their windows before a backup, you too.\n") + reason,
+              InformationIcon);
     return false;
 }
 
