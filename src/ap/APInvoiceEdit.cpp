@@ -157,6 +157,11 @@ void APInvoiceEdit::DrawOn(APOrderInvoice& drawn) {
     basis = CurrentBasis();
 }
 
+bool APInvoiceEdit::IsChange() const {
+    return state == Waiting &&
+           clsAPInvoice().Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed);
+}
+
 QString APInvoiceEdit::StateWarning() const {
     if (state == Waiting) return QStringLiteral("This invoice is waiting to be Processed.");
     if (state == WaitingDeletion)
@@ -496,7 +501,7 @@ bool APInvoiceEdit::Validate() {
 }
 
 void APInvoiceEdit::OfferHold() {
-    if (Invoice.Hold()) return;
+    if (Invoice.Hold() || CreditMemo) return; // it lowers what the vendor is paid
     const auto ask = [&](const QString& insurance, const QString& premium) {
         if (Confirm(QStringLiteral("This vendor's %1 insurance certificate has expired and you are not "
                                    "withholding a %2 insurance premium from this invoice.\n\nDo you wish to "
@@ -560,7 +565,9 @@ bool APInvoiceEdit::Delete() {
     if (!hasCopy && Invoice.AmountPaid())
         return Refuse(ApplyPayments, QStringLiteral("You may not delete a paid invoice."));
     if (!DeletionLeavesChecks()) return false;
-    if (!Confirm(state == Waiting           ? QStringLiteral("Delete this transaction?")
+    if (!Confirm(IsChange()
+                     ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
+                 : state == Waiting         ? QStringLiteral("Delete this transaction?")
                  : state == WaitingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
                                             : QStringLiteral("Delete this invoice?"),
                  QuestionIcon, DeleteTitle))

@@ -172,9 +172,9 @@ bool PrintAPCheck(int number, bool& overflow) {
     clsAPCheck check;
     if (!check.Read("=", number) || check.Vendor().isEmpty()) return false; // deleted or voided meanwhile
     if (check.Printed() &&
-        AppMsgBox(
+        !AskCarefully(
             QStringLiteral("Check %1 has already been printed.  Do you want to print it again?").arg(number),
-            YesNo | QuestionIcon | SecondButtonDefault, QStringLiteral("Duplicate check")) != AnswerYes)
+            QStringLiteral("Duplicate check")))
         return false;
     clsAPVendor vendor;
     vendor.Read("=", check.Vendor());

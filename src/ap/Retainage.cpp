@@ -54,11 +54,13 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
 
 } // namespace
 
-int ProcessRetainage(Retainage action, const QString& vendors, const QString& jobs) {
+int ProcessRetainage(Retainage action, const QString& vendors, const QString& jobs,
+                     const std::function<bool(Money settled)>& ask) {
     const bool release = action == Retainage::Release;
     int waiting = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Processing Retainage"), [&] {
         waiting = 0;
+        Money settled;
         clsAPVendor vendor;
         const QList<APInvoiceKey> invoices = clsAPInvoice().WithRetainage(vendors);
         Progress progress(release ? QStringLiteral("Releasing Retainage")
@@ -76,11 +78,14 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
                 invoice.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Processed);
                 if (release) invoice.MakePending("1");
             }
+            const Money held = invoice.RetainageAmount();
             if (!Settle(invoice, vendor, action, jobs)) continue;
+            settled += held - invoice.RetainageAmount();
             if (isPending) invoice.Operation = "1";
             invoice.SaveWhole();
             if (release) ++waiting;
         }
+        if (ask && !ask(settled)) throw Abandoned{};
     });
     return done ? waiting : -1;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "shared/values/Money.h"
 #include <QString>
+#include <functional>
 
 // Retainage is what an invoice holds back until the work is accepted. It is released, and becomes payable, or
 // the vendor loses it.
@@ -9,5 +11,6 @@ enum class Retainage { Release, Confiscate };
 // Settles what processed invoices of these vendors still hold back for these jobs; empty lists take all. A
 // release waits for the invoice process as a change of the invoice, and posts then. A confiscation leaves the
 // net amount as it is, so nothing is posted. Gives the number of changes that wait for the process, -1 when
-// the run failed and nothing was changed.
-int ProcessRetainage(Retainage action, const QString& vendors = {}, const QString& jobs = {});
+// nothing was changed: the run failed, or the question was answered so, which is told how much is settled.
+int ProcessRetainage(Retainage action, const QString& vendors = {}, const QString& jobs = {},
+                     const std::function<bool(Money settled)>& ask = {});

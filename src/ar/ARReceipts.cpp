@@ -339,11 +339,10 @@ static bool KeepsRetainage(const Values& dates) {
         dates);
     const Values& found = *retained.begin();
     return found[0].ToInt() != 0 &&
-           AppMsgBox(QStringLiteral("Paid invoices still show retainage of %1, which your customers may "
-                                    "owe.\n\nDo you want to remove these invoices too?")
-                         .arg(found[1].ToMoney().ToText()),
-                     YesNo | QuestionIcon | SecondButtonDefault,
-                     QStringLiteral("Remove Paid Items")) != AnswerYes;
+           !AskCarefully(QStringLiteral("Paid invoices still show retainage of %1, which your customers may "
+                                        "owe.\n\nDo you want to remove these invoices too?")
+                             .arg(found[1].ToMoney().ToText()),
+                         QStringLiteral("Remove Paid Items"));
 }
 
 int RemovePaidReceipts(const QDate& cutoff) {

@@ -308,8 +308,11 @@ bool InvoiceEntry::Delete() {
     if (state == Processed && !Invoice.Payments().empty()) // even when they add up to nothing
         return Refuse(
             QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
-    if (AppMsgBox(state == Processed ? QStringLiteral("Delete this invoice?")
-                                     : QStringLiteral("Delete this transaction?"),
+    if (AppMsgBox(state == Processed         ? QStringLiteral("Delete this invoice?")
+                  : state == PendingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
+                  : state == PendingChange
+                      ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
+                      : QStringLiteral("Delete this transaction?"),
                   YesNo | QuestionIcon, QStringLiteral("Delete")) != AnswerYes)
         return false;
     return Change([this] {

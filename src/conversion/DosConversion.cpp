@@ -73,8 +73,7 @@ bool DosConversion::IsComplete(const DosFile& file, const QString& module) {
 
 bool DosConversion::Confirm(const QString& missing, const QString& question) {
     Log(missing);
-    return AppMsgBox(missing + QStringLiteral("\n\n") + question, YesNo | QuestionIcon | SecondButtonDefault,
-                     DosTitle) == AnswerYes;
+    return AskCarefully(missing + QStringLiteral("\n\n") + question, DosTitle);
 }
 
 DosFile DosConversion::Optional(const QString& name) {

@@ -82,11 +82,11 @@ bool NewOrder::IsOnFile() const {
 
 QString NewOrder::Create() const {
     if (IsOnFile() &&
-        AppMsgBox(
+        !AskCarefully(
             QStringLiteral("Job %1 has a purchase order to vendor %2 with the same lines.\n\nDo you want "
                            "another one?")
                 .arg(Job.trimmed(), Vendor.trimmed()),
-            YesNo | QuestionIcon | SecondButtonDefault, POTitle) != AnswerYes)
+            POTitle))
         return {};
     clsPOPending order;
     order.AddNew();

@@ -182,13 +182,13 @@ bool MayProcessJournal(int count) {
         CompanyDatabase().Query(QStringLiteral("SELECT \"Entered by\", Description ") + selected +
                                     QStringLiteral(" ORDER BY \"Entered at\" DESC, p.Key DESC LIMIT 1"),
                                 selection.Bound);
-    return AppMsgBox(
-               QStringLiteral("The General Journal postings to be processed are out of balance: their %1 are "
-                              "%2 more than the other side.\nThe latest, \"%3\", was entered by %4, who may "
-                              "not have finished the entry.\n\nProcess them all the same?")
-                   .arg(difference > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
-                        difference.Abs().ToText(), latest[0][1].ToText(), latest[0][0].ToText()),
-               YesNo | QuestionIcon | SecondButtonDefault, ProcessTitle) == AnswerYes;
+    return AskCarefully(
+        QStringLiteral("The General Journal postings to be processed are out of balance: their %1 are "
+                       "%2 more than the other side.\nThe latest, \"%3\", was entered by %4, who may "
+                       "not have finished the entry.\n\nProcess them all the same?")
+            .arg(difference > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
+                 difference.Abs().ToText(), latest[0][1].ToText(), latest[0][0].ToText()),
+        ProcessTitle);
 }
 
 bool SummarizePostings(const QString& source, const QString& reference) {

@@ -45,13 +45,25 @@ private:
         job.Schema(to);
         if (all || !job.Read("=", number)) return true;
         const QString archive = QStringLiteral("archive file"), company = QStringLiteral("company database");
-        const int answer = AppMsgBox(
+        QString question =
             QStringLiteral("Job %1 already exists in the %2.\n\nDo you want to completely replace job "
                            "%1\nwith the copy from the %3?")
-                .arg(number.trimmed(), toArchive ? archive : company, toArchive ? company : archive),
-            YesAllNo | QuestionIcon, title);
+                .arg(number.trimmed(), toArchive ? archive : company, toArchive ? company : archive);
+        if (!toArchive)
+            question += QStringLiteral("\n\nIts costs are %1 in the company and %2 in the archive.")
+                            .arg(Costs(to, number).ToText(), Costs(from, number).ToText());
+        const int answer =
+            AppMsgBox(question, YesAllNo | QuestionIcon | (toArchive ? 0 : SecondButtonDefault), title);
         all = answer == AnswerAll;
         return answer != AnswerNo && answer != AnswerCancel;
+    }
+
+    static Money Costs(const char* schema, const QString& job) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT coalesce(sum(Amount), 0) FROM %1.\"JC Detail\" WHERE Job = ?")
+                            .arg(QLatin1String(schema)),
+                        {job})
+            .ToMoney();
     }
 
     // The receiving side keeps its project when the other has none to put in its place.

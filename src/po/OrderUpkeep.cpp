@@ -10,7 +10,7 @@
 namespace {
 
 int Process(const QString& task, const OrderChoice& choice, const SqlCondition& condition,
-            const std::function<bool(clsPOPending&)>& work) {
+            const MayChangeOrders& ask, const std::function<bool(clsPOPending&)>& work) {
     int done = 0;
     const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         done = 0;
@@ -21,8 +21,8 @@ int Process(const QString& task, const OrderChoice& choice, const SqlCondition& 
             progress.Advance();
             if (order.Read("=", number) && work(order)) ++done;
         }
-        if (done) return;
-        Abandon(QStringLiteral("No purchase order meets your selection criteria."), POTitle);
+        if (done && ask && !ask(done)) throw Abandoned{};
+        if (!done) Abandon(QStringLiteral("No purchase order meets your selection criteria."), POTitle);
     });
     return committed ? done : 0;
 }
@@ -71,12 +71,13 @@ QStringList OrderChoice::Find(SqlCondition condition) const {
     return numbers;
 }
 
-int CancelOpenQuantities(const OrderChoice& choice) {
+int CancelOpenQuantities(const OrderChoice& choice, const MayChangeOrders& ask) {
     return Process(QStringLiteral("Cancelling Open Quantities"), choice,
-                   {QStringLiteral("Status BETWEEN '1' AND '3'"), {}}, CancelRest);
+                   {QStringLiteral("Status BETWEEN '1' AND '3'"), {}}, ask, CancelRest);
 }
 
-int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to) {
+int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate& from, const QDate& to,
+                         const MayChangeOrders& ask) {
     const bool issued = removal == Removal::Issued;
     // Nothing goes on which an invoice draws that still waits for its process, nor a pending order on which
     // any invoice does.
@@ -89,7 +90,7 @@ int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate
     condition.Text = condition.Text.arg(clsAPInvoice::OrdersDrawnOn);
     if (issued) condition.Bound << int(clsAPInvoice::Pending);
     return Process(
-        QStringLiteral("Removing Purchase Orders"), choice, condition, [issued](clsPOPending& order) {
+        QStringLiteral("Removing Purchase Orders"), choice, condition, ask, [issued](clsPOPending& order) {
             const auto& lines = order.Lines();
             const bool mayGo =
                 issued ? order.Status() == POStatuses::Complete || !order.HasOpenLines()

@@ -146,12 +146,12 @@ void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
                         .arg(employee.FullName())
                         .arg(check.Number),
                     VoidTitle);
-        if (AppMsgBox(
+        if (!AskCarefully(
                 QStringLiteral("You have entered a time card for %1 since writing check %2.\nVoiding this "
                                "check will also delete that time card.\n\nVoid the check and the time card?")
                     .arg(employee.FullName())
                     .arg(check.Number),
-                YesNo | QuestionIcon, VoidTitle) != AnswerYes)
+                VoidTitle))
             return;
         unpaid << later.Process();
     }

@@ -141,12 +141,12 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
             card.AddNew();
             card.Employee = Employee();
         } else if (card.EnteredAt() != EnteredAt() && !card.Detail().empty() &&
-                   AppMsgBox(
+                   !AskCarefully(
                        QStringLiteral("%1 has entered hours of this employee meanwhile.\nDo you want to "
                                       "replace them with yours?")
                            .arg(card.EnteredBy().isEmpty() ? QStringLiteral("Another user")
                                                            : card.EnteredBy()),
-                       YesNo | QuestionIcon | SecondButtonDefault, title) != AnswerYes) {
+                       title)) {
             throw Abandoned{};
         }
         card.Process = Waiting;

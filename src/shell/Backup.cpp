@@ -487,10 +487,10 @@ QString RestoreBackup(const QString& file) {
             progress.Advance();
         }
         if (name.compare(Session().CompanyName, Qt::CaseInsensitive) != 0 &&
-            AppMsgBox(QStringLiteral("The backup holds the books of \"%1\", and this company is \"%2\".\n\n"
-                                     "Restore it nevertheless?")
-                          .arg(name, Session().CompanyName),
-                      YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+            !AskCarefully(
+                QStringLiteral("The backup holds the books of \"%1\", and this company is \"%2\".\n\n"
+                               "Restore it nevertheless?")
+                    .arg(name, Session().CompanyName)))
             throw Failure{QStringLiteral("Nothing has been changed.")};
         if (const QStringList others = OthersAtWork(); !others.isEmpty())
             throw Failure{QStringLiteral("%1 must exit the company first.  Nothing has been changed.")

@@ -1,3 +1,4 @@
+#include "Hurried.h"
 #include "JobCost.h"
 #include "jc/CopyJobs.h"
 #include "jc/JCLibrary.h"
@@ -108,10 +109,14 @@ TEST_F(JobToolsTest, AJobGoesToTheArchiveAndReplacesTheOneInTheCompany) {
 
     Post("100", "S", "9", "14", 5_usd);
     Post("150", "S", "9", "14", 5_usd);
-    User.Expect(QStringLiteral("Job 200 already exists in the company database."), AnswerNo);
-    User.Expect(QStringLiteral("Job A1 already exists in the company database."), AnswerNo);
-    User.Expect(QStringLiteral("Process complete."));
-    CopyArchivedJobs(JobsGo::FromArchive, {"200", "A1"}, Title);
+    {
+        const Hurried enter;
+        CopyArchivedJobs(JobsGo::FromArchive, {"200", "A1"}, Title);
+        ASSERT_EQ(enter.Asked.size(), 3) << "about each job";
+        EXPECT_TRUE(
+            enter.Asked[0].endsWith(u"Its costs are $110.00 in the company and $100.00 in the archive."))
+            << qPrintable(enter.Asked[0]);
+    }
     EXPECT_EQ(Books(CompanyDatabase()), u"2 3 4 1 110 110");
     // The archive has lost its project: the company keeps its own.
     JobArchiveDatabase().Execute(QStringLiteral("DELETE FROM \"JC Projects\""));

@@ -52,14 +52,14 @@ bool PostingAccounts::Accepts() {
         const QString side =
             account.NormalBalance() == u"C" ? QStringLiteral("credit") : QStringLiteral("debit");
         if (!usual.Side || side == QLatin1String(usual.Side)) continue;
-        if (window.Message(
-                QStringLiteral("%1 usually posted to a %2 account.  %3 (%4) is a %5 account.  Would you like "
-                               "to select another account?")
-                    .arg(QLatin1String(usual.Name), QLatin1String(usual.Side), usual.Account->Text(),
-                         account.Name(), side),
-                YesNo | QuestionIcon) != AnswerYes)
-            continue;
-        usual.Account->Focus();
+        const int answer = window.Message(
+            QStringLiteral("%1 usually posted to a %2 account.  %3 (%4) is a %5 account.  Would you like "
+                           "to select another account?")
+                .arg(QLatin1String(usual.Name), QLatin1String(usual.Side), usual.Account->Text(),
+                     account.Name(), side),
+            YesNoCancel | QuestionIcon);
+        if (answer == AnswerNo) continue;
+        if (answer == AnswerYes) usual.Account->Focus();
         return false;
     }
     return true;

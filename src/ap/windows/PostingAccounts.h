@@ -14,8 +14,8 @@ public:
     PostingAccounts(const PostingAccounts&) = delete;
     PostingAccounts& operator=(const PostingAccounts&) = delete;
 
-    // False when one takes no postings, or when it has the unusual side and the user chooses another. The
-    // user then stands on it.
+    // False when one takes no postings, or when it has the unusual side and the user doesn't want that: he
+    // then stands on it, unless he cancelled.
     bool Accepts();
     APAccounts Chosen() const; // those that were typed here; 0 for the others
 

@@ -260,9 +260,8 @@ bool frmAPCheck::MayDelete() {
     const qsizetype others = deleted.size() - mostNamed;
     if (others > 0) deleted = deleted.first(mostNamed) << QStringLiteral("and %1 others").arg(others);
     return deleted.isEmpty() ||
-           Message(QStringLiteral("You have marked these invoices to be deleted:\n\n%1\n\nDelete them?")
-                       .arg(deleted.join(u'\n')),
-                   YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
+           AskCarefully(QStringLiteral("You have marked these invoices to be deleted:\n\n%1\n\nDelete them?")
+                            .arg(deleted.join(u'\n')));
 }
 
 bool frmAPCheck::CheckTotals() {

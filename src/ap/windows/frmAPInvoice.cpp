@@ -18,7 +18,6 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     CancelTitle = QStringLiteral("Cancel");
     SavedText = QStringLiteral("Last AP Invoice entry saved.");
     CancelledText = QStringLiteral("Last AP Invoice entry cancelled.");
-    DeletedText = QStringLiteral("Last AP Invoice entry deleted.");
     ControlInfo().Read();
     Header.layout()->setContentsMargins(6, 6, 6, 6);
     SetUpOrder();
@@ -209,11 +208,12 @@ void frmAPInvoice::SetUpFields() {
     IsCreditMemo.Changed([this] { Convert(true); });
 
     InvoiceDate.IfBlank(ProcessingDate)
-        .Hint("Enter the date you received the invoice.")
+        .Hint("Enter the date printed on the invoice.")
         .Corrected([this](const QString& former) {
             Edit.FollowDate(ParseDateEntry(former));
             for (Entry* date : {&DiscountExpires, &DueDate}) date->Refresh();
             Recalculate();
+            ShowWarnings();
         });
     DiscountExpires.Hint("Enter the date the discount expires.").Entering([this] { ProposeDates(); });
     DueDate.Hint("Enter the date the invoice is due to be paid.").Entering([this] { ProposeDates(); });
@@ -409,6 +409,15 @@ void frmAPInvoice::ApplyPayments() {
 }
 
 // Saving
+
+bool frmAPInvoice::DeleteEntry() {
+    DeletedText = Edit.State() == APInvoiceEdit::WaitingDeletion
+                      ? QStringLiteral("The delete was cancelled; the invoice stays.")
+                  : Edit.IsChange()
+                      ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+                      : QStringLiteral("Last AP Invoice entry deleted.");
+    return Edit.Delete();
+}
 
 bool frmAPInvoice::SaveEntry() {
     if (!LinesAreOnFile(

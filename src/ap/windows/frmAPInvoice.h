@@ -12,7 +12,7 @@ public:
 private:
     bool OpenEntry() override;
     bool SaveEntry() override;
-    bool DeleteEntry() override { return Edit.Delete(); }
+    bool DeleteEntry() override;
     void CancelEntry() override { Edit.Close(); }
     void ClearEntry() override;
     void EnableEntry(bool isOpen) override;

@@ -36,9 +36,7 @@ public:
 frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     : Window(QStringLiteral("Select Checks to Print")), afterRun(!ofRun.isEmpty()),
       list(new QTreeWidget(&Body())) {
-    Body().Note(QStringLiteral(
-        "To select more than one check, select the first check, then hold the Ctrl key down and click in the "
-        "box to the left of the check number(s) you want to print.  You may select as many as you like."));
+    Body().Note(QStringLiteral("Hold Ctrl and click to choose several checks."));
     list->setObjectName(QStringLiteral("lstChecks"));
     list->setHeaderLabels({QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Vendor"),
                            QStringLiteral("Name"), QStringLiteral("Amount")});

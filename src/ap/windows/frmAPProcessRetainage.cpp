@@ -29,18 +29,24 @@ private:
         const auto chosen = [](const RangeButton& button, const char* all, const char* these) {
             return QString::fromLatin1(button.List().isEmpty() ? all : these) + button.List();
         };
-        if (AppMsgBox(QStringLiteral("You intend to %1 all outstanding retainage for %2, and %3. Do you wish "
-                                     "to continue?")
-                          .arg(release ? QStringLiteral("release") : QStringLiteral("confiscate"),
-                               chosen(Vendors, "all Vendors", "these Vendors: "),
-                               chosen(Jobs, "all jobs", "these jobs: ")),
-                      YesNo | QuestionIcon, QStringLiteral("Confirmation required")) != AnswerYes)
-            return;
+        const auto ask = [&](Money settled) {
+            const QString question =
+                QStringLiteral("You intend to %1 all outstanding retainage for %2, and %3. Do you wish "
+                               "to continue?")
+                    .arg(release ? QStringLiteral("release") : QStringLiteral("confiscate"),
+                         chosen(Vendors, "all Vendors", "these Vendors: "),
+                         chosen(Jobs, "all jobs", "these jobs: "));
+            const QString title = QStringLiteral("Confirmation required");
+            return release ? AppMsgBox(question, YesNo | QuestionIcon, title) == AnswerYes
+                           : ::AskCarefully(
+                                 question + QStringLiteral("\n\nThe vendors lose %1.").arg(settled.ToText()),
+                                 title);
+        };
         int waiting = 0;
         {
             const WaitPointer wait;
             waiting = ProcessRetainage(release ? Retainage::Release : Retainage::Confiscate, Vendors.List(),
-                                       Jobs.List());
+                                       Jobs.List(), ask);
         }
         if (waiting > 0)
             Message(QStringLiteral("Releasing retainage on these invoices created %1 transactions.\nYou must "

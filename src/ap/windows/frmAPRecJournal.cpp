@@ -71,12 +71,11 @@ private:
     }
     void ShowPeriod() {
         const QDate end = PeriodEnd();
-        Period->setText(end.isValid()
-                            ? QStringLiteral("Will print all open invoices dated prior to %1 %2, %3")
-                                  .arg(QString::fromLatin1(MonthNames[end.month()]))
-                                  .arg(end.day())
-                                  .arg(end.year())
-                            : QString());
+        Period->setText(end.isValid() ? QStringLiteral("Will print all open invoices dated up to %1 %2, %3")
+                                            .arg(QString::fromLatin1(MonthNames[end.month()]))
+                                            .arg(end.day())
+                                            .arg(end.year())
+                                      : QString());
     }
     bool RefuseMonth() {
         AppMsgBox(QStringLiteral("Invalid specified month."), InformationIcon,

@@ -205,8 +205,7 @@ bool frmAPVendor::DeleteEntry() {
                                "vendor?"),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
-    if (Message(QStringLiteral("Delete this Vendor?") + VendorUse(Vendor.Vendor()), YesNo | QuestionIcon) !=
-            AnswerYes ||
+    if (!AskCarefully(QStringLiteral("Delete this Vendor?") + VendorUse(Vendor.Vendor())) ||
         !SupervisorOverride())
         return false;
     // Somebody may have entered an invoice while the questions were answered.

@@ -29,7 +29,7 @@ private:
         if (Message(QStringLiteral("Please confirm that you want to remove all invoices and checks paid on "
                                    "or before %1")
                         .arg(Until.Text()),
-                    OKCancel | InformationIcon) != AnswerOK)
+                    OKCancel | InformationIcon | SecondButtonDefault) != AnswerOK)
             return;
         int removed = 0;
         {

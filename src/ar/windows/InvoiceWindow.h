@@ -19,6 +19,8 @@ protected:
     virtual void TakeTax(double rate) = 0;
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total);
+    static constexpr char LinesRule[] = "The lines should add up to 'Amount', or to 'Net Amount' if you "
+                                        "print invoices without subtotal.";
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
     void CloseNotes();
 

@@ -74,9 +74,7 @@ bool frmARBillingCatalog::Save() {
 }
 
 void frmARBillingCatalog::DeleteDivisionItems() {
-    if (Message(QStringLiteral("Delete all items in this Division?"),
-                YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
-        return;
+    if (!AskCarefully(QStringLiteral("Delete all items in this Division?"))) return;
     const bool deleted = Edit.Save(windowTitle(), [this] { // those that others have added too
         clsPOMasterCatalog row;
         for (clsPOMasterCatalog& item : Each(row, "PrimaryKey", shown)) item.Delete();

@@ -117,7 +117,7 @@ bool frmARCustomer::DeleteEntry() {
         question +=
             QStringLiteral("\n\nPaid invoices still show retainage of %1, which the customer may owe.")
                 .arg(retainage.ToText());
-    if (Message(question, YesNo | QuestionIcon) != AnswerYes || !SupervisorOverride()) return false;
+    if (!AskCarefully(question) || !SupervisorOverride()) return false;
     // Somebody may have entered an invoice while the questions were answered.
     bool deleted = false;
     return RunInTransaction(CompanyDatabase(), windowTitle(),

@@ -37,7 +37,7 @@ void frmARGroup::Delete(const QList<int>& rows) {
         if (isUsed && Message(QStringLiteral("If you delete group %1, all of the recurring invoices for this "
                                              "group will be deleted. Do you wish to continue?")
                                   .arg(name),
-                              OKCancel | InformationIcon) != AnswerOK)
+                              OKCancel | InformationIcon | SecondButtonDefault) != AnswerOK)
             continue;
         clsARGroup().Delete(name);
     }

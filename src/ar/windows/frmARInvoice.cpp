@@ -90,6 +90,8 @@ void frmARInvoice::ShowEntry() {
     for (Entry* type : {&IsInvoice, &IsCreditMemo}) type->Enable(Edit.MayConvert());
     btnPayment->setEnabled(state != InvoiceEntry::Processed);
     btnNotes->setEnabled(frmARNote::HasNotes(Owing));
+    btnDelete->setText(state == InvoiceEntry::PendingDeletion ? QStringLiteral("UN-&Delete")
+                                                              : QStringLiteral("&Delete"));
     Warning->setText(state == InvoiceEntry::PendingDeletion
                          ? QStringLiteral("This invoice will be deleted during the next Process.")
                      : state == InvoiceEntry::PendingChange
@@ -104,6 +106,7 @@ void frmARInvoice::ClearEntry() {
     CloseNotes();
     btnPayment->setEnabled(false);
     btnNotes->setEnabled(false);
+    btnDelete->setText(QStringLiteral("&Delete"));
     Warning->clear();
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->SetByRate(true);
     ShowType();
@@ -232,6 +235,12 @@ bool frmARInvoice::SaveEntry() {
 }
 
 bool frmARInvoice::DeleteEntry() {
+    const InvoiceEntry::States state = Edit.State();
+    DeletedText = state == InvoiceEntry::PendingDeletion
+                      ? QStringLiteral("The delete was cancelled; the invoice stays.")
+                  : state == InvoiceEntry::PendingChange
+                      ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+                      : QStringLiteral("Last entry deleted.");
     if (Edit.Delete()) return true;
     ShowEntry();
     return false;

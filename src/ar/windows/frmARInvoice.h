@@ -87,8 +87,7 @@ private:
     GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
     GridColumn& Per = Lines.Amount("$Per", &Line.Per);
     GridColumn& Total = Lines.Amount("Total$");
-    QLabel* Caution =
-        Body().Note("Caution: Please verify that this detail line total matches Net Amount shown above.");
+    QLabel* Rule = Body().Note(LinesRule);
     Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
 
     QPushButton* btnPayment;

@@ -146,7 +146,7 @@ QDate frmARRecJournal::MonthEnd() const {
 
 void frmARRecJournal::ShowNotice() {
     const QDate end = MonthEnd();
-    Notice->setText(end.isValid() ? QStringLiteral("Will print all open invoices dated prior to %1")
+    Notice->setText(end.isValid() ? QStringLiteral("Will print all open invoices dated up to %1")
                                         .arg(MonthText(end, QStringLiteral(" %1, ").arg(end.day())))
                                   : QStringLiteral(" "));
 }

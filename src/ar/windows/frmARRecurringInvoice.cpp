@@ -22,7 +22,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         .Check([this] { return CheckCustomer(); });
     Number.Key()
         .Pick([this] { return PickARRecurringInvoice(Customer.Text()); })
-        .Hint("Enter a new or existing invoice number.  Press F2 for a list of existing invoices.")
+        .Hint("Enter a new or existing item ID.  Press F2 for a list of existing invoices.")
         .Entering([this] {
             if (Customer.IsBlank()) Customer.Focus();
         });
@@ -226,8 +226,7 @@ bool frmARRecurringInvoice::SaveEntry() {
 }
 
 bool frmARRecurringInvoice::DeleteEntry() {
-    return AppMsgBox(QStringLiteral("Delete this recurring invoice?"), YesNo | QuestionIcon,
-                     QStringLiteral("Delete")) == AnswerYes &&
+    return ::AskCarefully(QStringLiteral("Delete this recurring invoice?"), QStringLiteral("Delete")) &&
            clsARRecurringInvoice().Delete(Invoice.Customer(), Invoice.Invoice());
 }
 

@@ -18,8 +18,8 @@ public:
 private:
     void Print(int destination) override {
         if (to.Date() < from.Date()) {
-            Message(QStringLiteral("You chose a range of invoice dates that ends before it begins.  Please "
-                                   "enter a valid range of invoice dates."));
+            Message(QStringLiteral("You chose a range of deposit dates that ends before it begins.  Please "
+                                   "enter a valid range of deposit dates."));
             return from.Focus();
         }
         QString included;

@@ -35,7 +35,7 @@ void frmRemoveARPaidItems::Remove() {
     if (Message(
             QStringLiteral("Confirm that you want to remove all invoices and receipts paid on or before %1")
                 .arg(DateText(cutoff)),
-            OKCancel | QuestionIcon) != AnswerOK)
+            OKCancel | QuestionIcon | SecondButtonDefault) != AnswerOK)
         return;
     for (QPushButton* button : {btnOK, btnCancel}) button->setEnabled(false);
     if (!ReceiptsExistUntil(cutoff)) {

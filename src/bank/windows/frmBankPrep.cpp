@@ -187,9 +187,7 @@ void frmBankPrep::Delete() {
         return;
     }
     const int row = list->currentRow();
-    if (Message(QStringLiteral("Do you want to delete \"%1\"?").arg(list->item(row)->text()),
-                YesNo | QuestionIcon) != AnswerYes)
-        return;
+    if (!AskCarefully(QStringLiteral("Do you want to delete \"%1\"?").arg(list->item(row)->text()))) return;
     clsBankAcct& account = accounts[size_t(row)]->Stored;
     if (account.BookMark() && !account.Delete()) return;
     const QSignalBlocker quiet(list);

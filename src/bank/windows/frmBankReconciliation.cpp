@@ -289,9 +289,9 @@ void frmBankReconciliation::AddPosting() {
 
 void frmBankReconciliation::Finish() {
     if (!Statement->Proof().IsZero() &&
-        Message(QStringLiteral("You are out of balance by %1.\n\nDo you still want to clear these items?")
-                    .arg(Proof.Text()),
-                YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+        !AskCarefully(
+            QStringLiteral("You are out of balance by %1.\n\nDo you still want to clear these items?")
+                .arg(Proof.Text())))
         return;
     const WaitPointer wait;
     if (!Statement->Save()) {
@@ -309,7 +309,5 @@ void frmBankReconciliation::Finish() {
 }
 
 bool frmBankReconciliation::MayClose() {
-    return saved || !Statement->HasChanges() ||
-           Message(QStringLiteral("Do you want to cancel?"), YesNo | QuestionIcon | SecondButtonDefault) ==
-               AnswerYes;
+    return saved || !Statement->HasChanges() || AskCarefully(QStringLiteral("Do you want to cancel?"));
 }

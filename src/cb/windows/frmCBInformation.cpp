@@ -160,11 +160,12 @@ bool frmCBInformation::SaveEntry() {
 }
 
 bool frmCBInformation::DeleteEntry() {
-    if (AppMsgBox(DeleteQuestion, YesNo | QuestionIcon, CBTitle) != AnswerYes) return false;
+    if (!::AskCarefully(DeleteQuestion, CBTitle)) return false;
     if (Contract.LinkToAR() && Contract.PreviousPayment &&
-        AppMsgBox(QStringLiteral("This contract has been processed. To remove it\nYou may delete associated "
-                                 "Receivable Invoice(s).\nAre you sure you want to delete this contract?"),
-                  YesNo | QuestionIcon, CBTitle) != AnswerYes)
+        !::AskCarefully(
+            QStringLiteral("This contract has been processed. To remove it\nYou may delete associated "
+                           "Receivable Invoice(s).\nAre you sure you want to delete this contract?"),
+            CBTitle))
         return false;
     return Edit.Delete();
 }
@@ -279,10 +280,11 @@ bool frmCBInformation::MayTypeRetainage() {
                 "wish to proceed with this new Method?"),
             YesNo | QuestionIcon, CBTitle) != AnswerYes)
         return false;
-    Contract.WIPRetainage = 0;
-    Contract.SMatRetainage = 0;
+    Contract.WIPRetainage = wipRate = 0;
+    Contract.SMatRetainage = materialsRate = 0;
     for (Entry* rate : {&WIPRate, &MaterialsRate}) rate->Refresh();
-    ApplyRates();
+    Contract.InitTotals(); // the items keep their amounts until they are typed over
+    ShowSummary();
     return true;
 }
 

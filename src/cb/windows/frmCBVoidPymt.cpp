@@ -29,8 +29,7 @@ private:
             question += QStringLiteral("\n\nThe contract has been saved since then. Items added since stay "
                                        "on it, unless the application has one of their number; all other "
                                        "changes made since are lost.");
-        if (last.Application == 0 || AppMsgBox(question, YesNo | QuestionIcon, CBTitle) == AnswerYes)
-            VoidLastPaymentRequest(Key());
+        if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };
 
@@ -48,7 +47,7 @@ private:
         if (Contract.BalanceToFinish)
             return say("The Actual Contract is not completed. It can't be removed.");
         if (!Contract.Processed()) return say("Contract contains an unprocessed application.");
-        if (AppMsgBox(QStringLiteral("Delete this contract?"), YesNo | QuestionIcon, CBTitle) == AnswerYes)
+        if (::AskCarefully(QStringLiteral("Delete this contract?"), CBTitle))
             Contract.Delete(); // with its lines and the copy of what was processed last
     }
 };

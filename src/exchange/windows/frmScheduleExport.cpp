@@ -34,8 +34,8 @@ private:
             QDir::homePath() + u'/' + clsSkeinActivity::MakeExportFileName());
         if (file.isEmpty() ||
             (QFile::exists(file) &&
-             Message(QStringLiteral("%1 exists already.\nReplace it?").arg(QDir::toNativeSeparators(file)),
-                     YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes))
+             !AskCarefully(
+                 QStringLiteral("%1 exists already.\nReplace it?").arg(QDir::toNativeSeparators(file)))))
             return;
         if (QString problem; !WriteXml(file, document, problem)) {
             Message(QStringLiteral("Export failed.\n\n") + problem);

@@ -236,13 +236,11 @@ bool frmGLAccount::SaveEntry() {
 
 bool frmGLAccount::DeleteEntry() {
     if (HadActivityThisFiscalYear(Account) &&
-        Message(QStringLiteral("This account has had activity in the current fiscal year.\nDeleting it will "
-                               "change year to date report totals.\n\nDo you still want to delete it?"),
-                YesNo | QuestionIcon) != AnswerYes)
+        !AskCarefully(
+            QStringLiteral("This account has had activity in the current fiscal year.\nDeleting it will "
+                           "change year to date report totals.\n\nDo you still want to delete it?")))
         return false;
-    if (Message(DeleteQuestion, YesNo | QuestionIcon) != AnswerYes || !SupervisorOverride() ||
-        !DeleteGLAccount(Account))
-        return false;
+    if (!AskCarefully(DeleteQuestion) || !SupervisorOverride() || !DeleteGLAccount(Account)) return false;
     chartChanged = true;
     return true;
 }

@@ -133,7 +133,7 @@ void frmGLDivisionsAndDepartments::Delete() {
                          .arg(item->text(0));
     // The deletion itself refuses what accounts are assigned to.
     const bool isUsed = department ? child.HasAccounts() : parent.HasAccounts();
-    if (!isUsed && Message(question, YesNo | QuestionIcon) != AnswerYes) return;
+    if (!isUsed && !AskCarefully(question)) return;
     if (department ? DeleteGLDepartment(division, department) : DeleteGLDivision(division))
         Fill(department ? Place{division} : Place{});
 }

@@ -10,7 +10,7 @@ class frmGLDivisionEntry : public Window {
 public:
     frmGLDivisionEntry(const QString& caption, const QString& what, int number = 0, const QString& name = {});
 
-    Entry& Number = Body().Number("fldNumber", "Number (1-99)");
+    Entry& Number = Body().Number("fldNumber", "Number (1-98)");
     Entry& Name = Body().Text("fldName", "Name").Size(50);
     std::function<bool()> Store; // says itself why not
 };

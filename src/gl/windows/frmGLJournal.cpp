@@ -214,8 +214,8 @@ void frmGLJournal::Change() {
 bool frmGLJournal::MayClose() {
     if (!EntryWindow::MayClose()) return false;
     if (Journal.Proof().IsZero() ||
-        (Message(QStringLiteral("Debit and credit postings are not in balance.  Do you wish to exit?"),
-                 YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes &&
+        (AskCarefully(
+             QStringLiteral("Debit and credit postings are not in balance.  Do you wish to exit?")) &&
          SupervisorOverride()))
         return true;
     NextEntry(); // the one at hand has been given up

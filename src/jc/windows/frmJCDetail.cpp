@@ -68,8 +68,11 @@ EntryGrid::RowCheck frmJCDetail::CheckRow() {
 bool frmJCDetail::MayDelete(const QList<int>& rows) {
     for (int row : rows)
         if (!Edit.MayDelete(Details.IdOf(row))) return false;
-    return AppMsgBox(QStringLiteral("Delete this cost record and its payments?"), YesNo | QuestionIcon) ==
-           AnswerYes;
+    return AppMsgBox(
+               rows.size() == 1
+                   ? QStringLiteral("Delete this cost record and its payments?")
+                   : QStringLiteral("Delete these %1 cost records and their payments?").arg(rows.size()),
+               YesNo | QuestionIcon) == AnswerYes;
 }
 
 void frmJCDetail::ShowPayments() {

@@ -122,8 +122,7 @@ bool frmJCJob::DeleteEntry() {
     const QString question =
         QStringLiteral("Delete Job %1, \"%2\" and its categories?").arg(Job.Job().trimmed(), Job.Name()) +
         JobUse(Job.Job());
-    if (AppMsgBox(question, YesNo | QuestionIcon, QStringLiteral("Delete Job")) != AnswerYes ||
-        !SupervisorOverride() || !Edit.Delete())
+    if (!::AskCarefully(question, QStringLiteral("Delete Job")) || !SupervisorOverride() || !Edit.Delete())
         return false;
     Message(QStringLiteral("Job deleted"));
     return true;

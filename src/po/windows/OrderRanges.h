@@ -43,6 +43,12 @@ inline auto NewRateText(int decimals) {
     };
 }
 
+// For a question that a process asks before it changes that many.
+inline QString OrdersConcerned(int count) {
+    return count == 1 ? QStringLiteral("\n\nThis concerns 1 purchase order.")
+                      : QStringLiteral("\n\nThis concerns %1 purchase orders.").arg(count);
+}
+
 // For the status line, after a process: "3 purchase orders copied."
 inline QString OrdersDone(int count, const QString& what) {
     return (count == 1 ? QStringLiteral("1 purchase order %1.")

@@ -17,16 +17,18 @@ public:
 
 private:
     void Process() {
-        if (AppMsgBox(
+        const auto ask = [](int orders) {
+            return ::AskCarefully(
                 QStringLiteral("Issuing this command will clear all Open Quantities for POs\nwhich meet "
                                "all your selection criteria. The processed POs  \nwill be marked as "
-                               "completed. Do you wish to continue?"),
-                YesNo | QuestionIcon, POTitle) != AnswerYes)
-            return;
+                               "completed. Do you wish to continue?") +
+                    OrdersConcerned(orders),
+                POTitle);
+        };
         int done = 0;
         {
             const WaitPointer wait;
-            done = CancelOpenQuantities(Orders.Chosen());
+            done = CancelOpenQuantities(Orders.Chosen(), ask);
         }
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("completed")));

@@ -110,8 +110,7 @@ private:
         });
     }
     bool DeleteEntry() override {
-        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon | SecondButtonDefault, POTitle) == AnswerYes &&
-               DeleteDivision(Division.Text());
+        return ::AskCarefully(DeleteQuestion, POTitle) && DeleteDivision(Division.Text());
     }
     void ClearEntry() override {
         EntryWindow::ClearEntry();

@@ -55,8 +55,7 @@ private:
     }
     bool SaveEntry() override { return Edit.Save(POTitle); }
     bool DeleteEntry() override {
-        return AppMsgBox(DeleteQuestion, YesNo | QuestionIcon | SecondButtonDefault, POTitle) == AnswerYes &&
-               DeleteDivision(Division.Text());
+        return ::AskCarefully(DeleteQuestion, POTitle) && DeleteDivision(Division.Text());
     }
     void ClearEntry() override {
         EntryWindow::ClearEntry();

@@ -161,9 +161,8 @@ bool frmPOPendings::CheckVendor() {
     if (Vendor.IsBlank() || Vendor.Text() == Vendor.OldText()) return true;
     if (!clsAPVendor().Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
     if (!Vendor.OldText().isEmpty() &&
-        AppMsgBox(QStringLiteral("A new vendor code has been entered. The PO will not be repriced.\nYou may "
-                                 "manually update prices or use the repricing function.\nDo you wish to "
-                                 "proceed with the change?"),
+        AppMsgBox(QStringLiteral("A new vendor code has been entered. The prices stay as they are.\nType the "
+                                 "new vendor's under 'Line Details'.\nDo you wish to proceed with the change?"),
                   YesNo | QuestionIcon, POTitle) != AnswerYes)
         Vendor.SetText(Vendor.OldText());
     return true;
@@ -472,8 +471,17 @@ bool frmPOPendings::SaveEntry() {
 }
 
 bool frmPOPendings::DeleteEntry() {
-    if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) != AnswerYes)
+    const bool isIssued = Order.Status() >= POStatuses::RevisedPending;
+    if (isIssued) {
+        QString question =
+            QStringLiteral("Delete purchase order %1?\nIt has been issued.").arg(Order.Number().trimmed());
+        if (Order.Status() == POStatuses::RevisedPending)
+            question += QStringLiteral("  The whole order goes, not only its revision.");
+        if (!::AskCarefully(question, POTitle)) return false;
+    } else if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) !=
+               AnswerYes) {
         return false;
+    }
     DeletedText = Edit.Delete() ? QStringLiteral("Last purchase order deleted.")
                                 : QStringLiteral("Last purchase order was not deleted.");
     return true;

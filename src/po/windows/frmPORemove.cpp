@@ -33,18 +33,21 @@ private:
             Say(QStringLiteral("Invalid Issued Date Range."));
             return Beginning.Focus();
         }
-        if (Orders.Numbers.List().isEmpty() &&
-            AppMsgBox(
-                QStringLiteral("You have selected to remove All %1 POs with your removal criteria. \nYou "
-                               "cannot undo once the deletion is complete. Do you want to continue?")
-                    .arg(Type.Text()),
-                YesNo | QuestionIcon, POTitle) != AnswerYes)
-            return;
+        const auto ask = [this](int orders) {
+            return !Orders.Numbers.List().isEmpty() ||
+                   ::AskCarefully(
+                       QStringLiteral(
+                           "You have selected to remove All %1 POs with your removal criteria. \nYou "
+                           "cannot undo once the deletion is complete. Do you want to continue?")
+                               .arg(Type.Text()) +
+                           OrdersConcerned(orders),
+                       POTitle);
+        };
         int done = 0;
         {
             const WaitPointer wait;
             done = RemovePurchaseOrders(Orders.Chosen(), IsPending() ? Removal::Pending : Removal::Issued,
-                                        Beginning.Date(), Ending.Date());
+                                        Beginning.Date(), Ending.Date(), ask);
         }
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("removed")));

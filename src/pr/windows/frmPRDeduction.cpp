@@ -142,6 +142,13 @@ void frmPRDeduction::EnableForFunction() {
     Taxable.Enable(IsOpen() && rule.TaxBits < 0);
     W2Box.Enable(IsOpen() && rule.IsOnW2);
     IRSCode.Enable(IsOpen() && rule.IsOnW2);
+    TaxRule->setText(
+        rule.TaxBits >= 0 ? QString()
+        : qstrcmp(rule.Func, "MP") == 0
+            ? QStringLiteral("Taxable: taxed like wages.\nNonTaxable: paid without taxes.")
+            : QStringLiteral(
+                  "Taxable: taken after taxes.\nNonTaxable: taken before taxes, so less is taxed.\n"
+                  "FICA taxable only: before income tax, after FICA."));
     Credit.Refresh();
     Debit.Refresh();
 }
@@ -245,7 +252,7 @@ bool frmPRDeduction::DeleteEntry() {
             question +=
                 QStringLiteral("\n\nThe report \"Deduction History\" will no longer show what was paid or "
                                "withheld for it.");
-        if (Message(question.arg(FunctionName()), YesNo | (isAssigned ? int(QuestionIcon) : 0)) != AnswerYes)
+        if (!AskCarefully(question.arg(FunctionName()), isAssigned ? int(QuestionIcon) : 0))
             throw Abandoned{};
         if (!Item.Delete()) Abandon(QStringLiteral("The deduction was not deleted."), windowTitle());
     });

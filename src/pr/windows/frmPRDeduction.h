@@ -56,6 +56,7 @@ private:
     Entry& Credit = Setup.Account("cmbCredit", "Credit account", &Item.CreditAccount);
     Entry& Debit = Setup.Account("cmbDebit", "Debit account", &Item.DebitAccount);
     Entry& Taxable = Setup.Options("optTaxable", {"Taxable", "NonTaxable", "FICA taxable only"});
+    QLabel* TaxRule = Setup.Beside().Note({}, "txtTaxRule");
     Entry& W2Box = Setup.Number("fldW2Box", "Box to print in on W-2", &Item.W2Box);
     Entry& IRSCode = Setup.Text("fldIRSCode", "IRS code for W-2 box", &Item.IRSCode);
     Form& LimitsPage = Body().Page("Limits");

@@ -318,11 +318,11 @@ bool frmPREmployee::OpenEntry() {
 // Else cutoffs that are never reset would go on from what somebody else has paid.
 bool frmPREmployee::MayBegin() {
     return !Employee.LastCheck().Number ||
-           Message(QStringLiteral(
-                       "Number %1 stands on checks of an employee who has been deleted.\nIs this the same "
-                       "person, hired again?\n\nIf not, press No and enter another number.")
-                       .arg(Employee.Employee().trimmed()),
-                   YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
+           AskCarefully(
+               QStringLiteral(
+                   "Number %1 stands on checks of an employee who has been deleted.\nIs this the same "
+                   "person, hired again?\n\nIf not, press No and enter another number.")
+                   .arg(Employee.Employee().trimmed()));
 }
 
 void frmPREmployee::RefreshDeductions() {
@@ -395,11 +395,10 @@ bool frmPREmployee::SaveEntry() {
                 RefuseCheckToConfirm();
             const QStringList unpaid = Employee.UnpaidWork();
             if (!unpaid.isEmpty() &&
-                Message(
+                !AskCarefully(
                     QStringLiteral("%1 has not been paid yet:\n\n%2\n\nAn inactive employee is not paid, so "
                                    "that is deleted.  Do you want to delete it?")
-                        .arg(Employee.FullName(), unpaid.join(u'\n')),
-                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+                        .arg(Employee.FullName(), unpaid.join(u'\n'))))
                 throw Abandoned{};
             Employee.DeleteUnpaidCards(Employee.Employee());
         }
@@ -425,7 +424,7 @@ bool frmPREmployee::DeleteEntry() {
         if (const QStringList unpaid = Employee.UnpaidWork(); !unpaid.isEmpty())
             question +=
                 QStringLiteral("\n\nThis has not been paid yet and is deleted too:\n\n") + unpaid.join(u'\n');
-        if (Message(question, YesNo) != AnswerYes) throw Abandoned{};
+        if (!AskCarefully(question, 0)) throw Abandoned{};
         if (!Employee.Delete()) Abandon(QStringLiteral("The employee was not deleted."), windowTitle());
     });
 }

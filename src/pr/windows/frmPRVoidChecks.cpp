@@ -58,9 +58,14 @@ void frmPRVoidChecks::VoidChecks() {
         if (const QTreeWidgetItem* item = list->topLevelItem(row);
             item->isSelected() || (isNoneMarked && item == list->currentItem()))
             chosen << checks[row];
-    if (Message(chosen.size() == 1 ? QStringLiteral("Void this check?")
-                                   : QStringLiteral("Void these %1 checks?").arg(chosen.size()),
-                YesNo | QuestionIcon) != AnswerYes)
+    QStringList named;
+    for (const PayrollCheck& check : std::as_const(chosen))
+        named << QStringLiteral("Check %1, %2, %3")
+                     .arg(QString::number(check.Number), check.Name, check.NetPay.ToText());
+    if (!AskCarefully(FirstLines(chosen.size() == 1
+                                     ? QStringLiteral("Void this check?")
+                                     : QStringLiteral("Void these %1 checks?").arg(chosen.size()),
+                                 named)))
         return;
     const WaitPointer wait;
     QList<clsPRDistribution::VoidedCost> costs;

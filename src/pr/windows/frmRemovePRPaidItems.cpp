@@ -22,7 +22,7 @@ private:
         }
         if (Message(QStringLiteral("Confirm that you want to remove all checks paid on or before %1")
                         .arg(Until.Text()),
-                    OKCancel | InformationIcon) != AnswerOK)
+                    OKCancel | InformationIcon | SecondButtonDefault) != AnswerOK)
             return;
         int removed = 0;
         {

@@ -177,7 +177,8 @@ int Dialogs::Message(const QString& text, int flags, const QString& title) {
     if (kind == OKOnly || kind == OKCancel) add("OK", QMessageBox::AcceptRole, AnswerOK);
     if (kind == OKCancel || kind == RetryCancel || kind == YesNoCancel)
         add("Cancel", QMessageBox::RejectRole, AnswerCancel);
-    box.setDefaultButton(buttons[flags & SecondButtonDefault && buttons.size() > 1 ? 1 : 0].first);
+    const int second = kind == OKOnly ? 0 : kind == YesAllNo ? 2 : 1; // never "Yes to All"
+    box.setDefaultButton(buttons[flags & SecondButtonDefault ? second : 0].first);
     box.setEscapeButton(buttons.last().first);
     DrawIcon(box);
     FitTitle(box);

@@ -199,7 +199,7 @@ bool EntryWindow::SaveEntry() {
 }
 
 bool EntryWindow::DeleteEntry() {
-    return record && Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && record->Delete();
+    return record && AskCarefully(DeleteQuestion) && record->Delete();
 }
 
 void EntryWindow::ClearEntry() {

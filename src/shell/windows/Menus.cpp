@@ -266,8 +266,8 @@ Requirements RequirementsOf(const QString& item) {
         {"mnuRemoveAR", override, !backup, "M10S0F07", "You could not remove AR paid items."},
         {"mnuRemovePR", override, !backup, "M10S0F08", "You could not remove PR paid items."},
         {"mnuConvertSablecrest", override, !backup, "I47B8H10",
-         "All other users must exit this company before you can convert Trestlewood II data.",
-         "Convert Trestlewood II"},
+         "All other users must exit this company before you can convert Sablecrest data.",
+         "Convert Sablecrest"},
         {"mnuConvertDOS", override, !backup, "I47B8H10",
          "All other users must exit this company before you can convert Trestlewood II data.",
          "Convert Trestlewood II"}};

@@ -30,9 +30,8 @@ bool AskForBackup(const QString& process = {}) {
     HeldLock lock;
     QString reason;
     if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
-    AppMsgBox(
-        QStringLiteral("All users must exit %1 now for you to make a backup.\n%2").arg(ProgramTitle, reason),
-        InformationIcon);
+    AppMsgBox(QStringLiteral("Everybody must close their windows before a backup, you too.\n") + reason,
+              InformationIcon);
     return false;
 }
 
@@ -125,8 +124,7 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
         if (!QFileInfo(file).isFile()) {
             return Refuse(QStringLiteral("Please choose a backup."), File);
         }
-        return Message(QStringLiteral("Replace the books of %1 by the backup of %2?")
-                           .arg(Session().CompanyName, TimeOf(file)),
-                       YesNo | QuestionIcon | SecondButtonDefault) == AnswerYes;
+        return AskCarefully(QStringLiteral("Replace the books of %1 by the backup of %2?")
+                                .arg(Session().CompanyName, TimeOf(file)));
     });
 }

@@ -63,10 +63,9 @@ frmDeleteCompany::frmDeleteCompany()
         QStringLiteral("The company's books, its archives and its users are deleted.  Backups stay."));
     OKAndCancel([this] {
         const CompanyEntry company = OtherCompanies().value(Company.Index());
-        if (Message(QStringLiteral("Delete company %1, %2, with all its data?")
-                        .arg(company.Company)
-                        .arg(company.Name),
-                    YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+        if (!AskCarefully(QStringLiteral("Delete company %1, %2, with all its data?")
+                              .arg(company.Company)
+                              .arg(company.Name)) ||
             !SupervisorOverride(company.Company))
             return false;
         const QString failure = DeleteCompany(company.Company);

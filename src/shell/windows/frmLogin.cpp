@@ -24,10 +24,10 @@ QStringList Captions(const QList<CompanyEntry>& companies) {
 bool MayReplaceFiles() {
     const QStringList others = OthersAtWork();
     if (!others.isEmpty() &&
-        AppMsgBox(QStringLiteral("%1 must exit the company first.\n\nGo on because their computers stopped "
-                                 "without logging out?")
-                      .arg(others.join(QStringLiteral(", "))),
-                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes)
+        !AskCarefully(
+            QStringLiteral("%1 must exit the company first.\n\nGo on because their computers stopped "
+                           "without logging out?")
+                .arg(others.join(QStringLiteral(", ")))))
         return false;
     if (!SupervisorOverride()) return false;
     for (const QString& user : others) ForgetSession(user);
@@ -43,9 +43,8 @@ bool OfferRestore(QString reason) {
         AppMsgBox(reason, StopIcon);
         return false;
     }
-    if (AppMsgBox(QStringLiteral("%1\n\nRestore the most recent backup that can be reached, %2?")
-                      .arg(reason, backup->Text()),
-                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+    if (!AskCarefully(QStringLiteral("%1\n\nRestore the most recent backup that can be reached, %2?")
+                          .arg(reason, backup->Text())) ||
         !MayReplaceFiles())
         return false;
     const QString failure = RestoreBackup(backup->File);
@@ -66,11 +65,11 @@ bool Repaired() {
 }
 
 bool LetIn(const QString& user, const QString& reason) {
-    if (AppMsgBox(QStringLiteral(
-                      "%1\n\nIf that computer stopped without logging out, the system manager can let you "
-                      "in.  Do that now?")
-                      .arg(reason),
-                  YesNo | QuestionIcon | SecondButtonDefault) != AnswerYes ||
+    if (!AskCarefully(
+            QStringLiteral(
+                "%1\n\nIf that computer stopped without logging out, the system manager can let you "
+                "in.  Do that now?")
+                .arg(reason)) ||
         !SupervisorOverride())
         return false;
     ForgetSession(user);

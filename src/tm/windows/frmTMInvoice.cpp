@@ -130,10 +130,13 @@ bool frmTMInvoice::OpenEntry() {
 
 bool frmTMInvoice::MayChange() {
     if (Edit.State() == TMInvoiceEdit::Posted) {
-        Message(QStringLiteral(
-                    "This invoice has been processed as well as its corresponding AR invoice. You must void "
-                    "the AR invoice and mark the job cost details unbilled before changes can be made."),
-                ExclamationIcon);
+        Message(
+            QStringLiteral(
+                "This invoice has been processed as well as its corresponding AR invoice.\nTo change it, "
+                "delete invoice %1 in Accounts Receivable and process that.  Then open this one again and "
+                "press 'Reset Cost Flags'.")
+                .arg(Invoice.ReceivablesNumber()),
+            ExclamationIcon);
         return false;
     }
     return Edit.State() != TMInvoiceEdit::Waiting ||

@@ -83,9 +83,11 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
         Click(dialog, "btnOK");
         TypeIn(dialog, "dcDate", QStringLiteral("092110"));
         TypeIn(dialog, "fldDiscounts", QStringLiteral("10100"));
-        User.Expect("Discounts are usually posted to a credit account.  10100 () is a debit account.",
-                    AnswerYes);
-        Click(dialog, "btnOK");
+        for (const int answer : {AnswerCancel, AnswerYes}) {
+            User.Expect("Discounts are usually posted to a credit account.  10100 () is a debit account.",
+                        answer);
+            Click(dialog, "btnOK");
+        }
         TypeIn(dialog, "fldDiscounts", QStringLiteral("70100"));
         User.Expect("Process General Ledger postings?", AnswerYes);
         Click(dialog, "btnOK");

@@ -1,3 +1,4 @@
+#include "Hurried.h"
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/Payables.h"
@@ -63,7 +64,7 @@ TEST_F(APHousekeeping, PaidItemsStayForHalfAYear) {
     Click(window, "btnOK");
 }
 
-TEST_F(APHousekeeping, RetainageIsReleasedAfterAQuestion) {
+TEST_F(APHousekeeping, RetainageIsSettledAfterAQuestion) {
     Window& window = Open("mnuAPRetainage");
     Picture(window, QStringLiteral("frmAPProcessRetainage"));
     AddInvoice("ACE", "1");
@@ -77,6 +78,14 @@ TEST_F(APHousekeeping, RetainageIsReleasedAfterAQuestion) {
     line.Job = "7";
     line.RetainageAmount = 10_usd;
     line.Save();
+    Click(window, "rbnRelease1");
+    {
+        const Hurried enter;
+        Click(window, "btnOK");
+        ASSERT_EQ(enter.Asked.size(), 1);
+        EXPECT_TRUE(enter.Asked[0].endsWith(u"The vendors lose $10.00.")) << qPrintable(enter.Asked[0]);
+    }
+    Click(window, "rbnRelease0");
     const QString question = QStringLiteral(
         "You intend to release all outstanding retainage for all Vendors, and all jobs. Do you wish to");
     User.Expect(question, AnswerNo);

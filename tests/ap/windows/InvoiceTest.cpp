@@ -164,7 +164,6 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     User.Expect("The Job Cost Total ($0.00) does not equal the Net amount ($100.00).  Continue?", AnswerNo);
     PressAlt(Qt::Key_S);
     User.Expect("The Job Cost Total", AnswerYes);
-    User.Expect("This vendor's workers' compensation insurance certificate has expired", AnswerNo);
     PressAlt(Qt::Key_S);
     clsAPInvoice memo;
     ASSERT_TRUE(Stored(memo, "CM1"));
@@ -174,7 +173,10 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"CM1"});
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Text("fldAmount"), u"$100.00");
-    for (const char* question : {"Delete this invoice?", "Cancel the Delete of this invoice?"}) {
+    PressAlt(Qt::Key_S);
+    Keys({"CM1"});
+    for (const char* question :
+         {"Delete only the change?", "Delete this invoice?", "Cancel the Delete of this invoice?"}) {
         User.Expect(question, AnswerYes);
         PressAlt(Qt::Key_D);
         Keys({"CM1"});

@@ -229,3 +229,24 @@ TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {
     Click(*Window, "btnPayment");
     EXPECT_EQ(Text("txtUnpaid"), u"$1,050.00");
 }
+
+TEST_F(ARInvoiceTest, WhatDeleteTakesAwayIsNamed) {
+    clsARInvoice invoice;
+    Begin(invoice, "5", clsARInvoice::ProcessedCopy);
+    invoice.DueDate = QDate(2010, 4, 10);
+    ASSERT_TRUE(invoice.Save());
+    Keys({"12", "5"});
+    TypeIn(*Window, "fldAmount", "1200");
+    Click(*Window, "btnSave");
+    for (const auto& [button, question] :
+         {std::pair("&Delete", "Delete only the change?\nThe invoice stays as it was processed."),
+          std::pair("&Delete", "Delete this invoice?"),
+          std::pair("UN-&Delete", "Cancel the Delete of this invoice?")}) {
+        Keys({"12", "5"});
+        EXPECT_EQ(Text("btnDelete"), QLatin1String(button));
+        User.Expect(question, AnswerYes);
+        Click(*Window, "btnDelete");
+        EXPECT_TRUE(invoice.Read("=", "12", "5", clsARInvoice::ProcessedCopy));
+    }
+    EXPECT_EQ(invoice.RecordCount(), 1);
+}

@@ -84,7 +84,7 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
     Click(window, "btnPrint");
     Click(window, "chkUnpaid");
     TypeIn(window, "InvoiceFrom", "032010");
-    User.Expect("You chose a range of invoice dates that ends before it begins.");
+    User.Expect("You chose a range of deposit dates that ends before it begins.");
     Click(window, "btnPrint");
 }
 
@@ -99,7 +99,7 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     TypeIn(window, "cboMonth", "feb");
     TypeIn(window, "cboYear", "2100");
     Click(window, "optDetailed");
-    EXPECT_EQ(Shown(window, "lblNotice"), u"Will print all open invoices dated prior to February 28, 2100");
+    EXPECT_EQ(Shown(window, "lblNotice"), u"Will print all open invoices dated up to February 28, 2100");
     Picture(window, "arrecjournal");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[0].contains(u"1001") && !Tray.Printed[0].contains(u"1002"));

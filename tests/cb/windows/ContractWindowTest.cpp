@@ -108,6 +108,7 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     User.Expect("Do you wish to proceed with this new Method?", AnswerYes);
     type("Retainage", 0, "7");
     EXPECT_EQ(Shown(*window, "fldWIPRate"), "0.00%");
+    EXPECT_EQ(retained(), "$7.00 $50.00");
     type("Retainage", 1, "8");
     User.Expect("Item 1 is Over Budget. Do you wish to keep input?", AnswerNo);
     type("WIP this Period", 0, "1500");

@@ -50,7 +50,7 @@ TEST_F(JobReportsTest, ProfitAndLossFollowsCostsAndProcessedInvoices) {
     EXPECT_FALSE(Find(window, "chkChart").isEnabled());
     const QString standard = Preview(window);
     EXPECT_HAS(standard, "Total costs 1,800.00 530.00 1,880.00");
-    EXPECT_HAS(standard, "Profit or (loss) 1,200.00 2,470.00 1,120.00");
+    EXPECT_HAS(standard, "Contract less costs 1,200.00 2,470.00 1,120.00");
     Choose("mnuJCProfitLoss", {"Invoiced Profit and Loss Report", "Show chart"});
     const QString invoiced = Preview(window);
     EXPECT_HAS(invoiced,

@@ -1,3 +1,4 @@
+#include "Hurried.h"
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/clsAPVendor.h"
@@ -143,8 +144,14 @@ TEST_F(OrderUpkeepWindowsTest, OrdersAreClosedRemovedAndTheirLogRebuilt) {
     Issue("7");
     QWidget& cancel = Opened("mnuPOCancelQties");
     Picture(cancel, QStringLiteral("frmPOCancelOpenQ"));
-    User.Expect("Do you wish to continue?", AnswerNo);
-    Click(cancel, "btnProcess");
+    const auto hurry = [](QWidget& window, const char* button) {
+        const Hurried enter;
+        Click(window, button);
+        ASSERT_EQ(enter.Asked.size(), 1);
+        EXPECT_TRUE(enter.Asked[0].endsWith(u"\n\nThis concerns 1 purchase order."))
+            << qPrintable(enter.Asked[0]);
+    };
+    hurry(cancel, "btnProcess");
     EXPECT_EQ(Order("7"), u"2 ACE 275.00");
     User.Expect("Do you wish to continue?", AnswerYes);
     Click(cancel, "btnProcess");
@@ -159,6 +166,8 @@ TEST_F(OrderUpkeepWindowsTest, OrdersAreClosedRemovedAndTheirLogRebuilt) {
     Click(remove, "btnRemove");
     TypeIn(remove, "fldEnding", "12/31/2010");
     Press(Qt::Key_Tab);
+    hurry(remove, "btnRemove");
+    EXPECT_EQ(Order("7"), u"4 ACE 0.00");
     User.Expect("remove All Issued POs", AnswerYes);
     Click(remove, "btnRemove");
     EXPECT_EQ(Order("7") + u'|' + Order("8"), u"gone|0 ACE 275.00");

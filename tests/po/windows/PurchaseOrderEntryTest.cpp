@@ -370,9 +370,18 @@ TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
     TypeIn(*Window, "fldVendor", "BOB");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("fldOrderAddress1"), QString());
-    User.Expect("Delete this Pending PO?", AnswerYes);
+    User.Expect("Delete this Pending PO?", AnswerNo);
     Click(*Window, "btnDelete");
-    EXPECT_FALSE(clsPOPending().Read("=", "7"));
+    Click(*Window, "btnSave");
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "7"));
+    order.Status = POStatuses::RevisedPending;
+    ASSERT_TRUE(order.Save());
+    Keys({"7"});
+    User.Expect("Delete purchase order 7?\nIt has been issued.  The whole order goes, not only its revision.",
+                AnswerYes);
+    Click(*Window, "btnDelete");
+    EXPECT_FALSE(order.Read("=", "7"));
 }
 
 TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontractIsInPercent) {

@@ -1,3 +1,4 @@
+#include "Hurried.h"
 #include "Reports.h"
 #include "Windows.h"
 #include "gl/GLBooks.h"
@@ -78,6 +79,14 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     frmPRVoidChecks& voids = OpenWindow<frmPRVoidChecks>();
     Picture(voids, "voidchecks");
     Find<QTreeWidget>(voids, "lstChecks").selectAll();
+    {
+        const Hurried enter;
+        Click(voids, "btnVoid");
+        ASSERT_EQ(enter.Asked.size(), 1);
+        EXPECT_TRUE(enter.Asked[0].startsWith(u"Void these 3 checks?\n\nCheck 2001, "))
+            << qPrintable(enter.Asked[0]);
+        EXPECT_TRUE(enter.Asked[0].endsWith(u", $799.58")) << qPrintable(enter.Asked[0]);
+    }
     User.Expect("Void these 3 checks?", AnswerYes);
     Click(voids, "btnVoid");
     EXPECT_TRUE(OpenWindows().isEmpty());

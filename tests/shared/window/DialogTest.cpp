@@ -188,7 +188,8 @@ TEST(ScreenTest, MessagesReturnTheButtonPressed) {
          {Case{OKOnly, Qt::Key_Return, AnswerOK}, Case{OKCancel, Qt::Key_Escape, AnswerCancel},
           Case{YesNo | QuestionIcon, Qt::Key_Return, AnswerYes}, Case{YesNo, Qt::Key_Escape, AnswerNo},
           Case{YesNo | SecondButtonDefault, Qt::Key_Return, AnswerNo},
-          Case{YesNoCancel, Qt::Key_Escape, AnswerCancel}, Case{YesAllNo, Qt::Key_A, AnswerAll}}) {
+          Case{YesNoCancel, Qt::Key_Escape, AnswerCancel}, Case{YesAllNo, Qt::Key_A, AnswerAll},
+          Case{YesAllNo | SecondButtonDefault, Qt::Key_Return, AnswerNo}}) {
         QTimer::singleShot(50, [&] {
             QWidget* box = QApplication::activeModalWidget();
             ASSERT_TRUE(box && QTest::qWaitForWindowActive(box)); // Alt keys need it

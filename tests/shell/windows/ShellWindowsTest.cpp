@@ -176,7 +176,7 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     Choose("mnuGLProcess");
     ASSERT_EQ(OpenWindows().size(), 1);
     EXPECT_FALSE(LatestBackup().isEmpty());
-    User.Expect(QStringLiteral("All users must exit Trestlewood now for you to make a backup."));
+    User.Expect(QStringLiteral("Everybody must close their windows before a backup, you too."));
     EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
     OpenWindows().first()->Close();
     Settle();
