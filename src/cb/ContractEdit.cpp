@@ -1,6 +1,7 @@
 #include "cb/ContractEdit.h"
 
 #include "ar/ARLibrary.h"
+#include "cb/clsCBProcessed.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -41,6 +42,15 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
 void ContractEdit::ApplyRates() {
     Contract.ResetRetainages();
     Contract.InitTotals();
+}
+
+Money ContractEdit::BilledAgain() {
+    Money before;
+    if (Contract.PriorCompleted() || clsCBProcessed().Read("=", Contract.Customer(), Contract.Contract()))
+        return before;
+    clsCBDetail row(Session.Data());
+    for (const clsCBDetail& line : Each(row)) before += line.PreviousWIP();
+    return before;
 }
 
 bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {

@@ -22,6 +22,9 @@ public:
     void Close(); // forgets the changes
 
     void ApplyRates(); // the retainage of all lines follows them
+    // Work that is entered as billed before, while the header counts none as billed: the next application would
+    // bill it again.
+    Money BilledAgain();
     bool HasItem(const QString& itemNo, Bookmark otherThan);
 
     // The contract then carries a payment request to process. Its accounts become those that the next new
