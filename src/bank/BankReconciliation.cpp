@@ -65,7 +65,7 @@ private:
     std::optional<BankItem> PayablesCheck(int number) {
         if (!check.Read("=", number)) return {};
         BankItem item = Made(number, check.CheckDate(), check.Amount(), check.Cleared(), "AP");
-        item.CashAccount = check.CashAccount;
+        item.CashAccount = check.CashAccount();
         if (!check.Vendor().isEmpty())
             item.Name = NameOf(vendors, check.Vendor(), [this] {
                 return vendor.Read("=", check.Vendor()) ? vendor.Name() : QString();
@@ -83,7 +83,7 @@ private:
             if (isPaid && !each.Posted() && run.StartingCheck()) continue;
             item = Made(number, each.CheckDate(), each.NetPay(), each.Cleared(), "PR");
             item->InLedger = each.Posted();
-            item->CashAccount = run.PayrollCashAccount;
+            item->CashAccount = run.PayrollCashAccount();
             if (isPaid)
                 item->Name = NameOf(employees, each.Employee(), [&] {
                     return employee.Read("=", each.Employee()) ? employee.FullName() : QString();

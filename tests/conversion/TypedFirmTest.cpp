@@ -97,7 +97,7 @@ protected:
             entry.OpenPayment();
             entry.Receipt.Amount = paid;
             entry.Receipt.Check = "1";
-            entry.Receipt.DepositDate = QDate(2010, 7, 1);
+            entry.Receipt.CheckDate = entry.Receipt.DepositDate = QDate(2010, 7, 1);
             ASSERT_TRUE(entry.TakePayment(wrong));
         }
         ASSERT_TRUE(entry.Save(wrong)) << (wrong ? wrong->Name() : "");
