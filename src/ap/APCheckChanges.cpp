@@ -186,8 +186,22 @@ void APCheckChanges::Correct(const Correction& correction) {
     check.Save(check.BookMark());
 }
 
+int APCheckChanges::CashOfVoids() const {
+    int common = 0;
+    clsAPCheck check;
+    for (const Check& listed : Voids) {
+        const int account = check.Read("=", listed.Number) && check.CashAccount()
+                                ? check.CashAccount()
+                                : ControlInfo().APCashAccount();
+        if (common && account != common) return 0;
+        common = account;
+    }
+    return common;
+}
+
 void APCheckChanges::VoidAll() {
-    Money cash, discounts;
+    std::map<int, Money> cash; // by account
+    Money discounts;
     for (const Check& listed : std::as_const(Voids)) {
         clsAPCheck check;
         Find(check, listed);
@@ -195,19 +209,26 @@ void APCheckChanges::VoidAll() {
             IsOutdated = true;
             throw Abandoned{};
         }
-        Void(check, PostingDate, cash, discounts);
+        const int account = CashAccount ? CashAccount : check.CashAccount();
+        Void(check, PostingDate, cash[account], discounts);
     }
+    const int typed = std::exchange(CashAccount, 0); // for these checks only
     ControlInfo().Update([&](clsControlInfo& fresh) {
         fresh.SysDate = PostingDate;
         // One number for the run and one for each check
         for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.BeginBatch("AP", PostingDate);
         Settle(fresh);
     });
+    if (typed) CashAccount = typed;
     RequireForChecks();
     GLBatch ledger("AP", PostingDate, ControlInfo().BatchReference("AP"));
     const QString description = QStringLiteral("AP Void Checks");
-    ledger.Post(CashAccount, 'D', cash, description);
+    Money all = discounts;
+    for (const auto& [account, amount] : cash) {
+        ledger.Gather(account ? account : CashAccount, 'D', amount, description);
+        all += amount;
+    }
     ledger.Post(DiscountsAccount, 'D', discounts, description);
-    ledger.Post(PayablesAccount, 'C', cash + discounts, description);
+    ledger.Post(PayablesAccount, 'C', all, description);
     Postings = ledger.Count();
 }

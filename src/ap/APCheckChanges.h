@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ap/APLibrary.h"
+#include <map>
 
 class clsAPCheck;
 
@@ -22,7 +23,9 @@ struct APCheckChanges : APAccounts {
         bool Printed;
     };
     QList<Correction> Corrections;
+    // Each gives its money back to the cash account that it was posted to, unless one is given here.
     QList<Check> Voids;
+    int CashOfVoids() const; // the account they all have; 0: several
     // Of the voids' postings; it becomes the processing date.
     QDate PostingDate;
 

@@ -64,6 +64,7 @@ void CheckWriter::Begin(const QString& payee) {
     check.Check = nextCheck;
     check.Vendor = payee;
     check.CheckDate = run.Date;
+    check.CashAccount = run.CashAccount;
     total = {};
 }
 

@@ -168,9 +168,11 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
         });
         Batch = ControlInfo().APBatchNumber();
         APPosting posting;
+        posting.CashForReturns = chosen.CashAccount;
         post(posting);
         posting.Finish();
         Cash = posting.NetCash;
+        OtherCash = posting.OtherCash;
         Payables = posting.NetPayables;
         Discounts = posting.NetDiscount;
         WorkersComp = posting.NetWC;
@@ -201,7 +203,7 @@ void APInvoiceRun::PrintSummary(const QString& title) const {
         report.Formulas(column + QStringLiteral("WC"), sum.WorkersComp);
         report.Formulas(column + QStringLiteral("GLI"), sum.Liability);
     }
-    const std::tuple<const char*, int, Money> accounts[] = {{"Cash", CashAccount, Cash},
+    const std::tuple<const char*, int, Money> accounts[] = {{"Cash", CashAccount, Cash - OtherCash},
                                                             {"AP", PayablesAccount, Payables},
                                                             {"Disc", DiscountsAccount, Discounts},
                                                             {"WC", WorkersCompAccount, WorkersComp},
@@ -210,6 +212,7 @@ void APInvoiceRun::PrintSummary(const QString& title) const {
         report.Formulas(QLatin1String(name) + QStringLiteral("Acct"), QString::number(account));
         report.Formulas(QLatin1String(name) + QStringLiteral("Amt"), amount);
     }
+    report.Formulas("OtherCashAmt", OtherCash);
     report.Formulas("OtherAmt", Other);
     report.Formulas("JCAmt", JobCosts);
     report.Destination = clsReport::Printer;

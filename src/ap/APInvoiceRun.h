@@ -36,6 +36,7 @@ struct APInvoiceRun : APAccounts {
     Sum Added, Deleted, Modified, CreditMemos;
     // Cash as a debit, the next four as credits, the lines' postings as their accounts show them
     Money Cash, Payables, Discounts, WorkersComp, Liability, Other;
+    Money OtherCash; // of the cash, what checks of other accounts have changed
     Money JobCosts;
     int Batch = 0;     // the batch number
     QDate LatestCheck; // of those that came with the invoices

@@ -73,8 +73,10 @@ void ClaimCheck(const clsAPPayment& payment) {
     clsAPCheck check;
     // Its payments were taken off it, but the bank has paid it all the same.
     const bool isCleared = check.Read("=", payment.Check()) && check.Cleared();
+    const int paidFrom = isCleared ? check.CashAccount() : 0;
     check.AddNew();
     check.Cleared = isCleared;
+    check.CashAccount = paidFrom;
     check.Check = payment.Check();
     check.Vendor = payment.Vendor();
     check.CheckDate = payment.CheckDate();

@@ -152,8 +152,15 @@ void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {
     for (const clsAPPayment& payment : invoice.Payments()) {
         clsAPCheck check;
         if (direction == Posting) ClaimCheck(payment);
-        if (!check.Read("=", payment.Check())) continue;
+        const bool isOnFile = check.Read("=", payment.Check());
         const Money amount = direction == Posting ? payment.Amount() : -payment.Amount();
+        const auto [cash, isFirst] = checks.try_emplace({payment.Check(), payment.Vendor()});
+        if (isFirst && isOnFile)
+            cash->second.Account =
+                check.CashAccount() || check.Amount() ? check.CashAccount() : ControlInfo().APCashAccount();
+        cash->second.Paid += amount;
+        if (!isOnFile) continue;
+        check.CashAccount = cash->second.Account;
         check.Amount.Add(amount);
         check.Save();
         UpdateVendorPurchases(Vendor, check, amount);
@@ -184,6 +191,18 @@ void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
     invoice.Save(invoice.BookMark());
 }
 
+std::map<int, Money> APPosting::CashByAccount() {
+    const int usual = ControlInfo().APCashAccount();
+    std::map<int, Money> accounts;
+    clsAPCheck check;
+    for (const auto& [key, cash] : checks) {
+        const bool isReturned = !check.Read("=", key.first) || check.Vendor() != key.second;
+        const int account = isReturned && CashForReturns ? CashForReturns : cash.Account;
+        accounts[TakesPostings(account) ? account : usual] -= cash.Paid;
+    }
+    return accounts;
+}
+
 void APPosting::Finish() {
     const clsControlInfo& information = ControlInfo();
     struct Total {
@@ -191,10 +210,16 @@ void APPosting::Finish() {
         char Side;
         Money Amount;
     };
-    for (const Total& total :
-         {Total{information.APCashAccount(), 'D', NetCash}, Total{information.APAccount(), 'C', NetPayables},
-          Total{information.APDiscountsEarnedAccount(), 'C', NetDiscount},
-          Total{information.APWCAccount(), 'C', NetWC}, Total{information.APGLIAccount(), 'C', NetGLI}}) {
+    std::vector<Total> totals;
+    for (const auto& [account, amount] : CashByAccount()) {
+        totals.push_back({account, 'D', amount});
+        if (account != information.APCashAccount()) OtherCash += amount;
+    }
+    totals.insert(totals.end(), {{information.APAccount(), 'C', NetPayables},
+                                 {information.APDiscountsEarnedAccount(), 'C', NetDiscount},
+                                 {information.APWCAccount(), 'C', NetWC},
+                                 {information.APGLIAccount(), 'C', NetGLI}});
+    for (const Total& total : totals) {
         if (total.Amount && !total.Account) {
             Abandon(
                 QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "

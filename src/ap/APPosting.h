@@ -3,6 +3,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
+#include <map>
 
 // Applies invoices to the books as one batch: postings, job costs, checks and vendors. Made inside
 // RunInTransaction, with the batch number and processing date that the control information holds.
@@ -28,8 +29,12 @@ public:
 
     void Finish(); // the postings to cash, payables, discounts and withholdings, once for the batch
 
+    // Where checks that pay nothing any more give their money back; 0: to the account that each was posted to.
+    int CashForReturns = 0;
+
     // What the batch changes: cash as a debit, the next four as credits
     Money NetCash, NetPayables, NetDiscount, NetWC, NetGLI;
+    Money OtherCash;      // of the cash, what belongs to other accounts than the company's
     Money NetOther;       // the lines' postings, as debits
     Money JCPostingTotal; // by how much the jobs' costs have changed
     QDate LatestCheck;    // for OfferVendorYearEnd, after the commit
@@ -44,6 +49,12 @@ private:
     void PostChecks(clsAPInvoice& invoice, Direction direction);
     static void UpdateOrders(clsAPInvoice* processed, clsAPInvoice* pending); // on which they draw
     void BecomeProcessed(clsAPInvoice& invoice);
+    std::map<int, Money> CashByAccount(); // as debits
 
     clsAPVendor Vendor;
+    struct CheckCash {
+        int Account = 0; // that the check keeps
+        Money Paid;      // by this batch
+    };
+    std::map<std::pair<int, QString>, CheckCash> checks; // by number and vendor
 };

@@ -457,6 +457,7 @@ bool APQuickCheck::Process() {
         check.CheckDate = date;
         check.Amount = Total();
         check.Note = Note;
+        check.CashAccount = information.APCashAccount;
         check.Save();
         Money discounts;
         for (const APQuickInvoice& invoice : std::as_const(Invoices)) {

@@ -18,6 +18,7 @@ public:
     Field<bool> Printed{this, "Printed"};
     Field<bool> Cleared{this, "Cleared"}; // the bank, as its reconciliation found
     Field<QString> Note{this, "Note", 50};
+    Field<int> CashAccount{this, "Cash account"}; // that it was posted to; 0: not known
 
     // Both go on through "PrimaryKey" afterwards; without values they start from the record's own.
     template <class... Keys> bool ReadByVendor(const char* operation, const Keys&... vendorAndCheck) {

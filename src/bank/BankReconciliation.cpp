@@ -8,6 +8,7 @@
 #include "gl/GLBatch.h"
 #include "gl/clsGLAccount.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -64,20 +65,25 @@ private:
     std::optional<BankItem> PayablesCheck(int number) {
         if (!check.Read("=", number)) return {};
         BankItem item = Made(number, check.CheckDate(), check.Amount(), check.Cleared(), "AP");
+        item.CashAccount = check.CashAccount();
         if (!check.Vendor().isEmpty())
             item.Name = NameOf(vendors, check.Vendor(), [this] {
                 return vendor.Read("=", check.Vendor()) ? vendor.Name() : QString();
             });
         return item;
     }
-    // A voided check's number may have been used again.
+    // A voided check's number may have been used again. One that was recorded in payroll only has never
+    // passed through the bank.
     std::optional<BankItem> PayrollCheck(int number) {
         std::optional<BankItem> item;
         for (const clsPRTimeCardHeader& each : Each(card, "ByCheck", number)) {
             const bool isPaid = !each.TotalPay().IsZero();
             if (item && !isPaid) continue;
+            if (run.Process() != each.Process() && !run.Read("=", each.Process())) run.AddNew();
+            if (isPaid && !each.Posted() && run.StartingCheck()) continue;
             item = Made(number, each.CheckDate(), each.NetPay(), each.Cleared(), "PR");
             item->InLedger = each.Posted();
+            item->CashAccount = run.PayrollCashAccount();
             if (isPaid)
                 item->Name = NameOf(employees, each.Employee(), [&] {
                     return employee.Read("=", each.Employee()) ? employee.FullName() : QString();
@@ -109,6 +115,7 @@ private:
     const int cashAccount;
     clsAPCheck check;
     clsPRTimeCardHeader card;
+    clsPRHistory run;
     clsARReceipt receipt;
     clsAPVendor vendor;
     clsPREmployee employee;
@@ -191,10 +198,30 @@ BankReconciliation::Identity BankReconciliation::IdentityOf(int list, const Bank
     return {list, list == Checks ? item.Source : QString(), item.Month, item.Key};
 }
 
+bool BankReconciliation::IsDrawnHere(int cashAccount, Field<bool> clsBankAcct::*mark) const {
+    int here = 0, best = 0;
+    clsBankAcct row;
+    for (const clsBankAcct& account : Each(row)) {
+        const bool shares = cashAccount && account.CashAccount() == cashAccount;
+        const int claim = 2 * shares + (account.*mark)();
+        best = std::max(best, claim);
+        if (account.BookMark() == Account.BookMark()) here = claim;
+    }
+    return here == best;
+}
+
 bool BankReconciliation::Gather(bool withCleared) {
     ControlInfo().Read();
     Items found[ListCount];
     BankSources sources(Account.CashAccount());
+    std::map<std::pair<QString, int>, bool> drawnHere;
+    const auto isDrawnHere = [&](const BankItem& item) {
+        const auto [known, isNew] = drawnHere.try_emplace({item.Source, item.CashAccount});
+        if (isNew)
+            known->second =
+                IsDrawnHere(item.CashAccount, item.Source == u"PR" ? &clsBankAcct::PR : &clsBankAcct::AP);
+        return known->second;
+    };
     const auto read = [&](int list, const char* source, const QList<int>& numbers, const QString& task) {
         Progress progress(task, int(numbers.size()));
         const ReadLock together(CompanyDatabase());
@@ -202,17 +229,16 @@ bool BankReconciliation::Gather(bool withCleared) {
         for (int number : numbers) {
             if (std::exchange(last, number) != number)
                 if (std::optional<BankItem> item = sources.Read(list, QString::fromLatin1(source), number);
-                    item && (withCleared || list != Deposits || item->Stored == BankMark::None))
+                    item &&
+                    (list == Deposits ? withCleared || item->Stored == BankMark::None : isDrawnHere(*item)))
                     found[list].push_back(std::move(*item));
             progress.Advance();
         }
     };
-    if (Account.AP())
-        read(Checks, "AP", withCleared ? clsAPCheck().List({}, true) : clsAPCheck().Uncleared(),
-             QStringLiteral("Checks"));
-    if (Account.PR())
-        read(Checks, "PR", withCleared ? clsPRTimeCardHeader().List() : clsPRTimeCardHeader().Uncleared(),
-             QStringLiteral("Checks"));
+    read(Checks, "AP", withCleared ? clsAPCheck().List({}, true) : clsAPCheck().Uncleared(),
+         QStringLiteral("Checks"));
+    read(Checks, "PR", withCleared ? clsPRTimeCardHeader().List() : clsPRTimeCardHeader().Uncleared(),
+         QStringLiteral("Checks"));
     std::stable_sort(found[Checks].begin(), found[Checks].end(),
                      [](const BankItem& a, const BankItem& b) { return a.Key < b.Key; });
     if (Account.AP())

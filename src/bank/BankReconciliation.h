@@ -30,6 +30,7 @@ struct BankItem {
     int OtherAccount = 0;  // of an entry
     bool IsCharge = false; // of the statement
     bool InLedger = true;  // its module has posted it
+    int CashAccount = 0;   // that a check is drawn on; 0: not known
 
     bool IsChanged() const { return Mark != Stored; }
     bool IsClearedNow() const { return Mark == BankMark::Cleared && IsChanged(); }
@@ -90,6 +91,9 @@ private:
     using Identity = std::tuple<int, QString, QDate, int>;
     static Identity IdentityOf(int list, const BankItem& item);
     QDate UsualMonth() const; // from which on journal postings are listed
+    // Whether a check is drawn on this bank account. The marks decide between those that share the cash account,
+    // and among all when none has it.
+    bool IsDrawnHere(int cashAccount, Field<bool> clsBankAcct::*mark) const;
     bool GatherJournal(Items& found, bool withCleared);
     bool ReadMonths(Items& found, const QDate& first, const QDate& end, bool withCleared) const;
     void ReadPostings(Items& found, const QDate& month, bool withCleared) const;

@@ -15,8 +15,10 @@ public:
     Field<int> CashAccount{this, "Cash account"};
     Field<int> ServiceChargeAccount{this, "Service charge account"};
     Field<int> InterestAccount{this, "Interest account"};
-    Field<bool> AP{this, "AP"}; // its checks include those of payables
-    Field<bool> PR{this, "PR"}; // and of payroll
+    // Its checks include those of payables and of payroll. That counts only where the cash account that a check
+    // was posted to doesn't tell the bank account.
+    Field<bool> AP{this, "AP"};
+    Field<bool> PR{this, "PR"};
     Field<QDate> StatementStartDate{this, "Statement start date"};
     Field<QDate> StatementEndDate{this, "Statement end date"}; // blank between reconciliations
     Field<Money> OpeningBalance{this, "Opening balance"};

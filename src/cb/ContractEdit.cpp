@@ -1,6 +1,7 @@
 #include "cb/ContractEdit.h"
 
 #include "ar/ARLibrary.h"
+#include "cb/clsCBProcessed.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -49,6 +50,15 @@ Money ContractEdit::BilledOf(Bookmark row) {
     if (!line.GoTo(row)) return {};
     if (line.PrevApplications()) return line.PrevApplications();
     return line.PreviousWIP() - line.PreviousWIP().Times(Contract.WIPRetainage() / 100); // from before
+}
+
+Money ContractEdit::BilledAgain() {
+    Money before;
+    if (Contract.PriorCompleted() || clsCBProcessed().Read("=", Contract.Customer(), Contract.Contract()))
+        return before;
+    clsCBDetail row(Session.Data());
+    for (const clsCBDetail& line : Each(row)) before += line.PreviousWIP();
+    return before;
 }
 
 bool ContractEdit::HasItem(const QString& itemNo, Bookmark otherThan) {

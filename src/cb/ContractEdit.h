@@ -25,6 +25,9 @@ public:
     void ApplyRates(); // the retainage of all lines follows them
     // What the next request would take back if the line were deleted
     Money BilledOf(Bookmark line);
+    // Work that is entered as billed before, while the header counts none as billed: the next application would
+    // bill it again.
+    Money BilledAgain();
     bool HasItem(const QString& itemNo, Bookmark otherThan);
 
     // The contract then carries a payment request to process. Accounts that were changed become those

@@ -124,7 +124,9 @@ bool clsPRHistory::ReadUnprocessed() {
 
 void clsPRHistory::SaveInControlInformation() {
     ControlInfo().Update([this](clsControlInfo& company) {
+        const QDate processing = company.SysDate();
         EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+        if (PostDate() < company.EarliestGLPostingDate()) company.SysDate = processing;
     });
 }
 

@@ -189,3 +189,33 @@ TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
     EXPECT_FALSE(changes.Process());
     EXPECT_EQ(Listed(1002).Vendor, u"BOB");
 }
+
+TEST_F(CheckChanges, AVoidGivesTheMoneyBackToTheAccountItCameFrom) {
+    AddAccount(10200, "D", 0_usd);
+    const auto write = [](const char* invoice, Money amount, int account) {
+        Bill("ACE", invoice, {{amount}});
+        APCheckRun run = RunOf({{"ACE", invoice, APCheckRun::Pay}});
+        run.CashAccount = account;
+        ASSERT_TRUE(run.Process());
+    };
+    write("1", 100_usd, 10100);
+    write("2", 20_usd, 10100);
+    clsAPCheck old; // of a file that didn't keep it
+    ASSERT_TRUE(old.Read("=", 1002));
+    old.CashAccount = 0;
+    ASSERT_TRUE(old.Save());
+    write("3", 3_usd, 10200);
+    write("4", 4_usd, 10200);
+    APCheckChanges changes = VoidOf({1001, 1002, 1003});
+    changes.CashAccount = 0;
+    EXPECT_EQ(changes.CashOfVoids(), 0);
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(Posted(10100), -20_usd);
+    EXPECT_EQ(Posted(10200), 16_usd); // 20.00 less the check for 4.00
+
+    changes = VoidOf({1004}); // to the account that is typed, which holds for that void
+    EXPECT_EQ(changes.CashOfVoids(), 10200);
+    ASSERT_TRUE(changes.Process());
+    EXPECT_EQ(Posted(10100), -16_usd);
+    EXPECT_EQ(ControlInfo().APCashAccount(), 10200);
+}

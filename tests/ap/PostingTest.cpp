@@ -179,6 +179,44 @@ TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
     EXPECT_TRUE(check.Read("=", 1050) && check.Cleared());
 }
 
+TEST_F(InvoicePosting, WhatAPaidInvoiceGivesBackReturnsToTheChecksAccount) {
+    for (const int number : {10200, 10300}) {
+        clsGLAccount account;
+        account.AddNew();
+        account.Account = number;
+        account.AccountType = "P";
+        account.NormalBalance = "D";
+        ASSERT_TRUE(account.Save());
+    }
+    clsAPInvoice invoice;
+    for (const int typed : {0, 10300}) {
+        ControlInfo().APCashAccount = 10100;
+        Enter(invoice, 1050);
+        ASSERT_TRUE(Post());
+        ControlInfo().APCashAccount = 10200;
+        const QString posted = Balances();
+        clsAPInvoice pending; // the bank account of a check stays when its invoice changes
+        for (clsAPInvoice* copy : {&invoice, &pending})
+            ASSERT_TRUE(copy->Read("=", "ACE", "123", clsAPInvoice::Processed));
+        pending.MakePending("1");
+        pending.Description = "Lumber";
+        pending.SaveWhole();
+        Run([&](APPosting& batch) {
+            batch.CashForReturns = typed;
+            return batch.Modify(invoice, pending);
+        });
+        EXPECT_EQ(Balances(), posted);
+        clsAPCheck check;
+        EXPECT_TRUE(check.Read("=", 1050) && check.CashAccount() == 10100);
+        ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Processed));
+        Run([&](APPosting& batch) {
+            batch.CashForReturns = typed;
+            return batch.Reverse(invoice);
+        });
+        EXPECT_EQ(Balances(), typed ? u"10100 -864.00 10300 864.00 " : u"");
+    }
+}
+
 TEST_F(InvoicePosting, AChangeReplacesJobCostsAndKeepsThemBilled) {
     clsAPInvoice invoice;
     Enter(invoice);

@@ -7,6 +7,7 @@
 #include "ar/Receivables.h"
 #include "gl/GLArchive.h"
 #include "gl/GLProcess.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include <QThread>
 #include <csignal>
@@ -148,12 +149,88 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_TRUE(statement.List(Journal)[0].IsOlder && !statement.List(Journal)[1].IsOlder);
     EXPECT_EQ(statement.Totals().Debits, 3.20_usd);
 
+    clsBankAcct other; // whose check 101 then is
+    other.AddNew();
+    other.Name = "Payables";
+    other.AP = true;
+    ASSERT_TRUE(other.Save());
     Bank.AP = false;
     ASSERT_TRUE(Bank.Save());
     BankReconciliation payroll(Bank);
     ASSERT_TRUE(payroll.Gather(false));
     EXPECT_EQ(Shown(payroll, Checks), u"PR101  ");
     EXPECT_TRUE(payroll.List(Deposits).empty());
+}
+
+TEST_F(BankReconciliationTest, ChecksAreListedWithTheBankThatTheyAreDrawnOn) {
+    int process = 5;
+    const auto pay = [&](int number, int account, bool isConfirmed, bool isPosted) {
+        clsPRHistory run;
+        run.AddNew();
+        run.Process = ++process;
+        run.StartingCheck = isConfirmed ? number : 0;
+        run.PayrollCashAccount = account;
+        ASSERT_TRUE(run.Save());
+        clsPRTimeCardHeader card;
+        card.Employee = "7";
+        card.Process = process;
+        card.Check = number;
+        card.Posted = isPosted;
+        card.RegularPay[ThisCard] = 90_usd;
+        ASSERT_TRUE(card.Save());
+    };
+    for (const auto& [number, account] : {std::pair{101, int(Cash)}, {102, 10200}, {103, 0}, {104, 10300}}) {
+        Check(number, 400_usd);
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", number));
+        check.CashAccount = account;
+        ASSERT_TRUE(check.Save());
+    }
+    pay(201, Cash, true, true);
+    pay(202, 10200, true, true);
+    pay(203, Cash, true, false); // recorded in payroll only
+    pay(204, Cash, false, false);
+
+    // Cash account and marks of three bank accounts, and what each lists
+    struct Case {
+        struct {
+            int Cash;
+            bool AP, PR;
+            const char* Checks;
+        } Banks[3];
+    };
+    const Case cases[] = {
+        {{{Cash, true, true, "101 103 104 201 204"},
+          {10200, true, true, "102 103 104 202"},
+          {1, false, false, ""}}},
+        {{{Cash, true, false, "101 103 104"},
+          {Cash, false, true, "201 204"},
+          {10200, false, false, "102 202"}}},
+        {{{Cash, false, false, "101 103 104 201 204"},
+          {10200, false, false, "102 103 104 202"},
+          {1, false, false, "103 104"}}},
+    };
+    Bank.Delete();
+    for (const Case& each : cases) {
+        clsBankAcct accounts[3];
+        for (int i = 0; i < 3; ++i) {
+            accounts[i].AddNew();
+            accounts[i].Name = QString::number(i);
+            accounts[i].CashAccount = each.Banks[i].Cash;
+            accounts[i].AP = each.Banks[i].AP;
+            accounts[i].PR = each.Banks[i].PR;
+            accounts[i].StatementEndDate = QDate(2010, 2, 28);
+            ASSERT_TRUE(accounts[i].Save());
+        }
+        for (int i = 0; i < 3; ++i) {
+            BankReconciliation statement(accounts[i]);
+            ASSERT_TRUE(statement.Gather(false));
+            QStringList listed;
+            for (const BankItem& item : statement.List(Checks)) listed << QString::number(item.Key);
+            EXPECT_EQ(listed.join(u' '), QLatin1String(each.Banks[i].Checks)) << &each - cases << i;
+        }
+        for (clsBankAcct& account : accounts) account.Delete();
+    }
 }
 
 TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledForward) {

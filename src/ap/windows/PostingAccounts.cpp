@@ -31,6 +31,12 @@ PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
     Liability->SetText(QString::number(former.LiabilityAccount));
 }
 
+void PostingAccounts::ShowCashOfChecks(int account) {
+    former.CashAccount = account;
+    mayLackCash = account == 0;
+    Cash.SetText(account ? QString::number(account) : QString());
+}
+
 bool PostingAccounts::Accepts() {
     struct Usual {
         Entry* Account;
@@ -43,7 +49,7 @@ bool PostingAccounts::Accepts() {
           Usual{&Payables, "Accounts payable", "Accounts Payable is", "credit"},
           Usual{&Discounts, "Discounts earned", "Discounts are", "credit"},
           Usual{WorkersComp, "Worker's compensation"}, Usual{Liability, "General liability insurance"}}) {
-        if (!usual.Account) continue;
+        if (!usual.Account || (mayLackCash && usual.Account == &Cash && Cash.IsBlank())) continue;
         const int number = int(usual.Account->Number());
         if (const QString problem = PostingProblem(number, usual.Field); !problem.isEmpty())
             return window.Refuse(problem, *usual.Account);

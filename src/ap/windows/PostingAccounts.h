@@ -17,11 +17,15 @@ public:
     // False when one takes no postings, or when it has the unusual side and the user doesn't want that: he
     // then stands on it, unless he cancelled.
     bool Accepts();
+    // Of checks that were posted: shows their account in place of the company's. Without one they have several,
+    // and the field may stay blank.
+    void ShowCashOfChecks(int account);
     APAccounts Chosen() const; // those that were typed here; 0 for the others
 
 private:
     Window& window;
-    const APAccounts former;
+    APAccounts former;
+    bool mayLackCash = false;
 
 public:
     Entry &Cash, &Payables, &Discounts;

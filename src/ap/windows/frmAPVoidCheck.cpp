@@ -7,6 +7,9 @@
 frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
     : Window(QStringLiteral("Void Checks")), Changes(changes) {
     StartPostingDate(Date, Warning);
+    const int cash = changes.CashOfVoids();
+    SeveralAccounts->setVisible(!cash);
+    Accounts.ShowCashOfChecks(cash);
     OKAndCancel([this] { return Process(); });
 }
 

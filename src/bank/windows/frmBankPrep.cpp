@@ -71,6 +71,10 @@ frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation"))
         };
         option(AccountFrame, "optAP", "Accounts Payable checks", Shown.AP, Shown.PR);
         option(AccountFrame.Beside(), "optPR", "Payroll checks", Shown.PR, Shown.AP);
+        Cash.Check([this] {
+            ShowWhatLacks();
+            return true;
+        });
         noPayroll = AccountFrame.Warning("txtNoPayroll");
         noPayroll->setText(QStringLiteral("No account is for payroll yet.  Its checks need one of their own: "
                                           "\"Add\" makes it."));
@@ -156,10 +160,12 @@ void frmBankPrep::Show(int row) {
 
 void frmBankPrep::ShowWhatLacks() {
     if (!separate) return;
+    const int payrollCash = ControlInfo().PayrollCashAccount();
     bool hasPayroll = false;
     for (int row = 0; row < int(accounts.size()); ++row) {
         const clsBankAcct& account = row == shownRow ? Shown : accounts[size_t(row)]->Typed;
-        hasPayroll = hasPayroll || (account.PR() && !account.AP());
+        hasPayroll = hasPayroll || (account.PR() && !account.AP()) ||
+                     (payrollCash && account.CashAccount() == payrollCash);
     }
     noPayroll->setVisible(!hasPayroll);
 }

@@ -213,8 +213,7 @@ BankItemList* frmBankReconciliation::AddList(int list, const QString& caption) {
     Form& page = Body().Page(caption);
     auto* view = new BankItemList(*Statement, list, &page);
     view->setObjectName(QStringLiteral("lst") + QString(caption).remove(u' '));
-    const bool bothKinds = Statement->Account.AP() && Statement->Account.PR();
-    view->setColumnHidden(Source, list != BankReconciliation::Checks || !bothKinds);
+    view->setColumnHidden(Source, list != BankReconciliation::Checks);
     view->Toggled = [this, view, list](int row) {
         Statement->Toggle(list, view->Items->ItemAt(row));
         view->Items->MarksChanged();

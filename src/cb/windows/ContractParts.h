@@ -15,6 +15,7 @@ public:
     // The previous amounts that may be corrected, as they stand in the boxes.
     void TakePrior(ContractHeader& contract) const;
     std::function<void()> Corrected;
+    InputPart& PriorCompleted() const { return *rows[3].Prior; }
 
 private:
     Form& figures;

@@ -156,6 +156,15 @@ bool frmCBInformation::SaveEntry() {
     if (Project.IsBlank()) return Refuse(QStringLiteral("Invalid input. Please enter Project No."), Project);
     if (Contract.ApplicationNo() < 1 || Contract.ApplicationNo() > 99)
         return Refuse(QStringLiteral("The application number must lie between 1 and 99."), Application);
+    if (const Money again = Edit.BilledAgain();
+        again &&
+        !AskCarefully(QStringLiteral("Previous work of %1 would be billed again, since \"Completed & "
+                                     "Stored\" is 0 in the column \"Prior\".\n\nDo you want to save "
+                                     "the contract all the same?")
+                          .arg(again.ToText()))) {
+        Summary.PriorCompleted().FocusHere();
+        return false;
+    }
     return Edit.Save();
 }
 

@@ -105,7 +105,11 @@ void frmGLAccount::MakeMonth(Form& half, int month) {
         half.Amount(("fldMonth" + QByteArray::number(month)).constData(), QStringLiteral("September 00"));
     const auto monthsBack = [month] { return FiscalMonthsBeforeOpen() - month; };
     entry.Keys(KeyFilter::SignedAmount)
-        .Hint("Enter end of month account balance")
+        .Hint([this] {
+            return Account.Account() >= FirstIncomeAccount
+                       ? QStringLiteral("Enter the amount of this month alone")
+                       : QStringLiteral("Enter end of month account balance");
+        })
         .As([this](const QString& typed) {
             return typed.trimmed().isEmpty() ? QString()
                                              : SignedAmount(typed, Account.NormalBalance()).ToText();

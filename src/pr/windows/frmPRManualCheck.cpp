@@ -257,7 +257,10 @@ bool frmPRManualCheck::ValidateCheck() {
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate();
         ToLedger() && Check.Card.CheckDate() < earliest)
-        return Refuse(QStringLiteral("Please enter a check date on or after %1.").arg(DateText(earliest)),
+        return Refuse(QStringLiteral("Please enter a check date on or after %1.\n\nA check of an earlier "
+                                     "month, such as one from before you began here, can be recorded with "
+                                     "\"Record this check in Payroll only\".")
+                          .arg(DateText(earliest)),
                       Face, at(Date));
     if (!isKnown) return Refuse(QStringLiteral("Please choose an employee to pay."), Face, at(Payee));
 

@@ -37,11 +37,15 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
                                "$7,000.00|$275.00");
     EXPECT_EQ(Shown(window, "txtBalance"), "$7,275.00");
     Picture(window, "contract");
+    User.Expect("Previous work of $2,000.00 would be billed again", AnswerNo);
+    Click(window, "btnSave");
+    Type("2000"); // where No leads
+    Press(Qt::Key_Tab);
     Click(window, "btnSave");
     clsCBInformation contract;
     ASSERT_TRUE(contract.Read("=", "12", "7"));
     contract.InitTotals();
-    EXPECT_EQ(contract.ActualPayment, 2725_usd);
+    EXPECT_EQ(contract.ActualPayment, 725_usd);
     EXPECT_EQ(contract.ProjectNo(), "0012");
 }
 
