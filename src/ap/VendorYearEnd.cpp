@@ -33,3 +33,15 @@ bool ResetInsuranceTotals() {
             "UPDATE \"AP Vendors\" SET \"WC withheld this year\" = 0, \"GLI withheld this year\" = 0"));
     });
 }
+
+QStringList YearsWithChecks(const QString& vendor) {
+    const QDate today = ControlInfo().SysDate();
+    QStringList years;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(
+                 "SELECT DISTINCT strftime('%Y', Date) FROM \"AP Checks\" WHERE Vendor = ? AND Date "
+                 "BETWEEN ? AND ? ORDER BY 1"),
+             {vendor, YearStart(today).addYears(-1), YearEnd(today)}))
+        years << row[0].ToText();
+    return years;
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QStringList>
+
 // How the vendors' purchase totals go into the next purchasing year.
 enum class VendorYearEnd {
     RollOver,     // this year's become last year's
@@ -13,3 +15,6 @@ bool ProcessVendorYearEnd(VendorYearEnd choice);
 
 // Sets what was withheld from the vendors for insurance this year back to zero.
 bool ResetInsuranceTotals();
+
+// Of this year and the last, by the processing date, those in which the vendor has checks: they need his 1099.
+QStringList YearsWithChecks(const QString& vendor);

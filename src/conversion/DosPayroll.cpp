@@ -269,10 +269,9 @@ void Deductions::AddHistory(const QString& code, const DosRecord& record, DosCon
         if (!card.BookMark()) card.Save();
         clsPRDeductionDetail detail; // records that share a deduction add up
         if (!detail.Read("=", employee.Employee(), card.Process(), code, QString())) {
-            detail.AddNew();
-            detail.Employee = employee.Employee;
-            detail.Process = card.Process;
-            detail.Deduction = code;
+            clsPRDeduction item;
+            item.Read("=", code);
+            detail.Begin(card, item);
         }
         detail.RegularHours[0] = detail.RegularHours[0]() + figure(28);
         detail.OvertimeHours[0] = detail.OvertimeHours[0]() + figure(35);

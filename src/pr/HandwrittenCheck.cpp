@@ -181,11 +181,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
         if (!item.Read("=", entered.Deduction, entered.State))
             Refuse(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
         clsPRDeductionDetail detail;
-        detail.AddNew();
-        detail.Employee = card.Employee();
-        detail.Process = card.Process();
-        detail.Deduction = item.Deduction();
-        detail.State = item.State();
+        detail.Begin(card, item);
         item.TakeTyped(entered.Amount, run, card, detail);
         detail.Save();
         clsPRCalculation::AddPayItem(item, entered.Amount, card);

@@ -196,11 +196,12 @@ bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryCh
     chosen &= RangeListToSQL(QStringLiteral("d.Deduction"), choice.Deductions, 6);
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT d.Employee, d.Process, c.\"Check\", c.\"Check date\", i.Function, d.Deduction, i.Name, "
-            "%1 FROM \"PR History\" AS h JOIN \"PR Time card header\" AS c ON c.Process = h.Process "
+            "SELECT d.Employee, d.Process, c.\"Check\", c.\"Check date\", iif(d.Function = '', i.Function, "
+            "d.Function) AS Kind, d.Deduction, coalesce(i.Name, trim(d.Deduction)), %1 FROM \"PR History\" "
+            "AS h JOIN \"PR Time card header\" AS c ON c.Process = h.Process "
             "JOIN \"PR Deduction detail\" AS d ON d.Employee = c.Employee AND d.Process = c.Process "
-            "JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
-            "WHERE %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
+            "LEFT JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
+            "WHERE Kind IS NOT NULL AND %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
             .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile());
@@ -261,13 +262,12 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
                                "ELSE 0 END)")
                     .arg(QLatin1String(kind));
     }
-    // Of one who was deleted the cards tell whether he was paid by crafts: only then their lines name them,
-    // or days.
+    // Only the cards of those who are paid by crafts name these, or days, also when they no longer are.
     SqlCondition chosen{
         QStringLiteral(
-            "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND ifnull(e.\"Variable rate\", EXISTS "
-            "(SELECT 1 FROM \"PR Time Card Detail\" WHERE Employee = c.Employee AND (Craft <> '' OR Day "
-            "<> 0)))"),
+            "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND (e.\"Variable rate\" OR EXISTS "
+            "(SELECT 1 FROM \"PR Time Card Detail\" WHERE Employee = c.Employee AND Process = c.Process AND "
+            "(Craft <> '' OR Day <> 0)))"),
         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("l.Employee"), choice.Employees, 6);
     chosen &= RangeListToSQL(QStringLiteral("l.Job"), choice.Jobs, 6);

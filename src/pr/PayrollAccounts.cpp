@@ -71,7 +71,7 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
     clsPRDeductionDetail details(card.DataFile());
     clsPRDeduction item(card.DataFile());
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process())) {
-        if (!item.Read("=", detail.Deduction(), detail.State())) continue;
+        if (!item.ReadTaken(detail)) continue;
         if (item.IsPostedWithTax()) continue;
         for (const clsPRDeductionPosting& posting : detail.Postings()) {
             if (item.Func() != u"MD") Need(posting.DebitAccount(), posting.Amount(), item.Name());
@@ -86,12 +86,13 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
         else
             Need(ofRun, tax, purpose);
     };
+    const clsPRTimeCardHeader& kept = card; // a void takes back what was posted
+    const int ofOthers = (card.Posted() ? kept.UndistributedGL : employee.UndistributedGL)();
+    const int ofJobs = (card.Posted() ? kept.DistributedGL : employee.DistributedGL)();
     for (const EmployersTax& tax : EmployersTaxes(run, card)) {
         if (offJobs)
-            needExpense(employee.UndistributedGL(), tax.Indirect, tax.Amount,
-                        QStringLiteral("Non job related overhead"));
+            needExpense(ofOthers, tax.Indirect, tax.Amount, QStringLiteral("Non job related overhead"));
         if (onJobs && !run.PayrollPostOverheadToJC())
-            needExpense(employee.DistributedGL(), tax.Direct, tax.Amount,
-                        QStringLiteral("Job related overhead"));
+            needExpense(ofJobs, tax.Direct, tax.Amount, QStringLiteral("Job related overhead"));
     }
 }

@@ -29,7 +29,7 @@ public:
             if (listed.contains(detail.BookMark())) return;
             listed.insert(detail.BookMark());
             if (const Money amount = detail.TotalAmount();
-                amount && item.Read("=", detail.Deduction(), detail.State()) && item.Func() != u"EC")
+                amount && item.ReadTaken(detail) && item.Func() != u"EC")
                 payItems.append({item.Name(), item.Func() == u"MD" ? -amount : amount});
         };
         clsPRDeductionAssignment assignments(card.DataFile());

@@ -25,8 +25,9 @@ TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax)
     clsPRDeductionDetail details(card.DataFile());
     clsPRDeduction item(card.DataFile());
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
-        if (item.Read("=", detail.Deduction(), detail.State()))
-            items.append({item.Func(), item.TaxBits(), item.AddTaxBits(), detail.TotalAmount()});
+        if (item.ReadTaken(detail))
+            items.append(
+                {item.Func(), item.TaxBits(), item.AddTaxBits(), item.TaxBits() != 0, detail.TotalAmount()});
 }
 
 Money TaxableWages::Of(Taxes::Bits tax) const {
@@ -36,12 +37,13 @@ Money TaxableWages::Of(Taxes::Bits tax) const {
     else if (!(taxedDeferrals & tax))
         wages -= deferred;
     for (const Item& item : items) {
-        if (item.Taxable & tax) continue;
-        // Pay that no tax counts is left out above, deferrals are told by the card, and what the employer
-        // contributes is no pay.
-        const bool lowers =
-            item.Func == u"MP" ? item.Taxable != 0 : item.Func == u"MD" && !(item.AddTax & Taxes::x401k);
-        if (lowers) wages -= item.Amount;
+        const bool isCounted = item.Taxable & tax;
+        if (item.Func == u"MP") {
+            if (isCounted && !item.InPay) wages += item.Amount;
+            if (!isCounted && item.InPay) wages -= item.Amount;
+        }
+        // Deferrals are told by the card, and what the employer contributes is no pay.
+        if (item.Func == u"MD" && !isCounted && !(item.AddTax & Taxes::x401k)) wages -= item.Amount;
     }
     return wages;
 }
@@ -86,15 +88,17 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
         checks.append(check);
     }
     for (const Values& item : CompanyDatabase().Query(
-             QStringLiteral("SELECT d.Employee, d.Process, i.Function, i.Taxable, i.\"Add to tax\", %1 FROM "
-                            "\"PR Time card header\" c JOIN \"PR Deduction detail\" d ON d.Employee = "
-                            "c.Employee AND d.Process = c.Process JOIN \"PR Deductions\" i ON i.Deduction = "
+             QStringLiteral("SELECT d.Employee, d.Process, coalesce(i.Function, d.Function), "
+                            "coalesce(i.Taxable, d.\"Wages taxable\"), coalesce(i.\"Add to tax\", d.\"Add to "
+                            "tax\"), coalesce(i.Taxable, d.Taxable), %1 FROM \"PR Time card header\" c "
+                            "JOIN \"PR Deduction detail\" d ON d.Employee = c.Employee AND d.Process = "
+                            "c.Process LEFT JOIN \"PR Deductions\" i ON d.Function = '' AND i.Deduction = "
                             "d.Deduction AND i.State = d.State WHERE %2")
                  .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen),
              bound))
         checks[places[{item[0].ToText(), item[1].ToInt()}]].Wages.items.append(
             {item[2].ToText(), int(item[3].ToInt()) & Taxes::All, int(item[4].ToInt()) & Taxes::All,
-             item[5].ToMoney()});
+             (item[5].ToInt() & Taxes::All) != 0, item[6].ToMoney()});
     return checks;
 }
 

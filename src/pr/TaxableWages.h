@@ -27,10 +27,11 @@ private:
     struct Item {
         QString Func; // as of clsPRDeduction
         int Taxable, AddTax;
+        bool InPay; // a pay that the card has as taxable
         Money Amount;
     };
     QList<Item> items;
-    Money pay;              // without pay that no tax counts
+    Money pay;              // without what the card has as nontaxable
     Money deferred;         // into the 401(k)
     Money aboveLimit;       // the part of it that federal tax counts
     int taxedDeferrals = 0; // of the taxes that count all of it

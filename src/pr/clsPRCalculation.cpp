@@ -169,11 +169,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
     std::set<std::pair<QString, QString>> calculated;
     for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee())) {
         if (!item.Read("=", assigned.Deduction(), assigned.State())) continue;
-        detail.AddNew();
-        detail.Employee = card.Employee();
-        detail.Process = card.Process();
-        detail.Deduction = item.Deduction();
-        detail.State = item.State();
+        detail.Begin(card, item);
         if (!calculated.insert({item.Deduction().toUpper(), item.State()}).second) continue; // assigned twice
         if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) continue;
         if (item.IsForLines()) {

@@ -27,6 +27,31 @@ bool clsPRDeduction::DeleteKeys(const Values& keys) {
     return true;
 }
 
+bool clsPRDeduction::ReadTaken(const clsPRDeductionDetail& detail) {
+    const bool isOnFile = Read("=", detail.Deduction(), detail.State());
+    if (detail.Func().isEmpty()) return isOnFile;
+    if (!isOnFile) {
+        AddNew();
+        Deduction = detail.Deduction;
+        State = detail.State();
+        Name = detail.Deduction().trimmed();
+    }
+    Func = detail.Func;
+    Taxable = detail.Taxable;
+    AddTax = detail.AddTax;
+    return true;
+}
+
+void clsPRDeduction::CorrectWages(const QDate& since) {
+    if (!Init()) return;
+    DataFile().Execute(
+        QStringLiteral("UPDATE %1 AS d SET \"Wages taxable\" = ? WHERE Deduction = ? AND State = ? AND "
+                       "Function = ? AND \"Add to tax\" & ? = 0 AND EXISTS (SELECT 1 FROM %2 c WHERE "
+                       "c.Employee = d.Employee AND c.Process = d.Process AND c.\"Check date\" >= ?)")
+            .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
+        {Taxable(), Deduction(), State.Get(), Func(), int(Taxes::x401k), since});
+}
+
 bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
                                  const clsPRDeductionDetail& detail) {
     const bool isBeforeTaxes = Func() == u"MP"   ? TaxBits() != 0
@@ -206,6 +231,17 @@ bool clsPRDeduction::TakenThisYear(int year) {
                                 .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
                             {Deduction(), QDate(year, 1, 1), QDate(year, 12, 31)})
                 .IsNull();
+}
+
+QDate clsPRDeduction::LastCheckDate() {
+    if (!Init()) return {};
+    return DataFile()
+        .QueryValue(
+            QStringLiteral("SELECT max(c.\"Check date\") FROM %1 d JOIN %2 c ON c.Employee = "
+                           "d.Employee AND c.Process = d.Process WHERE d.Deduction = ? AND d.State = ?")
+                .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
+            {Deduction(), State.Get()})
+        .ToDate();
 }
 
 bool clsPRDeduction::TakenEver() {

@@ -66,6 +66,16 @@ public:
     bool ChangesWages() const { return Func() == u"MP" ? TaxBits() != 0 : Func() == u"MD" && TaxBits() == 0; }
     bool IsLocalTax() const { return Func() == u"MD" && AddTaxBits() == Taxes::Local; } // never withheld
 
+    // Whether it matters for wages by which taxes it is counted. Deferrals are told by the card.
+    bool HasTaxability() const {
+        return Func() == u"MP" || (Func() == u"MD" && AddTaxBits() != Taxes::x401k);
+    }
+
+    // The item as a check was calculated with it, also when it has been changed or deleted since. False: not known.
+    bool ReadTaken(const clsPRDeductionDetail& detail);
+    // The wages told of the checks from this date on go by the item's present taxability. Their postings stay.
+    void CorrectWages(const QDate& since);
+
     // Whether the run takes it from the employee, in the pass before taxes or in the one after them. The
     // detail is what the run has computed so far.
     bool IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
@@ -90,6 +100,7 @@ public:
     void TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
                    clsPRDeductionDetail& detail);
     bool TakenThisYear(int year); // by any employee's check
+    QDate LastCheckDate();        // of the checks that have it; none: no such check
     bool TakenEver();
     bool TakenByWaitingPayroll(); // whose checks are not confirmed yet
 

@@ -1,5 +1,8 @@
 #include "pr/clsPRDeductionDetail.h"
 
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRTimeCardHeader.h"
+
 void clsPRDeductionPosting::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee", "Process", "Deduction", "State", "Debit account", "Credit account", "Job",
                        "Category", "Class"});
@@ -10,6 +13,17 @@ void clsPRDeductionDetail::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee", "Process", "Deduction", "State"});
     layout.Index("By deduction", {"Deduction", "State", "Employee", "Process"});
     layout.BelongsTo("PR Time card header", {"Employee", "Process"});
+}
+
+void clsPRDeductionDetail::Begin(const clsPRTimeCardHeader& card, const clsPRDeduction& item) {
+    AddNew();
+    Employee = card.Employee;
+    Process = card.Process;
+    Deduction = item.Deduction;
+    State = item.State();
+    Func = item.Func;
+    Taxable = WagesTaxable = item.Taxable();
+    AddTax = item.AddTax;
 }
 
 Money clsPRDeductionDetail::TotalAmount() const {

@@ -3,6 +3,9 @@
 #include "pr/PRFields.h"
 #include "shared/data/OwnedRows.h"
 
+class clsPRDeduction;
+class clsPRTimeCardHeader;
+
 // A row of "PR Deduction postings": the part of a pay item's amount that falls on these accounts and costs.
 class clsPRDeductionPosting : public Record {
 public:
@@ -43,6 +46,15 @@ public:
     FieldArray<double> PremiumHours{this, NumberedNames("Premium hours", Slots), Hours};
     FieldArray<Money> Pay{this, NumberedNames("Pay", Slots)};
     FieldArray<Money> Amount{this, NumberedNames("Amount", Slots)};
+    // The item's when the amounts were computed; clsPRDeduction::ReadTaken gives it with them. Without a function
+    // they are not known.
+    Field<QString> Func{this, "Function", 2, UpperCase};
+    Field<int> Taxable{this, "Taxable"};
+    Field<int> AddTax{this, "Add to tax"};
+    Field<int> WagesTaxable{this, "Wages taxable"}; // for the wages that are told: the same, unless corrected
+
+    // Begins what the item comes to on the card.
+    void Begin(const clsPRTimeCardHeader& card, const clsPRDeduction& item);
 
     OwnedRows<clsPRDeductionPosting> Postings{this}; // saved with it
 

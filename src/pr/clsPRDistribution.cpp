@@ -63,6 +63,10 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
     employee = &of;
     card = &check;
     balance = Money();
+    if (direction == Post) {
+        card->UndistributedGL = employee->UndistributedGL;
+        card->DistributedGL = employee->DistributedGL;
+    }
     PayrollAccounts accounts(run);
     accounts.Check(*employee, *card);
     if (!accounts.Missing().isEmpty())
@@ -78,8 +82,7 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
     PostWithholdings();
     if (balance)
         Refuse(QStringLiteral(
-                   "The pay of %1 differs by %2 from what is withheld and paid out.  Have pay items been "
-                   "changed since it was calculated?  Nothing was posted.")
+                   "The pay of %1 differs by %2 from what is withheld and paid out.  Nothing was posted.")
                    .arg(employee->FullName(), balance.ToText()));
 }
 
@@ -114,7 +117,7 @@ void clsPRDistribution::PostPayItems(QList<Basis>& bases) {
     clsPRDeductionDetail details;
     clsPRDeduction item;
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card->Employee(), card->Process())) {
-        if (!item.Read("=", detail.Deduction(), detail.State()))
+        if (!item.ReadTaken(detail))
             RefuseMissing(QStringLiteral("Pay item %1 of %2 is no longer on file.  Nothing was posted.")
                               .arg(detail.Deduction().trimmed(), employee->FullName()));
         const bool isDeduction = item.Func() == u"MD", isPay = item.Func() == u"MP";
@@ -163,12 +166,12 @@ void clsPRDistribution::PostOverheadShare(const Basis& basis, int directAccount,
                                           Money share) {
     const auto either = [](int own, int ofRun) { return own ? own : ofRun; };
     if (basis.Job.trimmed().isEmpty()) {
-        PostGLAmount(either(employee->UndistributedGL(), indirectAccount), 'D', share);
+        PostGLAmount(either(card->UndistributedGL(), indirectAccount), 'D', share);
     } else if (run.PayrollPostOverheadToJC()) {
         PostGLAmount(basis.Account, 'D', share);
         PostJCAmount(basis, share, 0, true);
     } else {
-        PostGLAmount(either(employee->DistributedGL(), directAccount), 'D', share);
+        PostGLAmount(either(card->DistributedGL(), directAccount), 'D', share);
     }
 }
 

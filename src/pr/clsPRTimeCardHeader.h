@@ -71,6 +71,10 @@ public:
     Field<double> SUTARate{this, "SUTA rate", Limits{-999.99, 999.99, 3}}; // a percentage
     Field<Money> SUTABase{this, "SUTA wage base"};
 
+    // Expense accounts for the employer's taxes to which the check was posted, as of clsPREmployee
+    Field<int> UndistributedGL{this, "Undistributed GL expense"};
+    Field<int> DistributedGL{this, "Distributed GL expense"};
+
     OwnedRows<clsPRTimeCardDetail> Detail{this}; // its lines, saved with it
 
     double TotalHours(Period period = ThisCard) const;

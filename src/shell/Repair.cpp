@@ -114,6 +114,17 @@ void KeepNumber(Database& damaged, Database& fresh, const QString& table) {
     fresh.Execute(QStringLiteral("INSERT INTO sqlite_sequence(name, seq) VALUES(?, ?)"), {table, taken});
 }
 
+// What an older file lacks begins as after an upgrade: an empty one with its tables is copied into the new one.
+void Complete(const QList<std::pair<QString, QStringList>>& known, const QString& rebuilt) {
+    Database older(Database::InMemory(), Database::Create);
+    for (const auto& [table, columns] : known)
+        older.Execute(QStringLiteral("CREATE TABLE %1(\"%2\")")
+                          .arg(Quoted(table), columns.join(QStringLiteral("\",\""))));
+    older.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
+    older.Attach(rebuilt, "rebuilt");
+    CompanyLayout().CopyRows(older, "rebuilt");
+}
+
 // Only rows come out of the damaged file, never its own definitions. Gives the tables that lost some.
 QStringList Rescue(Database& damaged, Database& fresh) {
     fresh.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
@@ -129,6 +140,7 @@ QStringList Rescue(Database& damaged, Database& fresh) {
     }
     fresh.Execute(QStringLiteral("DELETE FROM Locks"));
     transaction.Commit();
+    Complete(tables, fresh.FileName());
     return incomplete;
 }
 

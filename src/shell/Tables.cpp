@@ -38,6 +38,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
+#include "shared/data/NewColumns.h"
 #include "tm/clsTMInvoice.h"
 
 // The tables of all modules.
@@ -68,6 +69,24 @@ static const char* const FirstInvoiceMonths = R"(
             0, p.Amount FROM "%1"."AR Payments" AS p JOIN "%1"."AR Receipts" AS r USING (ReceiptID)
             JOIN "%1"."AR Invoices" AS i USING (CustomerID, InvoiceNumber, Processed) WHERE i.Processed = 1)
     WHERE Posted <> '' GROUP BY Source, Owner, Invoice, Month)";
+
+// As the items and employees are on file; for those that were deleted it isn't known.
+static const char* const FirstTakenItems = R"(
+    UPDATE "%1"."PR Deduction detail" AS d SET Function = i.Function, Taxable = i.Taxable,
+        "Wages taxable" = i.Taxable, "Add to tax" = i."Add to tax"
+    FROM "%1"."PR Deductions" AS i WHERE i.Deduction = d.Deduction AND i.State = d.State)";
+static const char* const FirstOverheadAccounts = R"(
+    UPDATE "%1"."PR Time card header" AS c SET "Undistributed GL expense" = e."Undistributed GL expense",
+        "Distributed GL expense" = e."Distributed GL expense"
+    FROM "%1"."PR Employees" AS e WHERE e.Employee = c.Employee)";
+
+const QList<NewColumn>& NewColumns() {
+    static const QList<NewColumn> columns{
+        {"PR Deduction detail", "Function", FirstTakenItems},
+        {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
+    };
+    return columns;
+}
 
 const LayoutSet& CompanyLayout() {
     static const LayoutSet tables = [] {

@@ -1,6 +1,7 @@
 #include "gl/clsGLPosting.h"
 #include "pr/PayrollBooks.h"
 #include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRDistribution.h"
 #include "pr/clsPRStateTax.h"
 
@@ -139,6 +140,36 @@ TEST_F(DistributionTest, EachPayItemIsPostedForEveryEmployeeAndVoided) {
     EXPECT_EQ(clsJCDetail().RecordCount("200", "100"), 0);
 }
 
+TEST_F(DistributionTest, AVoidTakesBackWhatWasPostedWhateverHasChangedSince) {
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "1"));
+    employee.DistributedGL = Indirect;
+    ASSERT_TRUE(employee.Save());
+    Run.PayrollPostOverheadToJC = false;
+    Work("1", {{"200", 40}});
+    Assign("1", "HEALTH", "MD", 100, Taxes::All);
+    Assign("1", "GIFT", "MP", 50, Taxes::All);
+    clsPRDeduction item;
+    item.AssignDeduction(QStringLiteral("1"), {QStringLiteral("HEALTH"), QStringLiteral("GIFT")});
+    Calculate();
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Posted(Dues), 100_usd);
+    EXPECT_EQ(Posted(Direct), 0_usd);
+    EXPECT_NE(Posted(Indirect), 0_usd);
+
+    ASSERT_TRUE(item.Read("=", "HEALTH"));
+    item.AddTax = Taxes::x401k;
+    item.Taxable = 0;
+    ASSERT_TRUE(item.Save());
+    ASSERT_TRUE(item.Delete("GIFT", ""));
+    employee.DistributedGL = employee.UndistributedGL = Direct;
+    ASSERT_TRUE(employee.Save());
+    ASSERT_TRUE(Void("1"));
+    for (const int account : QList<int>{Wages, Office, Direct, Indirect, Bonus, Cash, Dues, PayrollAccount})
+        EXPECT_EQ(Posted(account), 0_usd) << account;
+    EXPECT_EQ(Actual(), 0_usd);
+}
+
 TEST_F(DistributionTest, WhatWouldNotBalanceIsNotPosted) {
     Work("1", {{"200", 40}});
     Assign("1", "DUES", "MD", 20, Taxes::All);
@@ -149,13 +180,13 @@ TEST_F(DistributionTest, WhatWouldNotBalanceIsNotPosted) {
         EXPECT_EQ(clsGLPosting().RecordCount(), 0);
         EXPECT_EQ(Actual(), 0_usd);
     };
-    clsPRDeduction item;
-    item.Read("=", "DUES");
-    item.Func = "EC";
-    item.Save();
+    clsPRDeductionDetail taken;
+    ASSERT_TRUE(taken.MoveFirst());
+    taken.Func = "EC";
+    taken.Save();
     refuses("differs by");
-    item.Func = "MD";
-    item.Save();
+    taken.Func = "MD";
+    taken.Save();
     Run.PayrollFedWHAccount = 0;
     refuses("Federal withholding: no account");
     Run.PayrollFedWHAccount = PayrollAccount;

@@ -198,6 +198,56 @@ TEST_F(PayrollTaxesTest, PayItemsChangeTheWagesOfTheirTaxes) {
     EXPECT_GT(income, 20_usd);
 }
 
+TEST_F(PayrollTaxesTest, PaidWagesStandUntilTheyAreCorrected) {
+    const struct {
+        const char *Code, *Func;
+        int Taxable, Changed;
+        Money Corrected;
+    } items[] = {{"HEALTH", "MD", Taxes::All, 0, 900_usd},
+                 {"CAFE", "MD", 0, Taxes::All, 1000_usd},
+                 {"GIFT", "MP", 0, Taxes::All, 1100_usd},
+                 {"BONUS", "MP", Taxes::All, 0, 1000_usd},
+                 {"PLAN", "MD", Taxes::FICA, Taxes::All, 1000_usd}};
+    int process = 1;
+    for (const auto& [code, function, taxable, changed, corrected] : items) {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = code;
+        item.Func = function;
+        item.Taxable = taxable;
+        ASSERT_TRUE(item.Save());
+        for (const int month : {1, 2}) {
+            clsPRTimeCardHeader paid;
+            paid.AddNew();
+            paid.Employee = code;
+            paid.Process = ++process;
+            paid.Check = 1000 + process;
+            paid.CheckDate = QDate(2010, month, 15);
+            paid.RegularPay[ThisCard] = 1000_usd;
+            if (item.Func() == u"MP")
+                (taxable ? paid.TaxableOtherPay : paid.NontaxableOtherPay)[ThisCard] = 100_usd;
+            ASSERT_TRUE(paid.Save());
+            clsPRDeductionDetail detail;
+            detail.Begin(paid, item);
+            detail.Amount[0] = 100_usd;
+            ASSERT_TRUE(detail.Save());
+        }
+        const auto wages = [&] {
+            const QList<PaidCheck> checks =
+                PaidChecks(QDate(2010, 1, 1), QDate(2010, 12, 31), QString::fromLatin1(code));
+            return std::pair(checks[0].Wages.Of(Taxes::Federal), checks[1].Wages.Of(Taxes::Federal));
+        };
+        const auto [first, second] = wages();
+        EXPECT_EQ(first, second);
+        item.Taxable = changed;
+        ASSERT_TRUE(item.Save());
+        EXPECT_EQ(wages(), std::pair(first, second)) << code;
+        item.CorrectWages(QDate(2010, 2, 1));
+        ASSERT_TRUE(item.Delete());
+        EXPECT_EQ(wages(), std::pair(first, corrected)) << code;
+    }
+}
+
 TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     clsPRTax tax(QDate(2010, 9, 15));
     EXPECT_EQ(TaxProblem(Employee, tax), "");

@@ -442,7 +442,11 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
+    const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\"");
+    const qint64 months = CompanyDatabase().QueryValue(countMonths).ToInt();
+    ASSERT_GT(months, 0);
     CompanyDatabase().ExecuteScript(QStringLiteral(
+        "DROP TABLE \"Invoice Months\";"
         "CREATE TRIGGER Evil AFTER INSERT ON \"JC Projects\" BEGIN DELETE FROM \"GL Accounts\"; END;"
         "DELETE FROM \"JC Projects\";"
         "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)"
@@ -464,6 +468,7 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
     EXPECT_LT(left, 5000);
     EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()))
         << "the damaged file's own definitions came along";
+    EXPECT_EQ(CompanyDatabase().QueryValue(countMonths).ToInt(), months) << "an older file was not completed";
     EndSession();
     EXPECT_NE(StartSession(2, SystemManager).State, Opened::Damaged);
 }

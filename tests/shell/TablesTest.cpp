@@ -3,6 +3,10 @@
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "gl/InvoiceMonths.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRTimeCardHeader.h"
 #include <QTemporaryDir>
 
 TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
@@ -51,4 +55,64 @@ TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
     EXPECT_EQ(months, QStringList({QStringLiteral("AP 1 09/30/2010 $450.00 $0.00"),
                                    QStringLiteral("AP 1 10/31/2010 $0.00 $450.00"),
                                    QStringLiteral("AR 7 09/30/2010 $300.00 $100.00")}));
+}
+
+TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
+    ScriptedUser user;
+    const QTemporaryDir folder;
+    Database company(folder.filePath(QStringLiteral("TW009.MDB")), Database::Create);
+    CompanyLayout().CreateTables(company);
+    clsPREmployee employee(company);
+    employee.AddNew();
+    employee.Employee = "1";
+    employee.UndistributedGL = 50910;
+    employee.DistributedGL = 50920;
+    ASSERT_TRUE(employee.Save());
+    clsPRDeduction item(company);
+    item.AddNew();
+    item.Deduction = "HEALTH";
+    item.Func = "MD";
+    item.Taxable = Taxes::FICA;
+    item.AddTax = Taxes::State;
+    ASSERT_TRUE(item.Save());
+    clsPRTimeCardHeader card(company);
+    clsPRDeductionDetail taken(company);
+    for (const char* code : {"1", "2"}) { // the second has been deleted
+        card.AddNew();
+        card.Employee = code;
+        card.Process = 2;
+        ASSERT_TRUE(card.Save());
+        taken.AddNew();
+        taken.Employee = code;
+        taken.Process = 2;
+        taken.Deduction = qstrcmp(code, "1") == 0 ? "HEALTH" : "GONE";
+        ASSERT_TRUE(taken.Save());
+    }
+    for (const char* column : {"PR Deduction detail\" DROP COLUMN \"Function",
+                               "PR Deduction detail\" DROP COLUMN "
+                               "\"Taxable",
+                               "PR Deduction detail\" DROP COLUMN \"Add to tax",
+                               "PR Deduction detail\" DROP COLUMN \"Wages taxable",
+                               "PR Time card header\" DROP COLUMN \"Undistributed GL expense",
+                               "PR Time card header\" DROP COLUMN \"Distributed GL expense"})
+        company.Execute(QStringLiteral("ALTER TABLE \"%1\"").arg(QLatin1String(column)));
+    CompanyLayout().Upgrade(company);
+    ASSERT_TRUE(taken.Read("=", "1", 2, "HEALTH"));
+    EXPECT_EQ(taken.Func(), u"MD");
+    EXPECT_EQ(taken.Taxable(), Taxes::FICA);
+    EXPECT_EQ(taken.WagesTaxable(), Taxes::FICA);
+    EXPECT_EQ(taken.AddTax(), Taxes::State);
+    taken.WagesTaxable = Taxes::All;
+    ASSERT_TRUE(taken.Save());
+    company.Execute(QStringLiteral("DROP TABLE \"Invoice Months\""));
+    CompanyLayout().Upgrade(company);
+    ASSERT_TRUE(taken.Read("=", "1", 2, "HEALTH"));
+    EXPECT_EQ(taken.WagesTaxable(), Taxes::All) << "the next change of the layout replaced what is kept";
+    ASSERT_TRUE(taken.Read("=", "2", 2, "GONE"));
+    EXPECT_EQ(taken.Func(), QString());
+    ASSERT_TRUE(card.Read("=", "1", 2));
+    EXPECT_EQ(card.UndistributedGL(), 50910);
+    EXPECT_EQ(card.DistributedGL(), 50920);
+    ASSERT_TRUE(card.Read("=", "2", 2));
+    EXPECT_EQ(card.DistributedGL(), 0);
 }

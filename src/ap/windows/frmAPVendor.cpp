@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPVendor.h"
 
+#include "ap/VendorYearEnd.h"
 #include "ap/clsAPInvoice.h"
 #include "jc/JobUse.h"
 #include "shared/clsControlInfo.h"
@@ -199,10 +200,11 @@ bool frmAPVendor::HasOpenBusiness() {
 
 bool frmAPVendor::DeleteEntry() {
     if (HasOpenBusiness()) return false;
-    if (Vendor.ChecksInThisYear() &&
-        Message(QStringLiteral("There are checks on file for this year.\nYou will need to keep this vendor "
-                               "on file until you print a 1099.  \n\nHave you printed a 1099 for this "
-                               "vendor?"),
+    if (const QString years = YearsWithChecks(Vendor.Vendor()).join(QStringLiteral(" and "));
+        !years.isEmpty() &&
+        Message(QStringLiteral("There are checks on file for %1.\nYou will need to keep this vendor on file "
+                               "until you print a 1099 for %1.\n\nHave you printed a 1099 for this vendor?")
+                    .arg(years),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
     if (!AskCarefully(QStringLiteral("Delete this Vendor?") + VendorUse(Vendor.Vendor())) ||

@@ -46,6 +46,45 @@ const QStringList TaxableNames{QStringLiteral("Taxable"), QStringLiteral("NonTax
                                QStringLiteral("FICA taxable only")};
 constexpr int TaxableBits[]{Taxes::All, 0, Taxes::FICA | Taxes::Medicare};
 
+// Asks from which checks on an item's new taxability holds.
+class frmPRTaxableSince : public Window {
+public:
+    frmPRTaxableSince(clsPRDeduction& item, const QString& caption)
+        : Window(caption), last(item.LastCheckDate()) {
+        Body().Note(
+            QStringLiteral("%1 is taxed differently now.  From when on does that hold?").arg(item.Name()));
+        next = &Body().Option("rbnNext", QStringLiteral("From the &next payroll"));
+        earlier = &Body().Option("rbnEarlier", QStringLiteral("For checks &dated since"));
+        date = &Body().Beside().Date("fldSince", {}).Changed([this] { earlier->SetChecked(true); });
+        date->SetDate(YearStart(last));
+        Body().Note(
+            QStringLiteral("The wages of those checks are then reported anew, for the W-2 for instance.  "
+                           "What was withheld and posted stays."));
+        next->SetChecked(true);
+        OKAndCancel([this] { return IsValid(); });
+    }
+    static bool IsNeeded(clsPRDeduction& item) {
+        clsPRDeduction stored;
+        return stored.Read("=", item.Deduction(), item.State()) && stored.TaxBits() != item.TaxBits() &&
+               stored.Func() == item.Func() && stored.HasTaxability() && item.HasTaxability() &&
+               item.LastCheckDate() >= First();
+    }
+    QDate Since() const { return earlier->IsChecked() ? date->Date() : QDate(); } // none: the next payroll
+
+private:
+    static QDate First() { return YearStart(ControlInfo().SysDate()).addYears(-1); }
+    bool IsValid() {
+        if (!earlier->IsChecked() || (date->Date() >= First() && date->Date() <= last)) return true;
+        return Refuse(
+            QStringLiteral("Please enter a date from %1 to %2, that of the last check with this item.")
+                .arg(DateText(First()), DateText(last)),
+            *date);
+    }
+
+    QDate last;
+    Entry *next, *earlier, *date;
+};
+
 void TellListeners() {
     for (Window* window : OpenWindows())
         if (auto* listener = dynamic_cast<DeductionListener*>(window)) listener->RefreshDeductions();
@@ -222,9 +261,19 @@ bool frmPRDeduction::IsComplete() {
 }
 
 bool frmPRDeduction::SaveEntry() {
-    if (!IsComplete() || !EntryWindow::SaveEntry()) return false;
-    TellListeners();
-    return true;
+    if (!IsComplete()) return false;
+    QDate since;
+    if (frmPRTaxableSince::IsNeeded(Item)) {
+        frmPRTaxableSince question(Item, windowTitle());
+        if (!question.Run()) return false;
+        since = question.Since();
+    }
+    const bool isSaved = RunInTransaction(CompanyDatabase(), windowTitle(), [&] {
+        if (since.isValid()) Item.CorrectWages(since);
+        if (!EntryWindow::SaveEntry()) throw Abandoned{}; // last: what fails before it leaves the changes
+    });
+    if (isSaved) TellListeners();
+    return isSaved;
 }
 
 bool frmPRDeduction::DeleteEntry() {
@@ -250,8 +299,8 @@ bool frmPRDeduction::DeleteEntry() {
                                                 "not used.\nDo you want to delete this %1?");
         if (wasTaken)
             question +=
-                QStringLiteral("\n\nThe report \"Deduction History\" will no longer show what was paid or "
-                               "withheld for it.");
+                QStringLiteral("\n\nPayroll reports will show what was paid or withheld for it by its code, "
+                               "without its name.");
         if (!AskCarefully(question.arg(FunctionName()), isAssigned ? int(QuestionIcon) : 0))
             throw Abandoned{};
         if (!Item.Delete()) Abandon(QStringLiteral("The deduction was not deleted."), windowTitle());

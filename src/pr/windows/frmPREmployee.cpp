@@ -421,6 +421,11 @@ bool frmPREmployee::DeleteEntry() {
                          isMale ? QStringLiteral("He") : QStringLiteral("She")),
                 windowTitle());
         QString question = QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName());
+        if (const int year = ControlInfo().SysDate().year() - 1; cards.FirstProcessOfTheYear(year))
+            question +=
+                QStringLiteral("\n\nThere are checks of %1.  The W-2 and the unemployment reports of %1 "
+                               "need this employee's name and Social Security number.")
+                    .arg(year);
         if (const QStringList unpaid = Employee.UnpaidWork(); !unpaid.isEmpty())
             question +=
                 QStringLiteral("\n\nThis has not been paid yet and is deleted too:\n\n") + unpaid.join(u'\n');

@@ -1,5 +1,6 @@
 #include "shared/data/Layouts.h"
 
+#include "shared/data/NewColumns.h"
 #include <QDir>
 #include <QFile>
 #include <QSet>
@@ -168,6 +169,13 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
             from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) ")
                              .arg(target, Quoted(table), record->ColumnList()) +
                          QString::fromUtf8(firstRows).replace(QStringLiteral("%1"), target));
+    }
+    for (const NewColumn& column : NewColumns()) {
+        const QString table = QString::fromLatin1(column.Table), name = QString::fromLatin1(column.Name);
+        if (from.HasTable(table) &&
+            !ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive) &&
+            ColumnNames(from, table, target).contains(name))
+            from.Execute(QString::fromUtf8(column.Statement).replace(QStringLiteral("%1"), target));
     }
     // Numbers once given away stay taken, also those of deleted rows.
     if (from.HasTable(QStringLiteral("sqlite_sequence")) &&

@@ -256,7 +256,7 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     User.Expect("Deleting him would create gaps");
     Click(window, "btnDelete");
     ControlInfo().SysDate = QDate(2011, 1, 4);
-    User.Expect("Are you sure you want to delete Ann Smith?", AnswerYes);
+    User.Expect("There are checks of 2010.  The W-2 and the unemployment reports of 2010 need", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(clsPREmployee().Read("=", "12"));
     EXPECT_TRUE(clsPRDeduction().DeductionList("12").isEmpty());

@@ -316,8 +316,10 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
              {std::tuple{1, 8.0, 1.0}, {1, 2.0, 0.0}, {7, 4.0, 0.0}, {0, 5.0, 2.0}}) {
             clsPRTimeCardDetail& line = card.Detail.Add();
             line.Job = "200";
-            line.Craft = "CARP";
-            line.Day = short(day);
+            if (qstrcmp(code, "1") == 0) {
+                line.Craft = "CARP";
+                line.Day = short(day);
+            }
             line.RegularHours = regular;
             line.OvertimeHours = overtime;
             line.RegularPay = AtoC(regular * 20);
@@ -334,6 +336,9 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 380.00\nOvertime 1.00 1.00 30.00 90.00");
     EXPECT_HAS(report, "Gross 1,000.00 Federal 100.00 FICA, Medicare 76.50 State 0.00 Other 0.00 Net 823.50");
     EXPECT_HAS_NOT(report, "Ann Miller 2");
+    employee.VarRate = false; // a foreman by now
+    ASSERT_TRUE(employee.Save());
+    EXPECT_HAS(Preview(window), "CARP Regular 10.00 4.00 14.00 20.00 380.00");
     ASSERT_TRUE(employee.Delete());
     const QString former = Preview(window); // known by the number alone
     EXPECT_HAS(former, "CARP Regular 10.00 4.00 14.00 20.00 380.00");

@@ -304,7 +304,69 @@ TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
     Click(window, "btnDelete");
     run.StartingCheck = 1001;
     ASSERT_TRUE(run.Save());
-    User.Expect("The report \"Deduction History\" will no longer show", AnswerYes);
+    User.Expect("will show what was paid or withheld for it by its code", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(item.Read("=", "8"));
+}
+
+TEST_F(PayrollWindowsTest, AChangedTaxabilityAsksFromWhichChecksOnItHolds) {
+    clsPRDeduction item;
+    item.Deduction = "H";
+    item.Name = "Health insurance";
+    item.Func = "MD";
+    item.Frequency = "EP";
+    item.Method = "F";
+    item.Amount = 100;
+    item.Reset = "E";
+    item.CreditAccount = 20500;
+    item.Taxable = Taxes::All;
+    ASSERT_TRUE(item.Save());
+    for (const int month : {2, 3}) {
+        clsPRTimeCardHeader card;
+        card.Employee = "1";
+        card.Process = month;
+        card.Check = 1000 + month;
+        card.CheckDate = QDate(2010, month, 15);
+        ASSERT_TRUE(card.Save());
+        clsPRDeductionDetail taken;
+        taken.Begin(card, item);
+        ASSERT_TRUE(taken.Save());
+    }
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    const auto change = [&](const char* option, const std::function<void(Window&)>& answer) {
+        TypeIn(window, "fldCode", "H");
+        Press(Qt::Key_Tab);
+        Click(window, option);
+        WhenOpens<Window>(answer);
+        Click(window, "btnSave");
+    };
+    const auto expect = [&](int february, int march) {
+        clsPRDeductionDetail taken;
+        ASSERT_TRUE(taken.Read("=", "1", 2, "H"));
+        EXPECT_EQ(taken.WagesTaxable() & Taxes::All, february);
+        ASSERT_TRUE(taken.Read("=", "1", 3, "H"));
+        EXPECT_EQ(taken.WagesTaxable() & Taxes::All, march);
+        EXPECT_EQ(taken.Taxable(), Taxes::All) << "a void takes back what was posted";
+    };
+    change("optTaxable1", [](Window& question) {
+        Picture(question, "taxable-since");
+        Click(question, "btnOK");
+    });
+    expect(Taxes::All, Taxes::All);
+    ASSERT_TRUE(item.Read("=", "H"));
+    EXPECT_EQ(item.TaxBits(), 0);
+
+    change("optTaxable0", [](Window& question) { Click(question, "btnCancel"); });
+    ASSERT_TRUE(item.Read("=", "H"));
+    EXPECT_EQ(item.TaxBits(), 0);
+    Click(window, "optTaxable2");
+    WhenOpens<Window>([this](Window& question) {
+        TypeIn(question, "fldSince", "04/01/2010");
+        User.Expect("Please enter a date from 01/01/2009 to 03/15/2010");
+        Click(question, "btnOK");
+        TypeIn(question, "fldSince", "03/01/2010");
+        Click(question, "btnOK");
+    });
+    Click(window, "btnSave");
+    expect(Taxes::All, Taxes::FICA | Taxes::Medicare);
 }
