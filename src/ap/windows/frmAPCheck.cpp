@@ -319,7 +319,7 @@ static const Command checks(
     [] {
         if (!HaveVendors()) return false;
         if (clsAPInvoice().UnpaidInvoicesExist()) return true;
-        AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+        AppMsgBox(NoUnpaidInvoices(clsAPInvoice().TransactionList().size()), InformationIcon,
                   QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
         return false;
     },

@@ -62,7 +62,7 @@ void frmAPManualCheck::SetUpFace() {
     Date.SetDate(Draft.Date());
     Date.IfBlank(ProcessingDate).Check([this] {
         if (Date.Date() == Draft.Date()) return true;
-        if (!Invoices.CommitRow()) return false;
+        if (!IsYearRight(Date.Date(), windowTitle()) || !Invoices.CommitRow()) return false;
         Draft.SetDate(Date.Date());
         ShowInvoices();
         return true;
@@ -405,7 +405,7 @@ static const Command quickChecks(
             return false;
         }
         if (!clsAPInvoice().UnpaidInvoicesExist())
-            AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+            AppMsgBox(NoUnpaidInvoices(clsAPInvoice().TransactionList().size()), InformationIcon,
                       QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
         return true;
     },
