@@ -217,6 +217,13 @@ void APInvoiceRun::PrintSummary(const QString& title) const {
     report.Action();
 }
 
+QString NoUnpaidInvoices(qsizetype waiting) {
+    const QString none = QStringLiteral("There are no unpaid invoices.");
+    if (waiting == 0) return none;
+    return none + (waiting == 1 ? QStringLiteral("  1 invoice waits to be processed.")
+                                : QStringLiteral("  %1 invoices wait to be processed.").arg(waiting));
+}
+
 static const WaitsForClose waiting([](const QDate& monthEnd) {
     QStringList texts;
     clsAPInvoice invoice;

@@ -36,13 +36,6 @@ void APAccounts::RequireForChecks() const {
                     QStringLiteral("Accounts Payable"), ExclamationIcon);
 }
 
-QString NoUnpaidInvoices(qsizetype waiting) {
-    const QString none = QStringLiteral("There are no unpaid invoices.");
-    if (waiting == 0) return none;
-    return none + (waiting == 1 ? QStringLiteral("  1 invoice waits to be processed.")
-                                : QStringLiteral("  %1 invoices wait to be processed.").arg(waiting));
-}
-
 bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
     const auto isWithin = [](const QDate& date, const QDate& limit) {
         return !limit.isValid() || !date.isValid() || date <= limit;

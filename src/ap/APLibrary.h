@@ -31,9 +31,6 @@ struct APAccounts {
 // Whether quick checks take an invoice with these dates; a missing date is within every limit.
 bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
 
-// What is said when nothing can be paid: invoices that were entered must be processed first.
-QString NoUnpaidInvoices(qsizetype waiting);
-
 // Check numbers, with those of payroll unless the company keeps them apart. A voided check's number is free
 // again when voided ones may be reused.
 bool CheckNumberInUse(int number, bool reuseVoided);

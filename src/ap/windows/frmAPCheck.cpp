@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPCheck.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"

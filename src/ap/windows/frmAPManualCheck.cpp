@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPManualCheck.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/PrintAPCheck.h"
 #include "ap/clsAPInvoice.h"

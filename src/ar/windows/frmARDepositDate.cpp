@@ -1,6 +1,6 @@
 #include "ar/windows/frmARDepositDate.h"
 
-#include "ap/APLibrary.h"
+#include "ap/APInvoiceRun.h"
 #include "ar/ARLibrary.h"
 #include "ar/clsARInvoice.h"
 #include "ar/windows/PostingNotice.h"
