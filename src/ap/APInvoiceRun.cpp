@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "ap/APPosting.h"
+#include "gl/GLPeriodClose.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -218,3 +219,21 @@ void APInvoiceRun::PrintSummary(const QString& title) const {
     report.Destination = clsReport::Printer;
     report.Action();
 }
+
+QString NoUnpaidInvoices(qsizetype waiting) {
+    const QString none = QStringLiteral("There are no unpaid invoices.");
+    if (waiting == 0) return none;
+    return none + (waiting == 1 ? QStringLiteral("  1 invoice waits to be processed.")
+                                : QStringLiteral("  %1 invoices wait to be processed.").arg(waiting));
+}
+
+static const WaitsForClose waiting([](const QDate& monthEnd) {
+    QStringList texts;
+    clsAPInvoice invoice;
+    for (const APInvoiceKey& key : invoice.TransactionList())
+        if (invoice.Read("=", key.Vendor, key.Invoice, key.Type) && invoice.Operation() != u"9" &&
+            invoice.InvoiceDate() <= monthEnd)
+            texts << QStringLiteral("Payables: invoice %1 of %2, %3")
+                         .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), invoice.NetAmount().ToText());
+    return texts;
+});

@@ -46,3 +46,6 @@ private:
     bool Add(APPosting& posting, clsAPInvoice& invoice);
     void Apply(APPosting& posting, const APInvoiceKey& key);
 };
+
+// What is said when nothing can be paid: invoices that were entered must be processed first.
+QString NoUnpaidInvoices(qsizetype waiting);

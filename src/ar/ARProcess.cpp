@@ -4,6 +4,7 @@
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "gl/GLBatch.h"
+#include "gl/GLPeriodClose.h"
 #include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
@@ -256,3 +257,14 @@ void PrintJobInvoicesReport(const ARInvoiceBatch& batch) {
     report.Destination = clsReport::Printer;
     report.Action();
 }
+
+static const WaitsForClose waiting([](const QDate& monthEnd) {
+    QStringList texts;
+    clsARInvoice invoice;
+    for (const Bookmark row : invoice.TransactionList())
+        if (invoice.GoTo(row) && invoice.InvoiceDate() <= monthEnd)
+            texts << QStringLiteral("Receivables: invoice %1 of %2, %3")
+                         .arg(invoice.Invoice().trimmed(), invoice.Customer().trimmed(),
+                              invoice.NetAmount().ToText());
+    return texts;
+});

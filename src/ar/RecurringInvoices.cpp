@@ -40,6 +40,7 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     invoice.AddNew();
     invoice.CopyFields(from);
     invoice.Invoice = QString::number(number);
+    invoice.Template = from.Invoice;
     invoice.Operation = clsARInvoice::Add;
     invoice.InvoiceDate = date;
     invoice.DueDate = CalculateARDueDate(from.Customer(), date);
@@ -51,6 +52,40 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     for (const clsARRecurringLine& line : Each(row, "ByInvoice", from.Customer(), from.Invoice()))
         invoice.Lines.Add().CopyFields(line);
     invoice.SaveWhole();
+}
+
+bool IsMade(const clsARRecurringInvoice& from, const QDate& date) {
+    return !CompanyDatabase()
+                .QueryValue(
+                    QStringLiteral("SELECT 1 FROM \"AR Invoices\" WHERE CustomerID = ? AND \"Recurring "
+                                   "invoice\" = ? AND InvoiceDate = ? LIMIT 1"),
+                    {from.Customer(), from.Invoice(), date})
+                .IsNull();
+}
+
+// Takes out what the customers have got already, unless the user wants it again.
+void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
+    clsARRecurringInvoice invoice;
+    clsARCustomer customer;
+    QList<Bookmark> made;
+    QStringList names;
+    for (const Bookmark row : std::as_const(rows)) {
+        if (!invoice.GoTo(row) || !IsMade(invoice, date)) continue;
+        made << row;
+        names << (customer.Read("=", invoice.Customer()) ? customer.Name() : invoice.Customer().trimmed());
+    }
+    names.removeDuplicates();
+    if (made.isEmpty() ||
+        AskCarefully(
+            FirstLines(QStringLiteral("These customers already have their recurring invoices of %1:")
+                           .arg(DateText(date)),
+                       names) +
+                QStringLiteral("\n\nDo you want to bill them again?\n\nNo makes only the invoices that "
+                               "are missing."),
+            Title))
+        return;
+    rows.removeIf([&](Bookmark row) { return made.contains(row); });
+    if (rows.isEmpty()) Abandon(QStringLiteral("No invoice is missing.  Nothing was created."), Title);
 }
 
 } // namespace
@@ -69,6 +104,7 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
         QList<Bookmark> rows;
         for (const QString& group : groups)
             for (const clsARRecurringInvoice& row : Each(invoice, "ByGroup", group)) rows << row.BookMark();
+        LeaveOutMade(rows, date);
         Progress progress(Title, int(rows.size()));
         qint64 number = firstNumber.trimmed().toLongLong();
         for (Bookmark row : std::as_const(rows)) {

@@ -43,6 +43,7 @@ public:
     Field<Money> RetainageAmount{this, "RetainageAmount"};
     Field<bool> RetainageRateEntered{this, "RetainageRateEntered"};
     Field<QString> Source{this, "Source", 2}; // "CB" Contract Billing, "TM" Time and Material Billing
+    Field<QString> Template{this, "Recurring invoice", 10, Key<10>}; // from which it was made
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
     Field<short> BatchNumber{this, "BatchNumber"}; // only of invoices that the last run processed

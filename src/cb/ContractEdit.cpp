@@ -36,8 +36,26 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
         if (!Contract.Save()) return false; // its lines need it
     }
     accounts.Note(BillAccounts(ControlInfo(), Contract));
+    if (Contract.Processed()) ProposeNextPeriod();
     Contract.InitTotals();
     return isOpen = true;
+}
+
+// The period of the next application follows the last one: after whole months as many, else as many days.
+void ContractEdit::ProposeNextPeriod() {
+    const QDate from = Contract.PeriodFrom(), to = Contract.PeriodTo(), next = to.addDays(1);
+    if (!from.isValid() || !to.isValid() || from > to) return;
+    int months = 1;
+    while (from.addMonths(months) < next) ++months;
+    const bool isWhole = from.addMonths(months) == next;
+    const auto later = [&](const QDate& date) {
+        if (!isWhole) return date.addDays(from.daysTo(next));
+        const QDate moved = date.addMonths(months);
+        return date.day() == date.daysInMonth() ? moved.addDays(moved.daysInMonth() - moved.day()) : moved;
+    };
+    Contract.PeriodFrom = next;
+    Contract.PeriodTo = isWhole ? next.addMonths(months).addDays(-1) : later(to);
+    if (Contract.DueDate().isValid()) Contract.DueDate = later(Contract.DueDate());
 }
 
 void ContractEdit::ApplyRates() {

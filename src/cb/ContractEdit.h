@@ -36,6 +36,7 @@ public:
     bool Delete(); // with its lines
 
 private:
+    void ProposeNextPeriod();
     bool isOpen = false, isNew = false;
     AccountsBefore accounts;
 };

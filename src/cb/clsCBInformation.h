@@ -44,6 +44,11 @@ public:
 
     void InitTotals(); // from the header and its lines
     Money ActualRetainage() const { return ActualWIPRetainage + ActualMatRetainage; }
+    // Whether the current application changes what is billed; one that only releases retainage does.
+    bool BillsAnything() const {
+        return ActualPayment || ActualCompletedStored != PriorCompleted() ||
+               ActualRetainage() != PriorWIPRetainage() + PriorMatRetainage();
+    }
 
 protected:
     ContractHeader(Database& database, const char* table, const char* className, const char* lines)

@@ -28,6 +28,26 @@ bool IsAmount(QString cell) {
     return IsAmountText(cell.remove(signs));
 }
 
+// The whole heading must say so: "Jan Total" is a month.
+bool IsQuarter(const QString& heading) {
+    static const QRegularExpression quarter(
+        QStringLiteral("^(totals?\\W+)?(((fy|cy)?\\W*(\\d\\d)?\\d\\d)\\W+)?"
+                       "(q\\W?[1-4]|[1-4]\\W?q|(qtr|quarter)\\W*[1-4]|"
+                       "([1-4]|1st|2nd|3rd|4th|first|second|third|fourth)\\W*(qtr|quarter))"
+                       "(\\W*(fy|cy)?\\W*(\\d\\d)?\\d\\d)?(\\W+(totals?|budget))*\\W*$"),
+        QRegularExpression::CaseInsensitiveOption);
+    return quarter.match(heading).hasMatch();
+}
+
+bool IsYearTotal(const QString& heading) {
+    static const QRegularExpression total(
+        QStringLiteral("^(totals?.*|((grand|annual|yearly|full|fiscal|calendar|year|budget|ytd|fy|cy|"
+                       "(fy|cy)?\\W?(\\d\\d)?\\d\\d)\\W+)*(totals?|annual|ytd|year\\W+to\\W+date)"
+                       "(\\W+(budget|totals?|(fy|cy)?\\W?(\\d\\d)?\\d\\d))*\\W*)$"),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    return total.match(heading).hasMatch();
+}
+
 } // namespace
 
 QList<int> PopulatedSheets(const Workbook& book) {
@@ -73,21 +93,25 @@ QString BudgetMonthProblem(const QDate& month) {
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
     const int first = sheet.FirstAccount.Row, last = sheet.Book.Rows(sheet.Sheet);
-    // Budgets end at a column headed "Total"; headings of accounts may stand between.
-    const auto isTotal = [&](int column) {
-        int heading = first - 1;
-        while (heading > 1 && cell(heading, column).isEmpty()) --heading;
-        return cell(heading, column).trimmed().startsWith(u"total", Qt::CaseInsensitive);
+    const auto heading = [&](int column) { // those of accounts may stand between
+        int row = first - 1;
+        while (row > 1 && cell(row, column).isEmpty()) --row;
+        return cell(row, column).trimmed();
     };
+    const bool hasMonths = !IsQuarter(heading(sheet.FirstBudget.Column));
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         const int back = MonthsBack(sheet.FirstMonth);
         QList<int> columns;
-        for (int column = sheet.FirstBudget.Column;
-             columns.size() <= back + clsGLAccount::MonthsKept && !isTotal(column); ++column)
+        for (int column = sheet.FirstBudget.Column; columns.size() <= back + clsGLAccount::MonthsKept;
+             ++column) {
+            const QString text = heading(column);
+            if (hasMonths && IsQuarter(text)) continue;
+            if (IsYearTotal(text)) break;
             columns << column;
+        }
         Progress progress(QStringLiteral("Working..."), last - first + 1);
         clsGLAccount account;
         bool found = false;

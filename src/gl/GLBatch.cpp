@@ -15,11 +15,29 @@ const QString Title = QStringLiteral("General Ledger Postings");
 
 } // namespace
 
+bool IsYearRight(const QDate& date, const QString& title) {
+    static QDate confirmed;
+    clsControlInfo information;
+    information.Read();
+    if (date == confirmed || date < information.EarliestGLPostingDate().addMonths(13) ||
+        date <= QDate::currentDate().addYears(1))
+        return true;
+    if (!AskCarefully(
+            QStringLiteral("%1 is more than a year ahead of the open month and of today.\nIs the year "
+                           "%2 right?")
+                .arg(DateText(date))
+                .arg(date.year()),
+            title))
+        return false;
+    confirmed = date;
+    return true;
+}
+
 bool CheckPostingDate(const QDate& date, const QString& title) {
     clsControlInfo information;
     information.Read();
     const QDate open = information.EarliestGLPostingDate();
-    if (date.isValid() && date >= open) return true;
+    if (date.isValid() && date >= open) return IsYearRight(date, title);
     AppMsgBox(QStringLiteral("The currently open month in General Ledger is %1/%2.  You may not post to an "
                              "earlier month.")
                   .arg(open.month())

@@ -119,6 +119,7 @@ JournalField GeneralJournal::Check() {
             return JournalField::Date;
         Posting.PostingDate = earliest;
     }
+    if (!IsYearRight(Posting.PostingDate(), Title)) return JournalField::Date;
     if (Posting.Account() == 0)
         return Refuse(QStringLiteral("Please enter an account number before saving this posting."),
                       JournalField::Account);

@@ -27,6 +27,15 @@ bool Ask(const QString& question, const QString& title = Title) {
     return AppMsgBox(question, YesNo | QuestionIcon, title) == AnswerYes;
 }
 
+QDate LastDayOfOpenMonth() {
+    return ControlInfo().EarliestGLPostingDate().addMonths(1).addDays(-1);
+}
+
+QList<WaitsForClose::Tell>& WaitingModules() {
+    static QList<WaitsForClose::Tell> modules;
+    return modules;
+}
+
 // Every column takes what the one before it held; what enters in front is given.
 QString Shifted(const QList<QByteArray>& names, const QString& first) {
     QStringList changes;
@@ -57,6 +66,22 @@ void OpenNextMonth() {
 }
 
 } // namespace
+
+WaitsForClose::WaitsForClose(Tell tell) {
+    WaitingModules() << std::move(tell);
+}
+
+bool PeriodClose::IsMonthOver() {
+    return std::max(ControlInfo().SysDate(), QDate::currentDate()) >= LastDayOfOpenMonth();
+}
+
+QStringList PeriodClose::WaitingInMonth() {
+    const ReadLock together(CompanyDatabase());
+    QStringList waiting;
+    for (const WaitsForClose::Tell& tell : std::as_const(WaitingModules()))
+        waiting << tell(LastDayOfOpenMonth());
+    return waiting;
+}
 
 bool PeriodClose::Prepare() {
     if (!Check()) return false;
@@ -165,7 +190,10 @@ bool PeriodClose::Check() {
     }
     const QString unchanged =
         QStringLiteral("Account balances have not changed since your last Process Period End.");
-    return Give(unchanged, Ask(unchanged + QStringLiteral("  Do you wish to process again?"), PeriodEnd));
+    return Give(unchanged,
+                AskCarefully(unchanged + QStringLiteral("  Do you wish to process again?\n\nThat closes %1.")
+                                             .arg(MonthText(LastDayOfOpenMonth(), QStringLiteral(", "))),
+                             PeriodEnd));
 }
 
 bool PeriodClose::SettleResult() {
@@ -216,7 +244,7 @@ bool PeriodClose::PostResult() {
         return false;
     }
     const bool written = RunInTransaction(CompanyDatabase(), Title, [&] {
-        GLBatch batch("GJ", information.EarliestGLPostingDate().addMonths(1).addDays(-1), {});
+        GLBatch batch("GJ", LastDayOfOpenMonth(), {});
         for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}})
             batch.Post(account->Account(), side, proofs.BalanceSheet(), ResultText);
     });

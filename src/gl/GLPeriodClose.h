@@ -13,6 +13,14 @@ struct PeriodProofs {
     Money Income() const { return IncomeDebit - IncomeCredit; }
 };
 
+// A module tells what of it still waits although it belongs to the month that is to be closed:
+//
+//     static const WaitsForClose invoices([](const QDate& monthEnd) { return QStringList{…}; });
+struct WaitsForClose {
+    using Tell = std::function<QStringList(const QDate& monthEnd)>;
+    explicit WaitsForClose(Tell tell);
+};
+
 // Ends the open month. The caller holds the lock "M03S2F02" from before the first call until the window
 // closes; it is given up only for the backups.
 class PeriodClose {
@@ -30,6 +38,9 @@ public:
 
     const PeriodProofs& Proofs() const { return proofs; }
     const QStringList& Verdict() const { return verdict; } // two lines
+    // What may speak against closing it all the same
+    static bool IsMonthOver();           // by the processing date or the computer's
+    static QStringList WaitingInMonth(); // what the modules have entered for it and not processed
 
 private:
     enum class State { NoAccounts, WaitingPostings, Differ, ResultNotPosted, InBalance, Unchanged };

@@ -108,7 +108,8 @@ QString HandwrittenCheck::NumberProblem() const {
 bool HandwrittenCheck::Record(bool toLedger) {
     Bookmark saved = 0;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
-        if (toLedger && !CheckPostingDate(Card.CheckDate(), Title)) throw Abandoned{};
+        if (!(toLedger ? CheckPostingDate(Card.CheckDate(), Title) : IsYearRight(Card.CheckDate(), Title)))
+            throw Abandoned{};
         clsPRTax tax(Card.CheckDate());
         for (const QString& problem :
              {tax.Missing(), TaxProblem(Employee, tax), WaitingPayroll(IsRecorded() ? Run.Process() : 0)})
@@ -149,6 +150,7 @@ void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
     run.StartingCheck = 0; // until it is confirmed
     run.EndingCheck = Card.Check();
     run.EmployeeParse = Employee.Employee().trimmed();
+    run.Calculated = QString();
     run.PostDate = Card.CheckDate();
     run.IncludeHourly = run.IncludeSalaried = true;
     SetEntered(run);

@@ -1,9 +1,11 @@
 #include "pr/PayrollChecks.h"
 
 #include "ap/clsAPCheck.h"
+#include "gl/GLPeriodClose.h"
 #include "jc/BilledCosts.h"
 #include "pr/PRLibrary.h"
 #include "pr/PrintPayrollCheck.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRDistribution.h"
@@ -100,21 +102,25 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     clsPRDeduction item;
     clsPRHistory next;
     next.Process = next.NextProcess();
-    QStringList leftOut;
+    QStringList leftOut, periods;
     for (const VoidedItem& voided : items) {
         next.PayrollPeriodEndDate = voided.PeriodEnd;
-        if (item.Read("=", voided.Deduction, voided.State) && !item.IsInUse(next, voided.Employee))
-            leftOut << voided.Text << (item.Frequency() == u"OP" ? StillWaiting(item, items) : QStringList());
+        if (!item.Read("=", voided.Deduction, voided.State) || item.IsInUse(next, voided.Employee)) continue;
+        leftOut << voided.Text << (item.Frequency() == u"OP" ? StillWaiting(item, items) : QStringList());
+        periods << DateText(voided.PeriodEnd);
     }
     leftOut.removeDuplicates();
     if (leftOut.isEmpty()) return;
+    periods.removeDuplicates();
     AppMsgBox(
         FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items are "
                                   "left out:"),
                    leftOut) +
             QStringLiteral("\n\nTo include them, choose \"This period only\" for them again in "
-                           "\"Deductions, Pays, Contributions\" and calculate these employees alone, "
-                           "since everyone to whom they are assigned gets them then."),
+                           "\"Deductions, Pays, Contributions\" and calculate these employees alone, for "
+                           "the pay period that ended on %1.  Otherwise everyone to whom they are assigned "
+                           "gets them again.")
+                .arg(periods.join(QStringLiteral(", or on "))),
         InformationIcon, VoidTitle);
 }
 
@@ -208,6 +214,45 @@ QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
         for (const clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process()))
             if (card.TotalPay() || card.Check() != 0) checks << CheckOf(card);
     return checks;
+}
+
+QStringList LostChecks(const clsPRHistory& run) {
+    const ReadLock together(CompanyDatabase());
+    QStringList names;
+    clsPRHistory stored;
+    if (!stored.Read("=", run.Process()) || stored.Calculated().isEmpty()) return names;
+    const QStringList calculated = stored.Calculated().split(u'\n');
+    QSet<QString> paid;
+    for (const PayrollCheck& check : ChecksOfPayroll(run)) paid << check.Employee;
+    stored.EmployeeParse = QString();
+    stored.IncludeHourly = stored.IncludeSalaried = true;
+    clsPREmployee employee;
+    for (const QString& code : stored.Employees(false)) // without those who have nothing to get any more
+        if (calculated.contains(code) && !paid.contains(code) && employee.Read("=", code))
+            names << employee.FullName();
+    return names;
+}
+
+QStringList ChecksAtOldRates(const clsPRHistory& run) {
+    const ReadLock together(CompanyDatabase());
+    QStringList changed;
+    if (run.Process() <= clsPRTimeCardHeader::Waiting || run.IsHandwritten()) return changed;
+    const auto pay = [](const clsPRTimeCardHeader& card) {
+        return card.RegularPay[ThisCard]() + card.OvertimePay[ThisCard]() + card.PremiumPay[ThisCard]();
+    };
+    clsPRTimeCardHeader cards;
+    clsPREmployee employee;
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
+        const Money printed = pay(card);
+        if (card.Check() != 0 || !card.TotalPay() || !employee.Read("=", card.Employee()) ||
+            employee.EmployeeType() == u"I")
+            continue;
+        clsPRCalculation().GrossPay(employee, card); // in memory
+        if (pay(card) != printed)
+            changed << QStringLiteral("%1 (%2 for %3)")
+                           .arg(employee.FullName(), printed.ToText(), pay(card).ToText());
+    }
+    return changed;
 }
 
 bool OtherPayrollAwaitsChecks(int process) {
@@ -338,3 +383,11 @@ bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDa
     if (costs) *costs = taken;
     return done;
 }
+
+static const WaitsForClose waiting([](const QDate& monthEnd) {
+    clsPRHistory run;
+    if (!run.ReadUnprocessed() || run.PostDate() > monthEnd || ChecksOfPayroll(run).isEmpty())
+        return QStringList();
+    return QStringList{
+        QStringLiteral("Payroll: the checks of %1 are not confirmed").arg(DateText(run.PostDate()))};
+});

@@ -185,7 +185,25 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
     }
 }
 
-bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
+// A check that was written by hand for less is an advance. It is a run of its own.
+QStringList clsPRCalculation::PaidSalaries(clsPRHistory& run) {
+    QStringList paid;
+    for (const Values& row : run.DataFile().Query(
+             QStringLiteral(
+                 "SELECT DISTINCT e.Employee FROM \"PR Employees\" e JOIN \"PR Time card header\" c USING "
+                 "(Employee) JOIN \"PR History\" h USING (Process) WHERE e.Type = 'S' AND h.Process <> ? AND "
+                 "h.\"Payroll period end date\" = ? AND h.\"Starting check\" <> 0 AND h.\"Include salaried\" "
+                 "AND c.\"Regular pay\" > 0 AND (h.\"Starting check\" <> h.\"Ending check\" OR "
+                 "c.\"Regular pay\" + ? >= e.\"Pay rate\")"),
+             {run.Process(), run.PayrollPeriodEndDate.Get(), Money(0.01)})) // the rate may have more decimals
+        paid << row[0].ToText();
+    if (paid.isEmpty()) return paid;
+    QStringList again = run.Employees(false);
+    again.removeIf([&](const QString& code) { return !paid.contains(code); });
+    return again;
+}
+
+bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList& leftOut) {
     Bookmark saved = 0;
     bool calculated = false;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
@@ -208,7 +226,9 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
         run.Save();
         clsPRTimeCardHeader().ReturnToWaiting(run.Process());
 
-        const QStringList codes = run.Employees(false);
+        QStringList codes = run.Employees(false), known = run.Calculated().split(u'\n', Qt::SkipEmptyParts);
+        for (QStringList* list : {&codes, &known})
+            list->removeIf([&](const QString& code) { return leftOut.contains(code); });
         Progress progress(QStringLiteral("Payroll Calculation"), int(codes.size()));
         PayrollAccounts accounts(run);
         QStringList problems, skipped;
@@ -244,6 +264,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
             card.AddCurrentToHistoricalTotals();
             card.Save();
             accounts.Check(employee, card);
+            if (!known.contains(code)) known << code;
             calculated = true;
         }
         if (!problems.isEmpty()) Refuse(FirstLines(QStringLiteral("No payroll was calculated."), problems));
@@ -261,6 +282,8 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history) {
                           InformationIcon, Title);
             if (history.Process() == 0) throw Abandoned{};
         }
+        run.Calculated = known.join(u'\n');
+        run.Save();
         run.SaveInControlInformation();
         saved = run.BookMark();
     });

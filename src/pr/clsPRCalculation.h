@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shared/values/Money.h"
-#include <QString>
+#include <QStringList>
 
 class clsPRDeduction;
 class clsPREmployee;
@@ -12,9 +12,12 @@ class clsPRTimeCardHeader;
 // computes itself (clsPRDeduction).
 class clsPRCalculation {
 public:
-    // Saves the run and calculates all its checks, anew when it has been calculated before. False, with the
-    // reason, when that cannot be; then nothing has changed.
-    bool CalculatePayroll(clsPRHistory& run);
+    // Saves the run and calculates all its checks, anew when it has been calculated before, but for those of the
+    // employees left out. False, with the reason, when that cannot be; then nothing has changed.
+    bool CalculatePayroll(clsPRHistory& run, const QStringList& leftOut = {});
+    // The salaried employees whom the run would pay although an earlier one has paid them the whole salary for a
+    // period with this end.
+    static QStringList PaidSalaries(clsPRHistory& run);
 
     // Hours and pay of the card from its lines, and the salary. False when there is no pay.
     bool GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card);

@@ -3,6 +3,7 @@
 #include "jc/JCLibrary.h"
 #include "pr/PRLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/values/RangeList.h"
@@ -78,8 +79,28 @@ bool clsPRDeduction::IsOwedOnce(const clsPRHistory& run, const QString& employee
     return paid[0][0].ToInt() > 0 && paid[0][1].ToInt() == 0;
 }
 
-void clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
-    if (!Init()) return;
+QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
+    QStringList missed;
+    if (!Init()) return missed;
+    clsPREmployee employee(DataFile());
+    for (const Values& row :
+         DataFile().Query(QStringLiteral(R"(
+        WITH Given AS (SELECT d.Deduction, d.State, d.Employee, d.Process, h."Payroll period end date" AS Period
+            FROM %1 d JOIN %2 h ON h.Process = d.Process)
+        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee FROM %3 i
+            JOIN %4 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %5 e ON e.Employee = a.Employee
+        WHERE i.Frequency = 'OP' AND e.Type <> 'I'
+            AND NOT EXISTS (SELECT 1 FROM Given g WHERE g.Deduction = i.Deduction AND g.State = i.State
+                AND g.Period IS ?1)
+            AND e.Employee NOT IN (SELECT g.Employee FROM Given g WHERE g.Deduction = i.Deduction
+                AND g.State = i.State AND g.Period IS (SELECT l.Period FROM Given l WHERE l.Deduction = i.Deduction
+                    AND l.State = i.State ORDER BY l.Process DESC LIMIT 1))
+        ORDER BY 1, 2)")
+                              .arg(TableName("PR Deduction detail"), TableName("PR History"), TableName(),
+                                   TableName("PR Deduction Assignment"), TableName("PR Employees")),
+                          {run.PayrollPeriodEndDate.Get()}))
+        if (employee.Read("=", row[1].ToText()))
+            missed << row[0].ToText() + QStringLiteral(": ") + employee.FullName();
     DataFile().Execute(
         QStringLiteral(R"(
         UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2) AND EXISTS (
@@ -96,6 +117,7 @@ void clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
                  TableName("PR Deduction Assignment"), TableName("PR Employees"),
                  TableName("PR Deduction detail")),
         {run.Process(), run.PayrollPeriodEndDate.Get()});
+    return missed;
 }
 
 bool clsPRDeduction::IsTimeToPayDetail(const clsPRTimeCardDetail& line) const {

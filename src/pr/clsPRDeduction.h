@@ -82,8 +82,9 @@ public:
                      const clsPRDeductionDetail& detail);
     // False for one that is only kept on file, or whose one period is over for the employee.
     bool IsInUse(const clsPRHistory& run, const QString& employee);
-    // Once a run is posted: items for this period only stay for those who have not got them yet.
-    void EndOneTimeItems(const clsPRHistory& run);
+    // Once a run is posted: items for this period only stay for those who have not got them yet. One ends with
+    // its period; who has missed it then is given: "Bonus: Ann Miller".
+    QStringList EndOneTimeItems(const clsPRHistory& run);
     // One that is limited to jobs, categories or classes applies to single lines of the card.
     bool IsForLines() const { return !(JobParse() + CatParse() + ClassParse()).trimmed().isEmpty(); }
     bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;

@@ -55,7 +55,18 @@ void clsPRDistribution::PostPayroll(bool isHandwritten) {
                        .arg(check.Employee().trimmed()));
         PostEmployee(paid, check);
     }
-    if (!isHandwritten) clsPRDeduction().EndOneTimeItems(run);
+    if (isHandwritten) return;
+    if (const QStringList missed = clsPRDeduction().EndOneTimeItems(run); !missed.isEmpty())
+        AppMsgBox(
+            FirstLines(QStringLiteral("These items were for one period, which is over.  The employees have "
+                                      "not got them:"),
+                       missed) +
+                QStringLiteral(
+                    "\n\nTo include them in their next pay, choose \"This period only\" again in "
+                    "\"Deductions, Pays, Contributions\" right before it and calculate these employees "
+                    "alone.  Once their checks are confirmed, choose \"Save, keep on file but do not "
+                    "use\", so that nobody gets them twice."),
+            InformationIcon, Title);
 }
 
 void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeader& check) {

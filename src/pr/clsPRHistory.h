@@ -58,6 +58,8 @@ public:
     Field<QString> PayrollOverheadPostingClass{this, "Payroll overhead posting class", 1, UpperCase};
     Field<bool> PayrollPostOverheadToJC{this, "Payroll Post overhead to JC"};
     Field<bool> PayrollUseJCOverheadCategory{this, "Payroll Use JC overhead category"};
+    // The employees for whom it was calculated, one a line: who has lost his check since is told by them.
+    Field<QString> Calculated{this, "Calculated employees"};
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 

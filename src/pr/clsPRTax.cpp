@@ -95,6 +95,16 @@ bool clsPRTax::HasState(const QString& state) {
     return false;
 }
 
+QString clsPRTax::FederalYear() {
+    if (!row.Init()) return {};
+    const QDate latest =
+        file->QueryValue(QStringLiteral("SELECT max(\"Effective date\") FROM \"Payroll Taxes\" "
+                                        "WHERE State = 'US' AND \"Effective date\" <= ?"),
+                         {postDate})
+            .ToDate();
+    return latest.isValid() ? QString::number(latest.year()) : QString();
+}
+
 bool clsPRTax::FindTaxRow(const QString& state, const QString& status, const QString& variable) {
     return row.Read("MoveLast", state, status, variable, postDate);
 }

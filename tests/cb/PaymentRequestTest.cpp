@@ -364,3 +364,26 @@ TEST_F(PaymentRequestTest, WorkOnOldBillsLeavesTheCompanysAccounts) {
         EXPECT_EQ(bank(), typed == Cash ? Income : Receivable);
     }
 }
+
+TEST_F(PaymentRequestTest, TheNextApplicationIsForTheNextPeriod) {
+    Request(2000_usd);
+    Process();
+    const auto day = [](int month, int of) { return QDate(2010, month, of); };
+    using Dates = QList<QDate>; // from, to, due
+    for (const auto& [before, after] :
+         {std::pair(Dates{day(1, 1), day(1, 31), day(2, 28)}, Dates{day(2, 1), day(2, 28), day(3, 31)}),
+          {{day(4, 16), day(5, 15), day(6, 10)}, {day(5, 16), day(6, 15), day(7, 10)}},
+          {{day(1, 1), day(3, 31), day(4, 15)}, {day(4, 1), day(6, 30), day(7, 15)}},
+          {{day(3, 1), day(3, 7), day(3, 20)}, {day(3, 8), day(3, 14), day(3, 27)}}}) {
+        clsCBInformation contract;
+        ASSERT_TRUE(contract.Read("=", "12", "12"));
+        contract.PeriodFrom = before[0];
+        contract.PeriodTo = before[1];
+        contract.DueDate = before[2];
+        contract.Save();
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        EXPECT_EQ((Dates{edit.Contract.PeriodFrom(), edit.Contract.PeriodTo(), edit.Contract.DueDate()}),
+                  after);
+    }
+}

@@ -111,3 +111,13 @@ TEST_F(GLBatchTest, GatheredAmountsShareAPostingUntilItIsZero) {
     ASSERT_TRUE(Run(gather(Money(-5))));
     EXPECT_EQ(posting.RecordCount(), 0);
 }
+
+TEST_F(GLBatchTest, AYearFarAheadIsAskedForOnce) {
+    const QDate date(2162, 9, 15);
+    EXPECT_TRUE(CheckPostingDate(QDate::currentDate(), {}));
+    User.Expect("Is the year 2162 right?", AnswerNo);
+    EXPECT_FALSE(CheckPostingDate(date, {}));
+    User.Expect("Is the year 2162 right?", AnswerYes);
+    EXPECT_TRUE(CheckPostingDate(date, {}));
+    EXPECT_TRUE(Run([](GLBatch&) {}, date));
+}

@@ -219,3 +219,22 @@ TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
     check.Card.Check = 7002;
     EXPECT_TRUE(check.Record(true));
 }
+
+TEST_F(HandwrittenCheckTest, AnAdvanceIsNoSalary) {
+    AddEmployee("2", "S", 1000_usd);
+    const auto pay = [](int number, Money amount) {
+        HandwrittenCheck check;
+        ASSERT_TRUE(check.Employee.Read("=", "2"));
+        check.Card.Check = number;
+        check.Card.RegularPay[ThisCard] = amount;
+        ASSERT_TRUE(check.Record(true));
+        ASSERT_TRUE(check.Confirm(true));
+    };
+    clsPRHistory next;
+    pay(7001, 400_usd);
+    next.ReadUnprocessed();
+    EXPECT_TRUE(clsPRCalculation::PaidSalaries(next).isEmpty());
+    pay(7002, 1000_usd);
+    next.ReadUnprocessed();
+    EXPECT_EQ(clsPRCalculation::PaidSalaries(next).size(), 1);
+}

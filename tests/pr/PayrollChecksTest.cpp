@@ -253,6 +253,8 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
     item.Frequency = "OT";
     ASSERT_TRUE(item.Save());
     run(24, true, false);
+    User.Expect(
+        "have not got them:\n\nGIFT: Ann Miller 2\nGIFT: Ann Miller 3\n\nTo include them in their next pay");
     run(30, true, true);
     EXPECT_EQ(Posted(Bonus), given + 100_usd);
     ASSERT_TRUE(item.Read("=", "GIFT"));

@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPCheck.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -324,7 +325,7 @@ static const Command checks(
     [] {
         if (!HaveVendors()) return false;
         if (clsAPInvoice().UnpaidInvoicesExist()) return true;
-        AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+        AppMsgBox(NoUnpaidInvoices(clsAPInvoice().TransactionList().size()), InformationIcon,
                   QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
         return false;
     },

@@ -1,5 +1,6 @@
 #include "ap/windows/frmAPManualCheck.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/PrintAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -62,7 +63,7 @@ void frmAPManualCheck::SetUpFace() {
     Date.SetDate(Draft.Date());
     Date.IfBlank(ProcessingDate).Check([this] {
         if (Date.Date() == Draft.Date()) return true;
-        if (!Invoices.CommitRow()) return false;
+        if (!IsYearRight(Date.Date(), windowTitle()) || !Invoices.CommitRow()) return false;
         Draft.SetDate(Date.Date());
         ShowInvoices();
         return true;
@@ -409,7 +410,7 @@ static const Command quickChecks(
             return false;
         }
         if (!clsAPInvoice().UnpaidInvoicesExist())
-            AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon,
+            AppMsgBox(NoUnpaidInvoices(clsAPInvoice().TransactionList().size()), InformationIcon,
                       QStringLiteral("Accounts Payable Process Invoices and Credit Memos"));
         return true;
     },

@@ -153,8 +153,11 @@ static const Command checks(
     "mnuAPPrintChecks",
     [] {
         if (!clsAPCheck().ListUnprinted().isEmpty()) return true;
-        AppMsgBox(QStringLiteral("There are no unprinted checks in Accounts Payable."), InformationIcon,
-                  QStringLiteral("Print Checks"));
+        AppMsgBox(
+            QStringLiteral("There are no unprinted checks in Accounts Payable.\n\nTo print checks again, "
+                           "after a paper jam for instance, set \"Printed?\" back to No under "
+                           "\"Accounts Payable\", \"Add/Edit\", \"Checks\"."),
+            InformationIcon, QStringLiteral("Print Checks"));
         return false;
     },
     [] { OpenWindow<frmAPPrintChecks>(); });

@@ -1,8 +1,11 @@
 #include "ar/windows/frmARDepositDate.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ar/ARLibrary.h"
+#include "ar/clsARInvoice.h"
 #include "ar/windows/PostingNotice.h"
 #include "ar/windows/frmARReceipt.h"
+#include "gl/GLBatch.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
@@ -30,6 +33,7 @@ void frmARDepositDate::OpenReceipts() {
                     .arg(DateText(open)));
         return Date.Focus();
     }
+    if (!IsYearRight(date, windowTitle())) return Date.Focus();
     OpenWindow<frmARReceipt>(date);
     Close();
 }
@@ -38,7 +42,7 @@ static const Command receipts(
     "mnuARQuickReceipts",
     [] {
         if (UnpaidARInvoicesExist()) return true;
-        AppMsgBox(QStringLiteral("There are no unpaid invoices."), InformationIcon);
+        AppMsgBox(NoUnpaidInvoices(clsARInvoice().TransactionList().size()), InformationIcon);
         return false;
     },
     [] {

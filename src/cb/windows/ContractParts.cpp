@@ -176,6 +176,15 @@ void ContractWindow::ShowContract() {
     btnAct->setFocus();
 }
 
+bool ContractReport::HasWaiting() const {
+    clsCBInformation row;
+    for (const clsCBInformation& contract : Each(row))
+        if (!contract.Processed() && KeyInRangeList(Customers.List(), contract.Customer(), 6) &&
+            KeyInRangeList(Contracts.List(), contract.Contract(), 6))
+            return true;
+    return false;
+}
+
 bool ContractReport::PrintContracts(const QString& form, int destination, const QString& condition) {
     const WaitPointer wait;
     clsReport report;

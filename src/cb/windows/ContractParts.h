@@ -83,6 +83,8 @@ protected:
     // Runs the template for the contracts chosen; the figures of all are computed for it.
     bool PrintContracts(const QString& form, int destination, const QString& condition = {});
 
+    bool HasWaiting() const; // whether one of them carries a payment request that waits
+
 private:
     RangeButton& Customers = Body().Range("btnCustomers", QStringLiteral("All &Customers"), Codes::Customers,
                                           [] { return CodeContext{.Module = CodeContext::CB}; });

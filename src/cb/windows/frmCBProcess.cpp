@@ -17,11 +17,12 @@ public:
             {QStringLiteral("Customer"), QStringLiteral("Contract"), QStringLiteral("Description")});
         List->setRootIsDecorated(false);
         clsCBInformation row;
-        for (const clsCBInformation& contract : Each(row)) {
+        for (clsCBInformation& contract : Each(row)) {
             if (contract.Processed()) continue;
             auto* item = new QTreeWidgetItem(
                 List, {contract.Customer().trimmed(), contract.Contract().trimmed(), contract.Description()});
-            item->setCheckState(0, Qt::Checked);
+            contract.InitTotals();
+            item->setCheckState(0, contract.BillsAnything() ? Qt::Checked : Qt::Unchecked);
         }
         for (int column : {0, 1}) List->resizeColumnToContents(column);
         Body().AddGrowing(List);
@@ -30,6 +31,7 @@ public:
         btnNone = Button("btnClearAll", QStringLiteral("C&lear All"), [this] { Tick(Qt::Unchecked); });
         btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
         SetDefault(btnProcess);
+        btnProcess->setEnabled(!Chosen().isEmpty());
         connect(List, &QTreeWidget::itemChanged, this,
                 [this] { btnProcess->setEnabled(!Chosen().isEmpty()); });
         ControlInfo().Read();
@@ -52,6 +54,7 @@ private:
     }
 
     void Confirm() {
+        if (!IsYearRight(Date.Date(), windowTitle())) return Date.Focus();
         if (Message(
                 QStringLiteral("Make sure that you have printed the G702 and G703 reports for ALL "
                                "unprocessed contracts BEFORE proceeding. The current payment request "
@@ -79,7 +82,8 @@ private:
         Close();
     }
 
-    QLabel* Explanation = Body().Note(QStringLiteral("Check all Contracts to Process"));
+    QLabel* Explanation = Body().Note(QStringLiteral(
+        "Check all Contracts to Process.  Those for which nothing is to be billed begin without a check."));
     Entry& Date = Body().Date("fldDate", QStringLiteral("Processing date"));
     QTreeWidget* List = new QTreeWidget(this);
     QPushButton *btnProcess, *btnAll, *btnNone, *btnCancel;

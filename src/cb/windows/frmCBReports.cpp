@@ -24,6 +24,12 @@ public:
 
 private:
     void Print(int destination) override {
+        if (!HasWaiting()) {
+            Message(QStringLiteral(
+                "This prints payment requests that wait to be processed, and there is none.\n\n"
+                "\"Void a Payment Request\" brings back the last one of a contract."));
+            return;
+        }
         const QString chosen = (destination == clsReport::Window ? Preview : Printed).Text();
         const QStringList forms = chosen == u"BOTH"
                                       ? QStringList{QStringLiteral("G702"), QStringLiteral("G703")}

@@ -14,7 +14,8 @@ frmGLPeriodEnd::frmGLPeriodEnd() : Window(QStringLiteral("General Ledger Close P
     btnOK = Button("btnOK", QStringLiteral("Process"), [this] { Process(); });
     btnOK->setEnabled(false);
     SetDefault(btnOK);
-    ExitButton("btnCancel", QStringLiteral("Cancel"));
+    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    for (QLabel* note : {Early, Waiting}) note->hide();
     Period.OfferBackup = [this] { return OfferBackup(windowTitle()); };
     Period.MakeBackup = [] { return frmBackup().Run(); };
     Period.PrintResultPosting = [] {
@@ -50,7 +51,27 @@ void frmGLPeriodEnd::Prepare() {
     Reason->setText(Period.Verdict()[0]);
     Verdict->setText(Period.Verdict()[1]);
     btnOK->setEnabled(isClosable);
-    if (isClosable) btnOK->setFocus();
+    if (isClosable) ShowDoubts();
+}
+
+void frmGLPeriodEnd::ShowDoubts() {
+    const auto show = [](QLabel* note, const QString& text) {
+        note->setText(text);
+        note->setVisible(!text.isEmpty());
+    };
+    const QStringList waiting = Period.WaitingInMonth();
+    show(Waiting, waiting.isEmpty()
+                      ? QString()
+                      : FirstLines(QStringLiteral("These still wait and could then only be posted "
+                                                  "to a later month:"),
+                                   waiting));
+    const bool isOver = Period.IsMonthOver();
+    show(Early, isOver ? QString() : QStringLiteral("%1 is not over yet.").arg(OpenMonthText()));
+    if (!isOver) {
+        btnOK->setDefault(false);
+        SetDefault(btnCancel);
+    }
+    (isOver ? btnOK : btnCancel)->setFocus();
 }
 
 void frmGLPeriodEnd::Process() {

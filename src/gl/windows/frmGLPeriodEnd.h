@@ -16,6 +16,7 @@ private:
     void showEvent(QShowEvent* event) override;
     bool MayClose() override;
     void Prepare();
+    void ShowDoubts(); // what may speak against closing the month
     void Process();
 
     PeriodClose Period;
@@ -24,5 +25,6 @@ private:
     Column BalanceSheet = ProofColumn(Body().Frame("Balance Sheet"), "BalanceSheet");
     Column Income = ProofColumn(Body().Beside().Frame("Income Statement"), "Income");
     QLabel *Reason = Body().Note({}, "txtReason"), *Verdict = Body().Note({}, "txtVerdict");
-    QPushButton* btnOK;
+    QLabel *Early = Body().Note({}, "txtEarly"), *Waiting = Body().Note({}, "txtWaiting");
+    QPushButton *btnOK, *btnCancel;
 };

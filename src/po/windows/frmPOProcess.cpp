@@ -1,5 +1,6 @@
 #include "po/windows/frmPOProcess.h"
 
+#include "gl/GLBatch.h"
 #include "po/POIssue.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -42,6 +43,7 @@ static POIssue Chosen(const Entry& types, const RangeButton& vendors, const Rang
 }
 
 void frmPOProcess::IssuePurchaseOrders() {
+    if (!IsYearRight(Date.Date(), windowTitle())) return Date.Focus();
     POIssue run = Chosen(Types, Vendors, Numbers);
     run.Date = Date.Date();
     run.PrintForms = Action.Index() == IssueAndPrint;

@@ -1,10 +1,13 @@
 #include "pr/windows/frmPRCalculate.h"
 
 #include "ap/windows/frmCheckSetup.h"
+#include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "gl/clsGLAccount.h"
 #include "pr/PayrollTaxes.h"
 #include "pr/clsPRCalculation.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRTax.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -27,6 +30,15 @@ frmPRCalculate::frmPRCalculate()
     PRHistory.ReadUnprocessed();
     Employees.SetList(PRHistory.EmployeeParse());
     ShowFields();
+    PostDate.Check([this] {
+        ShowTaxYear();
+        return true;
+    });
+    ShowTaxYear();
+}
+
+void frmPRCalculate::ShowTaxYear() {
+    TaxYear.SetText(clsPRTax(PostDate.Date()).FederalYear());
 }
 
 bool frmPRCalculate::ValidateCalculation() {
@@ -40,6 +52,10 @@ bool frmPRCalculate::ValidateCalculation() {
                           .arg(month, month.section(u',', 0, 0)),
                       PostDate);
     }
+    if (!IsYearRight(postDate, windowTitle())) {
+        PostDate.Focus();
+        return false;
+    }
     if (!start.isValid()) return Refuse(QStringLiteral("Please enter a period start date."), Start);
     if (!end.isValid()) return Refuse(QStringLiteral("Please enter a period end date."), End);
     if (end < start)
@@ -52,12 +68,37 @@ bool frmPRCalculate::ValidateCalculation() {
     return problem.isEmpty() || Refuse(problem);
 }
 
+bool frmPRCalculate::AskForPaidSalaries(QStringList& leftOut) {
+    const QStringList paid = clsPRCalculation::PaidSalaries(PRHistory);
+    if (paid.isEmpty()) return true;
+    QStringList names;
+    clsPREmployee employee;
+    for (const QString& code : paid)
+        if (employee.Read("=", code)) names << employee.FullName();
+    const int answer = Message(
+        FirstLines(
+            QStringLiteral("These employees have already got their salary for the pay period that ended "
+                           "on %1:")
+                .arg(End.Text()),
+            names) +
+            QStringLiteral(
+                "\n\nDo you want to pay it again?\n\nNo calculates only the others.  Cancel goes back "
+                "to the dates."),
+        YesNoCancel | QuestionIcon | SecondButtonDefault);
+    if (answer == AnswerNo) leftOut = paid;
+    if (answer == AnswerYes || answer == AnswerNo) return true;
+    Start.Focus();
+    return false;
+}
+
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
     PRHistory.EmployeeParse = Employees.List();
+    QStringList leftOut;
+    if (!AskForPaidSalaries(leftOut)) return;
     {
         const WaitPointer wait;
-        if (!clsPRCalculation().CalculatePayroll(PRHistory)) return;
+        if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut)) return;
     }
     if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
         Message(

@@ -12,9 +12,12 @@ public:
 private:
     bool ValidateCalculation();
     void Calculate();
+    void ShowTaxYear();
+    bool AskForPaidSalaries(QStringList& leftOut); // false: back to the dates
 
     clsPRHistory PRHistory;
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
+    Entry& TaxYear = Body().Beside().Display("txtTaxYear", "Federal tax tables of");
     Entry& Start = Body().Date("ddDate1", "&Period starting date", &PRHistory.PayrollPeriodStartDate);
     Entry& End = Body().Date("ddDate2", "Period e&nding date", &PRHistory.PayrollPeriodEndDate);
     Entry& Cash = Body().Account("dcPR", "Payroll &cash account", &PRHistory.PayrollCashAccount);

@@ -4,6 +4,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
+#include <QComboBox>
 
 namespace {
 
@@ -25,7 +26,7 @@ constexpr FunctionRule Functions[]{
     {"401(k) withholding", "MD", Taxes::x401k, false, false, 0, false},
     {"Added FICA withholding", "MD", Taxes::FICA, false, false, -1},
     {"Added Medicare withholding", "MD", Taxes::Medicare, false, false, -1},
-    {"Local withholding", "MD", Taxes::Local, false, false, -1},
+    {"Local withholding", "MD", Taxes::Local, false, false, -1}, // only for items that have it
 };
 
 QStringList FunctionNames() {
@@ -96,6 +97,7 @@ frmPRDeduction::frmPRDeduction()
     : EntryWindow(QStringLiteral("Addition Deduction/Pay")),
       Function(Setup.Choice("cmbFunction", "Function", FunctionNames())) {
     Edits(Item);
+    OfferLocalWithholding(false);
     Setup.setMinimumWidth(fontMetrics().averageCharWidth() * 112); // room for what an account must be
     Code.Key()
         .List(Codes::Deductions)
@@ -174,6 +176,19 @@ void frmPRDeduction::SetUpAccount(Entry& account, const QString& wanted) {
         });
 }
 
+// It withholds nothing.
+void frmPRDeduction::OfferLocalWithholding(bool offered) {
+    auto& box = static_cast<QComboBox&>(*Function.Widget());
+    const QString name = FunctionNames().last();
+    const int at = box.findText(name);
+    if (offered == (at >= 0)) return;
+    if (offered)
+        box.addItem(name);
+    else
+        box.removeItem(at);
+    Function.Refresh();
+}
+
 void frmPRDeduction::EnableForFunction() {
     const FunctionRule& rule = Functions[std::max(0, Function.Index())];
     Credit.Enable(IsOpen() && rule.HasCredit);
@@ -221,6 +236,7 @@ bool frmPRDeduction::OpenEntry() {
         ShowFields();
     }
     Jobs.SetList(Item.JobParse());
+    OfferLocalWithholding(Item.IsLocalTax());
     EnableForFunction();
     return true;
 }

@@ -31,6 +31,7 @@ private:
                         const CodeList& codes);
     QString FunctionName() const { return Function.Text().toLower(); }
     void EnableForFunction();
+    void OfferLocalWithholding(bool offered);
     void FunctionChosen();
     bool IsComplete();
 

@@ -123,6 +123,8 @@ void frmPREmployee::MakeTaxes() {
     SSN = &own.Text("fldSSN", QStringLiteral("Social Security No."), &Employee.SSN).Keys(KeyFilter::Digits);
     Rate401k = &own.Percent("fldRate401k", QStringLiteral("401(k) rate"), &Employee.Rate401k);
     Amount401k = &own.Amount("fldAmount401k", QStringLiteral("401(k) amount"), &Employee.Amount401k);
+    for (Entry* field : {Rate401k, Amount401k})
+        field->Hint("Kept for your information: a pay item \"401(k) withholding\" does the withholding");
     TaxState = &MakeState(own.Text("fldTaxState", QStringLiteral("Tax State"), &Employee.WorkingState),
                           Employee.WorkingState);
     TaxState->Corrected([this](const QString&) {

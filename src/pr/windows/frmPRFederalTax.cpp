@@ -5,6 +5,7 @@
 class frmPRFederalTax : public Window {
 public:
     frmPRFederalTax() : Window(QStringLiteral("Federal Tax Information")) {
+        Body().Display("fldYear", "Federal tax tables of").SetText(tax.FederalYear());
         Form& security = Body().Frame("Soc Sec (FICA)");
         ShowRate(security, "FICA", "Employee's share", &clsPRTax::FICARateAndCutoff);
         ShowRate(security, "EFICA", "Employer's share", &clsPRTax::EFICARateAndCutoff);

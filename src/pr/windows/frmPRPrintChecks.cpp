@@ -22,6 +22,7 @@ frmPRPrintChecks::frmPRPrintChecks()
     cash = load.Note({}, "txtCash");
     next = load.Note({}, "txtNext");
     somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
+    missing = load.Note({}, "txtMissing");
     load.Note(QStringLiteral("Insert checks in your printer now."));
     load.Note(QStringLiteral("When you press Next, your checks will begin printing."));
     Start = &load.Number("fldStart", QStringLiteral("&Start printing on check")).Size(9);
@@ -51,6 +52,36 @@ frmPRPrintChecks::frmPRPrintChecks()
     reports.Note(QStringLiteral("When you press Finish, your reports will begin printing."));
 }
 
+// Who doesn't get what he should, and what to do about it; empty: nobody.
+static QString MissingPay(const clsPRHistory& run) {
+    const auto names = [](const QStringList& all) {
+        constexpr int most = 20;
+        return all.mid(0, most).join(QStringLiteral(", ")) +
+               (all.size() > most ? QStringLiteral(" and %1 more").arg(all.size() - most) : QString());
+    };
+    QStringList texts;
+    if (const QStringList lost = LostChecks(run); !lost.isEmpty())
+        texts << QStringLiteral("No check now, since their time cards wait again: %1.").arg(names(lost));
+    if (const QStringList old = ChecksAtOldRates(run); !old.isEmpty())
+        texts << QStringLiteral("The pay rate was changed since the calculation: %1.").arg(names(old));
+    if (!texts.isEmpty())
+        texts << QStringLiteral(
+            "To pay them with this payroll, press Cancel and calculate all of them again.");
+    return texts.join(u'\n');
+}
+
+// "1001 to 1003, 1007"
+static QString NumbersText(const QList<PayrollCheck>& sorted) {
+    QStringList parts;
+    for (qsizetype first = 0, next; first < sorted.size(); first = next) {
+        next = first + 1;
+        while (next < sorted.size() && sorted[next].Number == sorted[next - 1].Number + 1) ++next;
+        parts << QString::number(sorted[first].Number);
+        if (next - first > 1) parts.last() += QStringLiteral(" to %1").arg(sorted[next - 1].Number);
+    }
+    return parts.join(QStringLiteral(", "));
+}
+
 void frmPRPrintChecks::Introduce() {
     Form& page = Page();
     toConfirm = !Printed().isEmpty();
@@ -70,7 +101,9 @@ void frmPRPrintChecks::Introduce() {
         page.Note(QStringLiteral("To begin printing checks, click Next."));
         return;
     }
-    if (Unpaid().isEmpty()) {
+    if (const QString text = MissingPay(PRHistory); !text.isEmpty() && Unpaid().isEmpty()) {
+        page.Note(text, "txtMissing");
+    } else if (Unpaid().isEmpty()) {
         page.Note(QStringLiteral("Checks have already been printed for all employees paid in the most recent "
                                  "process."));
     } else {
@@ -120,6 +153,8 @@ void frmPRPrintChecks::ShowCount() {
     cash->setText(QStringLiteral("Total cash required is %1.").arg(total.ToText()));
     next->setText(QStringLiteral("Next available check number is %1.").arg(nextCheck));
     somePaid->setVisible(!Printed().isEmpty());
+    missing->setText(MissingPay(PRHistory));
+    missing->setVisible(!missing->text().isEmpty());
     Start->SetText(QString::number(nextCheck));
 }
 
@@ -210,7 +245,19 @@ bool frmPRPrintChecks::MayClose() {
     if (!hasChecks) return true;
     if (CurrentPage() == Reports)
         return Refuse(QStringLiteral("Please press Finished, so that these checks are posted."));
-    if (Message(QStringLiteral("Cancel these checks?"), YesNo | QuestionIcon) != AnswerYes) return false;
+    QList<PayrollCheck> checks = Printed();
+    if (PRHistory.IsHandwritten() && checks.isEmpty()) { // waits to be printed again
+        checks = Unpaid().mid(0, 1);
+        for (PayrollCheck& check : checks) check.Number = PRHistory.EndingCheck();
+    }
+    if (checks.isEmpty()) return true;
+    if (!AskCarefully(QStringLiteral("Cancel %1 %2?\n\nWhat is on paper would not be recorded, and the %3 "
+                                     "issued again.")
+                          .arg(checks.size() == 1 ? QStringLiteral("check") : QStringLiteral("checks"),
+                               NumbersText(checks),
+                               checks.size() == 1 ? QStringLiteral("number would be")
+                                                  : QStringLiteral("numbers would be"))))
+        return false;
     CancelPayrollChecks(PRHistory);
     return true;
 }

@@ -35,6 +35,6 @@ private:
     bool hasChecks = false; // to print or to confirm
     bool toConfirm = false; // from an earlier session
     Entry *Start = nullptr, *Answer = nullptr, *FirstFailed = nullptr, *NewStart = nullptr;
-    QLabel *count = nullptr, *cash = nullptr, *next = nullptr, *somePaid = nullptr, *first = nullptr,
-           *last = nullptr;
+    QLabel *count = nullptr, *cash = nullptr, *next = nullptr, *somePaid = nullptr, *missing = nullptr,
+           *first = nullptr, *last = nullptr;
 };

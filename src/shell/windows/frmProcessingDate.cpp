@@ -1,5 +1,6 @@
 #include "shell/windows/frmProcessingDate.h"
 
+#include "gl/GLBatch.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 
@@ -22,6 +23,10 @@ frmProcessingDate::frmProcessingDate() : Window(QStringLiteral("Processing Date"
 bool frmProcessingDate::Save() {
     if (!Date.Date().isValid()) {
         return Refuse(QStringLiteral("Please enter a date."), Date);
+    }
+    if (!IsYearRight(Date.Date(), windowTitle())) {
+        Date.Focus();
+        return false;
     }
     return ControlInfo().Update([this](clsControlInfo& information) { information.SysDate = Date.Date(); });
 }

@@ -22,6 +22,7 @@ public:
 private:
     void Process() {
         const QDate date = Date.Date();
+        if (!IsYearRight(date, windowTitle())) return Date.Focus();
         if (!CheckPostingDate(date, windowTitle())) return Close();
         const WaitPointer wait;
         btnOK->setEnabled(false);

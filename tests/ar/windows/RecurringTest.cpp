@@ -238,3 +238,23 @@ TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
     Click(window, "btnDelete");
     EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARGroup().RecordCount(), 0);
 }
+
+TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
+    const auto make = [](int invoices) {
+        const bool made =
+            GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 3, 15), QStringLiteral("1"));
+        EXPECT_EQ(clsARInvoice().RecordCount(), invoices);
+        return made;
+    };
+    AddTemplate("12", "A");
+    AddTemplate("12", "B"); // the same again is right
+    EXPECT_TRUE(make(2));
+    AddTemplate("14", "A");
+    User.Expect("invoices of 03/15/2010:\n\nCustomer 12\n\nDo you want to bill them again?", AnswerNo);
+    EXPECT_TRUE(make(3));
+    User.Expect("Customer 12\nCustomer 14\n", AnswerNo);
+    User.Expect("No invoice is missing.");
+    EXPECT_FALSE(make(3));
+    User.Expect("Customer 12\nCustomer 14\n", AnswerYes);
+    EXPECT_TRUE(make(6));
+}

@@ -190,3 +190,48 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
     User.Expect("$450.00 was billed for this.  The next request would take it back.", AnswerNo);
     remove();
 }
+
+TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing) {
+    const auto save = [](Money work, double rate, const char* text) {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+        edit.Contract.Description = text;
+        edit.Contract.WIPRetainage = rate;
+        if (!edit.Line.Read("=", "12", "7", "1")) {
+            edit.Line.AddNew();
+            edit.Line.Customer = "12";
+            edit.Line.Contract = "7";
+            edit.Line.ItemNo = "1";
+            edit.Line.ScheduledValue = 1000_usd;
+        }
+        edit.Line.WIPThisPeriod = work;
+        ASSERT_TRUE(edit.Line.Save());
+        edit.ApplyRates();
+        ASSERT_TRUE(edit.Save());
+    };
+    const auto isTicked = [] {
+        CommandOf("mnuCBProcess")();
+        Window& window = *OpenWindows().last();
+        const bool ticked =
+            Find<QTreeWidget>(window, "lstContracts").topLevelItem(0)->checkState(0) == Qt::Checked;
+        EXPECT_EQ(Find(window, "btnProcess").isEnabled(), ticked);
+        Picture(window, "cbprocess");
+        Click(window, "btnCancel");
+        return ticked;
+    };
+    save(500_usd, 10, "Hall");
+    EXPECT_TRUE(isTicked());
+    PaymentRequestRun run;
+    run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
+    ASSERT_TRUE(run.Process());
+
+    CommandOf("mnuCBCertificate")();
+    User.Expect("prints payment requests that wait to be processed, and there is none.");
+    Click(*OpenWindows().last(), "btnPreview");
+    delete OpenWindows().last();
+
+    save({}, 10, "Hall, north");
+    EXPECT_FALSE(isTicked());
+    save({}, 0, "Hall, north"); // its retainage is released
+    EXPECT_TRUE(isTicked());
+}

@@ -132,3 +132,21 @@ TEST_F(BudgetsFromExcelTest, TheWholeSheetIsReadAndTotalsAreNoBudgets) {
     EXPECT_EQ(Budgets(40200, {-10, -11, -12}), u"$4.00 $5.00 $7.00");
     EXPECT_EQ(Budgets(40300, {-10, -11, -12}), u"$7.00 $7.00 $7.00");
 }
+
+TEST_F(BudgetsFromExcelTest, OnlyMonthsAreTakenForMonths) {
+    for (const char* end : {"Grand Total", "Annual", "YTD", "FY2011 Total", "2011 Total", "Total Q1-Q4"}) {
+        QString headings, budgets;
+        for (const char* heading :
+             {"Account", "Jan Total", "Budget 2011", "Q1", "1st Quarter 2011", "Apr", end}) {
+            headings += QStringLiteral("<c t=\"str\"><v>%1</v></c>").arg(QString::fromLatin1(heading));
+            budgets += budgets.isEmpty() ? QStringLiteral("<c><v>40100</v></c>")
+                                         : QStringLiteral("<c><v>%1</v></c>").arg(budgets.count(u"<c>"));
+        }
+        auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+        Choose(window,
+               {{"Budgets", "<row r=\"1\">" + headings + "</row><row r=\"2\">" + budgets + "</row>"}});
+        Click(window, "btnNext");
+        Click(window, "btnNext");
+        EXPECT_EQ(Budgets(40100, {-10, -11, -12, -13}), u"$1.00 $2.00 $5.00 $7.00") << end;
+    }
+}

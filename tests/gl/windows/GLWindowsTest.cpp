@@ -1,5 +1,7 @@
 #include "Reports.h"
 #include "Windows.h"
+#include "ap/clsAPInvoice.h"
+#include "ar/clsARInvoice.h"
 #include "gl/GLBooks.h"
 #include "gl/clsGLDivision.h"
 #include "gl/windows/frmGLAccount.h"
@@ -265,4 +267,41 @@ TEST_F(GLWindowsTest, ThePeriodIsClosedOnceItsResultIsPosted) {
     EXPECT_EQ(clsLock().RecordCount(), 0);
     ASSERT_EQ(Reports.Printed.size(), 2);
     EXPECT_TRUE(LineOf(Reports.Printed[1], "Total Balance sheet").endsWith("300.00           300.00"));
+}
+
+TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
+    const int year = QDate::currentDate().year() + 1;
+    ControlInfo().CurrentlyOpenYear = short(year);
+    ControlInfo().Save();
+    AddAccount(10100, "D", 0_usd);
+    for (const auto& [number, month] : {std::pair("77", 9), {"78", 10}}) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.InvoiceDate = QDate(year, month, 30);
+        invoice.Gross = 500_usd;
+        ASSERT_TRUE(invoice.Save());
+    }
+    clsARInvoice billed;
+    billed.AddNew();
+    billed.Customer = "12";
+    billed.Invoice = "1001";
+    billed.InvoiceDate = QDate(year, 9, 1);
+    billed.Amount = 200_usd;
+    ASSERT_TRUE(billed.Save());
+    User.Expect(QStringLiteral("Do you wish to process again?\n\nThat closes September, %1.").arg(year),
+                AnswerYes);
+    frmGLPeriodEnd& window = OpenWindow<frmGLPeriodEnd>();
+    Settle();
+    Picture(window, "period-end-doubts");
+    EXPECT_EQ(Shown(window, "txtEarly"), QStringLiteral("September, %1 is not over yet.").arg(year));
+    EXPECT_TRUE(
+        Shown(window, "txtWaiting")
+            .endsWith(u"Payables: invoice 77 of ACE, $500.00\nReceivables: invoice 1001 of 12, $200.00"))
+        << qPrintable(Shown(window, "txtWaiting"));
+    EXPECT_TRUE(Find(window, "btnOK").isEnabled());
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 9);
 }

@@ -1,6 +1,8 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "pr/windows/frmPRCalculate.h"
 
@@ -44,4 +46,51 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);
     if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(reports.Shown[0]));
+}
+
+TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
+    AddPayrollAccount();
+    AddEmployee("1", "H", 25_usd);
+    AddEmployee("2", "S", 1000_usd);
+    AddEmployee("3", "S", 1000_usd);
+    ReportTray reports;
+    clsPRHistory run;
+    run.AddNew();
+    run.PostDate = run.PayrollPeriodStartDate = run.PayrollPeriodEndDate = QDate(2010, 9, 17);
+    run.IncludeHourly = run.IncludeSalaried = true;
+    SetPayrollAccounts(run);
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    int next = 1001;
+    PrintPayrollChecks(run, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(run, next));
+    ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid().mid(1), QDate(2010, 9, 17))); // that of the third employee
+    TypeTimeCard("1", {{"", 40}});                                             // forgotten before
+
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    EXPECT_EQ(Shown(window, "txtTaxYear"), u"2010");
+    const QString question =
+        QStringLiteral("ended on 09/17/2010:\n\nAnn Miller 2\n\nDo you want to pay it again?");
+    const auto paid = [] {
+        QStringList employees;
+        clsPRHistory last;
+        last.ReadUnprocessed();
+        for (const PayrollCheck& check : ChecksOfPayroll(last)) employees << check.Employee.trimmed();
+        return employees.join(u' ');
+    };
+    User.Expect(question, AnswerCancel);
+    Click(window, "btnCalculate");
+    EXPECT_EQ(Focus()->objectName(), QStringLiteral("ddDate1"));
+    for (const auto& [answer, employees] : {std::pair(AnswerYes, u"1 2 3"), {AnswerNo, u"1 3"}}) {
+        User.Expect(question, answer);
+        User.Expect("There is no State Tax Information for TX");
+        Click(window, "btnCalculate");
+        EXPECT_EQ(paid(), employees);
+    }
+    clsPRHistory last;
+    last.ReadUnprocessed();
+    EXPECT_EQ(LostChecks(last), QStringList()); // he was left out on purpose
+    TypeIn(window, "ddDate2", "9/24/2010");
+    User.Expect("There is no State Tax Information for TX");
+    Click(window, "btnCalculate");
+    EXPECT_EQ(paid(), u"1 2 3");
 }

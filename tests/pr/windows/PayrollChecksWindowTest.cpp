@@ -102,8 +102,42 @@ TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
     User.Expect("The cards wait for the next payroll calculation.\n\nAnn Miller 2");
     Click(window, "btnNext");
     EXPECT_EQ(Paper.Printed.size(), 2);
-    User.Expect("Cancel these checks?", AnswerYes);
+    User.Expect("Cancel checks 1001 to 1002?\n\nWhat is on paper would not be recorded", AnswerYes);
     Click(window, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(PayrollChecksWindowTest, WhoGetsNoCheckOrAnOldRateIsNamedBeforePrinting) {
+    const auto missing = [] {
+        frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+        if (Find(window, "btnNext").isEnabled()) Click(window, "btnNext");
+        Picture(window, "printchecks-missing");
+        QString text;
+        for (QLabel* note : window.findChildren<QLabel*>(QStringLiteral("txtMissing")))
+            if (note->isVisible()) text += note->text();
+        Click(window, "btnCancel"); // nothing is printed: no question
+        EXPECT_TRUE(OpenWindows().isEmpty());
+        return text;
+    };
+    AddEmployee("4", "S", 1000_usd); // waits for a payroll of his own
+    EXPECT_EQ(missing(), u"");
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "1"));
+    employee.PayRate = 1200_usd;
+    ASSERT_TRUE(employee.Save());
+    TypeTimeCard("2", {{"", 30}});
+    EXPECT_EQ(
+        missing(),
+        u"No check now, since their time cards wait again: Ann Miller 2.\nThe pay rate was changed since "
+        u"the calculation: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo pay them with this payroll, press "
+        u"Cancel and calculate all of them again.");
+    Run.EmployeeParse = "1";
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+    TypeTimeCard("1", {{"", 30}});
+    EXPECT_TRUE(missing().contains(u"Ann Miller 1, Ann Miller 2, Ann Miller 3."));
+    Run.EmployeeParse = "1-3";
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+    EXPECT_EQ(missing(), u"");
 }
 
 TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {

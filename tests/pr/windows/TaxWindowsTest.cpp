@@ -60,6 +60,7 @@ TEST_F(TaxWindowsTest, FederalRatesAreShown) {
     CommandOf("mnuPRFederalTax")();
     Window& window = *OpenWindows().last();
     Picture(window, "frmPRFederalTax");
+    EXPECT_EQ(Shown(window, "fldYear"), "2010");
     EXPECT_EQ(Shown(window, "fldFICARate"), "6.20%");
     EXPECT_EQ(Shown(window, "fldFICACutoff"), "$106,800.00");
     EXPECT_EQ(Shown(window, "fldMedicareRate"), "1.45%");

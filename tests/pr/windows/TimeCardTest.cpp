@@ -253,6 +253,29 @@ TEST_F(PayrollWindowsTest, PayItemsKeepWhatTheWindowDoesNotShow) {
     EXPECT_EQ(item.TaxBits(), 0);
 }
 
+TEST_F(PayrollWindowsTest, LocalWithholdingStaysWithTheItemsThatHaveIt) {
+    for (const auto& [code, tax] : {std::pair("7", Taxes::Local), {"8", Taxes::FICA}}) {
+        clsPRDeduction item;
+        item.AddNew();
+        item.Deduction = code;
+        item.Name = "City";
+        item.Func = "MD";
+        item.AddTax = tax;
+        ASSERT_TRUE(item.Save());
+    }
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    const auto& functions = Find<QComboBox>(window, "cmbFunction");
+    for (const auto& [code, shown, offered] : {std::tuple("7", u"Local withholding", 9),
+                                               {"8", u"Added FICA withholding", 8},
+                                               {"7", u"Local withholding", 9}}) {
+        Click(window, "fldCode");
+        Keys({code});
+        EXPECT_EQ(functions.currentText(), shown);
+        EXPECT_EQ(functions.count(), offered);
+        Click(window, "btnCancel");
+    }
+}
+
 TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
     frmPRDeduction& window = OpenWindow<frmPRDeduction>();
     Click(window, "fldCode");
