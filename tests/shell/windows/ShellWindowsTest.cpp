@@ -76,6 +76,17 @@ TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
     Picture(Main, QStringLiteral("frmTW"));
 }
 
+TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStandsStill) {
+    Enter();
+    const QDate today = QDate::currentDate();
+    for (const auto& [kept, proposed] :
+         {std::pair{today.addDays(-1), today}, {today.addDays(-300), today.addDays(-300)}}) {
+        ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = kept; });
+        frmProcessingDate window;
+        EXPECT_EQ(Shown(window, "fldDate"), DateText(proposed));
+    }
+}
+
 TEST_F(ShellWindowsTest, EveryCommandHasItsMenuItem) {
     for (const QString& name : KnownCommands())
         EXPECT_TRUE(Main.findChild<QAction*>(name)) << qPrintable(name);
