@@ -330,10 +330,9 @@ QString Adopt(const QString& path, const QString& archives) {
     clsControlInfo information(company);
     if (!information.Read())
         throw Failure{QStringLiteral("The backup holds no Control Information.  Nothing has been changed.")};
-    information.CompanyNumber =
-        short(Session().Company); // another one when the file was copied to this number
+    information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
     information.ArchiveDataPath = archives;
-    information.Save();
+    information.Save(information.BookMark());
     transaction.Commit();
     return information.CompanyName();
 }
