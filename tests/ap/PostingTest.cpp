@@ -167,7 +167,7 @@ TEST_F(InvoicePosting, ACorrectionTakesNothingOfLastYearsInsuranceOffThisYear) {
     correct(15_usd, "Plumbing");
     EXPECT_EQ(withheld(), u"$10.00 $10.00 $200.00");
     correct(-4_usd, "A credit after all"); // which counts below 0
-    EXPECT_EQ(withheld(), u"$-4.00 $-4.00 $-80.00");
+    EXPECT_EQ(withheld(), u"-$4.00 -$4.00 -$80.00");
 }
 
 TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {

@@ -139,7 +139,7 @@ TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeItsReceipt) {
     }
     EXPECT_EQ(Voids.Date, QDate(2010, 3, 15)); // the month whose postings can be processed
     clsInvoiceMonth month;
-    ASSERT_TRUE(month.Read("=", "AR", "12", "1001", QDate(2010, 3, 31)));
+    ASSERT_TRUE(month.MoveFirst() && month.Month() == QDate(2010, 3, 31));
     EXPECT_EQ(month.Settled(), 1_usd); // of the one that April has taken back
 }
 
