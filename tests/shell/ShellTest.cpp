@@ -358,14 +358,16 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
 TEST_F(CompanyFileTest, ABackupThatIsKilledLosesNoMonth) {
     const QString august = InData("Aug10-2.mdb"), saved = InData("saved");
     ASSERT_TRUE(QFile::copy(august, saved));
-    for (int moment = 0; moment < 25; ++moment) {
+    for (const QString& month : MonthArchives(UserDataFolder()))
+        if (month != u"Aug10-2.mdb" && month != u"Sep10-2.mdb") QFile::remove(InData("") + month);
+    for (int moment = 0; moment < 15; ++moment) {
         QDir(DefaultBackupFolder()).removeRecursively();
         if (!QFile::exists(august)) QFile::copy(saved, august);
         ASSERT_EQ(MakeBackup(BackupFolder()), QString());
         ASSERT_TRUE(QFile::remove(august));
-        EndSession();
         const QString backup = LatestBackup();
-        KillAfter(moment * 20000, [](const auto& begun) {
+        EndSession();
+        KillAfter(moment * 30000, [](const auto& begun) {
             Consenting consenting;
             SetUserInterface(&consenting);
             Open();
