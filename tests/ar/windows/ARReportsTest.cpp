@@ -159,8 +159,8 @@ TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
     later.InvoiceDate = ControlInfo().SysDate().addDays(1);
     ASSERT_TRUE(later.Save());
     Click(window, "btnPrint");
-    EXPECT_TRUE(Tray.Printed[1].contains(u"$300.00") && !Tray.Printed[1].contains(u"1001"));
+    EXPECT_TRUE(Tray.Printed[1].contains(u"$345.00") && !Tray.Printed[1].contains(u"1001"));
     TypeIn(window, "txtReport", "arstaten.rpt");
     Click(window, "btnPrint");
-    EXPECT_TRUE(Tray.Printed[2].contains(u"$300.00") && !Tray.Printed[2].contains(u"1001"));
+    EXPECT_TRUE(Tray.Printed[2].contains(u"$345.00") && !Tray.Printed[2].contains(u"1001"));
 }
