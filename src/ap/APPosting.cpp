@@ -86,8 +86,10 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         pending && pending->InvType() == clsAPInvoice::Processed ? pending->Description() : Vendor.Name(),
         ControlInfo().SysDate(), Title, true);
     UpdateOrders(processed, pending);
+    const Withheld before = processed ? WithheldBy(*processed) : Withheld{},
+                   now = pending ? WithheldBy(*pending) : Withheld{};
     if (processed) {
-        PostTotals(*processed, Reversing, !pending);
+        PostTotals(*processed, Reversing);
         PostLines(*processed, Reversing);
         PostChecks(*processed, Reversing);
         processed->Delete();
@@ -98,6 +100,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         PostChecks(*pending, Posting);
         if (pending->InvType() == clsAPInvoice::Pending) BecomeProcessed(*pending);
     }
+    ChangeWithheld(before, now, processed);
     return true;
 }
 
@@ -110,32 +113,38 @@ QString APPosting::Problem(clsAPInvoice* processed, clsAPInvoice* pending) {
     return problem.isEmpty() && pending ? ProblemOf(*pending, true) : problem;
 }
 
-void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion) {
+void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction) {
     const auto signedAmount = [&](Money amount) { return direction == Posting ? amount : -amount; };
     const Money paid = invoice.AmountPaid(), discount = invoice.DiscountTaken();
-    const Money workersComp = signedAmount(invoice.WorkersComp()),
-                liability = signedAmount(invoice.GeneralLiability());
     const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
     NetPayables += signedAmount(payable - paid - discount);
     NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), ControlInfo().SysDate(),
                        signedAmount(payable), signedAmount(paid + discount));
     NetCash -= signedAmount(paid);
     NetDiscount += signedAmount(discount);
-    NetWC += workersComp;
-    NetGLI += liability;
+    NetWC += signedAmount(invoice.WorkersComp());
+    NetGLI += signedAmount(invoice.GeneralLiability());
+}
 
-    // A deleted invoice may have been withheld from last year. So a total falls below 0 only by what the
-    // credit memos have given back, which are deleted later, perhaps.
+APPosting::Withheld APPosting::WithheldBy(const clsAPInvoice& invoice) const {
+    const double rate = Vendor.WCWithholdingRate();
+    return {invoice.WorkersComp(), invoice.GeneralLiability(),
+            rate != 0 ? invoice.WorkersComp().Times(100 / rate) : Money()};
+}
+
+// A corrected or deleted invoice may have been withheld from last year. So it lets a total fall below 0 only by what
+// the credit memos have given back, which are deleted later, perhaps.
+void APPosting::ChangeWithheld(const Withheld& before, const Withheld& now, bool wasProcessed) {
     const auto add = [&](Field<Money>& total, Money amount, const char* withheld, double factor = 1) {
-        if (isDeletion && amount < Money())
+        if (wasProcessed && amount < Money())
             amount = std::max(
-                amount, std::min(GivenBack(invoice.Vendor(), withheld).Times(factor) - total(), Money()));
+                amount, std::min(GivenBack(Vendor.Vendor(), withheld).Times(factor) - total(), Money()));
         total.Add(amount);
     };
-    add(Vendor.WCWithheldThisYear, workersComp, "Workers Comp");
-    add(Vendor.GLIWithheldThisYear, liability, "General Liability");
+    add(Vendor.WCWithheldThisYear, now.WC - before.WC, "Workers Comp");
+    add(Vendor.GLIWithheldThisYear, now.GLI - before.GLI, "General Liability");
     if (const double rate = Vendor.WCWithholdingRate(); rate != 0)
-        add(Vendor.YTDLaborEligibleForWC, workersComp.Times(100 / rate), "Workers Comp", 100 / rate);
+        add(Vendor.YTDLaborEligibleForWC, now.Labor - before.Labor, "Workers Comp", 100 / rate);
     Vendor.Save();
 }
 

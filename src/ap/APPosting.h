@@ -44,7 +44,12 @@ private:
     enum Direction { Posting, Reversing };
 
     bool Apply(clsAPInvoice* processed, clsAPInvoice* pending);
-    void PostTotals(clsAPInvoice& invoice, Direction direction, bool isDeletion = false);
+    void PostTotals(clsAPInvoice& invoice, Direction direction);
+    struct Withheld {
+        Money WC, GLI, Labor; // Labor: on which it was withheld
+    };
+    Withheld WithheldBy(const clsAPInvoice& invoice) const;
+    void ChangeWithheld(const Withheld& before, const Withheld& now, bool wasProcessed);
     void PostLines(clsAPInvoice& invoice, Direction direction);
     void PostChecks(clsAPInvoice& invoice, Direction direction);
     static void UpdateOrders(clsAPInvoice* processed, clsAPInvoice* pending); // on which they draw

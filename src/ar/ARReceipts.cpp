@@ -95,13 +95,16 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
 
 // Receipts
 
+static bool IsSameMonth(const QDate& one, const QDate& other) {
+    return one.year() == other.year() && one.month() == other.month();
+}
+
 void ARReceiptBatch::Begin() {
     ControlInfo().Update([&](clsControlInfo& fresh) { reference = fresh.BeginBatch("AR", fresh.SysDate()); });
     number = ControlInfo().ARBatchNumber();
     // Cash belongs to the month of its deposit, whatever month the processing date has come to.
     const QDate today = ControlInfo().SysDate();
-    const bool isSameMonth = today.year() == depositDate.year() && today.month() == depositDate.month();
-    postingDate = isSameMonth ? today : depositDate;
+    postingDate = IsSameMonth(today, depositDate) ? today : depositDate;
     enteredAt = QDateTime::currentDateTime();
 }
 
@@ -221,7 +224,14 @@ static bool MayVoid(clsARReceipt& receipt) {
     return true;
 }
 
-static void Void(clsARReceipt& receipt, GLBatch& ledger) {
+// Never in a month before the one that has the receipt.
+static QDate VoidDate(const clsARReceipt& receipt) {
+    const QDate today = ControlInfo().SysDate(), deposited = receipt.DepositDate();
+    return deposited > today && !IsSameMonth(deposited, today) ? deposited : today;
+}
+
+static int Void(clsARReceipt& receipt, const QDate& date) {
+    GLBatch ledger("AR", date, ControlInfo().BatchReference("AR"));
     ledger.EnteredAt = QDateTime::currentDateTime();
     const QString description = QStringLiteral("Process Customer %1, Voided Receipt %2")
                                     .arg(receipt.Customer().trimmed())
@@ -232,18 +242,19 @@ static void Void(clsARReceipt& receipt, GLBatch& ledger) {
         if (!invoice.Read("=", payment.Customer(), payment.Invoice(), payment.Processed())) throw Abandoned{};
         ledger.Post(invoice.CashAccount(), 'C', payment.Amount(), description);
         ledger.Post(invoice.ReceivablesAccount(), 'D', payment.Amount(), description);
-        NoteInvoicePosting("AR", payment.Customer(), payment.Invoice(), ControlInfo().SysDate(), {},
-                           -payment.Amount());
+        NoteInvoicePosting("AR", payment.Customer(), payment.Invoice(), date, {}, -payment.Amount());
         payment.Delete();
         ShowPaid(invoice);
     }
     receipt.Delete();
+    return ledger.Count();
 }
 
 bool ARReceiptVoids::Process(const QList<int>& receipts) {
     const QString problem =
         QStringLiteral("Could not access Control Information to save AR batch numbers.\n%1");
     int written = 0;
+    QDate earliest;
     const bool done = RunWithControlInfo(problem, VoidTitle, [&] {
         written = 0;
         clsARReceipt receipt;
@@ -251,16 +262,17 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         voided.removeIf([&](int number) { return !receipt.Read("=", number) || !MayVoid(receipt); });
         if (voided.isEmpty()) return;
         ControlInfo().Update([](clsControlInfo& fresh) { fresh.BeginBatch("AR", fresh.SysDate()); });
-        GLBatch ledger("AR", ControlInfo().SysDate(), ControlInfo().BatchReference("AR"));
+        earliest = {};
         for (int number : std::as_const(voided)) {
             receipt.Read("=", number);
-            Void(receipt, ledger);
+            const QDate date = VoidDate(receipt);
+            written += Void(receipt, date);
+            if (!earliest.isValid() || date < earliest) earliest = date;
         }
-        written = ledger.Count();
     });
     if (done && written) {
         Batch = ControlInfo().ARBatchNumber();
-        Date = ControlInfo().SysDate();
+        if (!Postings || earliest < Date) Date = earliest;
         Postings += written;
     }
     return done;

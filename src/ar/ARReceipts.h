@@ -45,7 +45,7 @@ private:
 // What one window has voided.
 struct ARReceiptVoids {
     int Batch = 0; // the last one
-    QDate Date;
+    QDate Date;    // of the earliest postings
     int Postings = 0;
 
     // Takes the receipts back under the next batch number. One that pays an invoice for which something is

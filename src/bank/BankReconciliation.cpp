@@ -279,6 +279,14 @@ bool BankReconciliation::GatherJournal(Items& found, bool withCleared) {
     Items waiting;
     ReadPostings(waiting, {}, withCleared);
     if (!CheckArchivePath()) return false;
+    if (!gathered && IsOpenMonthMissing()) {
+        const QDate month = ControlInfo().EarliestGLPostingDate();
+        AppMsgBox(
+            QStringLiteral("The archive of %1 is missing:\n%2.\n\nThe journal postings processed in that "
+                           "month are not in the list.")
+                .arg(MonthText(month), QDir::toNativeSeparators(GLArchiveFileName(month, true))),
+            ExclamationIcon, Title);
+    }
     const QDate usual = UsualMonth();
     if (!ReadMonths(found, withCleared ? std::min(usual, EarliestArchive()) : usual,
                     ControlInfo().EarliestGLPostingDate().addMonths(1), withCleared))

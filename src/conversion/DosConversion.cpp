@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "conversion/Ledger.h"
+#include "gl/GLArchive.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include <QCoreApplication>
@@ -134,6 +135,8 @@ bool DosConversion::ConvertControlInformation() {
                        .arg(openMonth)
                        .arg(openYear);
 
+    // The month goes on here, without the postings processed there.
+    if (!keepsLedger && isMonth) OpenMonthArchive begun({openYear, openMonth, 1});
     Convert(QStringLiteral("Control Information"), damaged, [&](Notes&) {
         ControlInfo().Update([&](clsControlInfo& settings) {
             const DosAddress address(info.Text(7), info.Text(8), info.Text(9));

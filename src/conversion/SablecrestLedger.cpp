@@ -272,6 +272,7 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
         return true;
     }
     if (!CheckArchivePath()) return false;
+    { const OpenMonthArchive begun(settings.OpenMonth); } // also when it has no postings yet
 
     const auto read = [&](const char* name, int length, const QString& item) {
         const QString file = QLatin1String(name);

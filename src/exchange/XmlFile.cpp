@@ -1,6 +1,7 @@
 #include "exchange/XmlFile.h"
 
 #include "shared/Session.h"
+#include "shell/Settings.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -8,6 +9,7 @@
 #include <QSaveFile>
 #include <QStringDecoder>
 #include <QXmlStreamReader>
+#include <filesystem>
 
 namespace {
 
@@ -107,8 +109,17 @@ bool FileAway(const QString& document, QString& problem) {
     const QString target = QStringLiteral("%1/%2-%3.xml")
                                .arg(folder, name.completeBaseName(),
                                     QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMddhhmmss")));
-    QFile file(document);
-    if (QDir().mkpath(folder) && (file.rename(target) || (file.copy(target) && file.remove()))) return true;
-    problem = file.errorString();
+    if (!MakeSharedFolder(folder)) {
+        problem = QStringLiteral("The folder %1 cannot be made.").arg(QDir::toNativeSeparators(folder));
+        return false;
+    }
+    const std::filesystem::path from(document.toStdU16String()), to(target.toStdU16String());
+    std::error_code reason;
+    std::filesystem::rename(from, to, reason);
+    if (reason == std::errc::cross_device_link && std::filesystem::copy_file(from, to, reason))
+        std::filesystem::remove(from, reason);
+    if (!reason) return true;
+    problem = QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(target),
+                                           QString::fromLocal8Bit(reason.message().c_str()));
     return false;
 }

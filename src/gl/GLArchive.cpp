@@ -81,10 +81,31 @@ bool CheckArchivePath() {
     return false;
 }
 
+bool IsOpenMonthMissing() {
+    return !ControlInfo().MayChangeGLOpenMonth() &&
+           !QFileInfo::exists(FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true)));
+}
+
+static bool MayBeginAnew(const QDate& month) {
+    const QString folder = ArchiveFolder();
+    if (month != ControlInfo().EarliestGLPostingDate() || !IsOpenMonthMissing() || !QFileInfo(folder).isDir())
+        return true;
+    return AskCarefully(
+        QStringLiteral(
+            "Postings of %1 have been processed, but their archive %2 is not in\n%3.\n\nIf that "
+            "folder lies on a drive that is not connected, choose No and connect it.  If the file "
+            "is lost, choose No and then \"Repair and Compact Data\" in the menu \"Housekeeping\", "
+            "which looks for it in the backups.  The postings wait.\n\nBegin a new archive, without "
+            "the postings processed before?")
+            .arg(MonthText(month), GLArchiveFileName(month, false), QDir::toNativeSeparators(folder)),
+        QStringLiteral("General Ledger Archives"));
+}
+
 OpenMonthArchive::OpenMonthArchive(const QDate& wanted, const QByteArray& schema) : schema(schema) {
     ControlInfo().Read();
     month =
         wanted.isValid() ? QDate(wanted.year(), wanted.month(), 1) : ControlInfo().EarliestGLPostingDate();
+    if (!MayBeginAnew(month)) return;
     const QString path = GLArchiveFileName(month, true);
     try {
         PrepareArchive(path);

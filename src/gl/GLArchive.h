@@ -15,12 +15,15 @@ QDate MonthOfArchive(const QString& name);
 // Says why not. For the commands that need archives, before their window opens.
 bool CheckArchivePath();
 
+// Whether postings of the open month have been processed, but its archive is not in the folder.
+bool IsOpenMonthMissing();
+
 // The archive of a month, the open one unless another is named, as schema "archive" of the company database
 // (or another one, for several at once), so that a transaction covers both. It is made when missing and stays
 // attached while the object lives; begin transactions after it.
 class OpenMonthArchive {
 public:
-    // Says why when it cannot be opened.
+    // Says why when it cannot be opened. Asks before an open month that was processed begins anew.
     explicit OpenMonthArchive(const QDate& wanted = {}, const QByteArray& schema = "archive");
     ~OpenMonthArchive();
     OpenMonthArchive(const OpenMonthArchive&) = delete;

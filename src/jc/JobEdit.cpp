@@ -99,13 +99,16 @@ FollowCostKeys::FollowCostKeys(Follower follower) {
 bool JobEdit::Save() {
     if (!IsOpen() || !Job.Save()) return false;
     FollowCostKeys::Renamed renamed;
-    clsJCDetail row(Session.Data()), stored;
-    for (const clsJCDetail& cost : Each(row)) {
-        if (!stored.GoTo(cost.BookMark()) || stored.StoredKey() == cost.StoredKey()) continue;
-        auto before = std::make_unique<clsJCDetail>(), now = std::make_unique<clsJCDetail>();
-        before->Assign(stored);
-        now->Assign(cost);
-        renamed.emplace_back(std::move(before), std::move(now));
+    {
+        const ReadLock together(CompanyDatabase());
+        clsJCDetail row(Session.Data()), stored;
+        for (const clsJCDetail& cost : Each(row)) {
+            if (!stored.GoTo(cost.BookMark()) || stored.StoredKey() == cost.StoredKey()) continue;
+            auto before = std::make_unique<clsJCDetail>(), now = std::make_unique<clsJCDetail>();
+            before->Assign(stored);
+            now->Assign(cost);
+            renamed.emplace_back(std::move(before), std::move(now));
+        }
     }
     BilledCosts billed;
     clsJCDetail company, now(Session.Data());

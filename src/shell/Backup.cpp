@@ -8,7 +8,6 @@
 #include "shell/Opening.h"
 #include "shell/Settings.h"
 #include <QDir>
-#include <QFileInfo>
 #include <QSaveFile>
 #include <QSettings>
 #include <QStorageInfo>
@@ -153,30 +152,96 @@ void AddToArchive(QuaZip& archive, const QString& folder, const QString& name) {
         throw Failure{QStringLiteral("The backup cannot be written.  The disk may be full.")};
 }
 
-// Reads every file of the archive to its end, which proves its check sum, and hands it on.
-void ReadArchive(const QString& file,
-                 const std::function<void(const QString&, const std::function<QByteArray()>&)>& take) {
-    const Failure damaged{
-        QStringLiteral("The backup %1 is damaged or not complete.  Nothing has been changed.")
-            .arg(Shown(file))};
+Failure DamagedBackup(const QString& file) {
+    return Failure{QStringLiteral("The backup %1 is damaged or not complete.  Nothing has been changed.")
+                       .arg(Shown(file))};
+}
+
+using NextBlock = std::function<QByteArray()>;
+
+// Hands the archive's current file on, which must read it to its end: that proves its check sum.
+void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& take) {
+    const Failure damaged = DamagedBackup(archive.getZipName());
+    QuaZipFile entry(&archive);
+    if (!entry.open(QFile::ReadOnly)) throw damaged;
+    take([&] {
+        const QByteArray block = entry.read(1 << 20);
+        if (entry.getZipError() != UNZ_OK) throw damaged;
+        return block;
+    });
+    const bool atEnd = entry.atEnd();
+    entry.close();
+    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
+}
+
+void ReadArchive(const QString& file, const std::function<void(const QString&, const NextBlock&)>& take) {
     QuaZip archive(file);
-    if (!archive.open(QuaZip::mdUnzip)) throw damaged;
+    if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
     int entries = 0;
-    for (bool more = archive.goToFirstFile(); more; more = archive.goToNextFile()) {
-        QuaZipFile entry(&archive);
-        if (!entry.open(QFile::ReadOnly)) throw damaged;
-        take(archive.getCurrentFileName(), [&] {
-            const QByteArray block = entry.read(1 << 20);
-            if (entry.getZipError() != UNZ_OK) throw damaged;
-            return block;
-        });
-        const bool atEnd = entry.atEnd();
-        entry.close();
-        if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
-        ++entries;
-    }
+    for (bool more = archive.goToFirstFile(); more; more = archive.goToNextFile(), ++entries)
+        ReadEntry(archive, [&](const NextBlock& next) { take(archive.getCurrentFileName(), next); });
     if (archive.getZipError() != UNZ_OK || entries == 0 || entries != archive.getEntriesCount())
-        throw damaged;
+        throw DamagedBackup(file);
+}
+
+QStringList NamesIn(const QString& file) {
+    QuaZip archive(file);
+    return archive.open(QuaZip::mdUnzip) ? archive.getFileNameList() : QStringList();
+}
+
+void Extract(const QString& file, const QString& name, const QString& target) {
+    QuaZip archive(file);
+    if (!archive.open(QuaZip::mdUnzip) || !archive.setCurrentFile(name, QuaZip::csInsensitive))
+        throw DamagedBackup(file);
+    QFile extracted(target);
+    if (!extracted.open(QFile::WriteOnly)) throw Failure{Shown(target)};
+    ReadEntry(archive, [&](const NextBlock& next) {
+        for (QByteArray block = next(); !block.isEmpty(); block = next())
+            if (extracted.write(block) != block.size() || !extracted.flush()) throw Failure{Shown(target)};
+    });
+}
+
+bool IsMeant(const QString& company, const QString& file, const char* question) {
+    return company.compare(Session().CompanyName, Qt::CaseInsensitive) == 0 ||
+           AskCarefully(QStringLiteral("The backup %1\nholds the books of \"%2\", and this company is \"%3\"."
+                                       "\n\n%4")
+                            .arg(Shown(file), company, Session().CompanyName, QLatin1String(question)));
+}
+
+// A second name for a file that will be replaced.
+void KeepAs(const QString& file, const QString& kept) {
+    std::error_code problem;
+    std::filesystem::create_hard_link(FilePath(file), FilePath(kept), problem);
+    if (!problem) return;
+    const QDateTime time = QFileInfo(file).lastModified();
+    if (!CopyWhole(file, kept)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(kept))};
+    WriteThrough(kept);
+    QFile copy(kept);
+    if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
+}
+
+// Keeps the backup that a new one will replace when it is another company's or has months that are missing now.
+// Gives what the user should know of that.
+QString KeepFormerBackup(const QString& file, const QString& archives) {
+    if (!QFileInfo::exists(file)) return {};
+    const QList<KnownBackup> known = KnownBackups();
+    const bool isOwn = std::any_of(known.begin(), known.end(), [&file](const KnownBackup& backup) {
+        return backup.File == file && !backup.User.isEmpty() &&
+               (backup.IsReached || backup.Computer == QSysInfo::machineHostName());
+    });
+    const QStringList missing = MonthsMissingFrom(archives, NamesIn(file));
+    if (isOwn && missing.isEmpty()) return {};
+    const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
+    if (!QFileInfo::exists(kept)) KeepAs(file, kept);
+    if (missing.isEmpty())
+        return QStringLiteral(
+                   "A backup that this company has not made was there already.  It is kept as\n%1.")
+            .arg(Shown(kept));
+    return FirstLines(
+        QStringLiteral("The backup made before has General Ledger archives that are missing from\n%1."
+                       "\nIt is kept as\n%2.\n\n\"Repair and Compact Data\" brings them back:")
+            .arg(Shown(archives), Shown(kept)),
+        missing);
 }
 
 // A restore goes through folders beside the company: unpacked and tested in the first, whose renaming to the
@@ -263,12 +328,11 @@ QString Adopt(const QString& path, const QString& archives) {
     Database company(path);
     Transaction transaction(company);
     clsControlInfo information(company);
-    if (!information.Read() || information.CompanyNumber() != Session().Company)
-        throw Failure{
-            QStringLiteral("The backup does not hold the books of company %1.  Nothing has been changed.")
-                .arg(Session().Company)};
+    if (!information.Read())
+        throw Failure{QStringLiteral("The backup holds no Control Information.  Nothing has been changed.")};
+    information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
     information.ArchiveDataPath = archives;
-    information.Save();
+    information.Save(information.BookMark());
     transaction.Commit();
     return information.CompanyName();
 }
@@ -410,14 +474,15 @@ QString UnreachedBackup() {
 }
 
 QString MakeBackup(const QString& folder) {
-    return ReasonOfFailure([&] {
+    QString kept;
+    const QString failure = ReasonOfFailure([&] {
         if (!ControlInfo().Read())
             throw Failure{QStringLiteral("The company has no Control Information.  Please save it before you "
                                          "make a backup.")};
         const QString archives = ResolveDataPath(ControlInfo().ArchiveDataPath());
         if (!QFileInfo(archives).isDir())
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
-        if (!QDir().mkpath(folder))
+        if (!MakeSharedFolder(folder))
             throw Failure{QStringLiteral("The folder %1 cannot be made.").arg(Shown(folder))};
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};
@@ -450,11 +515,14 @@ QString MakeBackup(const QString& folder) {
             while (!next().isEmpty()) {
             }
         });
+        kept = KeepFormerBackup(file, archives);
         Rename(fresh, file);
         ProgramSettings().setValue(BackupKey(), file);
         NoteBackup(file);
         progress.Show(1);
     });
+    if (failure.isEmpty() && !kept.isEmpty()) AppMsgBox(kept, InformationIcon, QStringLiteral("Backup"));
+    return failure;
 }
 
 QString ArchivePath() {
@@ -486,11 +554,7 @@ QString RestoreBackup(const QString& file) {
                          QFileInfo(ResolveDataPath(archives)).isDir() ? archives : QString());
             progress.Advance();
         }
-        if (name.compare(Session().CompanyName, Qt::CaseInsensitive) != 0 &&
-            !AskCarefully(
-                QStringLiteral("The backup holds the books of \"%1\", and this company is \"%2\".\n\n"
-                               "Restore it nevertheless?")
-                    .arg(name, Session().CompanyName)))
+        if (!IsMeant(name, file, "Restore it nevertheless?"))
             throw Failure{QStringLiteral("Nothing has been changed.")};
         if (const QStringList others = OthersAtWork(); !others.isEmpty())
             throw Failure{QStringLiteral("%1 must exit the company first.  Nothing has been changed.")
@@ -593,7 +657,7 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
 }
 
-QDateTime FetchMonth(const QString& name, const QString& target) {
+MonthsInBackups::MonthsInBackups() {
     QFileInfoList files;
     for (const KnownBackup& backup : KnownBackups())
         if (backup.IsReached)
@@ -607,19 +671,45 @@ QDateTime FetchMonth(const QString& name, const QString& target) {
     std::sort(files.begin(), files.end(), [](const QFileInfo& one, const QFileInfo& other) {
         return one.lastModified() > other.lastModified();
     });
-    for (const QFileInfo& file : std::as_const(files)) {
+    for (const QFileInfo& file : std::as_const(files)) backups.append({file, NamesIn(file.filePath()), {}});
+}
+
+bool MonthsInBackups::MayTakeFrom(Backup& backup) {
+    if (backup.MayTake) return *backup.MayTake;
+    QString company;
+    const QString file = backup.File.filePath(),
+                  problem = ReasonOfFailure([&] {
+                      const QTemporaryDir folder;
+                      const QString books = folder.filePath(CompanyFileName());
+                      Extract(file, CompanyFileName(), books);
+                      Database database(books, Database::ReadOnly);
+                      company = database
+                                    .QueryValue(QStringLiteral(
+                                        "SELECT \"Company name\" FROM \"Control Information\""))
+                                    .ToText();
+                  });
+    if (!problem.isEmpty()) qWarning("%s", qPrintable(problem));
+    backup.MayTake = problem.isEmpty() && IsMeant(company, file, "Take month archives from it nevertheless?");
+    return *backup.MayTake;
+}
+
+QStringList MonthsInBackups::Find(const std::function<bool(const QString&)>& isWanted) {
+    QStringList found;
+    for (Backup& backup : backups)
+        for (const QString& name : std::as_const(backup.Names))
+            if (!found.contains(name, Qt::CaseInsensitive) && isWanted(name) && MayTakeFrom(backup))
+                found << name;
+    return found;
+}
+
+QDateTime MonthsInBackups::FetchMonth(const QString& name, const QString& target) {
+    for (Backup& backup : backups) {
+        if (!backup.Names.contains(name, Qt::CaseInsensitive) || !MayTakeFrom(backup)) continue;
         try {
-            QFile month(target);
-            if (!month.open(QFile::WriteOnly)) throw Failure{Shown(target)};
-            ReadArchive(file.filePath(), [&](const QString& entry, const std::function<QByteArray()>& next) {
-                const bool isWanted = entry.compare(name, Qt::CaseInsensitive) == 0;
-                for (QByteArray block = next(); !block.isEmpty(); block = next())
-                    if (isWanted && month.write(block) != block.size()) throw Failure{Shown(target)};
-            });
-            month.close();
+            Extract(backup.File.filePath(), name, target);
             Database archive(target);
             CheckArchiveVersion(archive);
-            if (archive.IsSound()) return file.lastModified();
+            if (archive.IsSound()) return backup.File.lastModified();
         } catch (const DatabaseError& problem) { // an older one may have it
             qWarning("%s", qPrintable(problem.Text()));
         }
@@ -631,6 +721,18 @@ QStringList MonthArchives(const QString& folder) {
     QStringList archives = QDir(folder).entryList(QDir::Files);
     archives.removeIf([](const QString& name) { return !MonthOfArchive(name).isValid(); });
     return archives;
+}
+
+QStringList MonthsMissingFrom(const QString& folder, const QStringList& names) {
+    const QStringList present = MonthArchives(folder);
+    QStringList missing = names;
+    missing.removeIf([&present](const QString& name) {
+        return !MonthOfArchive(name).isValid() || present.contains(name, Qt::CaseInsensitive);
+    });
+    std::sort(missing.begin(), missing.end(), [](const QString& one, const QString& other) {
+        return MonthOfArchive(one) < MonthOfArchive(other);
+    });
+    return missing;
 }
 
 void NoteActivity() {

@@ -2,6 +2,9 @@
 
 #include "shared/data/Database.h"
 #include <QDateTime>
+#include <QFileInfo>
+#include <functional>
+#include <optional>
 
 // Backups of the session's company: its database and its month archives in "TWDATA" + number + ".Zip".
 
@@ -58,10 +61,28 @@ bool HoldTheSame(const QString& one, const QString& other); // two databases, wh
 QString KeptName(const QString& path, const char* why,
                  const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
 
-// Fetches a month's archive out of the latest backup that has it, also one kept after a crash. Gives when that
-// was made; invalid when there is none.
-QDateTime FetchMonth(const QString& name, const QString& target);
 QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
+QStringList MonthsMissingFrom(const QString& folder,
+                              const QStringList& names); // the archives among these names
+
+// The month archives in all backups that can be reached, also in those kept under other names. Before the first
+// one is taken from a backup whose company has another name, it asks.
+class MonthsInBackups {
+public:
+    MonthsInBackups();
+    QStringList Find(const std::function<bool(const QString& name)>& isWanted);
+    // Out of the latest backup that has it. Gives when that was made; invalid when there is none.
+    QDateTime FetchMonth(const QString& name, const QString& target);
+
+private:
+    struct Backup {
+        QFileInfo File;
+        QStringList Names;
+        std::optional<bool> MayTake; // once it is known
+    };
+    static bool MayTakeFrom(Backup& backup);
+    QList<Backup> backups; // the latest first
+};
 
 // The activity file tells whether the program ended by itself: a backup that was just made is then kept from
 // being overwritten.

@@ -1,5 +1,6 @@
 #include "shell/Repair.h"
 
+#include "gl/GLArchive.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/data/Layouts.h"
@@ -179,13 +180,12 @@ QString Compact(const QString& path) {
 }
 
 // Tells what was done to month archives that were damaged.
-void RepairMonths(QString& report) {
-    const QString folder = ResolveDataPath(ArchivePath());
+void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& report) {
     for (const QString& name : MonthArchives(folder)) {
         const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new"),
                       kept = KeptName(path, "damaged", QDateTime::currentDateTime());
         if (!IsDamaged(path, "GL Postings")) continue;
-        const QDateTime made = FetchMonth(name, fresh);
+        const QDateTime made = backups.FetchMonth(name, fresh);
         if (!made.isValid()) {
             QFile::remove(fresh);
             Database empty(fresh, Database::Create);
@@ -206,6 +206,55 @@ void RepairMonths(QString& report) {
     }
 }
 
+// After an older backup was restored, later months will be processed again.
+void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& report) {
+    QDate openMonth;
+    bool isProcessed = false;
+    {
+        Database company(CompanyDatabasePath(), Database::ReadOnly);
+        const Rows rows = company.Query(
+            QStringLiteral("SELECT \"Currently open year\", \"Currently open month\", \"May change GL open "
+                           "month\" FROM \"Control Information\""));
+        if (rows.IsEmpty()) return;
+        openMonth = QDate(int(rows[0][0].ToInt()), int(rows[0][1].ToInt()), 1);
+        isProcessed = !rows[0][2].ToBool();
+    }
+    const QStringList missing = MonthsMissingFrom(folder, backups.Find([&](const QString& name) {
+        const QDate month = MonthOfArchive(name);
+        return (month < openMonth || (month == openMonth && isProcessed)) &&
+               !MonthsMissingFrom(folder, {name}).isEmpty();
+    }));
+    if (missing.isEmpty()) return;
+    const QString shown = QDir::toNativeSeparators(folder);
+    if (AppMsgBox(
+            FirstLines(QStringLiteral("These General Ledger archives are missing from\n%1,\nbut backups have "
+                                      "them:")
+                           .arg(shown),
+                       missing) +
+                QStringLiteral("\n\nBring them back?"),
+            YesNo | QuestionIcon, QStringLiteral("Repair and Compact Data")) != AnswerYes) {
+        report += QStringLiteral("\n\n") +
+                  FirstLines(QStringLiteral("These General Ledger archives are still missing:"), missing);
+        return;
+    }
+    QStringList lines;
+    for (const QString& name : missing) {
+        const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new");
+        const QDateTime made = backups.FetchMonth(name, fresh);
+        if (made.isValid())
+            ReplaceDatabase(fresh, path, KeptName(path, "damaged", QDateTime::currentDateTime()));
+        QFile::remove(fresh);
+        lines << name + (made.isValid() ? QStringLiteral(", backup of ") +
+                                              made.toString(QStringLiteral("MM/dd/yyyy hh:mm"))
+                                        : QStringLiteral(": damaged in all backups, still missing"));
+    }
+    report += QStringLiteral("\n\n") +
+              FirstLines(
+                  QStringLiteral("These General Ledger archives were brought back, without the postings that "
+                                 "were processed after the backup:"),
+                  lines);
+}
+
 } // namespace
 
 RepairResult RepairCompany() {
@@ -217,7 +266,14 @@ RepairResult RepairCompany() {
         const FileReplacement replacement;
         isDamaged = IsDamaged(path, "Control Information");
         report = isDamaged ? Rebuild(path) : Compact(path);
-        RepairMonths(report);
+        const QString archives = ResolveDataPath(ArchivePath());
+        if (!QFileInfo(archives).isDir())
+            throw DatabaseError(
+                0,
+                QStringLiteral("The folder %1 cannot be reached.").arg(QDir::toNativeSeparators(archives)));
+        MonthsInBackups backups;
+        RepairMonths(archives, backups, report);
+        BringMonthsBack(archives, backups, report);
         return {true, report};
     } catch (const DatabaseError& problem) {
         // What is only in use or out of reach must not be replaced by older books.

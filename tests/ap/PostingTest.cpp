@@ -128,6 +128,48 @@ TEST_F(InvoicePosting, AnInvoiceReachesLedgerJobsAndVendor) {
     EXPECT_EQ(invoice.RecordCount() + clsAPLine().RecordCount(), 0);
 }
 
+TEST_F(InvoicePosting, ACorrectionTakesNothingOfLastYearsInsuranceOffThisYear) {
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    vendor.WCWithholdingRate = 5;
+    vendor.Save();
+    clsAPInvoice invoice;
+    Enter(invoice);
+    invoice.GeneralLiability = 7_usd;
+    invoice.AllocateLineAdjustments();
+    invoice.SaveWhole();
+    ASSERT_TRUE(Post());
+    const auto withheld = [&vendor] {
+        EXPECT_TRUE(vendor.Read("=", "ACE"));
+        return QStringList{vendor.WCWithheldThisYear.Text(), vendor.GLIWithheldThisYear.Text(),
+                           vendor.YTDLaborEligibleForWC.Text()}
+            .join(u' ');
+    };
+    EXPECT_EQ(withheld(), u"$18.00 $7.00 $360.00");
+    vendor.WCWithheldThisYear = vendor.GLIWithheldThisYear = vendor.YTDLaborEligibleForWC = 0_usd;
+    ASSERT_TRUE(vendor.Save());
+    const auto correct = [&](Money insurance, const char* description) {
+        clsAPInvoice pending;
+        for (clsAPInvoice* copy : {&invoice, &pending})
+            ASSERT_TRUE(copy->Read("=", "ACE", "123", clsAPInvoice::Processed));
+        pending.MakePending("1");
+        pending.WorkersComp = insurance;
+        pending.GeneralLiability = insurance;
+        pending.Description = description;
+        pending.AllocateLineAdjustments();
+        pending.SaveWhole();
+        EXPECT_TRUE(Run([&](APPosting& batch) { return batch.Modify(invoice, pending); }));
+    };
+    correct(5_usd, "");
+    EXPECT_EQ(withheld(), u"$0.00 $0.00 $0.00");
+    correct(5_usd, "Plumbing");
+    EXPECT_EQ(withheld(), u"$0.00 $0.00 $0.00");
+    correct(15_usd, "Plumbing");
+    EXPECT_EQ(withheld(), u"$10.00 $10.00 $200.00");
+    correct(-4_usd, "A credit after all"); // which counts below 0
+    EXPECT_EQ(withheld(), u"-$4.00 -$4.00 -$80.00");
+}
+
 TEST_F(InvoicePosting, ACheckThatCameWithTheInvoiceIsPostedAndFreedAgain) {
     clsAPInvoice invoice;
     Enter(invoice, 1050);

@@ -2,6 +2,7 @@
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/clsJCJob.h"
 
 namespace {
@@ -111,6 +112,35 @@ TEST_F(ReceiptsTest, CashIsPostedInTheMonthOfItsDeposit) {
         ASSERT_TRUE(posting.MoveLast());
         EXPECT_EQ(posting.PostingDate(), deposited);
     }
+}
+
+TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeItsReceipt) {
+    AddInvoice("1001", 655_usd);
+    const auto today = [](const QDate& date) {
+        ControlInfo().SysDate = date;
+        ControlInfo().Save();
+    };
+    const std::tuple<QDate, QDate, QDate> cases[] = {
+        {{2010, 4, 5}, {2010, 3, 31}, {2010, 4, 5}}, // deposited, today, void
+        {{2010, 3, 20}, {2010, 3, 15}, {2010, 3, 15}},
+        {{2010, 3, 20}, {2010, 4, 1}, {2010, 4, 1}}};
+    for (const auto& [deposited, now, voided] : cases) {
+        today(deposited);
+        Batch = ARReceiptBatch{deposited};
+        ASSERT_TRUE(Receive({1_usd}));
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.MoveLast());
+        today(now);
+        ASSERT_TRUE(Voids.Process({receipt.Receipt()}));
+        clsGLPosting posting;
+        ASSERT_TRUE(posting.MoveLast());
+        EXPECT_EQ(posting.PostingDate(), voided);
+        EXPECT_EQ(ControlInfo().SysDate(), now);
+    }
+    EXPECT_EQ(Voids.Date, QDate(2010, 3, 15)); // the month whose postings can be processed
+    clsInvoiceMonth month;
+    ASSERT_TRUE(month.MoveFirst() && month.Month() == QDate(2010, 3, 31));
+    EXPECT_EQ(month.Settled(), 1_usd); // of the one that April has taken back
 }
 
 TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {

@@ -233,6 +233,17 @@ TEST_F(BankReconciliationTest, ChecksAreListedWithTheBankThatTheyAreDrawnOn) {
     }
 }
 
+TEST_F(BankReconciliationTest, AMissingMonthThatWasProcessedIsNamedOnce) {
+    Check(101, 400_usd);
+    ControlInfo().MayChangeGLOpenMonth = false;
+    ASSERT_TRUE(ControlInfo().Save());
+    BankReconciliation statement(Bank);
+    User.Expect(QStringLiteral("The archive of ") + MonthText(ControlInfo().EarliestGLPostingDate()) +
+                QStringLiteral(" is missing"));
+    ASSERT_TRUE(statement.Gather(false) && statement.Gather(true));
+    EXPECT_EQ(statement.List(Checks).size(), 1);
+}
+
 TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledForward) {
     Check(101, 400_usd);
     Check(102, 250_usd);

@@ -23,6 +23,20 @@ TEST_F(ExchangeTest, RefusesHostileDocuments) {
     }
 }
 
+TEST_F(ExchangeTest, AllUsersFileDocumentsAwayOrAreToldWhyNot) {
+    Session().DataPath = folder.path();
+    QString problem;
+    const QString processed = folder.filePath(QStringLiteral("Processed"));
+    ASSERT_TRUE(FileAway(File("a.xml", "a"), problem)) << qPrintable(problem);
+    EXPECT_EQ(QDir(processed).entryList(QDir::Files).size(), 1);
+    EXPECT_TRUE(QFile::permissions(processed) & QFile::WriteGroup);
+    EXPECT_FALSE(FileAway(folder.filePath(QStringLiteral("gone.xml")), problem));
+    EXPECT_TRUE(problem.contains(u"No such file")) << qPrintable(problem);
+    ASSERT_TRUE(QDir(processed).removeRecursively());
+    EXPECT_FALSE(FileAway(File("Processed", "a"), problem));
+    EXPECT_TRUE(problem.contains(u"cannot be made")) << qPrintable(problem);
+}
+
 TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
     const struct {
         QByteArray Text;

@@ -143,6 +143,36 @@ TEST_F(GLProcessTest, AnArchiveIsMadeFromATemplateOrNotAtAll) {
     qputenv("TW_PROGRAM_FOLDER", program);
 }
 
+TEST_F(GLProcessTest, AProcessedMonthBeginsAnewOnlyWhenToldTo) {
+    AddAccount(10100, "D", 0_usd);
+    Post("AP", 10100, 1_usd);
+    ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));
+    ASSERT_TRUE(QFile::remove(Folder.filePath(QStringLiteral("Sep10-1.mdb"))));
+    Post("AP", 10100, 2_usd);
+    const QString question =
+        QStringLiteral("Postings of September 2010 have been processed, but their archive");
+    User.Expect(question, AnswerNo);
+    EXPECT_FALSE(ProcessGLPostings(1, 0, 0, 0));
+    EXPECT_EQ(clsGLPosting().RecordCount(), 1);
+    EXPECT_TRUE(OpenMonthArchive(QDate(2010, 8, 1)).IsOpen());
+    User.Expect(question, AnswerYes);
+    EXPECT_TRUE(ProcessGLPostings(1, 0, 0, 0));
+    EXPECT_EQ(Archived("Sep10-1.mdb"), 1);
+}
+
+TEST_F(GLProcessTest, TheMessageNamesTheArchiveThatIsReadOnly) {
+    AddAccount(10100, "D", 0_usd);
+    Post("AP", 10100, 1_usd);
+    { const OpenMonthArchive made; }
+    QFile archive(Folder.filePath(QStringLiteral("Sep10-1.mdb")));
+    ASSERT_TRUE(archive.open(QFile::ReadWrite) && archive.seek(18));
+    archive.write("\3"); // a format that SQLite reads, but does not write, whoever runs the test
+    archive.close();
+    User.Expect(QStringLiteral("Sep10-1.mdb or its folder is read-only."));
+    EXPECT_FALSE(ProcessGLPostings(1, 0, 0, 0));
+    EXPECT_EQ(clsGLPosting().RecordCount(), 1);
+}
+
 TEST_F(GLProcessTest, JournalTotalsFollowTheSideOfTheStoredAccount) {
     AddAccount(10100, "D", 0_usd);
     AddAccount(20100, "C", 0_usd);

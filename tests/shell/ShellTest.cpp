@@ -31,6 +31,29 @@ protected:
     }
 };
 
+// Kills the work some microseconds after it tells that it has begun.
+void KillAfter(int time, const std::function<void(const std::function<void()>& begun)>& work) {
+    int started[2];
+    ASSERT_EQ(pipe(started), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        work([&started] {
+            if (write(started[1], "1", 1) != 1) _exit(1);
+        });
+        _exit(0);
+    }
+    char first;
+    ASSERT_EQ(read(started[0], &first, 1), 1);
+    QThread::usleep(ulong(time));
+    ::kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    for (int end : started) close(end);
+}
+
+QStringList KeptBackups(int company) {
+    return QDir(DefaultBackupFolder()).entryList({QStringLiteral("TWDATA%1-kept-*.Zip").arg(company)});
+}
+
 } // namespace
 
 TEST_F(ProgramTest, TakesTheRightPasswordOnly) {
@@ -194,24 +217,6 @@ TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeing
         EXPECT_TRUE(database.IsSound() && user.Read("=", 2, "Bookkeeper"));
         return user.Access().toInt();
     };
-    // After some microseconds from when the work tells that it has begun
-    const auto kill = [](int after, const std::function<void(const std::function<void()>& begun)>& work) {
-        int started[2];
-        ASSERT_EQ(pipe(started), 0);
-        const pid_t child = fork();
-        if (child == 0) {
-            work([&started] {
-                if (write(started[1], "1", 1) != 1) _exit(1);
-            });
-            _exit(0);
-        }
-        char first;
-        ASSERT_EQ(read(started[0], &first, 1), 1);
-        QThread::usleep(ulong(after));
-        ::kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-        for (int end : started) close(end);
-    };
     const auto open = [] {
         Consenting consenting;
         UserInterface* before = SetUserInterface(&consenting);
@@ -222,7 +227,7 @@ TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeing
     UserStore().Close();
     int last = 0;
     for (int moment = 0; moment < 21; ++moment) {
-        kill(moment * 700, [&](const auto& begun) {
+        KillAfter(moment * 700, [&](const auto& begun) {
             UserStore().Open(store);
             clsUser user;
             user.Read("=", 2, "Bookkeeper");
@@ -242,7 +247,7 @@ TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeing
             QFile::remove(store);
         else
             WriteFile(store, moment % 3 == 1 ? page : QByteArray(sound).replace(4096, 4096, page));
-        kill(moment * 1500, [&](const auto& begun) {
+        KillAfter(moment * 1500, [&](const auto& begun) {
             begun();
             open();
         });
@@ -300,8 +305,7 @@ TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
     const QByteArray good = Content(InData("TW002.MDB"));
     for (const char* change :
          {"CREATE TRIGGER Evil AFTER DELETE ON Locks BEGIN DELETE FROM \"GL Accounts\"; END",
-          "CREATE VIEW Evil AS SELECT 1", "CREATE TABLE Future AS SELECT 1 AS Number",
-          "UPDATE \"Control Information\" SET \"Company number\" = 3"}) {
+          "CREATE VIEW Evil AS SELECT 1", "CREATE TABLE Future AS SELECT 1 AS Number"}) {
         CompanyDatabase().Execute(QString::fromLatin1(change));
         ASSERT_EQ(MakeBackup(BackupFolder()), QString());
         EndSession();
@@ -317,6 +321,98 @@ TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
                 AnswerNo);
     EXPECT_NE(RestoreBackup(LatestBackup()), QString());
     EXPECT_EQ(Name(), u"after");
+}
+
+TEST_F(CompanyFileTest, BooksCopiedToAnotherNumberAreRestoredUnderIt) {
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"Control Information\" SET \"Company number\" = 3"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
+    Open();
+    EXPECT_NE(Name(), u"after");
+    EXPECT_EQ(ControlInfo().CompanyNumber(), 2);
+}
+
+TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
+    const QByteArray august = Content(InData("Aug10-2.mdb"));
+    ASSERT_TRUE(QFile::copy(InData("Aug10-2.mdb"), InData("Oct10-2.mdb"))); // of a later month
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    for (const char* month : {"Aug10-2.mdb", "Sep10-2.mdb", "Oct10-2.mdb"})
+        ASSERT_TRUE(QFile::remove(InData(month)));
+    User.Expect(QStringLiteral("brings them back:\n\nAug10-2.mdb\nSep10-2.mdb\nOct10-2.mdb"));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(BackupFolder()), QString());
+    EXPECT_EQ(KeptBackups(2).size(), 1);
+
+    User.Expect(QStringLiteral("Aug10-2.mdb\nSep10-2.mdb\n\nBring them back?"), AnswerNo);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"still missing"));
+    EXPECT_FALSE(QFile::exists(InData("Aug10-2.mdb")));
+    Open();
+    ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = true; });
+    User.Expect(QStringLiteral("\n\nAug10-2.mdb\n\nBring them back?"), AnswerYes);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"Aug10-2.mdb, backup of "));
+    EXPECT_EQ(Content(InData("Aug10-2.mdb")).size(), august.size());
+    EXPECT_FALSE(QFile::exists(InData("Sep10-2.mdb")));
+    EXPECT_FALSE(RepairCompany().Report.contains(u"missing"));
+}
+
+TEST_F(CompanyFileTest, ABackupThatIsKilledLosesNoMonth) {
+    const QString august = InData("Aug10-2.mdb"), saved = InData("saved");
+    ASSERT_TRUE(QFile::copy(august, saved));
+    for (const QString& month : MonthArchives(UserDataFolder()))
+        if (month != u"Aug10-2.mdb" && month != u"Sep10-2.mdb") QFile::remove(InData("") + month);
+    for (int moment = 0; moment < 15; ++moment) {
+        QDir(DefaultBackupFolder()).removeRecursively();
+        if (!QFile::exists(august)) QFile::copy(saved, august);
+        ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+        ASSERT_TRUE(QFile::remove(august));
+        const QString backup = LatestBackup();
+        EndSession();
+        KillAfter(moment * 30000, [](const auto& begun) {
+            Consenting consenting;
+            SetUserInterface(&consenting);
+            Open();
+            begun();
+            MakeBackup(BackupFolder());
+        });
+        Open();
+        EXPECT_TRUE(QFile::exists(backup));
+        EXPECT_TRUE(MonthsInBackups().FetchMonth(QStringLiteral("Aug10-2.mdb"), InData("fetched")).isValid())
+            << moment;
+        ASSERT_EQ(RestoreBackup(backup), QString());
+        Open();
+    }
+}
+
+TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsMonths) {
+    NewCompany company;
+    company.Number = 7;
+    company.DataFolder = InData("seven");
+    const auto create = [&company](const char* name) {
+        company.Name = QString::fromLatin1(name);
+        company.OpenYear = 2010;
+        ASSERT_EQ(CreateCompany(company), QString());
+        ASSERT_EQ(StartSession(7, SystemManager).State, Opened::Yes);
+    };
+    create("Seven Gables");
+    const QString month = InData("seven/Dec09-7.mdb");
+    ASSERT_TRUE(QFile::copy(InData("Aug10-2.mdb"), month));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    EXPECT_TRUE(KeptBackups(7).isEmpty());
+    EndSession();
+    ASSERT_EQ(DeleteCompany(7), QString());
+
+    create("Oak & Sons");
+    User.Expect(QStringLiteral("TWDATA7-kept-"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    ASSERT_EQ(KeptBackups(7).size(), 1);
+    const QString question =
+        QStringLiteral("holds the books of \"Seven Gables\", and this company is \"Oak & Sons\"");
+    User.Expect(question, AnswerNo);
+    EXPECT_FALSE(RepairCompany().Report.contains(u"Dec09"));
+    WriteFile(month, {}); // damaged
+    User.Expect(question, AnswerNo);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"begins anew"));
 }
 
 TEST_F(CompanyFileTest, AnOlderBackupIsRestoredIntoThePresentArchiveFolder) {

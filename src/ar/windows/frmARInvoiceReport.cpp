@@ -102,7 +102,10 @@ void frmARStatement::Print(int destination) {
     if (!Begin(report, IsPlainPaper() ? "arstate.rpt" : "arstaten.rpt")) return;
     report.Formulas("StatementDate", Date.Date());
     Select(report, "{AR Customers.CustomerID}", Customers.List());
-    FillARReportDetail(report.WorkTable<clsARDetail>(), QStringLiteral("Processed = 1 AND Paid = 0"));
+    const QDate until = Date.Date().isValid() ? Date.Date() : QDate(9999, 12, 31);
+    FillARReportDetail(
+        report.WorkTable<clsARDetail>(),
+        QStringLiteral("Processed = 1 AND Paid = 0 AND (InvoiceDate IS NULL OR InvoiceDate <= ?)"), {until});
     Run(report, destination);
 }
 

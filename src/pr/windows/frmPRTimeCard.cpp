@@ -82,6 +82,10 @@ void frmPRTimeCard::SetUpLines() {
             CodeList days;
             for (const QString& name : WeekdayField::Names()) days.append({name, {}});
             return days;
+        })
+        .Check([this] {
+            return Day.IsBlank() || WeekdayField::Number(Day.Text()) > 0 ||
+                   Refuse(QStringLiteral("\"%1\" is no day of the week.").arg(Day.Text().trimmed()));
         });
     for (GridColumn* column : {&Premium, &Craft, &Day}) column->Skip([this] { return !Person.VarRate(); });
 }

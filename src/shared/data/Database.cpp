@@ -62,6 +62,17 @@ QByteArray Quoted(const QByteArray& schema) {
     return '"' + schema + '"';
 }
 
+// Which of the attached files cannot be written; SQLite does not tell. Empty: none that can be named.
+QString ReadOnlyFile(sqlite3* handle) {
+    for (int i = 0; const char* schema = handle ? sqlite3_db_name(handle, i) : nullptr; ++i) {
+        const QString path = QString::fromUtf8(sqlite3_db_filename(handle, schema));
+        if (!path.isEmpty() && (sqlite3_db_readonly(handle, schema) == 1 ||
+                                !QFileInfo(QFileInfo(path).absolutePath()).isWritable()))
+            return path;
+    }
+    return {};
+}
+
 } // namespace
 
 bool DatabaseError::IsBusy() const {
@@ -133,7 +144,9 @@ void Database::Close() {
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
-    const QString file = QDir::toNativeSeparators(path.isEmpty() ? fileName : path);
+    const bool mayBeReadOnly = (code & 0xff) == SQLITE_READONLY || (code & 0xff) == SQLITE_CANTOPEN;
+    const QString named = path.isEmpty() && mayBeReadOnly ? ReadOnlyFile(handle) : path;
+    const QString file = QDir::toNativeSeparators(named.isEmpty() ? fileName : named);
     const QString reason =
         handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.");
     switch (code & 0xff) {

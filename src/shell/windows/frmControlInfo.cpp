@@ -3,6 +3,7 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
+#include "shell/Backup.h"
 #include "shell/clsSecurity.h"
 #include <QtWidgets>
 
@@ -300,6 +301,25 @@ bool frmControlInfo::IsUsable(Entry& folder) {
     return Refuse(QStringLiteral("The folder %1 does not exist.").arg(folder.Text()), folder);
 }
 
+// Copying the files is left to the user.
+bool frmControlInfo::MayLeaveArchives() {
+    clsControlInfo stored;
+    if (!stored.Read()) return true;
+    const QString former = ResolveDataPath(stored.ArchiveDataPath()),
+                  chosen = ResolveDataPath(ArchivePath->Text());
+    const QStringList missing = MonthsMissingFrom(chosen, MonthArchives(former));
+    if (missing.isEmpty() ||
+        AskCarefully(
+            FirstLines(QStringLiteral("These General Ledger archives lie in\n%1,\nbut not in\n%2:")
+                           .arg(QDir::toNativeSeparators(former), QDir::toNativeSeparators(chosen)),
+                       missing) +
+            QStringLiteral("\n\nUntil you copy them, reports, the bank reconciliation and backups lack "
+                           "these months.\n\nChange the folder nevertheless?")))
+        return true;
+    ArchivePath->Focus();
+    return false;
+}
+
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
     for (Entry* year : {OpenYear, PurchasingYear, SalesYear})
@@ -312,6 +332,7 @@ bool frmControlInfo::Save() {
         return Refuse(QStringLiteral("The first number of a job can be %1 at most.").arg(most), *POJobFirst);
     for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
         if (!IsUsable(*folder)) return false;
+    if (!MayLeaveArchives()) return false;
     const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
     Information.PONumberingBase = numbered ? POBase->Text().left(1) : QStringLiteral(" ");
     Information.PONumberSuffixingJob = numbered && byJob ? POJobPlace->Text().left(1) : QStringLiteral(" ");

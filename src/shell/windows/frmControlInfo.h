@@ -26,6 +26,7 @@ private:
     void EnablePONumbering();
     bool Save();
     bool IsUsable(Entry& folder);
+    bool MayLeaveArchives();
 
     clsControlInfo Information;
     QString FirstOfJob; // as typed: the record holds no more than its kind of number

@@ -6,10 +6,12 @@
 
 namespace {
 
-// Today, except in books of another time, such as the demonstration company's.
+// Today, except in books of another time, such as the demonstration company's. The open month alone does not tell:
+// who uses no ledger never closes one.
 QDate Proposed() {
     const QDate today = QDate::currentDate(), kept = ControlInfo().SysDate();
-    return !kept.isValid() || qAbs(ControlInfo().EarliestGLPostingDate().daysTo(today)) < 200 ? today : kept;
+    const auto isNear = [&today](const QDate& date) { return qAbs(date.daysTo(today)) <= 200; };
+    return !kept.isValid() || isNear(kept) || isNear(ControlInfo().EarliestGLPostingDate()) ? today : kept;
 }
 
 } // namespace

@@ -27,6 +27,12 @@ public:
             return Refuse(Items.KeyTakenText, ExclamationIcon);
         });
         Class.Letters(CostClassLetters).List(Codes::Classes);
+        Unit.Keys(KeyFilter::UpperCode).List([] {
+            return CodeList{{QStringLiteral("CUYD"), {}},
+                            {QStringLiteral("EACH"), {}},
+                            {QStringLiteral("HOUR"), {}},
+                            {QStringLiteral("SQFT"), {}}};
+        });
         Description.Check([this] {
             return !Description.IsBlank() || Refuse(QStringLiteral("An item should have a description."));
         });
@@ -72,10 +78,7 @@ private:
     GridColumn& Class = Items.Text(QStringLiteral("Class"), &Item.Class);
     GridColumn& Description = Items.Text(QStringLiteral("Description"), &Item.Description);
     GridColumn& UnitCost = Items.Amount(QStringLiteral("Unit Cost"), &Item.UnitCost);
-    GridColumn& Unit = Items.Choice(
-        QStringLiteral("Unit Desc."),
-        {QStringLiteral("CUYD"), QStringLiteral("EACH"), QStringLiteral("HOUR"), QStringLiteral("SQFT")},
-        &Item.UnitDescription);
+    GridColumn& Unit = Items.Text(QStringLiteral("Unit Desc."), &Item.UnitDescription);
     GridColumn& SalePrice = Items.Amount(QStringLiteral("Sales Price"), &Item.SalePrice);
 };
 

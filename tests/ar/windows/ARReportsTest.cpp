@@ -152,4 +152,15 @@ TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
     Picture(window, "arstatement");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[0].contains(u"$1,000.00") && !Tray.Printed[0].contains(u"1002"));
+
+    // Dated a day after the statement
+    clsARInvoice later;
+    ASSERT_TRUE(later.Read("=", "12", "1001", clsARInvoice::ProcessedCopy));
+    later.InvoiceDate = ControlInfo().SysDate().addDays(1);
+    ASSERT_TRUE(later.Save());
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[1].contains(u"$345.00") && !Tray.Printed[1].contains(u"1001"));
+    TypeIn(window, "txtReport", "arstaten.rpt");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[2].contains(u"$345.00") && !Tray.Printed[2].contains(u"1001"));
 }

@@ -96,7 +96,9 @@ TEST_F(PayrollWindowsTest, HoursAreTypedByKeyboardAlone) {
         Picture(add, "addcraft");
         Click(add, "btnOK");
     });
-    Keys({"MASN", "tu"});
+    User.Expect("\"Thr\" is no day of the week.");
+    Keys({"MASN", "Thr"});
+    Keys({"tu"});
     Picture(window, "timecard-variable");
     User.Expect("Save this entry?", AnswerYes);
     PressAlt(Qt::Key_X);

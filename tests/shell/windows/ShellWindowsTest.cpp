@@ -76,6 +76,34 @@ TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
     Picture(Main, QStringLiteral("frmTW"));
 }
 
+TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStandsStill) {
+    Enter();
+    const QDate today = QDate::currentDate();
+    for (const auto& [kept, proposed] :
+         {std::pair{today.addDays(-1), today}, {today.addDays(-300), today.addDays(-300)}}) {
+        ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = kept; });
+        frmProcessingDate window;
+        EXPECT_EQ(Shown(window, "fldDate"), DateText(proposed));
+    }
+}
+
+TEST_F(ShellWindowsTest, AnotherArchiveFolderHidesNoMonthsUnasked) {
+    Enter();
+    ASSERT_TRUE(QDir().mkpath(InData("elsewhere")));
+    Choose("mnuControlInfo");
+    Window& window = *OpenWindows().first();
+    Find<QTabWidget>(window, "").setCurrentIndex(8);
+    const auto choose = [&](int answer) {
+        TypeIn(window, "fldArchivePath", QStringLiteral("elsewhere"));
+        User.Expect(QStringLiteral("Change the folder nevertheless?"), answer);
+        Click(window, "btnOK");
+        return ControlInfo().ArchiveDataPath();
+    };
+    EXPECT_EQ(choose(AnswerNo), QString());
+    EXPECT_EQ(Focus()->objectName(), u"fldArchivePath");
+    EXPECT_EQ(choose(AnswerYes), u"elsewhere");
+}
+
 TEST_F(ShellWindowsTest, EveryCommandHasItsMenuItem) {
     for (const QString& name : KnownCommands())
         EXPECT_TRUE(Main.findChild<QAction*>(name)) << qPrintable(name);

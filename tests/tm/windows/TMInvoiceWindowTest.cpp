@@ -170,5 +170,15 @@ TEST_F(TMInvoiceWindowTest, ACatalogItemNeverTakesThePlaceOfAnother) {
     Press(Qt::Key_Down);
     Press(Qt::Key_Escape);
     Click(window, "btnSave");
-    EXPECT_EQ(clsTMCatalog().RecordCount(), 3);
+    clsTMCatalog item;
+    EXPECT_EQ(item.RecordCount(), 3);
+
+    GridColumn& unit = *items.FindColumn(QStringLiteral("Unit Desc."));
+    for (const auto& [typed, stored] : {std::pair{"day", "DAY"}, {"lnft", "LNFT"}, {"ho", "HOUR"}}) {
+        items.GoTo(unit, 0);
+        Type(QLatin1String(typed));
+        Press(Qt::Key_Tab);
+        Click(window, "btnSave");
+        EXPECT_TRUE(item.MoveFirst() && item.UnitDescription() == QLatin1String(stored)) << typed;
+    }
 }
