@@ -76,25 +76,30 @@ private:
         clsAPPayment row;
         for (const clsAPPayment& payment : Each(row, "By check", check.Check(), check.Vendor())) {
             if (payment.Processed() != clsAPInvoice::Processed || payment.Amount().IsZero()) continue;
-            if (sheet.Y > bottom) {
+            clsAPInvoice invoice;
+            invoice.Read("=", payment.Vendor(), payment.Invoice(), payment.Processed());
+            const Money insurance = invoice.WorkersComp() + invoice.GeneralLiability();
+            if (sheet.Y + (insurance ? sheet.LineHeight() : 0) > bottom) {
                 sheet.Text(SheetMiddle,
                            QStringLiteral("Other invoices paid on this check are not shown.  See attached."),
                            ReportCell::Centre);
                 hasMore = true;
                 return;
             }
-            Payment(payment);
+            Payment(payment, invoice);
+            if (!insurance) continue;
+            sheet.Text(Description, QStringLiteral("Insurance withheld"));
+            sheet.Text(Gross, (-insurance).ToText(), ReportCell::Right);
+            sheet.NextLine();
         }
     }
-    void Payment(const clsAPPayment& payment) {
+    void Payment(const clsAPPayment& payment, const clsAPInvoice& invoice) {
         const auto amount = [this](double right, Money shown) {
             if (shown) sheet.Text(right, shown.ToText(), ReportCell::Right);
         };
-        clsAPInvoice invoice;
-        invoice.Read("=", payment.Vendor(), payment.Invoice(), payment.Processed());
         sheet.Text(Left, payment.Invoice().trimmed());
         sheet.Text(DateMiddle, DateText(invoice.InvoiceDate()), ReportCell::Centre);
-        const QString gross = invoice.Gross().ToText(), gap = QStringLiteral("  ");
+        const QString gross = (invoice.Gross() + invoice.Adjustment()).ToText(), gap = QStringLiteral("  ");
         QString description = invoice.Description();
         while (sheet.Width(description) > Gross - Description - sheet.Width(gap + gross)) description.chop(1);
         sheet.Text(Description, description);

@@ -59,8 +59,9 @@ static void Fill(clsARDetail& detail, const QString& invoices, const Values& bou
     };
     Transaction transaction(detail.DataFile());
     fill("Net, Payments", "SELECT * FROM Chosen");
-    fill("Line, Description, Quantity, Unit, Per, Total",
-         "SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Description, Quantity, Unit, Per, Total "
+    fill("Line, \"First line\", Description, Quantity, Unit, Per, Total",
+         "SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Line = min(Line) OVER "
+         "(PARTITION BY l.CustomerID, l.InvoiceNumber, l.Processed), Description, Quantity, Unit, Per, Total "
          "FROM main.\"AR InvoiceLines\" l NATURAL JOIN Chosen");
     fill("ReceiptID, Amount",
          "SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM main.\"AR Payments\" p "

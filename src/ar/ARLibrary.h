@@ -94,6 +94,7 @@ public:
     Field<quint8> Processed{this, "Processed"};
     Field<int> Receipt{this, "ReceiptID"};
     Field<int> Line{this, "Line"};
+    Field<bool> FirstLine{this, "First line"}; // of its invoice
     Field<QString> Description{this, "Description", 50};
     Field<double> Quantity{this, "Quantity"};
     Field<QString> Unit{this, "Unit", 6};

@@ -27,7 +27,8 @@ public:
     Field<quint8> BlankLines{this, "Blank Lines"};
     Field<Money> Amount{this, "Amount"}; // on the normal side
     Field<Money> Budget{this, "Budget"};
-    Field<bool> Result{this, "Result"}; // what the statement or its section comes to
+    Field<quint8> AddedColumn{this, "Added column"}; // of a total: where the amounts that it adds stand
+    Field<bool> Result{this, "Result"};              // what the statement or its section comes to
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Account", "Sequence"}); }
@@ -138,8 +139,7 @@ public:
     // The last column in which an amount stands.
     int Columns() const {
         int columns = 1;
-        for (const Line& line : lines)
-            if (line.Type == u"P" || line.Type == u"T") columns = std::clamp<int>(line.Ranking, columns, 3);
+        for (const Line& line : lines) columns = std::max(columns, ColumnOf(line));
         return columns;
     }
 
@@ -157,6 +157,7 @@ public:
             line.BlankLines = from->BlankLines;
             line.Amount = from->Amount;
             line.Budget = from->Budget;
+            line.AddedColumn = quint8(AddedColumn(from));
             line.Result = from->Result;
             line.Save();
         }
@@ -165,7 +166,21 @@ public:
 private:
     static QString Quoted(const QByteArray& name) { return u'"' + QString::fromLatin1(name) + u'"'; }
 
+    static int ColumnOf(const Line& line) { // 0: no amount
+        return line.Type == u"P" || line.Type == u"T" ? std::clamp<int>(line.Ranking, 1, 3) : 0;
+    }
     using Lines = QMap<std::pair<int, quint8>, Line>;
+    // Left of the total, down from the last amount that stands as far right as itself.
+    int AddedColumn(Lines::const_iterator total) const {
+        if (total->Type != u"T" || total.key().first >= 100000) return 0;
+        int column = 0;
+        for (auto line = total; line != lines.begin();) {
+            --line;
+            if (line.key().first < total->SubtotalFrom || ColumnOf(*line) >= ColumnOf(*total)) break;
+            column = std::max(column, ColumnOf(*line));
+        }
+        return column;
+    }
     // The assets, the liabilities with equity, or all income and expenses.
     bool IsOfWholeSection(Lines::const_iterator total) const {
         const int section = std::min(total.key().first / 10000 * 10000, FirstIncomeAccount);

@@ -74,6 +74,7 @@ private:
         sheet.NextLine();
     }
 
+    // Each amount stands in one column: double time with the overtime, what has no column under "Other Pay".
     void Pay() {
         Headings({{"Reg Hrs", 1.5},
                   {"Reg Pay", 2.5},
@@ -86,9 +87,12 @@ private:
             sheet.Text(Left, QString::fromLatin1(label));
             PrintStubHours(card.RegularHours[period](), 1.5 * Inch);
             PrintStubAmount(card.RegularPay[period](), 2.5 * Inch);
-            PrintStubHours(card.OvertimeHours[period](), 3.5 * Inch);
-            PrintStubAmount(card.OvertimePay[period](), 4.5 * Inch);
-            PrintStubAmount(card.OtherPay(period), 5.5 * Inch);
+            PrintStubHours(card.OvertimeHours[period]() + card.PremiumHours[period](), 3.5 * Inch);
+            const Money overtime = card.OvertimePay[period]() + card.PremiumPay[period]();
+            PrintStubAmount(overtime, 4.5 * Inch);
+            PrintStubAmount(card.TotalPay(period) - card.RegularPay[period]() - overtime -
+                                card.NontaxableOtherPay[period](),
+                            5.5 * Inch);
             PrintStubAmount(card.NontaxableOtherPay[period](), 6.5 * Inch);
             PrintStubAmount(card.TotalPay(period), Right);
             sheet.NextLine();

@@ -18,9 +18,10 @@ struct BilledLine {
     Money Amount;
 };
 
-// The rows of the markups as lines that add up to the invoice without its tax.
+// The rows of the markups as lines that add up to the invoice without its tax. Classes that bill nothing are left out,
+// unless nothing else is billed.
 QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Money amount) {
-    QList<BilledLine> lines;
+    QList<BilledLine> lines, empty;
     Money sum;
     for (int i = 0; i < int(rows.size()); ++i) {
         const Markup& row = rows[size_t(i)];
@@ -29,10 +30,13 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
                               : row.IsSalesTax() ? Money()
                                                  : row.Amount)
                                  .Rounded();
-        if (!billed && !(isClass && invoice.Billed[i]() == u"1")) continue;
-        lines.append({Markups::Caption(i), billed});
+        if (billed)
+            lines.append({Markups::Caption(i), billed});
+        else if (isClass && invoice.Billed[i]() == u"1" && empty.isEmpty())
+            empty.append({Markups::Caption(i), billed});
         sum += billed;
     }
+    if (lines.isEmpty()) lines = empty;
     if (!lines.isEmpty()) lines.last().Amount += amount - sum; // the cents of rounding
     return lines;
 }
