@@ -936,12 +936,7 @@ void EntryGrid::GoToFirstRow() {
 }
 
 void EntryGrid::Entered() {
-    if (clickedInto) { // the click is about to choose another cell, unless it was beside them
-        QTimer::singleShot(0, this, [this] {
-            if (std::exchange(clickedInto, false)) window->Act([this] { Entered(); });
-        });
-        return;
-    }
+    if (clickedInto) return; // the click is about to choose another cell
     if (CurrentRow() < 0)
         Move(0, -1, 0);
     else if (!editing)
@@ -1111,6 +1106,11 @@ void EntryGrid::updateEditorGeometries() {
 
 void EntryGrid::focusInEvent(QFocusEvent* event) {
     clickedInto = event->reason() == Qt::MouseFocusReason;
+    if (clickedInto) // unless it was beside them
+        QTimer::singleShot(0, this, [this] {
+            if (std::exchange(clickedInto, false) && window->current == this)
+                window->Act([this] { Entered(); });
+        });
     QTableView::focusInEvent(event);
     updateEditorGeometries();
 }
