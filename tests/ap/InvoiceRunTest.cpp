@@ -100,10 +100,9 @@ TEST_F(InvoiceRunTest, PostsToTheAccountsInForceUnlessOthersWereChosen) {
     }
 }
 
-TEST_F(InvoiceRunTest, ADeletionTakesNoMoreBackThanWasWithheldThisYear) {
+TEST_F(InvoiceRunTest, NoDeletionOrCorrectionTakesBackMoreThanWasWithheldThisYear) {
     clsAPVendor vendor;
-    for (const auto& [number, operation, left] :
-         {std::tuple("1", "2", 0_usd), std::tuple("2", "1", -15_usd)}) { // last year's
+    for (const auto& [number, operation] : {std::pair("1", "2"), std::pair("2", "1")}) { // last year's
         Bill("ACE", number, {{100_usd}});
         clsAPInvoice& invoice = Stored("ACE", number);
         invoice.WorkersComp = 20_usd;
@@ -115,7 +114,7 @@ TEST_F(InvoiceRunTest, ADeletionTakesNoMoreBackThanWasWithheldThisYear) {
             number, [](clsAPInvoice& change) { change.WorkersComp = 5_usd; }, operation);
         EXPECT_TRUE(APInvoiceRun().Process());
         vendor.Read("=", "ACE");
-        EXPECT_EQ(vendor.WCWithheldThisYear(), left);
+        EXPECT_EQ(vendor.WCWithheldThisYear(), 0_usd);
     }
 }
 

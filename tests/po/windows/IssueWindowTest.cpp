@@ -62,7 +62,7 @@ TEST_F(IssueWindowTest, IssuesWhatIsChosenAndPrintsItAgain) {
     const CodeList issued = ListOf(Codes::PurchaseOrders, {.WhatPO = 2});
     ASSERT_EQ(issued.size(), 1);
     EXPECT_EQ(issued[0].Code.trimmed(), u"7");
-    User.Expect(QStringLiteral("Form F525"), AnswerYes);
+    User.Expect(QStringLiteral("Form F525"), AnswerOK);
     Click(window, "btnReprint");
     EXPECT_EQ(Tray.Printed.size(), 2);
     EXPECT_TRUE(Find(window, "btnProcess").isEnabled());
