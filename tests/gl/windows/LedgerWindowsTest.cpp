@@ -22,6 +22,7 @@ protected:
     void ProcessTwoMonths() {
         for (const QDate& date : {QDate(2010, 9, 15), QDate(2010, 10, 5)}) {
             ControlInfo().CurrentlyOpenMonth = short(date.month());
+            ControlInfo().MayChangeGLOpenMonth = true;
             ControlInfo().Save();
             Post("AP", 40100, 70_usd, date, "Lumber");
             Post("AP", 20100, 70_usd, date, "Payable");
