@@ -61,15 +61,12 @@ void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QSt
     invoice.EnteredAt = contract.EnteredAt;
 }
 
-[[noreturn]] void RefuseTaken(const QString& number) {
-    Abandon(QStringLiteral("Invoice %1 exists. Delete that invoice and process again.").arg(number), CBTitle,
-            ExclamationIcon);
-}
-
 void BillPayment(const ContractHeader& contract, const QString& number) {
     clsARInvoice invoice;
     for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
-        if (invoice.Read("=", contract.Customer(), number, copy)) RefuseTaken(number);
+        if (invoice.Read("=", contract.Customer(), number, copy))
+            Abandon(QStringLiteral("Invoice %1 exists. Delete that invoice and process again.").arg(number),
+                    CBTitle, ExclamationIcon);
     invoice.AddNew();
     FillHeader(invoice, contract, number);
     invoice.Summary = contract.Description;
@@ -106,7 +103,11 @@ void BillRetainage(const ContractHeader& contract) {
     // A contract that is billed for the first time must not go on with that of a former one of its code.
     if (before && !contract.PriorWIPRetainage() && !contract.PriorMatRetainage() &&
         !clsCBProcessed().Read("=", contract.Customer(), contract.Contract()))
-        RefuseTaken(number);
+        Abandon(QStringLiteral("Invoice %1 exists, but %2 has no retainage in the column \"Prior\".\n\nIf "
+                               "the invoice is what was held back so far, enter that there.  If not, delete "
+                               "the invoice.  Then process again.")
+                    .arg(number, NameOf(contract)),
+                CBTitle, ExclamationIcon);
     const int paidInto = invoice.Payments().empty() ? 0 : invoice.CashAccount();
     FillHeader(invoice, contract, number);
     if (paidInto) invoice.CashAccount = paidInto; // the bank may have cleared it there

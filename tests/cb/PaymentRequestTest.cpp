@@ -226,7 +226,7 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     Request(500_usd);
     PaymentRequestRun run;
     run.Contracts = {Key};
-    User.Expect("Invoice CB00001200 exists. Delete that invoice and process again.");
+    User.Expect("has no retainage in the column \"Prior\"");
     EXPECT_FALSE(run.Process());
     EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
 }

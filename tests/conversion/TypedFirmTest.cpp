@@ -207,6 +207,12 @@ TEST_F(TypedFirmTest, TheWayOfTheHelpComesOutToTheCent) {
     EXPECT_EQ(invoice.Amount(), 9000_usd);
     EXPECT_EQ(Balance(Income), 10000_usd);
     EXPECT_EQ(Balance(Receivable), Owed());
+    clsReport report;
+    InitReport(report, QStringLiteral("jcpnl.rpt"));
+    clsJCProfitLoss& jobs = report.WorkTable<clsJCProfitLoss>();
+    FillProfitLoss(jobs, {});
+    ASSERT_TRUE(jobs.Read("=", "200"));
+    EXPECT_EQ(jobs.Billed(), 55000_usd); // 50,000.00 for the contract, and invoice 77
 
     // Pay of 13,000.00 is beyond what unemployment tax is charged on.
     WriteCheck(11, QDate(2010, 3, 26), 6500_usd, false);

@@ -173,6 +173,7 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"CM1"});
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Text("fldAmount"), u"$100.00");
+    User.Expect("The Job Cost Total", AnswerYes);
     PressAlt(Qt::Key_S);
     Keys({"CM1"});
     for (const char* question :
