@@ -90,6 +90,32 @@ TEST_F(PrintAPCheckTest, AStubShowsWhatTheCheckPays) {
     EXPECT_EQ(Paper.Sheets.size(), 1);
 }
 
+TEST_F(PrintAPCheckTest, WhatWasAddedAndWithheldGivesTheAmount) {
+    Pay(QStringLiteral("77"), 2474.46_usd);
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "77", clsAPInvoice::Processed));
+    invoice.Description = "Stairs";
+    invoice.Gross = 2750_usd;
+    invoice.Adjustment = 200_usd;
+    invoice.RetainageAmount = 295_usd;
+    invoice.WorkersComp = 127.44_usd;
+    invoice.GeneralLiability = 53.10_usd;
+    ASSERT_TRUE(invoice.Save());
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    clsReport attached;
+    InitReport(attached, QStringLiteral("apcheck.rpt"));
+    attached.Destination = clsReport::Printer;
+    ASSERT_TRUE(attached.Action());
+    ASSERT_EQ(Paper.Sheets.size(), 2);
+    const QString stub = Paper.Sheets[0]->PlainText().simplified(),
+                  list = Paper.Sheets[1]->PlainText().simplified();
+    EXPECT_TRUE(
+        stub.contains(u"77 08/31/2010 Stairs $2,950.00 $295.00 $2,474.46 Insurance withheld -$180.54"))
+        << qPrintable(stub);
+    EXPECT_TRUE(list.contains(u"77 08/31/2010 Stairs 2,950.00 295.00 180.54 0.00 2,474.46"))
+        << qPrintable(list);
+}
+
 TEST_F(PrintAPCheckTest, TooManyInvoicesAreAnnouncedOnBothStubs) {
     for (int i = 10; i < 30; ++i) Pay(QString::number(i), 1_usd);
     ASSERT_TRUE(PrintAPCheck(1001, Overflow));

@@ -124,6 +124,15 @@ Page 1 of 1
 )");
 }
 
+TEST_F(StatementsTest, ATotalIsRuledOffUnderTheAmountsThatItAdds) {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET \"Subtotal Ranking\" = 3 WHERE Type = 'T'"));
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 0, .NewestMonth = 0, .Trial = false}));
+    EXPECT_TRUE(QString::fromStdString(Text()).contains( // the second column is empty
+        QRegularExpression(QStringLiteral("\\(100\\.00\\)\n +-{15} {19}-{15}\n +TOTAL INCOME"))))
+        << Text();
+}
+
 TEST_F(StatementsTest, AClosedMonthLeavesOutWhatItsClosePosted) {
     const QTemporaryDir folder;
     Session().DataPath = folder.path();

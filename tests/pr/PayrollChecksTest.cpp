@@ -353,6 +353,28 @@ TEST_F(PayrollChecksTest, TheCheckShowsPayAndDeductions) {
     EXPECT_FALSE(PrintPayrollCheck(employee, card)); // without a number
 }
 
+TEST_F(PayrollChecksTest, TheColumnsOfTheStubGiveTheTotalPay) {
+    clsPREmployee employee;
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(employee.Read("=", "1") && card.Read("=", "1"));
+    card.Check = 1001;
+    for (const auto& [period, times] : {std::pair(ThisCard, 1), {YearToDate, 2}}) {
+        card.RegularPay[period] = Money(1000 * times);
+        card.OvertimePay[period] = card.PremiumPay[period] = Money(150 * times);
+        card.SickPay[period] = Money(30 * times);
+        card.NontaxableOtherPay[period] = Money(50 * times);
+        card.TaxableOtherPay[period] = Money(20 * times);
+        card.RegularHours[period] = 40;
+        card.OvertimeHours[period] = 4;
+        card.PremiumHours[period] = 3;
+    }
+    ASSERT_TRUE(PrintPayrollCheck(employee, card));
+    const QString check = Paper.Printed.value(0).simplified();
+    EXPECT_TRUE(check.contains(u"Cur 40.00 $1,000.00 7.00 $300.00 $50.00 $50.00 $1,400.00"))
+        << qPrintable(check);
+    EXPECT_TRUE(check.contains(u"YTD 40.00 $2,000.00 7.00 $600.00 $100.00 $100.00 $2,800.00"));
+}
+
 namespace {
 
 class Consenting : public UserInterface {

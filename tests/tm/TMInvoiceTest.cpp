@@ -77,9 +77,7 @@ protected:
 TEST_F(TMInvoiceTest, BillsEachCostOnce) {
     Enter();
     ASSERT_TRUE(Process());
-    EXPECT_EQ(Billed(),
-              "$1,963.50|$0.00|Labor $1,100.00|Material $600.00|Subcontract $0.00|Equipment $0.00|Change "
-              "Order $0.00|Other $0.00|Overhead $85.00|Profit $178.50");
+    EXPECT_EQ(Billed(), "$1,963.50|$0.00|Labor $1,100.00|Material $600.00|Overhead $85.00|Profit $178.50");
     EXPECT_EQ(Costs(), "| L1 M2");
     EXPECT_EQ(JobBilled(), 1963.50_usd);
     AddCost("L", "3", 100_usd, QDate(2010, 3, 12));
@@ -105,9 +103,7 @@ TEST_F(TMInvoiceTest, TellsTheTaxFromTheRest) {
     edit.Rates[Markups::Overhead].Percentage = 1.111;
     ASSERT_TRUE(edit.Save());
     ASSERT_TRUE(Process());
-    EXPECT_EQ(Billed(),
-              "$1,618.89|$100.00|Labor $1,100.00|Material $500.00|Subcontract $0.00|Equipment $0.00|Change "
-              "Order $0.00|Other $0.00|Overhead $18.89");
+    EXPECT_EQ(Billed(), "$1,618.89|$100.00|Labor $1,100.00|Material $500.00|Overhead $18.89");
 }
 
 // What is changed before receivables post it, or deleted there, is billed anew: not twice, and not never.

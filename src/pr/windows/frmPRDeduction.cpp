@@ -199,7 +199,8 @@ void frmPRDeduction::EnableForFunction() {
     TaxRule->setText(
         rule.TaxBits >= 0 ? QString()
         : qstrcmp(rule.Func, "MP") == 0
-            ? QStringLiteral("Taxable: taxed like wages.\nNonTaxable: paid without taxes.")
+            ? QStringLiteral("Taxable: taxed like wages.\nNonTaxable: paid without taxes.\n"
+                             "FICA taxable only: paid without income tax.")
             : QStringLiteral(
                   "Taxable: taken after taxes.\nNonTaxable: taken before taxes, so less is taxed.\n"
                   "FICA taxable only: before income tax, after FICA."));

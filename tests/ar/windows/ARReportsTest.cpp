@@ -74,7 +74,10 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
     ASSERT_EQ(Tray.Printed.size(), 1);
     EXPECT_TRUE(Tray.Printed[0].contains(
         QRegularExpression("All customers +710.00 +110.00 +20.00 +800.00 +145.00 +655.00")));
-    EXPECT_TRUE(Tray.Printed[0].contains(u"Cabinets, maple") && !Tray.Printed[0].contains(u"999"));
+    EXPECT_TRUE(Tray.Printed[0].contains(QRegularExpression(
+        "Lines +Quantity +Unit +Price +Line total\n *Cabinets, maple, installed +4 +each +150.00 +600.00")))
+        << qPrintable(Tray.Printed[0]);
+    EXPECT_FALSE(Tray.Printed[0].contains(u"999"));
     Click(window, "chkPaid");
     Click(window, "optSummary");
     Click(window, "btnPrint");
@@ -84,7 +87,7 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
     Click(window, "btnPrint");
     Click(window, "chkUnpaid");
     TypeIn(window, "InvoiceFrom", "032010");
-    User.Expect("You chose a range of deposit dates that ends before it begins.");
+    User.Expect("You chose a range of invoice dates that ends before it begins.");
     Click(window, "btnPrint");
 }
 

@@ -115,6 +115,7 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
     SetBudget("150", 500_usd);
     SetBudget("170", -20_usd);
     Post("150", "M", "ACE", "1", 30_usd);
+    Post("100", "M", "ACE", "2", 165_usd); // 40.00 of it for the orders
     Add({.Number = "1", .Status = "1", .Issued = QDate(2010, 9, 5), .Net = 300_usd, .Adjusted = 60_usd});
     Add({.Number = "2", .Status = "2", .Issued = QDate(2010, 9, 5), .Net = 50_usd});
     clsPORemaining committed;
@@ -127,7 +128,7 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
 
     Window& remaining = Choose("mnuPOCatBudget");
     const QString usual = Preview(remaining);
-    EXPECT_HAS(usual, "100 Framing 1,000.00 0.00 250.00 750.00");
+    EXPECT_HAS(usual, "100 Framing 1,000.00 165.00 250.00 585.00");
     EXPECT_HAS(usual, "150 Trusses 500.00 30.00 0.00 470.00");
     EXPECT_HAS_NOT(usual, "Nothing");
     EXPECT_HAS_NOT(usual, "Credit");
@@ -138,13 +139,15 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
 
     Window& buyout = Choose("mnuPOJobStatus");
     const QString detail = Preview(buyout);
-    EXPECT_HAS(detail, "Total 100 Framing 1,000.00 60.00 290.00 0.00 690.00");
+    EXPECT_HAS(detail, "Total 100 Framing 1,000.00 60.00 290.00 0.00 125.00 525.00");
     EXPECT_HAS_NOT(detail, "Trusses");
     Click(buyout, "chkWithoutOrders");
-    EXPECT_HAS(Preview(buyout), "150 Trusses, no PO activity 500.00 0.00 0.00 0.00 470.00");
+    EXPECT_HAS(Preview(buyout), "150 Trusses, no PO activity 500.00 0.00 0.00 0.00 30.00 470.00");
     Click(buyout, "rbnSummary");
     EXPECT_FALSE(Find(buyout, "chkWithoutOrders").isEnabled());
-    EXPECT_HAS(Preview(buyout), "Total job 200 1,000.00 60.00 290.00 0.00 690.00");
+    EXPECT_HAS(Preview(buyout), "Total job 200 1,000.00 60.00 290.00 0.00 125.00 525.00");
+    Narrow(buyout, "btnPOs", "2");
+    EXPECT_HAS(Preview(buyout), "Total job 200 1,000.00 0.00 50.00 0.00 425.00 525.00");
     Narrow(buyout, "btnVendors", "BOB");
     User.Expect("No qualifying information to print.");
     Click(buyout, "btnPreview");

@@ -142,6 +142,7 @@ TEST_F(PayrollReportsTest, TheQuarterlyFederalTaxCountsEarlierQuartersAgainstThe
     // Both checks of one day: 6,000 at 10 + 12.4 + 2.9 percent
     EXPECT_HAS(report, "15 3,795.00 0.00 1,518.00");
     EXPECT_HAS(report, "Total 3,795.00 0.00 1,518.00");
+    EXPECT_HAS(report, "Days less computed taxes (adjustment of social security taxes) 1,760.80");
 }
 
 TEST_F(PayrollReportsTest, WagesAboveTheUnemploymentBaseAreExempt) {

@@ -42,8 +42,9 @@ TEST_F(TMReportsTest, PrintedInvoicesAddUp) {
     Enter({{15, ""}, {15, ""}});
     Enter({{15, ""}, {15, " Sales Tax"}});
     Enter({{15, "Sales Tax"}, {15, "sales tax"}});
-    const QStringList pages =
-        Preview(Choose("mnuTMPrintInvoice")).split(QStringLiteral("Time and material ")).mid(1);
+    const QString printed = Preview(Choose("mnuTMPrintInvoice"));
+    EXPECT_HAS(printed, "Number TM3"); // as receivables and statements name it
+    const QStringList pages = printed.split(QStringLiteral("Time and material ")).mid(1);
     ASSERT_EQ(pages.size(), 3);
     EXPECT_HAS(pages[0], "200.20\nLabor markup 15.02\nMaterial markup 15.01\nTotal due $230.23");
     EXPECT_HAS(pages[1], "200.20\nLabor markup 15.02\nSales Tax 15.02\nTotal due $230.24");
