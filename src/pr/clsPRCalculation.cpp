@@ -194,7 +194,7 @@ QStringList clsPRCalculation::PaidSalaries(clsPRHistory& run) {
                  "(Employee) JOIN \"PR History\" h USING (Process) WHERE e.Type = 'S' AND h.Process <> ? AND "
                  "h.\"Payroll period end date\" = ? AND h.\"Starting check\" <> 0 AND h.\"Include salaried\" "
                  "AND c.\"Regular pay\" > 0 AND (h.\"Starting check\" <> h.\"Ending check\" OR "
-                 "c.\"Regular pay\" + ? >= e.\"Pay rate\")"),
+                 "h.\"Calculated employees\" <> '' OR c.\"Regular pay\" + ? >= e.\"Pay rate\")"),
              {run.Process(), run.PayrollPeriodEndDate.Get(), Money(0.01)})) // the rate may have more decimals
         paid << row[0].ToText();
     if (paid.isEmpty()) return paid;

@@ -230,6 +230,8 @@ TEST_F(HandwrittenCheckTest, AnAdvanceIsNoSalary) {
         ASSERT_TRUE(check.Record(true));
         ASSERT_TRUE(check.Confirm(true));
     };
+    ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ControlInfo().Save();
     clsPRHistory next;
     pay(7001, 400_usd);
     next.ReadUnprocessed();

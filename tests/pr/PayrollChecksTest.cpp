@@ -319,12 +319,14 @@ TEST_F(PayrollChecksTest, ChecksBeginAfterTheNumbersOfOldBalances) {
     EXPECT_EQ(CheckNumberProblem(3), QString());
 }
 
-TEST_F(PayrollChecksTest, AVoidNeedsWhatWasPostedWith) {
+TEST_F(PayrollChecksTest, AVoidOfAnOlderCheckNeedsItsItems) {
     Assign("1", "DUES", "MD", 30, Taxes::All);
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);
     ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
     const QList<PayrollCheck> check = ChecksToVoid().mid(0, 1);
+    // As in older files, whose items had been deleted before the checks kept what they need.
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deduction detail\" SET Function = ''"));
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Deduction = 'GONE'"));
     User.Expect("The check can be voided once that is on file again.");
     EXPECT_FALSE(VoidPayrollChecks(check, QDate(2010, 9, 30)));

@@ -292,6 +292,7 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     ASSERT_TRUE(billed.Save());
     User.Expect(QStringLiteral("Do you wish to process again?\n\nThat closes September, %1.").arg(year),
                 AnswerYes);
+    WhenOpens<frmBackup>([](frmBackup& backup) { backup.Done(); });
     frmGLPeriodEnd& window = OpenWindow<frmGLPeriodEnd>();
     Settle();
     Picture(window, "period-end-doubts");
@@ -301,6 +302,8 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
             .endsWith(u"Payables: invoice 77 of ACE, $500.00\nReceivables: invoice 1001 of 12, $200.00"))
         << qPrintable(Shown(window, "txtWaiting"));
     EXPECT_TRUE(Find(window, "btnOK").isEnabled());
+    window.activateWindow(); // after the backup's
+    Settle();
     Press(Qt::Key_Return);
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 9);
