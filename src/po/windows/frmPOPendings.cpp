@@ -268,6 +268,8 @@ void frmPOPendings::SetUpGeneral() {
 
 void frmPOPendings::SetUpLines() {
     Division.List(Codes::Divisions).Check([this] { return CheckDivision(); });
+    for (GridColumn* code : {&Division, &Item})
+        code->Corrected([this](const QString&) { FillFromCatalog(); });
     Item.Pick([this] {
             CodeContext prices;
             prices.Module = CodeContext::PO;
@@ -358,25 +360,25 @@ bool frmPOPendings::CheckDivision() {
 }
 
 bool frmPOPendings::CheckItem() {
-    if (Item.IsBlank() || Division.IsBlank() || FillFromCatalog()) return true;
+    const auto isKnown = [this] { return clsPOMasterCatalog().Read("=", Division.Text(), Item.Text()); };
+    if (Item.IsBlank() || Division.IsBlank() || isKnown()) return true;
     frmPOAddNewItems add({.Division = Division.Text(),
                           .Vendor = Order.Vendor(),
                           .Item = Item.Text(),
                           .Job = Order.Job(),
                           .Class = Order.Class()});
-    return add.Run() && FillFromCatalog();
+    return add.Run() && isKnown();
 }
 
-bool frmPOPendings::FillFromCatalog() {
+void frmPOPendings::FillFromCatalog() {
     const auto found = Edit.FromCatalog(Division.Text(), Item.Text(), Quantity.Decimal());
-    if (!found) return false;
+    if (!found) return;
     Name.SetText(found->Name);
     Unit.SetText(found->Unit);
     if (LineCategory.IsBlank()) LineCategory.SetText(Order.Category());
     Quantity.SetText(DecimalText(found->Quantity, 5));
     UnitCost.SetAmount(found->UnitCost);
     Extended.SetAmount(found->ExtendedCost);
-    return true;
 }
 
 // What comes on top

@@ -32,7 +32,7 @@ private:
     bool CheckCategory(const QString& category);
     bool CheckDivision();
     bool CheckItem();
-    bool FillFromCatalog();
+    void FillFromCatalog();
     void ReadAmounts(clsPOPendingLine& line, double quantity) const;
     void Extend(double formerQuantity);
     void FindPrice();

@@ -263,6 +263,20 @@ TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     EXPECT_EQ(APOrderInvoice(QStringLiteral("7")).Items[0].Amount, 576_usd) << "16 at the latest price";
 }
 
+TEST_F(PurchaseOrderEntryTest, OnlyAnotherItemBringsItsNameAndPrice) {
+    EnterHeader();
+    Turn(1);
+    const auto line = [this] { return Row(0).split(u'|').sliced(1, 7).join(u' '); };
+    Keys({"1", "STUD", "Treated studs", "", "10", "", "27", "", "", "", "", "", ""});
+    Press(Qt::Key_Up);
+    Press(Qt::Key_Home);
+    Keys({"1", "STUD", ""});
+    EXPECT_EQ(line(), u"STUD Treated studs     10 10.00000 EACH $27.00 $270.00");
+    Press(Qt::Key_Home);
+    Keys({"", "BEAM"});
+    EXPECT_EQ(line(), u"BEAM Laminated beam     10 10.00000 EACH $100.00 $1,000.00");
+}
+
 TEST_F(PurchaseOrderEntryTest, WhatAJobHasBroughtFollowsItsCorrectionUnlessItWasTyped) {
     clsJCJob job;
     ASSERT_TRUE(job.Read("=", "200"));
