@@ -24,7 +24,7 @@ bool CheckJob(const JobColumns& columns) {
     const bool isKnown =
         job.isEmpty() || clsJCJob().Read("=", job) || (frmAddJob(job).Run() && clsJCJob().Read("=", job));
     const bool isOther = columns.NewJobEmptiesCategory && job != columns.Job.OldText();
-    if (!columns.Category.IsBlank() && (!isKnown || isOther || !HasCategory(columns)))
+    if (isKnown && !columns.Category.IsBlank() && (isOther || !HasCategory(columns)))
         EmptyFrom(columns, columns.Category);
     return isKnown;
 }

@@ -129,6 +129,10 @@ TEST_F(CostLinesTest, AJobOrCategoryNotOnFileIsAddedOnTheSpotOrRefused) {
     window->Lines.FocusHere();
     TypeCells({"1", "10"});
     window->Lines.GoTo(window->Job);
+    WhenOpens<frmAddJob>([](frmAddJob& add) { Click(add, "btnCancel"); });
+    TypeCells({"4", "1"});
+    EXPECT_EQ(Line(), u"     1|    10|S|||");
+    window->Lines.GoTo(window->Job);
     WhenOpens<frmAddJob>([](frmAddJob& add) {
         TypeIn(add, "fldName", "Garage");
         Click(add, "btnOK");
