@@ -149,7 +149,8 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         // An invoice brings its price once; a later one may have set another since.
         const bool isNewPrice = drawn && !line.GoesBySum() && drawn->LineUnitCost() != line.UnitCost() &&
                                 !(former && former->LineUnitCost() == drawn->LineUnitCost());
-        const bool losesPrice = former && !drawn && former->LineUnitCost() == line.UnitCost();
+        const bool losesPrice =
+            former && !drawn && !line.GoesBySum() && former->LineUnitCost() == line.UnitCost();
         if (!line.IsBilled()) {
             line.UnitCost = line.OrderedPrice();
             line.SalesTax = orderedTax;

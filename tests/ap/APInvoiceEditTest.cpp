@@ -450,4 +450,7 @@ TEST_F(InvoiceEntry, WhatAProcessedInvoiceWithheldStays) {
         Edit.Recalculate();
         EXPECT_EQ(Edit.Invoice.WorkersComp(), each.Withheld);
     }
+    Edit.Invoice.InvoiceDate = QDate(2010, 8, 1); // when the certificate held
+    Edit.FollowDate(Day);
+    EXPECT_EQ(Edit.Invoice.WorkersComp(), 18_usd);
 }

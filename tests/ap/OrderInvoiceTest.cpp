@@ -156,6 +156,9 @@ TEST_F(RevisedOrderTest, OfAChangedSumTheRestIsWhatInvoicesHaveLeft) {
         Expect({}, {}, POStatuses::Complete);
         Delete(last);
         Expect(2000_usd, 2160_usd);
+        clsPOPendingLine line;
+        ASSERT_TRUE(line.Read("=", Number.constData(), 1));
+        EXPECT_EQ(line.SalesTax(), 1120_usd) << "of the sum";
         Bill(last + u'2', 2000_usd);
         Expect({}, {}, POStatuses::Complete);
     }
