@@ -85,7 +85,14 @@ void frmARInvoiceReport::Print(int destination) {
     const char* const templates[2][2] = {{"arinvs.rpt", "arinvsn.rpt"}, {"arinv.rpt", "arinvn.rpt"}};
     if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
     Select(report, "{AR Customers.CustomerID}", Customers.List());
-    Select(report, "{AR Invoices.InvoiceNumber}", Invoices.List(), 10);
+    if (!Invoices.List().isEmpty()) { // customers may have invoices of the same number
+        QStringList keys;
+        for (const QString& row : std::as_const(kept))
+            keys << FormulaText(row.section(u'\t', 1) + u'/' + row.section(u'\t', 0, 0));
+        Select(report,
+               QStringLiteral("({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%1])")
+                   .arg(keys.join(u',')));
+    }
     Run(report, destination);
 }
 

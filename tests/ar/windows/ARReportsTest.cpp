@@ -127,24 +127,28 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     Add("12", "1001", 610_usd);
     Add("12", "1003", 610_usd);
     Add("14", "1002", 300_usd);
+    Add("14", "1003", 777_usd); // another customer's invoice of the same number
     auto& window = OpenWindow<frmARInvoiceReport>();
     Picture(window, "arinvoicereport");
     WhenOpens<frmARCustomerJobSelect>([](auto& select) {
         Picture(select, "arselect-invoices");
-        Choose(select, {"1001", "1003"});
+        Choose(select, {"1001", "100312"});
     });
     Click(window, "btnInvoice");
     EXPECT_EQ(Shown(window, "btnInvoice"), u"&Invoices: 1001,1003");
     TypeIn(window, "txtMessage0", "Doors \"B\" follow");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[0].contains(u"Doors \"B\" follow") && Tray.Printed[0].contains(u"$655.00"));
-    EXPECT_FALSE(Tray.Printed[0].contains(u"1002") || Tray.Printed[0].contains(u"Test Builders"));
+    EXPECT_EQ(Tray.Printed[0].count(u"1003"), 1);
+    EXPECT_FALSE(Tray.Printed[0].contains(u"1002") || Tray.Printed[0].contains(u"Customer 14") ||
+                 Tray.Printed[0].contains(u"Test Builders"));
     TypeIn(window, "txtReport", "../arinv.rpt");
     User.Expect("doesn't exist or isn't a valid report name.");
     Click(window, "btnPrint");
     TypeIn(window, "txtReport", "ARInvN.rpt");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"Test Builders") && !Tray.Printed[1].contains(u"$655.00"));
+    EXPECT_FALSE(Tray.Printed[1].contains(u"Customer 14"));
 }
 
 TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
