@@ -189,6 +189,8 @@ TEST_F(ReceiptWindowsTest, ReportsShowDepositsCustomersAndNewItems) {
     Click(deposits, "btnPreview");
     ASSERT_EQ(Tray.Shown.size(), 3);
     EXPECT_FALSE(Tray.Shown[0].contains(u"655.00"));
+    EXPECT_TRUE(Tray.Shown[0].contains(u"Cleared receipts are not included"));
+    EXPECT_FALSE(Tray.Shown[1].contains(u"not included"));
     EXPECT_TRUE(Tray.Shown[1].contains(u"655.00") && Tray.Shown[1].contains(u"Check, Credit Card"));
     EXPECT_FALSE(Tray.Shown[2].contains(u"655.00"));
     Click(deposits, "chkAR2");
