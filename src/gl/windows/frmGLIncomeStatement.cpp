@@ -31,7 +31,12 @@ frmGLIncomeStatement::frmGLIncomeStatement() : ReportWindow(QStringLiteral("Inco
     variance = &budgets.Options("rbnVariance", {QStringLiteral("Dollars"), QStringLiteral("Percentage")});
     variance->SetIndex(1);
     variance->Enable(false);
-    showBudgets->Changed([this] { variance->Enable(showBudgets->IsChecked()); });
+    showBudgets->Changed([this] {
+        const bool withBudgets = showBudgets->IsChecked();
+        variance->Enable(withBudgets);
+        for (Entry* option : {type, suppressZeros}) option->Enable(!withBudgets);
+        accounts->setEnabled(!withBudgets);
+    });
 
     connect(months, &QListWidget::itemSelectionChanged, this, [this] { MonthsChosen(); });
 }

@@ -52,6 +52,10 @@ TEST_F(StatementWindowsTest, PeriodAndMonthsKeepEachOtherInStep) {
     click(8, Qt::ShiftModifier);
     EXPECT_EQ(Shown(window, "rbnPeriod2"), u"Yes");
 
+    Click(window, "chkShowBudgets"); // a page of its own
+    for (const char* unused : {"rbnType0", "chkSuppressZeros", "btnAccounts"})
+        EXPECT_FALSE(Find(window, unused).isEnabled()) << unused;
+    Click(window, "chkShowBudgets");
     Click(window, "rbnType0");
     Click(window, "btnPreview");
     ASSERT_EQ(Tray.Shown.size(), 1);
