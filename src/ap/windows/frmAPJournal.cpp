@@ -1,4 +1,5 @@
 #include "ap/APReportTables.h"
+#include "jc/JCLibrary.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/FormParts.h"
@@ -95,6 +96,11 @@ private:
         };
         report.Formulas("Vendors", listed("Vendors: ", Vendors.List(), "All Vendors"));
         if (ShowsLines()) report.Formulas("Jobs", listed("Job: ", Jobs.List(), "All Jobs"));
+        if (const QStringList letters = ChosenClasses(); ShowsLines() && letters.size() < 6) {
+            QStringList names;
+            for (const QString& letter : letters) names << CostClassName(letter);
+            report.Chosen << QStringLiteral("Classes ") + names.join(QStringLiteral(", "));
+        }
         report.Formulas("Material", Material.IsChecked());
         report.Formulas("Subcontractor", Subcontractors.IsChecked());
         if (Summary.IsChecked()) report.Formulas("ShowDetail", false);

@@ -195,5 +195,6 @@ bool ContractReport::PrintContracts(const QString& form, int destination, const 
     Select(report, "{CB Information.CustomerID}", Customers.List());
     Select(report, "{CB Information.ContractID}", Contracts.List());
     if (!condition.isEmpty()) Select(report, condition);
+    report.Chosen << Customers.ChosenText() << Contracts.ChosenText(); // not on the customers' forms
     return Run(report, destination);
 }

@@ -12,7 +12,9 @@ protected:
     RangeButton& JobsAndCategories() {
         return Body().Range("btnJobs", QStringLiteral("All &Jobs"), [this](const QString&) {
             Chosen.ShowForm(clsParse::JobsAndCategories);
-            return Chosen.JobParse;
+            if (Chosen.CategoryParse.isEmpty()) return Chosen.JobParse;
+            return (Chosen.JobParse.isEmpty() ? QStringLiteral("all") : Chosen.JobParse) +
+                   QStringLiteral("; categories: ") + Chosen.CategoryParse;
         });
     }
 

@@ -31,6 +31,7 @@ private:
         } else {
             Select(report, "{JC Jobs.Job}", jobs.List());
         }
+        report.Chosen << jobs.ChosenText();
         Run(report, destination);
     }
 

@@ -68,6 +68,7 @@ private:
             Message(QStringLiteral("You must check at least one of the classes."));
             return;
         }
+        if (IsWide() && !dates.Accepts()) return;
         const bool allClasses = letters.size() == 6;
 
         const WaitPointer wait;
@@ -176,6 +177,9 @@ private:
         } else {
             Select(report, "{JC Jobs.Job}", Chosen.JobParse);
             Select(report, "{JC Categories.Category}", Chosen.CategoryParse);
+            if (!Chosen.JobParse.isEmpty()) report.Chosen << QStringLiteral("These jobs: ") + Chosen.JobParse;
+            if (!Chosen.CategoryParse.isEmpty())
+                report.Chosen << QStringLiteral("These categories: ") + Chosen.CategoryParse;
         }
         Run(report, destination);
     }
@@ -211,6 +215,7 @@ private:
         clsReport report;
         InitReport(report, QStringLiteral("jccatvar.rpt"));
         Select(report, "{JC Jobs.Job}", jobs.List());
+        report.Chosen << jobs.ChosenText();
         report.Formulas("ShowDetail", false);
         Run(report, destination);
     }

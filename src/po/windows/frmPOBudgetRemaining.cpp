@@ -24,9 +24,9 @@ private:
                                   : withoutBudget.IsChecked() ? ">= 0"
                                                               : "> 0";
         if (shown) Select(report, QStringLiteral("{PO Budget Remaining.Budget} ") + QLatin1String(shown));
-        report.Formulas("Chosen", ChosenText(otherJobs.IsChecked()
-                                                 ? OfOrderedJobs + QStringLiteral(", and these of other jobs")
-                                                 : OfOrderedJobs));
+        report.Chosen << ChosenText(otherJobs.IsChecked()
+                                        ? OfOrderedJobs + QStringLiteral(", and these of other jobs")
+                                        : OfOrderedJobs);
         Run(report, destination);
     }
 
@@ -62,7 +62,7 @@ private:
                                                                 .Classes = classes.List(),
                                                                 .WithoutOrders = withoutOrders.IsChecked()}))
             return Say(QStringLiteral("No qualifying information to print."));
-        report.Formulas("Chosen", ChosenText(withoutOrders.IsChecked() ? OfOrderedJobs : QString()));
+        report.Chosen << ChosenText(withoutOrders.IsChecked() ? OfOrderedJobs : QString());
         Run(report, destination);
     }
 

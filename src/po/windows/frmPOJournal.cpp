@@ -37,12 +37,15 @@ protected:
         clsReport report;
         InitReport(report, name + sort->Text().left(1).toLower() + QStringLiteral(".rpt"));
         SelectChosen(report);
-        if (standard->IsChecked() != changeOrders->IsChecked())
+        if (standard->IsChecked() != changeOrders->IsChecked()) {
             Select(report, standard->IsChecked() ? QStringLiteral("{PO Pending.Type} = 'S'")
                                                  : QStringLiteral("{PO Pending.Type} = 'C'"));
+            report.Chosen << (standard->IsChecked() ? QStringLiteral("Standard orders only")
+                                                    : QStringLiteral("Change orders only"));
+        }
         Select(report, condition);
         report.Formulas("Dates", dates);
-        report.Formulas("Chosen", ChosenText());
+        report.Chosen << ChosenText();
         Run(report, destination);
     }
 
@@ -92,12 +95,23 @@ private:
 
 class frmPOSummary : public POReportWindow {
 public:
-    frmPOSummary() : POReportWindow(QStringLiteral("Summary")) {}
+    frmPOSummary() : POReportWindow(QStringLiteral("Summary")) {
+        issued.Frame.Note(QStringLiteral("These dates count when a type below is left out."));
+        for (Entry* type : {&pending, &revised, &processed}) type->Changed([this] { EnableIssued(); });
+        EnableIssued();
+    }
 
 private:
+    bool IncludesAllTypes() const {
+        return pending.IsChecked() && revised.IsChecked() && processed.IsChecked();
+    }
+    void EnableIssued() {
+        for (Entry* date : {&issued.Begin, &issued.End}) date->Enable(!IncludesAllTypes());
+    }
     void Print(int destination) override {
         if (!Accepts(created, QStringLiteral("Invalid Creation Date Range."), ExclamationIcon) ||
-            !Accepts(issued, QStringLiteral("Invalid Issue Date Range."), ExclamationIcon))
+            (!IncludesAllTypes() &&
+             !Accepts(issued, QStringLiteral("Invalid Issue Date Range."), ExclamationIcon)))
             return;
         QStringList statuses, names;
         for (const auto& [box, status, name] :
@@ -110,6 +124,7 @@ private:
         if (statuses.isEmpty()) {
             Say(QStringLiteral("No PO included in selection."), ExclamationIcon);
             pending.SetChecked(true);
+            EnableIssued();
             return pending.Focus();
         }
         const WaitPointer wait;
@@ -118,7 +133,7 @@ private:
         SelectChosen(report);
         const QString entered = created.Select("{PO Number Log.Date Entered}");
         QString dates = QStringLiteral("Entered ") + created.Text();
-        if (statuses.size() == 3) { // whenever they were issued
+        if (IncludesAllTypes()) { // whenever they were issued
             Select(report, entered);
         } else {
             Select(report, QStringLiteral("{PO Number Log.Status} in [%1]").arg(statuses.join(u',')));
@@ -128,7 +143,7 @@ private:
             report.Formulas("Types", names.join(QStringLiteral(", ")));
         }
         report.Formulas("Dates", dates);
-        report.Formulas("Chosen", ChosenText());
+        report.Chosen << ChosenText();
         Run(report, destination);
     }
 

@@ -46,7 +46,7 @@ private:
         }
         SelectChosen(report);
         if (!withoutPrice.IsChecked()) Select(report, QStringLiteral("{PO Master Catalog.Unit Price} <> 0"));
-        report.Formulas("Chosen", ChosenText());
+        report.Chosen << ChosenText();
         Run(report, destination);
     }
 
@@ -75,7 +75,7 @@ private:
         clsReport report;
         InitReport(report, QStringLiteral("Popricmp.rpt"));
         SelectChosen(report);
-        report.Formulas("Chosen", ChosenText());
+        report.Chosen << ChosenText();
         Run(report, destination);
     }
 

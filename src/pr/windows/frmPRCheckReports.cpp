@@ -20,11 +20,6 @@ protected:
                                      "number."),
                       last);
     }
-    bool DatesInOrder(const Entry& first, Entry& last) {
-        if (first.Date() <= last.Date()) return true;
-        return Refuse(
-            QStringLiteral("The ending check date you entered is less than the beginning check date."), last);
-    }
     static QString NumbersBetween(const Entry& first, const Entry& last) {
         return QStringLiteral("%1 in %2 to %3")
             .arg(QLatin1String(CheckNumber))
@@ -131,6 +126,7 @@ private:
             Select(report, Between(CheckDate, {chosen, 1, 1}, {chosen, 12, 31}));
         }
         Select(report, "{PR Employees.Employee}", employees->List());
+        report.Chosen << employees->ChosenText();
         Run(report, destination);
     }
 
@@ -158,6 +154,7 @@ private:
         report.Formulas("ClearOption", cleared->IsChecked());
         Select(report, RangeSelection());
         Select(report, "{PR Employees.Employee}", employees->List());
+        report.Chosen << employees->ChosenText();
         Run(report, destination);
     }
 
@@ -200,6 +197,8 @@ private:
                                                        : first.Text() + QStringLiteral(" to ") + last.Text());
         }
         Select(report, "{PR Time card header.Employee}", employees.List());
+        if (these.IsChecked()) report.Chosen << QStringLiteral("Checks %1 to %2").arg(from.Text(), to.Text());
+        report.Chosen << employees.ChosenText();
         Run(report, destination);
     }
 

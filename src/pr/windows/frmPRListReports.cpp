@@ -33,6 +33,7 @@ private:
                                      : QStringLiteral("Time cards processed but no check printed"));
         Select(report, QStringLiteral("{PR Time card header.Process} = %1").arg(process));
         Select(report, "{PR Time card header.Employee}", employees.List());
+        report.Chosen << employees.ChosenText();
         Run(report, destination);
     }
 
@@ -51,6 +52,7 @@ public:
 
 private:
     void Print(int destination) override {
+        if (!DatesInOrder(first, last)) return;
         const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("prcert.rpt"));
@@ -80,6 +82,7 @@ public:
 
 private:
     void Print(int destination) override {
+        if (!DatesInOrder(first, last)) return;
         const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("pradphst.rpt"));
@@ -90,6 +93,7 @@ private:
         }
         report.Formulas("Summary", summary.IsChecked());
         report.Formulas("Dates", QStringLiteral("Payrolls of %1 to %2").arg(first.Text(), last.Text()));
+        report.Chosen << employees.ChosenText() << deductions.ChosenText();
         Run(report, destination);
     }
 
@@ -115,6 +119,7 @@ private:
         InitReport(report, QStringLiteral("pradp.rpt"));
         report.Formulas("empladp", !assignments.IsChecked());
         Select(report, "{PR Deductions.Deduction}", deductions.List());
+        report.Chosen << deductions.ChosenText();
         Run(report, destination);
     }
 
@@ -133,6 +138,7 @@ private:
         InitReport(report,
                    addresses.IsChecked() ? QStringLiteral("premplst.rpt") : QStringLiteral("prempl.rpt"));
         Select(report, "{PR Employees.Employee}", employees.List());
+        report.Chosen << employees.ChosenText();
         Run(report, destination);
     }
 

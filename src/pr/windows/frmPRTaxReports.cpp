@@ -52,6 +52,7 @@ private:
         report.Formulas("Year", QStringLiteral("For the year %1").arg(chosen));
         Select(report, Between("{PR Time card header.Check date}", {chosen, 1, 1}, {chosen, 12, 31}));
         Select(report, "{PR Time card header.Employee}", employees.List());
+        report.Chosen << employees.ChosenText();
         Run(report, destination);
     }
 

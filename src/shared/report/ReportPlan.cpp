@@ -92,6 +92,9 @@ public:
             element->Allow("when", "");
             if (IsWanted(*element)) plan.Subtitles << Fixed(*element, element->Text);
         }
+        QStringList chosen = report.Chosen;
+        chosen.removeAll(QString());
+        plan.Subtitles << chosen.join(QStringLiteral("; "));
         ReadColumns();
         ArrangeColumns();
         for (const TemplateElement* element : Parts("page")) {

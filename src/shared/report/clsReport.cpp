@@ -60,6 +60,7 @@ void clsReport::Clear() {
     files.clear();
     ReportFileName.clear();
     SelectionFormula.clear();
+    Chosen.clear();
     Destination = Window;
 }
 

@@ -26,6 +26,7 @@ public:
     QString ReportFileName;
     QString SelectionFormula;
     int Destination = Window;
+    QStringList Chosen; // "Jobs 2001-2009": stands below the title, so that a part is not taken for all
 
     // Sets a formula that the template names. What a user typed goes in as a value, so that it stays a text.
     void Formulas(const QString& name, const QString& value) { Set(name, value, ValueKind::Text); }

@@ -45,6 +45,11 @@ void RangeButton::SetList(const QString& newList) {
     if (changed && Changed) Changed();
 }
 
+QString RangeButton::ChosenText() const {
+    if (list.isEmpty()) return {};
+    return QString(all).remove(u'&').remove(QRegularExpression(QStringLiteral("^All "))) + u' ' + list;
+}
+
 void RangeButton::resizeEvent(QResizeEvent* event) {
     QPushButton::resizeEvent(event);
     FitCaption();

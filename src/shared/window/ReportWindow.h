@@ -44,6 +44,7 @@ public:
 
     const QString& List() const { return list; } // "" for all
     void SetList(const QString& newList);
+    QString ChosenText() const; // "Vendors 1, 5-9" for the head of a report; "" for all
     std::function<void()> Changed;
     QString Before; // what stands before the list, when that is not the caption without "All"
 

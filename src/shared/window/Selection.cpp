@@ -143,10 +143,13 @@ public:
     // Says which code is not in the list: a report on nothing would tell less.
     bool Accept(Window& window) {
         if (list->topLevelItemCount() == 0) return true;
+        CodeContext context = choice.Context;
+        context.IncludeInactive |= context.TakeInactive;
+        const CodeList known = ListOf(choice.Kind, context);
         for (const QString& part : SplitRangeList(Ranges())) {
-            bool found = false;
-            for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
-                found = KeyInRangeList(part, list->topLevelItem(row)->text(0), WidthOf(choice.Kind));
+            const bool found = std::any_of(known.begin(), known.end(), [&](const CodeAndName& row) {
+                return KeyInRangeList(part, row.Code, WidthOf(choice.Kind));
+            });
             if (!found) return window.Refuse(QStringLiteral("%1 is not in the list.").arg(part), *typed);
         }
         return true;

@@ -39,6 +39,7 @@ struct CodeContext {
     int WhatPO = 0;
     bool Unpaid = false;          // only vendors with unpaid invoices
     bool IncludeInactive = false; // employees
+    bool TakeInactive = false;    // their codes can be typed, though they are not listed
     QString Job, Category, Vendor, Customer, Contract, Division, Region, Item;
 };
 

@@ -27,6 +27,10 @@ public:
 
 private:
     void Print(int destination) override {
+        if (Begin.Date() > End.Date()) {
+            Refuse(QStringLiteral("Invalid date range."), Begin);
+            return;
+        }
         const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Tmanalys.rpt"));
@@ -35,6 +39,7 @@ private:
             return;
         }
         report.Formulas("Period", QStringLiteral("%1 to %2").arg(Begin.Text(), End.Text()));
+        report.Chosen << Jobs.ChosenText();
         Run(report, destination);
     }
     Entry& Begin = Body().Date("fldBegin", QStringLiteral("Invoice Begin Date"));
@@ -71,10 +76,14 @@ private:
             field.Focus();
         };
         if (Job.IsBlank()) return refuse("Please enter a job.", Job);
-        if (From.IsBlank() || To.IsBlank()) return refuse("Invalid date range.", From);
-        QStringList letters;
-        for (int i = 0; i < Classes.size(); ++i)
-            if (Classes[i]->IsChecked()) letters << CostClassLetters.mid(i, 1);
+        if (From.IsBlank() || To.IsBlank() || From.Date() > To.Date())
+            return refuse("Invalid date range.", From);
+        QStringList letters, names;
+        for (int i = 0; i < Classes.size(); ++i) {
+            if (!Classes[i]->IsChecked()) continue;
+            letters << CostClassLetters.mid(i, 1);
+            names << CostClassName(letters.last());
+        }
         if (letters.isEmpty()) return refuse("Please include a class of costs.", *Classes[0]);
         clsReport report;
         InitReport(report,
@@ -83,6 +92,9 @@ private:
         Select(report, "{JC Detail.Class}", letters.join(u','), 1);
         Select(report, Between("{JC Detail.Invoice date}", From.Date(), To.Date()));
         Select(report, QStringLiteral("{JC Detail.Billed} = False"));
+        report.Chosen << QStringLiteral("Invoices dated %1 to %2").arg(From.Text(), To.Text());
+        if (letters.size() < Classes.size())
+            report.Chosen << QStringLiteral("Classes ") + names.join(QStringLiteral(", "));
         Run(report, destination);
     }
     Entry& Job = Body().Code("fldJob", QStringLiteral("Job"));
@@ -101,6 +113,7 @@ private:
         clsReport report;
         InitReport(report, QStringLiteral("Tmmargin.rpt"));
         Select(report, "{TM Invoice.Job}", Jobs.List());
+        report.Chosen << Jobs.ChosenText();
         Run(report, destination);
     }
     RangeButton& Jobs = Choose(Body(), "btnJobs", "All &Jobs", Codes::Jobs, 1);
@@ -126,9 +139,13 @@ private:
                    ByCustomer.IsChecked() ? QStringLiteral("Tmsumcus.rpt") : QStringLiteral("Tmsumjob.rpt"));
         Select(report, "{TM Invoice.Customer}", Customers.List());
         Select(report, "{TM Invoice.Job}", Jobs.List());
-        if (Processed.IsChecked() != Unprocessed.IsChecked())
+        report.Chosen << Customers.ChosenText() << Jobs.ChosenText();
+        if (Processed.IsChecked() != Unprocessed.IsChecked()) {
             Select(report,
                    QStringLiteral("{TM Invoice.Is Processed} = '%1'").arg(Processed.IsChecked() ? 1 : 0));
+            report.Chosen << (Processed.IsChecked() ? QStringLiteral("Processed invoices only")
+                                                    : QStringLiteral("Unprocessed invoices only"));
+        }
         Run(report, destination);
     }
     RangeButton& Customers = Choose(Body(), "btnCustomers", "All &Customers", Codes::Customers);
@@ -148,6 +165,7 @@ private:
         clsReport report;
         InitReport(report, QStringLiteral("Tmcatlog.rpt"));
         Select(report, "{TM Catalog.Vendor}", Vendors.List());
+        report.Chosen << Vendors.ChosenText();
         Run(report, destination);
     }
     RangeButton& Vendors = Choose(Body(), "btnVendors", "All &Vendors", Codes::Vendors);

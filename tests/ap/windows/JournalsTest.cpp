@@ -101,6 +101,12 @@ TEST_F(APJournals, TheJournalHasFourLayouts) {
                            QStringLiteral("Invoice 4711, balance 0.00 600.00 600.00 12.00 588.00"),
                            QStringLiteral("All vendors 1,050.00 1,050.00 12.00 588.00")}))
         << detail.toStdString();
+    EXPECT_FALSE(detail.contains(u"Classes"));
+    Click(window, "chkClass0");
+    Click(window, "chkClass4");
+    Click(window, "chkClass5");
+    EXPECT_TRUE(Preview(window).contains(u"Classes Material, Subcontract, Equipment"));
+    for (const char* box : {"chkClass0", "chkClass4", "chkClass5"}) Click(window, box);
 
     APCheckChanges older; // as checks of older books are numbered
     older.Corrections = {{{1001, QStringLiteral("ACE"), {2010, 10, 2}, 980_usd}, -1, {2010, 10, 2}, true}};

@@ -3,6 +3,7 @@
 #include "ar/clsARInvoice.h"
 #include "jc/JobCost.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/window/ReportWindow.h"
 
 namespace {
 
@@ -118,6 +119,34 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     EXPECT_HAS(variance, "1250 Work 50.00% 1,200.00 1,000.00 20.00%");
     EXPECT_HAS(variance, "Total job 200 2,800.00 3,600.00 0.00%");
     EXPECT_HAS(Preview(Choose("mnuJCSummaryReport")), "200 House 3,600.00 2,800.00 800.00 0.00");
+}
+
+TEST_F(JobReportsTest, ChosenJobsAndCategoriesAreNamed) {
+    Add("10", 2000_usd, 500_usd);
+    Add("20", 700_usd, 80_usd);
+    Window& window = Choose("mnuJCVariance");
+    WhenOpens<Window>([](Window& ranges) {
+        TypeIn(ranges, "fldCategory", "20");
+        Click(ranges, "btnOK");
+    });
+    Click(window, "btnJobs");
+    Picture(window, "jcvariance");
+    EXPECT_EQ(Find<RangeButton>(window, "btnJobs").toolTip(), u"all; categories: 20");
+    const QString narrow = Preview(window);
+    EXPECT_HAS(narrow, "\nThese categories: 20\n");
+    EXPECT_HAS(narrow, "All jobs 700.00");
+    for (const char* command : {"mnuJCSummaryReport", "mnuJCProfitLoss"}) {
+        Window& report = Choose(command);
+        EXPECT_HAS_NOT(Preview(report), "Jobs 200");
+        Find<RangeButton>(report, "btnJobs").SetList(QStringLiteral("200"));
+        EXPECT_HAS(Preview(report), "\nJobs 200\n");
+    }
+
+    Window& detail = Choose("mnuJCDetailReport", {"Wide report with payment information and these options:"});
+    TypeIn(detail, "InvoiceFrom", "091010");
+    TypeIn(detail, "InvoiceTo", "090110");
+    User.Expect("09/10/2010 is after 09/01/2010.");
+    EXPECT_EQ(Preview(detail), QString());
 }
 
 TEST_F(JobReportsTest, SchedulesTakeTheWorkThatOverlapsThePeriod) {

@@ -81,7 +81,9 @@ TEST_F(PurchasingReportsTest, OrdersAreListedByStatusTypeBuyerAndTheDatesThatThe
         << "orders are entered today";
     EXPECT_EQ(Numbers(Preview(pending), listed), u"12");
     Click(pending, "chkStandard");
-    EXPECT_EQ(Numbers(Preview(pending), listed), u"2");
+    const QString changes = Preview(pending);
+    EXPECT_EQ(Numbers(changes, listed), u"2");
+    EXPECT_HAS(changes, "\nChange orders only\n");
     User.Expect("The report should include one PO type at least.");
     Click(pending, "chkChangeOrder");
     EXPECT_EQ(Numbers(Preview(pending), listed), u"1");
@@ -97,9 +99,11 @@ TEST_F(PurchasingReportsTest, OrdersAreListedByStatusTypeBuyerAndTheDatesThatThe
     EXPECT_EQ(Numbers(Preview(journal), "^ ?Total PO (\\d)"), u"12");
 
     Window& summary = Choose("mnuPONumberLog");
-    TypeIn(summary, "fldIssueBegin", "090110");
     EXPECT_EQ(Numbers(Preview(summary), listed), u"1234") << "whenever they were issued";
+    EXPECT_FALSE(Find(summary, "fldIssueBegin").isEnabled());
+    Picture(summary, "posummary");
     Click(summary, "chkPending");
+    TypeIn(summary, "fldIssueBegin", "090110");
     EXPECT_EQ(Numbers(Preview(summary), listed), u"23");
 
     Add({.Number = "6", .Status = "2", .Buyer = "Doe, Jane", .Issued = QDate(2010, 9, 5)});

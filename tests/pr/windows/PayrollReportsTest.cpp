@@ -346,6 +346,9 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     EXPECT_HAS(former, "Total 1 ");
     EXPECT_HAS_NOT(former, "Ann Miller");
 
+    TypeIn(window, "fldDate1", QStringLiteral("09/12/2010"));
+    User.Expect(QStringLiteral("The ending check date you entered is less than the beginning check date."));
+    EXPECT_EQ(Preview(window), QString());
     TypeIn(window, "fldDate1", QStringLiteral("09/14/2010"));
     User.Expect(QStringLiteral("No variable rate employees were paid during the specified week."));
     EXPECT_EQ(Preview(window), QString());
@@ -361,6 +364,52 @@ TEST_F(PayrollReportsTest, TimeCardsAreListedBeforeAndAfterTheirCalculation) {
     Choose("mnuPRTimeCardReport", {"Show time &cards processed but no check printed."});
     User.Expect(QStringLiteral("There are no processed time cards on file."));
     EXPECT_EQ(Preview(*OpenWindows().last()), QString());
+}
+
+TEST_F(PayrollReportsTest, APartOfThePeopleIsNamedBelowTheTitle) {
+    AddItem("D1", "MD");
+    const int process = Pay({.Employee = "1", .Date = QDate(2010, 9, 1), .Pay = 1000_usd, .Check = 1001});
+    Take(process, "D1", 10_usd);
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 1), .Pay = 1000_usd, .Check = 1002});
+    AddPayrollAccount();
+    TypeTimeCard("1", {{"200", 38, 2, "", 2}});
+    for (const char* command : {"mnuPRTaxSummary", "mnuPRJournal", "mnuPRCheckRegister", "mnuPRHistory",
+                                "mnuPRDeductionHistory", "mnuPRTimeCardReport"}) {
+        SCOPED_TRACE(command);
+        Window& window = Choose(command);
+        if (qstrcmp(command, "mnuPRTaxSummary") == 0) TypeIn(window, "fldYear", "2010");
+        EXPECT_HAS_NOT(Preview(window), "Employees 1");
+        Find<RangeButton>(window, "btnEmployees").SetList(QStringLiteral("1"));
+        EXPECT_HAS(Preview(window), "\nEmployees 1\n");
+        window.Close();
+        Settle();
+    }
+    Window& history = Choose("mnuPRHistory", {"&These Checks"});
+    TypeIn(history, "fldCheck0", "1001");
+    TypeIn(history, "fldCheck1", "1001");
+    EXPECT_HAS(Preview(history), "\nChecks 1001 to 1001\n");
+    Window& items = Choose("mnuPRDeductionHistory");
+    Find<RangeButton>(items, "btnDeductions").SetList(QStringLiteral("D1"));
+    EXPECT_HAS(Preview(items), "\nDeductions/Pays/Contributions D1\n");
+}
+
+TEST_F(PayrollReportsTest, TheChecksOfSomebodyWhoLeftArePrintedAlone) {
+    Pay({.Employee = "2", .Date = QDate(2010, 9, 1), .Pay = 1000_usd});
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "2"));
+    employee.EmployeeType = "I";
+    ASSERT_TRUE(employee.Save());
+    Window& window = Choose("mnuPRHistory");
+    WhenOpens<Window>([&](Window& ranges) {
+        EXPECT_EQ(Find<QTreeWidget>(ranges, "lstEmployee").topLevelItemCount(), 1);
+        TypeIn(ranges, "fldEmployee", "3");
+        User.Expect("3 is not in the list.");
+        Click(ranges, "btnOK");
+        TypeIn(ranges, "fldEmployee", "2");
+        Click(ranges, "btnOK");
+    });
+    Click(window, "btnEmployees");
+    EXPECT_HAS(Preview(window), "Ann Miller 2");
 }
 
 TEST_F(PayrollReportsTest, PeopleTheirItemsAndTheirTaxesAreListed) {

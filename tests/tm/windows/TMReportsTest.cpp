@@ -65,3 +65,26 @@ TEST_F(TMReportsTest, ThePreviewTakesTheFormOfTheFirstInvoiceChosen) {
     Find<RangeButton>(window, "btnInvoices").SetList(QStringLiteral("1-2"));
     EXPECT_HAS(Preview(window), "All invoices");
 }
+
+TEST_F(TMReportsTest, WhatIsLeftOutIsToldBelowTheTitle) {
+    Enter({});
+    JobCostBooks<WindowTest>::Post("100", "M", "ACE", "1", 500_usd);
+    Window& summary = Choose("mnuTMSummary");
+    EXPECT_HAS_NOT(Preview(summary), "invoices only");
+    Click(summary, "chkProcessed");
+    Find<RangeButton>(summary, "btnCustomers").SetList(QStringLiteral("12"));
+    EXPECT_HAS(Preview(summary), "\nCustomers 12; Unprocessed invoices only\n");
+
+    Window& preview = Choose("mnuTMBillPreview");
+    TypeIn(preview, "fldJob", "200");
+    Click(preview, "chkClassL");
+    EXPECT_HAS(Preview(preview), "\nInvoices dated 01/01/1990 to 03/15/2010; Classes Material, Subcontract,");
+    TypeIn(preview, "fldFrom", "010111");
+    User.Expect("Invalid date range.");
+    EXPECT_EQ(Preview(preview), QString());
+
+    Window& analysis = Choose("mnuTMBillAnalysis");
+    TypeIn(analysis, "fldBegin", "010111");
+    User.Expect("Invalid date range.");
+    EXPECT_EQ(Preview(analysis), QString());
+}
