@@ -18,7 +18,10 @@ int RemovePaidItems(const QDate& until) {
                 JOIN "AP Payments" AS p ON p."Check" = s."Check"
                 JOIN "AP Payments" AS other ON other.Vendor = p.Vendor AND other.Invoice = p.Invoice)
         )")
-                                .arg(ReconcilesBank("AP Checks", "AP", R"("Check" > 0)"));
+                                .arg(ReconcilesBank(
+                                    "AP Checks",
+                                    R"((AP OR "Cash account" IN (SELECT "Cash account" FROM "AP Checks")))",
+                                    R"("Check" > 0)"));
     const QString leaving = QStringLiteral(R"("Check" NOT IN (SELECT "Check" FROM Staying))");
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove AP Paid Items"), [&] {

@@ -87,20 +87,22 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
          DataFile().Query(QStringLiteral(R"(
         WITH Given AS (SELECT d.Deduction, d.State, d.Employee, d.Process, h."Payroll period end date" AS Period
             FROM %1 d JOIN %2 h ON h.Process = d.Process)
-        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee FROM %3 i
+        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, (SELECT l.Period FROM Given l
+                WHERE l.Deduction = i.Deduction AND l.State = i.State ORDER BY l.Process DESC LIMIT 1) AS Last
+            FROM %3 i
             JOIN %4 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %5 e ON e.Employee = a.Employee
         WHERE i.Frequency = 'OP' AND e.Type <> 'I'
             AND NOT EXISTS (SELECT 1 FROM Given g WHERE g.Deduction = i.Deduction AND g.State = i.State
                 AND g.Period IS ?1)
             AND e.Employee NOT IN (SELECT g.Employee FROM Given g WHERE g.Deduction = i.Deduction
-                AND g.State = i.State AND g.Period IS (SELECT l.Period FROM Given l WHERE l.Deduction = i.Deduction
-                    AND l.State = i.State ORDER BY l.Process DESC LIMIT 1))
+                AND g.State = i.State AND g.Period IS Last)
         ORDER BY 1, 2)")
                               .arg(TableName("PR Deduction detail"), TableName("PR History"), TableName(),
                                    TableName("PR Deduction Assignment"), TableName("PR Employees")),
                           {run.PayrollPeriodEndDate.Get()}))
         if (employee.Read("=", row[1].ToText()))
-            missed << row[0].ToText() + QStringLiteral(": ") + employee.FullName();
+            missed << QStringLiteral("%1 of %2: %3")
+                          .arg(row[0].ToText(), DateText(row[2].ToDate()), employee.FullName());
     DataFile().Execute(
         QStringLiteral(R"(
         UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2) AND EXISTS (

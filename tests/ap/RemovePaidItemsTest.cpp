@@ -73,5 +73,11 @@ TEST_F(RemovePaidItemsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
     ASSERT_TRUE(account.Save());
     EXPECT_EQ(RemovePaidItems(until), 1);
     EXPECT_EQ(RemovePaidItems(until), 0); // though no cleared check is left
+    account.AP = false;
+    account.CashAccount = 10100; // tells as well that the check is drawn on it
+    ASSERT_TRUE(account.Save() && check.Read("=", 102));
+    check.CashAccount = 10100;
+    ASSERT_TRUE(check.Save());
+    EXPECT_EQ(RemovePaidItems(until), 0);
     EXPECT_EQ(Left(), u"B 102");
 }

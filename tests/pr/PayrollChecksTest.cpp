@@ -254,7 +254,7 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
     ASSERT_TRUE(item.Save());
     run(24, true, false);
     User.Expect(
-        "have not got them:\n\nGIFT: Ann Miller 2\nGIFT: Ann Miller 3\n\nTo include them in their next pay");
+        "have not got them:\n\nGIFT of 09/24/2010: Ann Miller 2\nGIFT of 09/24/2010: Ann Miller 3\n\nTo include");
     run(30, true, true);
     EXPECT_EQ(Posted(Bonus), given + 100_usd);
     ASSERT_TRUE(item.Read("=", "GIFT"));

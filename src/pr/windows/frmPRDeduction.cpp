@@ -97,8 +97,8 @@ frmPRDeduction::frmPRDeduction()
     : EntryWindow(QStringLiteral("Addition Deduction/Pay")),
       Function(Setup.Choice("cmbFunction", "Function", FunctionNames())) {
     Edits(Item);
-    OfferLocalWithholding(false);
-    Setup.setMinimumWidth(fontMetrics().averageCharWidth() * 112); // room for what an account must be
+    OfferRare();
+    Setup.setMinimumWidth(fontMetrics().averageCharWidth() * 120); // room for what an account must be
     Code.Key()
         .List(Codes::Deductions)
         .Pick([] { return PickCode(Codes::Deductions); })
@@ -137,10 +137,8 @@ Entry& frmPRDeduction::Coded(Form& form, const char* name, const QString& label,
     return form.Choice(name, label, names)
         .Bind(
             [&field, codes] {
-                // What is left of "this period only" ends by itself.
-                const QString stored = field() == u"OP" ? QStringLiteral("SA") : field();
                 for (const CodeAndName& code : codes)
-                    if (code.Code == stored) return code.Name;
+                    if (code.Code == field()) return code.Name;
                 return QString();
             },
             [&field, codes, names](const QString& chosen) {
@@ -176,17 +174,21 @@ void frmPRDeduction::SetUpAccount(Entry& account, const QString& wanted) {
         });
 }
 
-// It withholds nothing.
-void frmPRDeduction::OfferLocalWithholding(bool offered) {
-    auto& box = static_cast<QComboBox&>(*Function.Widget());
-    const QString name = FunctionNames().last();
-    const int at = box.findText(name);
-    if (offered == (at >= 0)) return;
-    if (offered)
-        box.addItem(name);
-    else
-        box.removeItem(at);
-    Function.Refresh();
+// The last choice of either is there only for items that have it: local withholding withholds nothing, and what is
+// left of "this period only" comes by itself.
+void frmPRDeduction::OfferRare() {
+    const auto offer = [](Entry& choice, const QString& name, bool offered) {
+        auto& box = static_cast<QComboBox&>(*choice.Widget());
+        const int at = box.findText(name);
+        if (offered == (at >= 0)) return;
+        if (offered)
+            box.addItem(name);
+        else
+            box.removeItem(at);
+        choice.Refresh();
+    };
+    offer(Function, FunctionNames().last(), Item.IsLocalTax());
+    offer(Frequency, RestOfPeriod, Item.Frequency() == u"OP");
 }
 
 void frmPRDeduction::EnableForFunction() {
@@ -237,7 +239,7 @@ bool frmPRDeduction::OpenEntry() {
         ShowFields();
     }
     Jobs.SetList(Item.JobParse());
-    OfferLocalWithholding(Item.IsLocalTax());
+    OfferRare();
     EnableForFunction();
     return true;
 }

@@ -31,9 +31,11 @@ private:
                         const CodeList& codes);
     QString FunctionName() const { return Function.Text().toLower(); }
     void EnableForFunction();
-    void OfferLocalWithholding(bool offered);
+    void OfferRare();
     void FunctionChosen();
     bool IsComplete();
+
+    static inline const QString RestOfPeriod = QStringLiteral("This period only, for the rest");
 
     clsPRDeduction Item;
 
@@ -43,7 +45,7 @@ private:
     Entry& Function;
     Entry& Frequency = Coded(
         Setup, "cmbFrequency", "Frequency", Item.Frequency,
-        {{"EP", "Every period"}, {"OT", "This period only"}, {"SA", "Save, keep on file but do not use"}});
+        {{"EP", "Every period"}, {"OT", "This period only"}, {"SA", "Save, keep on file but do not use"}, {"OP", RestOfPeriod}});
     Entry& Method = Coded(Setup, "cmbMethod", "Method", Item.Method,
                           {{"F", "Flat amount"}, {"P", "Percentage"}, {"H", "Amount per hour"}});
     Entry& Amount = Setup.Amount("fldAmount", "Amount");

@@ -153,7 +153,7 @@ void frmPRPrintChecks::ShowCount() {
     cash->setText(QStringLiteral("Total cash required is %1.").arg(total.ToText()));
     next->setText(QStringLiteral("Next available check number is %1.").arg(nextCheck));
     somePaid->setVisible(!Printed().isEmpty());
-    missing->setText(MissingPay(PRHistory));
+    missing->setText(Printed().isEmpty() ? MissingPay(PRHistory) : QString()); // else it's too late
     missing->setVisible(!missing->text().isEmpty());
     Start->SetText(QString::number(nextCheck));
 }

@@ -1,5 +1,6 @@
 #include "shell/windows/frmControlInfo.h"
 
+#include "gl/GLBatch.h"
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
@@ -322,6 +323,10 @@ bool frmControlInfo::MayLeaveArchives() {
 
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
+    if (SystemDate->Date() != ControlInfo().SysDate() && !IsYearRight(SystemDate->Date(), windowTitle())) {
+        SystemDate->Focus();
+        return false;
+    }
     for (Entry* year : {OpenYear, PurchasingYear, SalesYear})
         if (year->Number() < 1994) return Refuse(QStringLiteral("Please enter a year from 1994 on."), *year);
     const QDate periodStart = Information.PayrollPeriodStartDate(), periodEnd = PeriodEnd->Date();

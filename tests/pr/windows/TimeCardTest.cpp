@@ -395,3 +395,27 @@ TEST_F(PayrollWindowsTest, AChangedTaxabilityAsksFromWhichChecksOnItHolds) {
     Click(window, "btnSave");
     expect(Taxes::All, Taxes::FICA | Taxes::Medicare);
 }
+
+TEST_F(PayrollWindowsTest, WhatIsLeftOfAnItemForOnePeriodCanBeEnded) {
+    clsPRDeduction item;
+    item.Deduction = "H";
+    item.Name = "Bonus";
+    item.Func = "MD";
+    item.Frequency = "OP";
+    item.Method = "F";
+    item.Amount = 100;
+    item.Reset = "E";
+    item.CreditAccount = 20500;
+    ASSERT_TRUE(item.Save());
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    TypeIn(window, "fldCode", "H");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "cmbFrequency"), u"This period only, for the rest");
+    Picture(window, "deduction-rest");
+    Find(window, "cmbFrequency").setFocus();
+    Press(Qt::Key_S);
+    Press(Qt::Key_Tab);
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", "H"));
+    EXPECT_EQ(item.Frequency(), u"SA");
+}
