@@ -4,7 +4,6 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "gl/clsGLAccount.h"
-#include "pr/clsPRTimeCardHeader.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
@@ -45,10 +44,24 @@ bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires) {
            isWithin(discountExpires, settings.QuickCheckDiscountLimit);
 }
 
+// Of payroll, and only when both take their numbers from one sequence.
+static OtherChecks*& SharedNumbers() {
+    static OtherChecks* checks = nullptr;
+    return checks;
+}
+
+OtherChecks::OtherChecks(std::function<bool(int, bool)> exists, std::function<int()> last)
+    : Exists(std::move(exists)), Last(std::move(last)) {
+    SharedNumbers() = this;
+}
+
+static const OtherChecks* ChecksOfPayroll() {
+    return ControlInfo().SeparatePRCheckNumbers() ? nullptr : SharedNumbers();
+}
+
 bool CheckNumberInUse(int number, bool reuseVoided) {
-    return clsAPCheck().CheckExists(number, reuseVoided) ||
-           (!ControlInfo().SeparatePRCheckNumbers() &&
-            clsPRTimeCardHeader().CheckExists(number, reuseVoided));
+    const OtherChecks* payroll = ChecksOfPayroll();
+    return clsAPCheck().CheckExists(number, reuseVoided) || (payroll && payroll->Exists(number, reuseVoided));
 }
 
 int FreeCheckNumber(int from, bool reuseVoided) {
@@ -59,9 +72,8 @@ int FreeCheckNumber(int from, bool reuseVoided) {
 int HighestCheckNumber() {
     clsAPCheck check;
     const int highest = check.MoveLast() ? std::max(check.Check(), 0) : 0;
-    return ControlInfo().SeparatePRCheckNumbers()
-               ? highest
-               : std::max(highest, clsPRTimeCardHeader().LastCheckNumber());
+    const OtherChecks* payroll = ChecksOfPayroll();
+    return payroll ? std::max(highest, payroll->Last()) : highest;
 }
 
 void ClaimCheck(const clsAPPayment& payment) {

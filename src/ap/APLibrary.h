@@ -2,6 +2,7 @@
 
 #include "shared/data/Value.h"
 #include <QDate>
+#include <functional>
 
 class clsAPCheck;
 class clsAPInvoice;
@@ -34,6 +35,12 @@ bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
 // Check numbers, with those of payroll unless the company keeps them apart. A voided check's number is free
 // again when voided ones may be reused.
 bool CheckNumberInUse(int number, bool reuseVoided);
+// Payroll makes one, to tell of its checks.
+struct OtherChecks {
+    OtherChecks(std::function<bool(int number, bool reuseVoided)> exists, std::function<int()> last);
+    std::function<bool(int, bool)> Exists;
+    std::function<int()> Last;
+};
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
 int HighestCheckNumber();                        // 0 without any
 // Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is

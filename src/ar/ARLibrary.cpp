@@ -1,6 +1,7 @@
 #include "ar/ARLibrary.h"
 
 #include "ar/clsARCustomer.h"
+#include "gl/clsGLAccount.h"
 
 QDate CalculateARDueDate(const QString& customer, const QDate& invoiceDate) {
     clsARCustomer owing;
@@ -37,6 +38,16 @@ static bool Exists(const char* query) {
 
 bool NoPendingARInvoices() {
     return !Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 0 LIMIT 1");
+}
+
+QString ProblemOfBill(const QString& customer, const QList<std::pair<const char*, int>>& accounts) {
+    if (!clsARCustomer().Read("=", customer)) return QStringLiteral("its customer is not on file");
+    for (const auto& [name, account] : accounts)
+        if (!clsGLAccount().IsGLPostingAccount(account))
+            return QStringLiteral("its %1 account %2 takes no postings")
+                .arg(QLatin1String(name))
+                .arg(account);
+    return {};
 }
 
 bool UnpaidARInvoicesExist() {

@@ -43,6 +43,7 @@ public:
 private:
     std::array<int, 5> before{};
 };
+QString ProblemOfBill(const QString& customer, const QList<std::pair<const char*, int>>& accounts);
 // Begins the receivables invoice of such a bill, or takes over what has changed in it.
 void TakeBill(auto& invoice, const auto& bill, const QString& number) {
     invoice.Customer = bill.Customer;
@@ -53,6 +54,12 @@ void TakeBill(auto& invoice, const auto& bill, const QString& number) {
     invoice.CashAccount = bill.CashAccount;
     invoice.SalesTaxAccount = bill.TaxAccount;
     invoice.RetainageAccount = bill.RetAccount;
+}
+// What keeps receivables from posting it, since it can't be changed there.
+QString ProblemOfBill(const auto& bill) {
+    return ProblemOfBill(
+        bill.Customer(),
+        {{"income", bill.IncomeAccount()}, {"receivables", bill.ARAccount()}, {"cash", bill.CashAccount()}});
 }
 void AddItem(auto& invoice, const QString& description, Money amount) {
     auto& line = invoice.Lines.Add();

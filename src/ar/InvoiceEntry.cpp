@@ -62,8 +62,12 @@ InvoiceEntry::InvoiceEntry() {
     Receipt.AddNew();
 }
 
+void InvoiceEntry::Tell(const QString& text) const {
+    AppMsgBox(text, InformationIcon, Title);
+}
+
 bool InvoiceEntry::Refuse(const QString& reason) const {
-    AppMsgBox(reason, InformationIcon, Title);
+    Tell(reason);
     return false;
 }
 
@@ -215,8 +219,8 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
     if (remembers) ControlInfo().UnlockMe();
     if (!saved) ControlInfo().Read();
     if (saved && !remembers)
-        Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
-                   .arg(reason));
+        Tell(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
+                 .arg(reason));
     return saved;
 }
 
@@ -231,9 +235,9 @@ void InvoiceEntry::Write() {
     if (const QString next = isProposed ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
         !next.trimmed().isEmpty() && next != number) {
         number = next;
-        Refuse(QStringLiteral(
-                   "The next invoice number has changed meanwhile.  The invoice was saved as number %1.")
-                   .arg(number.trimmed()));
+        Tell(QStringLiteral(
+                 "The next invoice number has changed meanwhile.  The invoice was saved as number %1.")
+                 .arg(number.trimmed()));
     }
     clsARInvoice copy;
     const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);

@@ -55,6 +55,7 @@ private:
     void Load(QString customer, QString invoice); // copies: the fields are emptied first
     void BeginNew();
     static QList<Values> Stored(const QString& customer, const QString& number);
+    void Tell(const QString& text) const;
     bool Refuse(const QString& reason) const;
     bool Check(const FieldBase*& wrong);
     bool CheckAccounts(const FieldBase*& wrong);

@@ -5,7 +5,6 @@
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "cb/ContractEdit.h"
-#include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -33,22 +32,12 @@ QString NameOf(const ContractHeader& contract) {
         .arg(contract.Contract().trimmed(), contract.Customer().trimmed());
 }
 
-// What keeps receivables from taking its invoices; they can't be changed there.
+// What keeps it from being processed.
 QString Problem(const ContractHeader& contract) {
     if (contract.ApplicationNo() < 1 || contract.ApplicationNo() > 99)
-        return QStringLiteral("has application number %1; it must lie between 1 and 99")
+        return QStringLiteral("its application number is %1 and must lie between 1 and 99")
             .arg(contract.ApplicationNo());
-    if (!contract.LinkToAR()) return {};
-    if (!clsARCustomer().Read("=", contract.Customer()))
-        return QStringLiteral("belongs to a customer who is not on file");
-    for (const auto& [name, account] : {std::pair{"income", contract.IncomeAccount()},
-                                        {"receivables", contract.ARAccount()},
-                                        {"cash", contract.CashAccount()}})
-        if (!clsGLAccount().IsGLPostingAccount(account))
-            return QStringLiteral("has %1 as its %2 account, which takes no postings")
-                .arg(account)
-                .arg(QLatin1String(name));
-    return {};
+    return contract.LinkToAR() ? ProblemOfBill(contract) : QString();
 }
 
 void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {
@@ -243,7 +232,7 @@ bool PaymentRequestRun::Process() {
             if (std::all_of(std::begin(sums), std::end(sums), [](Money sum) { return sum.IsZero(); }))
                 continue; // nothing is billed, and nothing was
             if (const QString problem = Problem(contract); !problem.isEmpty()) {
-                AppMsgBox(QStringLiteral("%1 %2.\n\nIt stays unprocessed.").arg(NameOf(contract), problem),
+                AppMsgBox(QStringLiteral("%1: %2.\n\nIt stays unprocessed.").arg(NameOf(contract), problem),
                           ExclamationIcon, CBTitle);
                 continue;
             }

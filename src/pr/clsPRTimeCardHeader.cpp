@@ -1,5 +1,6 @@
 #include "pr/clsPRTimeCardHeader.h"
 
+#include "ap/APLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
 #include "shared/Messages.h"
@@ -244,6 +245,10 @@ bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
                          (reuseVoided ? QStringLiteral(" AND ") + QLatin1String(IsPaid) : QString()),
                      {number}) > 0;
 }
+
+static const OtherChecks shared(
+    [](int number, bool reuseVoided) { return clsPRTimeCardHeader().CheckExists(number, reuseVoided); },
+    [] { return clsPRTimeCardHeader().LastCheckNumber(); });
 
 int clsPRTimeCardHeader::NextCheckNumber() {
     const Value highest = Among("max(\"Check\")");

@@ -4,7 +4,6 @@
 #include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
-#include "gl/clsGLAccount.h"
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
@@ -41,19 +40,12 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
     return lines;
 }
 
-// What keeps receivables from posting it, since it can't be changed there; or a cost that has gone.
+// What keeps receivables from taking it; or a cost that has gone.
 QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsizetype lines) {
-    if (!clsARCustomer().Read("=", invoice.Customer())) return QStringLiteral("its customer is not on file");
     if (StateInReceivables(invoice) == TMInvoiceEdit::Posted)
         return QStringLiteral("receivables have posted an invoice %1 already")
             .arg(invoice.ReceivablesNumber());
-    for (const auto& [name, account] : {std::pair{"income", invoice.IncomeAccount()},
-                                        {"receivables", invoice.ARAccount()},
-                                        {"cash", invoice.CashAccount()}})
-        if (!clsGLAccount().IsGLPostingAccount(account))
-            return QStringLiteral("its %1 account %2 takes no postings")
-                .arg(QLatin1String(name))
-                .arg(account);
+    if (const QString problem = ProblemOfBill(invoice); !problem.isEmpty()) return problem;
     if (costs.size() < lines) return QStringLiteral("a cost that it bills is no longer on file");
     return {};
 }

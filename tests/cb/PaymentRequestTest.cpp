@@ -147,7 +147,7 @@ TEST_F(PaymentRequestTest, LeavesWhatReceivablesCannotTake) {
     ASSERT_TRUE(contract.Save());
     PaymentRequestRun run;
     run.Contracts = {Key};
-    User.Expect("has 99999 as its cash account, which takes no postings");
+    User.Expect("its cash account 99999 takes no postings");
     EXPECT_TRUE(run.Process());
     EXPECT_TRUE(run.Processed.isEmpty());
     contract.CashAccount = Cash;

@@ -1,7 +1,7 @@
 #include "ar/windows/InvoiceWindow.h"
 
 #include "ar/windows/frmARNote.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/clsJCJob.h"
 #include <QPushButton>
 
@@ -16,15 +16,9 @@ InvoiceWindow::~InvoiceWindow() {
 void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
     for (Entry* account : accounts)
         account->List(Codes::Accounts, {}, QStringLiteral("GL Account list is empty."))
-            .Check([this, account] {
-                if (account->Number() == 0 || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
-                Message(
-                    account->Text() +
-                    QStringLiteral(" is not a valid GL Posting account. Please enter another or select one "
-                                   "from the list."));
-                account->SetText({});
-                return false;
-            });
+            .Check(PostingCheck(*this, *account,
+                                "%1 is not a valid GL Posting account. Please enter another or select one "
+                                "from the list."));
 }
 
 void InvoiceWindow::SetUpJob(Entry& job, const RateAndAmount& tax) {

@@ -5,7 +5,7 @@
 #include "ar/clsARCustomer.h"
 #include "ar/windows/frmARCustomer.h"
 #include "cb/PaymentRequests.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/clsJCJob.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -71,13 +71,7 @@ void frmCBInformation::SetUpHeader() {
                                                            : QString());
     });
     for (Entry* account : {&Receivables, &Cash, &Retained, &Income, &SalesTax})
-        account->Check([account] {
-            if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
-            AppMsgBox(account->Text().trimmed() + QStringLiteral(" is not a valid Posting Account."),
-                      InformationIcon, CBTitle);
-            account->SetText({});
-            return false;
-        });
+        account->Check(PostingCheck(*this, *account, "%1 is not a valid Posting Account."));
     Summary.Corrected = [this] {
         Summary.TakePrior(Contract);
         Contract.InitTotals();

@@ -1,6 +1,6 @@
 #include "ap/clsAPVendor.h"
 #include "exchange/windows/OrderGrid.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
 #include "po/POMessages.h"
@@ -23,10 +23,7 @@ public:
         RefusalTitle = POTitle;
         ControlInfo().Read();
         Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
-        Account.Check([this] {
-            return Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text()) ||
-                   Refuse(QStringLiteral("Invalid GL Posting Account."));
-        });
+        Account.Check(PostingCheck(*this, Account, "Invalid GL Posting Account."));
         for (RangeButton* choice : {&Vendors, &Classes}) choice->Changed = [this] { Outdate(); };
         btnFile->setMinimumWidth(Vendors.sizeHint().width());
         btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Process(); });
@@ -70,9 +67,9 @@ private:
         if (!loaded) return;
         loaded = false;
         btnProcess->setEnabled(false);
-        Refuse(QStringLiteral("The selection parameters just changed. You must\nrefresh the grid in order to "
-                              "reflect your new selection."),
-               ExclamationIcon);
+        Tell(QStringLiteral("The selection parameters just changed. You must\nrefresh the grid in order to "
+                            "reflect your new selection."),
+             ExclamationIcon);
     }
 
     void Refresh() {
@@ -115,7 +112,7 @@ private:
         for (const auto& [vendor, count] : unknown.asKeyValueRange())
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
         if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
-        if (!left.isEmpty()) Refuse(FirstLines(QStringLiteral("These items were left out:"), left));
+        if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
         Grid.Grid.FocusHere();
     }
 

@@ -1,7 +1,7 @@
 #include "po/windows/frmPOPendings.h"
 
 #include "ap/clsAPVendor.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
@@ -161,9 +161,10 @@ bool frmPOPendings::CheckVendor() {
     if (Vendor.IsBlank() || Vendor.Text() == Vendor.OldText()) return true;
     if (!clsAPVendor().Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
     if (!Vendor.OldText().isEmpty() &&
-        AppMsgBox(QStringLiteral("A new vendor code has been entered. The prices stay as they are.\nType the "
-                                 "new vendor's under 'Line Details'.\nDo you wish to proceed with the change?"),
-                  YesNo | QuestionIcon, POTitle) != AnswerYes)
+        AppMsgBox(
+            QStringLiteral("A new vendor code has been entered. The prices stay as they are.\nType the "
+                           "new vendor's under 'Line Details'.\nDo you wish to proceed with the change?"),
+            YesNo | QuestionIcon, POTitle) != AnswerYes)
         Vendor.SetText(Vendor.OldText());
     return true;
 }
@@ -224,10 +225,7 @@ void frmPOPendings::SetUpGeneral() {
     auto& classes = static_cast<QComboBox&>(*Class.Widget());
     classes.addItems(ClassNames());
     BindLetter(Class, Order.Class, ClassNames(), CostClassLetters);
-    Account.Check([this] {
-        if (Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
-        return Refuse(QStringLiteral("Invalid GL Posting Account."));
-    });
+    Account.Check(PostingCheck(*this, Account, "Invalid GL Posting Account."));
     Buyer.Entering([this] {
         if (Buyer.IsBlank()) Buyer.SetText(Session().User);
     });

@@ -1,6 +1,6 @@
 #include "pr/windows/frmPREmployee.h"
 
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "pr/StateWithholding.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRStateTax.h"
@@ -154,11 +154,10 @@ void frmPREmployee::MakeTaxes() {
 
 Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* label, Field<int>& account) {
     Entry& field = form.Account(name, QString::fromLatin1(label), &account);
-    return field.Hint("Optional (often expense (40000+) account)").Check([this, &field] {
-        if (field.Number() == 0 || clsGLAccount().IsGLPostingAccount(field.Text())) return true;
-        return Refuse(QStringLiteral(
+    return field.Hint("Optional (often expense (40000+) account)")
+        .Check(PostingCheck(
+            *this, field,
             "That account is not a valid posting account.\nPlease choose an account from the list."));
-    });
 }
 
 void frmPREmployee::MakeRates() {

@@ -1,9 +1,12 @@
 #include "shared/values/Money.h"
 
 #include "shared/values/Values.h"
+#include <algorithm>
 #include <cmath>
 
 namespace {
+
+constexpr double MostUnits = 9.2e18;
 
 qint64 UnitsOf(int decimals) {
     qint64 units = Money::Scale;
@@ -13,7 +16,9 @@ qint64 UnitsOf(int decimals) {
 
 } // namespace
 
-Money::Money(double value, int decimals) : units(qint64(std::llround(FNR(value, decimals) * Scale))) {}
+// Beyond its range it stays at the limit.
+Money::Money(double value, int decimals)
+    : units(std::llround(std::clamp(FNR(value, decimals) * Scale, -MostUnits, MostUnits))) {}
 
 Money Money::Rounded(int decimals) const {
     if (decimals >= 4) return *this;

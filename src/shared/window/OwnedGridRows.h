@@ -16,12 +16,15 @@ template <class RecordClass> GridRows OwnedGridRows(OwnedRows<RecordClass>& owne
     GridRows rows;
     rows.Next = [&owned, id, place](qint64 after, int count) {
         QList<qint64> ids;
-        for (auto row = after ? std::next(place(after)) : owned().begin();
-             row != owned().end() && ids.size() < count; ++row)
-            ids.append(id(*row));
+        auto row = owned().begin();
+        if (after && (row = place(after)) != owned().end()) ++row; // none follow one that has gone
+        for (; row != owned().end() && ids.size() < count; ++row) ids.append(id(*row));
         return ids;
     };
-    rows.At = [place](qint64 wanted) { return &*place(wanted); };
+    rows.At = [&owned, place](qint64 wanted) -> Record* {
+        const auto row = place(wanted);
+        return row != owned().end() ? &*row : nullptr;
+    };
     rows.New = [added] {
         *added = std::make_unique<RecordClass>();
         return added->get();
@@ -33,7 +36,8 @@ template <class RecordClass> GridRows OwnedGridRows(OwnedRows<RecordClass>& owne
         return id(row);
     };
     rows.Remove = [&owned, place](qint64 wanted) {
-        owned().erase(place(wanted));
+        const auto row = place(wanted);
+        if (row != owned().end()) owned().erase(row);
         return true;
     };
     return rows;

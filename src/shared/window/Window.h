@@ -43,9 +43,12 @@ public:
     bool AskCarefully(const QString& question, int icon = QuestionIcon) { // No is the default
         return ::AskCarefully(question, windowTitle(), icon);
     }
-    // Says why, under RefusalTitle; gives false. With a part it leads the user to what is to be changed.
+    void Tell(const QString& text, int flags = InformationIcon) const { // under RefusalTitle
+        AppMsgBox(text, flags, RefusalTitle.isEmpty() ? windowTitle() : RefusalTitle);
+    }
+    // Tells why something can't be; gives false. With a part it leads the user to what is to be changed.
     bool Refuse(const QString& reason, int flags = InformationIcon) const {
-        AppMsgBox(reason, flags, RefusalTitle.isEmpty() ? windowTitle() : RefusalTitle);
+        Tell(reason, flags);
         return false;
     }
     bool Refuse(const QString& reason, InputPart& part, int flags = InformationIcon) const {
@@ -62,7 +65,7 @@ public:
     QList<QWidget*> Order() const;     // of the fields and buttons, on all tab pages
 
     HeldLock Lock;        // ends with the window
-    QString RefusalTitle; // else the caption
+    QString RefusalTitle; // of Tell and Refuse; else the caption
 
     QSize sizeHint() const override;
 

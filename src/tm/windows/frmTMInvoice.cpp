@@ -4,7 +4,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "ar/windows/frmARCustomer.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
@@ -80,10 +80,7 @@ void frmTMInvoice::SetUpHeader() {
         return Refuse(QStringLiteral("There is no form %1.").arg(FormName.Text()));
     });
     for (Entry* account : {&Income, &Receivables, &Cash, &Retainage, &SalesTax})
-        account->Check([this, account] {
-            if (account->IsBlank() || clsGLAccount().IsGLPostingAccount(account->Text())) return true;
-            return Refuse(QStringLiteral("Invalid GL Posting Account."));
-        });
+        account->Check(PostingCheck(*this, *account, "Invalid GL Posting Account."));
     for (int i = 0; i < CostClassLetters.size(); ++i) {
         const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
         Form& place = i % 2 ? Costs.Beside() : Costs;

@@ -1,10 +1,10 @@
 #include "Windows.h"
 #include "ap/clsAPCheck.h"
 #include "ap/windows/frmAPInvoice.h"
+#include "ap/windows/frmJCOverBudget.h"
 #include "gl/clsGLAccount.h"
 #include "jc/JobCost.h"
 #include "jc/windows/QuickAdd.h"
-#include "jc/windows/frmJCOverBudget.h"
 #include "shared/clsLock.h"
 #include "shared/window/PickList.h"
 

@@ -1,4 +1,4 @@
-#include "jc/BudgetWarning.h"
+#include "ap/BudgetWarning.h"
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPLine.h"

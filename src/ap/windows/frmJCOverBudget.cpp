@@ -1,6 +1,6 @@
-#include "jc/windows/frmJCOverBudget.h"
+#include "ap/windows/frmJCOverBudget.h"
 
-#include "jc/BudgetWarning.h"
+#include "ap/BudgetWarning.h"
 #include "shared/window/Selection.h"
 #include <QApplication>
 
