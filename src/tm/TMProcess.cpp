@@ -2,7 +2,6 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
-#include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
