@@ -21,6 +21,14 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
     return true;
 }
 
+QString ConversionRun::Outcome(const QString& text) const {
+    if (!isLater) return text;
+    return text +
+           QStringLiteral("\n\nInvoices that came over in an earlier conversion stay as they were then.  "
+                          "What has been paid or received in the older program since is not taken "
+                          "over.\nFor its present state, convert it into a new company.");
+}
+
 void ConversionRun::Log(const QString& line) {
     if (logFailed) return;
     QByteArray text = line.toUtf8() + "\r\n";

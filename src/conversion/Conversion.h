@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
 #include "shared/data/Field.h"
 #include <QFile>
@@ -33,6 +34,8 @@ public:
     // something.
     bool Convert(const QString& module, const std::function<void(QStringList& leftOut)>& work);
     bool HasConverted() const { return hasConverted; } // any module
+    // The last message of a run that converts invoices: a later one tells that those of an earlier one stay.
+    QString Outcome(const QString& text) const;
 
     void Log(const QString& line);
     // Shows the first lines; the log has all of them.
@@ -42,6 +45,7 @@ private:
     QString title, heading;
     QFile log;
     bool hasConverted = false, logFailed = false;
+    const bool isLater = HasConvertedInvoices();
 };
 
 // Goes through what is to be written, in step with the progress window.

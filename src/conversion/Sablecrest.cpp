@@ -14,7 +14,7 @@ bool ConvertSablecrest(const SablecrestFiles& files) {
         isWhole = false;
     }
     const QString outcome = !run.HasConverted() ? QStringLiteral("Data was NOT converted.")
-                            : isWhole           ? QStringLiteral("Conversion is complete.")
+                            : isWhole           ? run.Outcome(QStringLiteral("Conversion is complete."))
                                                 : QString(); // the user was told why
     if (outcome.isEmpty()) return false;
     run.Log(outcome);

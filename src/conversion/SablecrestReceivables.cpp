@@ -1,3 +1,4 @@
+#include "ap/APQuickCheck.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
@@ -39,6 +40,7 @@ struct Receivables {
     QList<SourceRecord> Customers;
     std::map<InvoiceKey, Invoice> Invoices;
     std::map<ReceiptKey, SourceRecord> Receipts;
+    std::map<ReceiptKey, Money> Used; // of the receipts, also by invoices that are gone
     QStringList LeftOut;
 };
 
@@ -114,6 +116,7 @@ Receivables ReceivablesIn(const SablecrestFiles& files) {
         const InvoiceKey key{CustomerIn(record, 19), NormalizeInvoiceCode(record.Text(26, 35))};
         const ReceiptKey receipt = receiptOf(key.Customer, record.Whole(54, 63));
         const Money amount = record.Amount(39, 50);
+        found.Used[receipt] += amount;
         Invoice* invoice = invoiceOf(key, "payment", amount);
         if (!invoice) continue;
         if (found.Receipts.contains(receipt)) {
@@ -306,6 +309,14 @@ public:
             Fill(receipt, key.Customer, source.Receipts.at(key));
             receipt.Save();
             numbers[key] = receipt.Receipt();
+            const auto used = source.Used.find(key);
+            const Money rest = Within(receipt.Amount() - (used == source.Used.end() ? Money() : used->second),
+                                      receipt.Amount());
+            if (rest)
+                leftOut << QStringLiteral(
+                               "Customer %1: %2 received on %3, which pays no invoice and is not in the "
+                               "customer's balance")
+                               .arg(key.Customer.trimmed(), rest.ToText(), DateText(receipt.DepositDate()));
         });
     }
 

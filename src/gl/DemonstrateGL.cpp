@@ -469,7 +469,7 @@ void DemonstrateGL() {
     const QDate today = ControlInfo().SysDate();
     MakeChart();
     SetDefaultAccounts();
-    Require(StartMonthArchive()); // an earlier build may have left one
+    Require(StartMonthArchive(ControlInfo().EarliestGLPostingDate())); // an earlier build may have left one
     const QString closeLock = QStringLiteral("M03S2F02");
     Require(MultiUser().LockMe(closeLock));
     PostOpeningBalances();

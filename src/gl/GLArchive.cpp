@@ -25,6 +25,9 @@ bool PlaceTemplate() {
 }
 
 void PrepareArchive(const QString& path) {
+    if (!QFileInfo(ArchiveFolder()).isDir())
+        throw DatabaseError(0, QStringLiteral("The folder %1 cannot be reached.")
+                                   .arg(QDir::toNativeSeparators(ArchiveFolder())));
     if (!QFileInfo::exists(FindFile(path)) &&
         !(PlaceTemplate() && CopyWhole(FindFile(ArchiveFolder() + u'/' + TemplateName), path)))
         throw DatabaseError(
@@ -125,8 +128,8 @@ OpenMonthArchive::~OpenMonthArchive() {
     }
 }
 
-bool StartMonthArchive() {
-    const QString path = FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true));
+bool StartMonthArchive(const QDate& month) {
+    const QString path = FindFile(GLArchiveFileName(month, true));
     try {
         // Its journal goes when the new one is made.
         if (QFileInfo::exists(path) && !QFile::remove(path))

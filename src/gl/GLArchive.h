@@ -39,5 +39,5 @@ private:
     bool open = false;
 };
 
-// An empty archive for the open month, in place of any older file of that name.
-bool StartMonthArchive();
+// An empty archive for a month that is about to be opened, in place of any older file of that name.
+bool StartMonthArchive(const QDate& month);

@@ -260,20 +260,22 @@ bool PeriodClose::ClosePeriod() {
                 .arg(reason));
         return false;
     }
-    const bool closed = RunInTransaction(CompanyDatabase(), Title, [this] {
-        if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {
-            Say(QStringLiteral("Postings were made meanwhile.  The Period was NOT closed."));
-            throw Abandoned{};
-        }
-        MoveBalancesBack();
-        RecalculateTotalAccounts(false);
-        OpenNextMonth();
-    });
+    ControlInfo().Read();
+    const QDate month = ControlInfo().EarliestGLPostingDate().addMonths(1);
+    // It is there before the month is open, since others may post to it at once.
+    const bool closed =
+        StartMonthArchive(month) && RunInTransaction(CompanyDatabase(), Title, [this] {
+            if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {
+                Say(QStringLiteral("Postings were made meanwhile.  The Period was NOT closed."));
+                throw Abandoned{};
+            }
+            MoveBalancesBack();
+            RecalculateTotalAccounts(false);
+            OpenNextMonth();
+        });
     ControlInfo().UnlockMe();
     ControlInfo().Read();
     if (!closed) return false;
-    const QDate month = ControlInfo().EarliestGLPostingDate();
-    StartMonthArchive(); // before anybody is kept waiting: postings may come at once
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
             .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
     return true;

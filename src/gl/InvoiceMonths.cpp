@@ -42,6 +42,11 @@ bool WasInvoiceConverted(const char* source, const QString& owner, const QString
     return WasInvoicePosted(ConvertedSource(source), owner, invoice);
 }
 
+bool HasConvertedInvoices() {
+    clsInvoiceMonth row;
+    return row.Read(">=", "CP") && (row.Source() == u"CP" || row.Source() == u"CR");
+}
+
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice) {
     return WasInvoicePosted(source, owner, invoice) || WasInvoiceConverted(source, owner, invoice);
 }

@@ -99,6 +99,7 @@ FollowCostKeys::FollowCostKeys(Follower follower) {
 bool JobEdit::Save() {
     if (!IsOpen() || !Job.Save()) return false;
     FollowCostKeys::Renamed renamed;
+    BilledCosts billed;
     {
         const ReadLock together(CompanyDatabase());
         clsJCDetail row(Session.Data()), stored;
@@ -109,15 +110,14 @@ bool JobEdit::Save() {
             now->Assign(cost);
             renamed.emplace_back(std::move(before), std::move(now));
         }
-    }
-    BilledCosts billed;
-    clsJCDetail company, now(Session.Data());
-    for (const clsJCDetail& cost : Each(company, "PrimaryKey", Job.Job())) {
-        if (!cost.Billed() || !Session.Knows(cost)) continue;
-        if (!now.GoTo(cost.BookMark()))
-            billed.Note(cost, cost);
-        else if (now.Billed()) // else it will be billed anew
-            billed.Note(cost, now);
+        clsJCDetail company, now(Session.Data());
+        for (const clsJCDetail& cost : Each(company, "PrimaryKey", Job.Job())) {
+            if (!cost.Billed() || !Session.Knows(cost)) continue;
+            if (!now.GoTo(cost.BookMark()))
+                billed.Note(cost, cost);
+            else if (now.Billed()) // else it will be billed anew
+                billed.Note(cost, now);
+        }
     }
     const auto tell = [&] {
         for (const FollowCostKeys::Follower follower : Followers()) follower(renamed);

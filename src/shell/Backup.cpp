@@ -103,6 +103,11 @@ QList<KnownBackup> NotedBackups() {
     return backups;
 }
 
+// Some disks keep every other second only.
+bool IsMadeAt(const QDateTime& file, const QDateTime& noted) {
+    return std::abs(file.secsTo(noted)) <= 2;
+}
+
 void NoteBackup(const QString& path) {
     QList<KnownBackup> backups = NotedBackups();
     const QString computer = QSysInfo::machineHostName();
@@ -224,10 +229,11 @@ void KeepAs(const QString& file, const QString& kept) {
 // Gives what the user should know of that.
 QString KeepFormerBackup(const QString& file, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
-    const QList<KnownBackup> known = KnownBackups();
-    const bool isOwn = std::any_of(known.begin(), known.end(), [&file](const KnownBackup& backup) {
-        return backup.File == file && !backup.User.isEmpty() &&
-               (backup.IsReached || backup.Computer == QSysInfo::machineHostName());
+    const QList<KnownBackup> known = NotedBackups();
+    const QDateTime made = QFileInfo(file).lastModified();
+    const bool isOwn = std::any_of(known.begin(), known.end(), [&](const KnownBackup& backup) {
+        return (backup.File == file && backup.Computer == QSysInfo::machineHostName()) ||
+               IsMadeAt(made, backup.Made); // from another computer, which may name the folder differently
     });
     const QStringList missing = MonthsMissingFrom(archives, NamesIn(file));
     if (isOwn && missing.isEmpty()) return {};
@@ -239,7 +245,8 @@ QString KeepFormerBackup(const QString& file, const QString& archives) {
             .arg(Shown(kept));
     return FirstLines(
         QStringLiteral("The backup made before has General Ledger archives that are missing from\n%1."
-                       "\nIt is kept as\n%2.\n\n\"Repair and Compact Data\" brings them back:")
+                       "\nIt is kept as\n%2.\n\nIf the books need them, \"Repair and "
+                       "Compact Data\" brings them back:")
             .arg(Shown(archives), Shown(kept)),
         missing);
 }
@@ -440,8 +447,7 @@ QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
     for (KnownBackup& backup : backups) {
         const QFileInfo file(backup.File); // another computer may have another one under the same name
-        backup.IsReached =
-            file.isFile() && file.isReadable() && std::abs(file.lastModified().secsTo(backup.Made)) <= 2;
+        backup.IsReached = file.isFile() && file.isReadable() && IsMadeAt(file.lastModified(), backup.Made);
     }
     for (const QString& own :
          {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {

@@ -192,7 +192,8 @@ TEST_F(DosConversionTest, ASecondRunAddsNothing) {
     const QList<Values> first = Everything();
     EXPECT_GT(first.size(), 30);
     User.Expect("keeps its ledger");
-    Convert();
+    User.Expect("completed.\n\nInvoices that came over in an earlier conversion stay");
+    EXPECT_TRUE(DosConversion(Dos.path()).Run());
     EXPECT_TRUE(Everything() == first);
 }
 

@@ -27,11 +27,13 @@ protected:
                Line("6", "1", "33.33", "2.00").Put(1, "14"), Line("6", "2", "33.33", "2.00").Put(1, "14"),
                Line("6", "3", "33.33", "2.00").Put(1, "14"), Line("9", "1", "7.00", ""),
                Line("3", "1", "150.00", "").Put(1, "13").Put(262, "C")});
-        Write("ARDAT64", {Receipt("1", "161.00"), Columns(273), Receipt("2", "20.00")});
+        Write("ARDAT64",
+              {Receipt("1", "161.00"), Columns(273), Receipt("2", "20.00"), Receipt("3", "25.00")});
         const auto payment = [](const char* invoice, const char* amount, const char* receipt = "1") {
             return Columns(78).Put(19, "12").Put(26, invoice).Right(39, 50, amount).Right(54, 63, receipt);
         };
-        Write("ARDATH70", {payment("1", "111.00"), payment("2", "10.00"), payment("4", "30.00", "8")});
+        Write("ARDATH70", {payment("1", "111.00"), payment("2", "10.00"), payment("4", "30.00", "8"),
+                           payment("9", "25.00", "3")});
     }
     static Columns Header(const char* invoice, const char* amount, const char* customer = "12") {
         return Columns(539)
@@ -80,8 +82,14 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     own.Customer = "99";
     own.Save();
     for (int run = 0; run < 2; ++run) {
-        User.Expect(QStringLiteral("Invoice 5 of $70.00, without a customer\nCustomer 12, invoice 9: "
-                                   "line of $7.00, without the invoice"));
+        User.Expect(
+            QStringLiteral("Invoice 5 of $70.00, without a customer\nCustomer 12, invoice 9: "
+                           "line of $7.00, without the invoice\nCustomer 12, invoice 9: payment of "
+                           "$25.00, without the invoice") +
+            (run ? QString()
+                 : QStringLiteral("\nCustomer 12: $40.00 received on 03/11/2010, which pays no invoice "
+                                  "and is not in the customer's balance\nCustomer 12: $20.00 received "
+                                  "on 03/11/2010")));
         EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
         EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("1000"));
         EXPECT_EQ(ControlInfo().ARAutonumber(), 1);
@@ -103,7 +111,7 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
         clsARCustomer customer;
         ASSERT_TRUE(customer.Read("=", "13"));
         EXPECT_EQ(customer.Name(), QStringLiteral("unknown customer"));
-        EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 2, 3, 4}));
+        EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 2, 3, 4, 5}));
     }
 
     // What is left can be received, and receipts taken back, also one that paid nothing.
@@ -122,5 +130,5 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     User.Expect(QStringLiteral("Customer 12, invoice 7: the company has an invoice of that number already\n"
                                "Customer 12: receipt of $161.00 on 03/11/2010, which pays no invoice"));
     EXPECT_TRUE(ConvertSablecrestReceivables(Files(), Conversion));
-    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 4}));
+    EXPECT_EQ(clsARReceipt().List(), (QList<int>{1, 4, 5}));
 }

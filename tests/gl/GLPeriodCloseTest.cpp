@@ -90,6 +90,20 @@ TEST_F(GLPeriodCloseTest, AnErrorAtAnyAccountMovesNothing) {
     EXPECT_TRUE(ControlInfo().LockMe(reason)) << qPrintable(reason);
 }
 
+TEST_F(GLPeriodCloseTest, NoMonthIsOpenedWithoutItsArchive) {
+    PostResult();
+    const auto keepArchivesIn = [](const char* folder) {
+        ControlInfo().Update([&](clsControlInfo& information) { information.ArchiveDataPath = folder; });
+    };
+    keepArchivesIn("gone");
+    User.Expect(QStringLiteral("gone cannot be reached."));
+    EXPECT_FALSE(Close.Process());
+    EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 12);
+    keepArchivesIn("");
+    User.Expect(QStringLiteral("changed to January, 2011"));
+    EXPECT_TRUE(Close.Process());
+}
+
 TEST_F(GLPeriodCloseTest, ALossIsCreditedToTheIncomeStatement) {
     clsGLAccount account;
     for (const auto& [number, balance] : {std::pair{10100, 4000_usd}, {30100, 2500_usd}}) {

@@ -398,6 +398,10 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     ASSERT_TRUE(QFile::copy(InData("Aug10-2.mdb"), month));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    const QString notes =
+        InData("seven/TW007.backups"); // another computer names the shared folder differently
+    WriteFile(notes, Content(notes).replace(BackupFolder().toUtf8(), "Z:/Backup"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     EXPECT_TRUE(KeptBackups(7).isEmpty());
     EndSession();
     ASSERT_EQ(DeleteCompany(7), QString());
@@ -450,7 +454,7 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
     EXPECT_EQ(MakeBackup(BackupFolder()), QString());
     EXPECT_FALSE(QFile::exists(journal));
     crash();
-    ASSERT_TRUE(StartMonthArchive());
+    ASSERT_TRUE(StartMonthArchive(ControlInfo().EarliestGLPostingDate()));
     Database fresh(archive);
     EXPECT_TRUE(fresh.IsSound());
     EXPECT_EQ(clsGLPosting(fresh).RecordCount(), 0);
