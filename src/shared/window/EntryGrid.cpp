@@ -336,22 +336,6 @@ GridColumn& EntryGrid::YesOrNo(const QString& caption, YesNoField field) {
     });
 }
 
-GridColumn& EntryGrid::Choice(const QString& caption, const QStringList& items, TextField field) {
-    int characters = 0;
-    for (const QString& item : items) characters = std::max(characters, int(item.size()));
-    return AddColumn(caption, field, characters, false)
-        .List([items] {
-            CodeList list;
-            for (const QString& item : items) list.append(CodeAndName{item, {}});
-            return list;
-        })
-        .As([items](const QString& text) {
-            for (const QString& item : items)
-                if (!text.isEmpty() && item.startsWith(text, Qt::CaseInsensitive)) return item;
-            return QString();
-        });
-}
-
 GridColumn* EntryGrid::FindColumn(const QString& caption) const {
     for (const auto& column : columns)
         if (column->caption == caption) return column.get();

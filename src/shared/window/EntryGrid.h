@@ -113,9 +113,6 @@ public:
     // A posting account, with the list of them.
     GridColumn& Account(const QString& caption, NumberField field = {});
 
-    // One of fixed texts, told by its first letters.
-    GridColumn& Choice(const QString& caption, const QStringList& items, TextField field = {});
-
     // The rows: of records, or texts that only the grid holds. The record holds the row in which the user
     // stands, as it is stored; the columns tell what is typed.
     void Show(GridRows rows);
