@@ -68,7 +68,9 @@ void frmTMInvoice::SetUpHeader() {
     From.IfBlank([] { return QStringLiteral("01/01/1990"); });
     To.IfBlank(ProcessingDate);
     for (Entry* date : {&From, &To})
-        date->Check([this] { return Lines.CommitRow() && Items.CommitRow(); })
+        date->Check([this, date] {
+                return date->Text() == date->OldText() || (Lines.CommitRow() && Items.CommitRow());
+            })
             .Corrected([this](const QString&) {
                 if (Invoice.Job().isEmpty()) return;
                 Edit.TakeDates();

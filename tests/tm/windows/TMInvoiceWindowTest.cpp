@@ -126,6 +126,10 @@ TEST_F(TMInvoiceWindowTest, AnItemTakesThePriceOfACorrectedVendor) {
     correct("HEART");
     keys({"101"});
     correct("ACME"); // who has no such item
+    Click(window, "fldFrom"); // passing it asks nothing
+    Press(Qt::Key_Tab);
+    items.GoTo(*items.FindColumn("Item No"), 0);
+    Settle();
     User.Expect("Item does not exist in catalog.");
     Press(Qt::Key_Down);
     keys({"100"});
