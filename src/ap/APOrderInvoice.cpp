@@ -79,7 +79,7 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
         item.Waiting = drawn.Amount;
         if (line.HasQuantity() && line.GoesBySum()) {
             item.Rest = line.ExtendedCost() - line.SumInvoiced() - drawn.Cost();
-            item.Open = line.QuantityOf(item.Rest);
+            item.Open = FNR(line.QuantityOf(item.Rest), QuantityDecimals);
         } else {
             item.Open = FNR(line.OpenQuantity() - drawn.Quantity, QuantityDecimals);
             if (!line.HasQuantity()) item.Rest = RestOf(item);

@@ -93,9 +93,11 @@ void PurchaseOrderEdit::ReadBilled(clsPOPending& stored) {
                                   waiting = WaitingBilling(stored.Number());
     for (const clsPOPendingLine& line : stored.Lines()) {
         const OrderBilling done = processed.value(line.LineNo()), drawn = waiting.value(line.LineNo());
+        const Money all = done.Amount + drawn.Amount;
         if (line.IsBilled() || drawn.Amount || FNR(drawn.Quantity, 4) != 0)
             billed.insert(line.LineNo(), {line.QuantityOrdered(), line.ExtendedCost(),
-                                          done.Amount + drawn.Amount, done.Cost()});
+                                          all ? all : done.Amount, // a deletion that waits may be taken back
+                                          done.Cost()});
     }
 }
 

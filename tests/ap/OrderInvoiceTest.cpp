@@ -146,6 +146,10 @@ TEST_F(RevisedOrderTest, OfAChangedSumTheRestIsWhatInvoicesHaveLeft) {
         Expect(5000_usd, 5400_usd);
         Revise(12000_usd);
         Expect(8000_usd, 8640_usd);
+        APOrderInvoice drawn(QString::fromLatin1(Number));
+        APOrderInvoice::Item& billed = drawn.Items.first();
+        for (const Money typed : {80_usd, 8000_usd}) APOrderInvoice::SetAmount(billed, typed); // a slip
+        EXPECT_EQ(billed.Quantity, billed.Open) << "not more than is open";
         Correct(first, item.Quantity / 2, item.Quantity == 1 ? 10000_usd : 100_usd);
         Expect(7000_usd, 7560_usd);
         Bill(second, 7000_usd);
