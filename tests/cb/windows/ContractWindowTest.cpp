@@ -3,6 +3,7 @@
 #include "cb/PaymentRequests.h"
 #include "cb/windows/frmCBInformation.h"
 #include "jc/clsJCJob.h"
+#include "shared/window/ReportWindow.h"
 #include "shell/windows/frmTW.h"
 
 class ContractWindowTest : public Receivables<WindowTest> {
@@ -221,6 +222,20 @@ TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing)
     };
     save(500_usd, 10, "Hall");
     EXPECT_TRUE(isTicked());
+    {
+        ReportTray tray; // the office's list names the part that it shows, the customer's form doesn't
+        for (const char* report : {"mnuCBContractReport", "mnuCBCertificate"}) {
+            CommandOf(QString::fromLatin1(report))();
+            Window& window = *OpenWindows().last();
+            if (window.findChild<QWidget*>("chkListOnly")) Click(window, "chkListOnly");
+            Find<RangeButton>(window, "btnContracts").SetList(QStringLiteral("7"));
+            Click(window, "btnPreview");
+            delete &window;
+        }
+        ASSERT_EQ(tray.Shown.size(), 2);
+        EXPECT_TRUE(tray.Shown[0].contains(u"Contracts 7")) << qPrintable(tray.Shown[0]);
+        EXPECT_FALSE(tray.Shown[1].contains(u"Contracts 7")) << qPrintable(tray.Shown[1]);
+    }
     PaymentRequestRun run;
     run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
     ASSERT_TRUE(run.Process());
