@@ -17,8 +17,11 @@ namespace {
 // Odd amounts, discounts and withholdings, as bookkeepers enter, pay, change and void them in any order
 class PayablesAgree : public CheckRunBooks<JobCostTest> {
 protected:
+    enum { OtherCash = 10200 };
+
     PayablesAgree() {
-        for (int account : {20500, 50100}) AddAccount(account, account == 50100 ? "D" : "C", {});
+        for (int account : {20500, 50100, int(OtherCash)})
+            AddAccount(account, account == 20500 ? "C" : "D", {});
         ControlInfo().Update([](clsControlInfo& fresh) { fresh.APWCAccount = 20500; });
         clsJCJob job;
         job.AddNew();
@@ -49,6 +52,12 @@ protected:
         invoice.PayDate = QDate(2010, 9, 30);
         invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
         edit.Recalculate();
+        if (Any(3) == 0) { // the date is corrected
+            const QDate former = invoice.InvoiceDate();
+            invoice.InvoiceDate = QDate(2010, 8 + Any(2), 1 + Any(28));
+            edit.FollowDate(former);
+        }
+        if (Any(6) == 0) invoice.WorkersComp = Money::FromCents(Any(500));
         const char* const jobs[] = {"", "201", "200"};
         for (const char* job : jobs) {
             clsAPLine& line = edit.EmptyLine();
@@ -83,6 +92,7 @@ protected:
             choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
         if (choices.isEmpty()) return;
         APCheckRun run = RunOf(choices, AnyDay());
+        run.CashAccount = ControlInfo().APCashAccount();
         if (Any(2)) run.Jobs = "200";
         run.Process();
     }
@@ -119,10 +129,28 @@ protected:
         APCheckChanges changes;
         changes.Voids = {{number, check.Vendor(), check.CheckDate(), check.Amount()}};
         changes.PostingDate = AnyDay();
-        changes.CashAccount = 10100;
         changes.PayablesAccount = 20100;
         changes.DiscountsAccount = 70100;
         EXPECT_TRUE(changes.Process());
+    }
+    void CorrectDate(int number) {
+        clsAPCheck check;
+        if (!check.Read("=", number) || check.Vendor().isEmpty()) return;
+        APCheckChanges changes;
+        changes.Corrections = {{{number, check.Vendor(), check.CheckDate(), check.Amount()},
+                                Any(2) ? number : ++HandWritten,
+                                AnyDay(),
+                                true}};
+        EXPECT_TRUE(changes.Process());
+    }
+    // The firm changes its bank, and the vendor's terms.
+    void ChangeSettings() {
+        ControlInfo().Update(
+            [this](clsControlInfo& fresh) { fresh.APCashAccount = Any(2) ? 10100 : int(OtherCash); });
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", "ACE"));
+        vendor.WCWithholdingRate = 3 + Any(40) / 10.0;
+        EXPECT_TRUE(vendor.Save());
     }
     void Process() {
         APInvoiceRun run;
@@ -150,11 +178,22 @@ protected:
             owed += open;
         }
         EXPECT_EQ(Posted(20100), owed);
-        EXPECT_EQ(Posted(10100), -Sum("SELECT sum(Amount) FROM \"AP Checks\""));
+        for (int account : {10100, int(OtherCash)})
+            EXPECT_EQ(Posted(account),
+                      -CompanyDatabase()
+                           .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"AP Checks\" WHERE \"Cash "
+                                                      "account\" = ?"),
+                                       {account})
+                           .ToMoney())
+                << account;
+        const Money cash = Posted(10100) + Posted(OtherCash);
         EXPECT_GE(Sum("SELECT min(Amount) FROM \"AP Checks\""), 0_usd);
-        EXPECT_EQ(Posted(50100) + Posted(10100), Posted(20100) + Posted(20500) + Posted(70100));
-        EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -Posted(10100));
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -Posted(10100));
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", "ACE"));
+        EXPECT_EQ(vendor.WCWithheldThisYear(), Posted(20500));
+        EXPECT_EQ(Posted(50100) + cash, Posted(20100) + Posted(20500) + Posted(70100));
+        EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -cash);
+        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -cash);
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"),
                   Actual() + Actual("100", "201"));
     }
@@ -190,7 +229,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
-        switch (Any(8)) {
+        switch (Any(10)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -209,6 +248,13 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         case 5:
             PayQuickly(Any(2));
             break;
+        case 6:
+            if (const QList<int> checks = clsAPCheck().List(); !checks.isEmpty())
+                CorrectDate(checks[Any(int(checks.size()))]);
+            break;
+        case 7:
+            ChangeSettings();
+            break;
         default:
             Process();
         }
@@ -218,10 +264,12 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     CompareMonths();
     for (int check : clsAPCheck().List()) Void(check);
     Compare();
-    EXPECT_EQ(Posted(10100) + Posted(70100), 0_usd);
+    EXPECT_EQ(Posted(10100), 0_usd);
+    EXPECT_EQ(Posted(OtherCash), 0_usd);
+    EXPECT_EQ(Posted(70100), 0_usd);
     ProcessRetainage(Retainage::Release, {}, {});
     Process();
-    for (int i = 0; i < 5; ++i) PayAll();
+    for (int i = 0; i < 9; ++i) PayAll();
     EXPECT_GT(RemovePaidItems({2010, 12, 31}), 0);
     CompareMonths();
 }
