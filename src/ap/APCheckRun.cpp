@@ -189,6 +189,8 @@ QString NoCheckText(const QString& vendor, Money total) {
             QStringLiteral("\n\nTo settle an invoice with a credit memo, open them in \"Invoice or Credit "
                            "Memo\" and enter one check number under \"Apply Payments\": first on the "
                            "invoice, then on the credit memo.");
+    else
+        text += QStringLiteral("\n\nSet its credit memos to \"None\" until its invoices exceed them.");
     return text;
 }
 

@@ -154,7 +154,7 @@ bool frmAPInvoice::OpenEntry() {
     typedOrder.clear();
     if (fromOrders) { // the next one is of another order
         KeptKeys = 0;
-        StartsAt = &FromPO;
+        StartsAt = &PO;
     }
     FromPO.SetChecked(!Invoice.PO().isEmpty());
     PO.SetText(Invoice.PO());

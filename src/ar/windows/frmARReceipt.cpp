@@ -74,9 +74,13 @@ void frmARReceipt::ShowWords() {
 bool frmARReceipt::ChooseCustomer() {
     const QString typed = Customer.Text().trimmed();
     if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;
-    const auto found = std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
-        return typed.compare(customer.Code, Qt::CaseInsensitive) == 0;
-    });
+    const auto find = [&](QString CodeAndName::* what) {
+        return std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
+            return typed.compare((customer.*what).trimmed(), Qt::CaseInsensitive) == 0;
+        });
+    };
+    auto found = find(&CodeAndName::Code);
+    if (found == customers.end()) found = find(&CodeAndName::Name); // his code, as other windows take it
     if (!typed.isEmpty() && found == customers.end())
         return Refuse(QStringLiteral("Please select a customer name."));
     if (!customerName.isEmpty()) {

@@ -282,9 +282,10 @@ void EntryWindow::Cancel() {
     const QString title = CancelTitle.isEmpty() ? windowTitle() : CancelTitle;
     if (changed && (AppMsgBox(CancelQuestion, YesNo | QuestionIcon, title) != AnswerYes || !MayCancel()))
         return;
+    const bool wasEntered = open || !FirstKey(); // a key kept for the next entry is no entry
     CancelEntry();
     NextEntry();
-    ShowStatus(CancelledText);
+    if (wasEntered) ShowStatus(CancelledText);
 }
 
 void EntryWindow::Delete() {

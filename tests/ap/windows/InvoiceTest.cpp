@@ -6,6 +6,7 @@
 #include "jc/JobCost.h"
 #include "jc/windows/QuickAdd.h"
 #include "shared/clsLock.h"
+#include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 
 namespace {
@@ -107,7 +108,13 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     User.Expect("Delete this transaction?", AnswerYes);
     PressAlt(Qt::Key_D);
     EXPECT_FALSE(Stored(invoice));
-    Press(Qt::Key_Escape); // gives up the vendor
+    QString status;
+    SetStatusLine([&](int panel, const QString& text) {
+        if (panel == 1) status = text;
+    });
+    Press(Qt::Key_Escape); // gives up the vendor, and no entry
+    SetStatusLine({});
+    EXPECT_FALSE(status.contains(u"cancelled"));
     EXPECT_EQ(Text("fldVendor"), u"");
     EXPECT_EQ(Focus()->objectName(), u"fldVendor");
     Press(Qt::Key_Escape);

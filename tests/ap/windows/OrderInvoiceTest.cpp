@@ -42,7 +42,6 @@ protected:
     // From the empty window to what the invoice bills
     void Draw(const char* order, const char* invoice, std::function<void(frmAPInvoicePO&)> work) {
         if (Text("chkPO") == u"No") Click(*Window, "chkPO");
-        if (Focus()->objectName() == u"chkPO") Press(Qt::Key_Tab);
         WhenOpens<frmAPInvoicePO>(work);
         Keys({order, invoice});
     }
@@ -190,7 +189,6 @@ TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
         EXPECT_TRUE(APInvoiceRun().Process());
     };
     const auto reopen = [this] {
-        if (Focus()->objectName() == u"chkPO") Press(Qt::Key_Tab);
         Keys({"7", "A1"});
     };
     Draw("7", "A1", [](frmAPInvoicePO& window) {

@@ -53,7 +53,7 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Press(Qt::Key_Tab);
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldCheckDate"), u"03/20/2010");
-    Type("customer 14");
+    Type("14"); // the code does as well
     Press(Qt::Key_Tab);
     User.Expect("You have not processed the receipt for Customer 14.", AnswerYes);
     TypeIn(window, "dcCustomer", "customer 12");
