@@ -52,6 +52,7 @@ void frmGLPeriodEnd::Prepare() {
     Verdict->setText(Period.Verdict()[1]);
     btnOK->setEnabled(isClosable);
     if (isClosable) ShowDoubts();
+    GrowToFit(*this);
 }
 
 void frmGLPeriodEnd::ShowDoubts() {

@@ -80,6 +80,18 @@ void Open(Window* window) {
     if (!workArea) window->activateWindow();
 }
 
+void GrowToFit(Window& window) {
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const int wanted =
+        window.hasHeightForWidth() ? window.heightForWidth(window.width()) : window.sizeHint().height();
+    if (wanted <= window.height()) return;
+    auto* frame = qobject_cast<QMdiSubWindow*>(window.parentWidget());
+    if (!frame) return window.resize(window.width(), wanted);
+    const int room = workArea ? workArea->viewport()->height() : QWIDGETSIZE_MAX;
+    frame->resize(frame->width(), std::min(frame->height() + wanted - window.height(), room));
+    frame->move(frame->x(), std::clamp(frame->y(), 0, room - frame->height()));
+}
+
 QList<Window*> OpenWindows() {
     QList<Window*> open;
     for (const QPointer<Window>& window : std::as_const(openWindows))

@@ -59,6 +59,9 @@ template <class Kind, class... Arguments> Kind& OpenWindow(Arguments&&... argume
     return *window;
 }
 
+// Makes an open window high enough for texts that have appeared in it.
+void GrowToFit(Window& window);
+
 // The status line: what the field expects, and what has just happened.
 void ShowHint(const QString& text);
 void ShowStatus(const QString& text);

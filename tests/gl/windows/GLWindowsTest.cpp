@@ -301,6 +301,8 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
         Shown(window, "txtWaiting")
             .endsWith(u"Payables: invoice 77 of ACE, $500.00\nReceivables: invoice 1001 of 12, $200.00"))
         << qPrintable(Shown(window, "txtWaiting"));
+    const QLabel& waiting = Find<QLabel>(window, "txtWaiting");
+    EXPECT_GE(waiting.height(), waiting.heightForWidth(waiting.width()));
     EXPECT_TRUE(Find(window, "btnOK").isEnabled());
     window.activateWindow(); // after the backup's
     Settle();
