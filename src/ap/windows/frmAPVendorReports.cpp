@@ -35,6 +35,7 @@ private:
         InitReport(report, QString::fromLatin1(Template));
         report.Formulas("Material", Material->IsChecked());
         report.Formulas("Subcontractor", Subcontractors->IsChecked());
+        report.Chosen << vendors->ChosenText();
         QStringList conditions;
         if (!vendors->List().isEmpty())
             conditions << RangeListToFormula(QStringLiteral("{AP Vendors.Vendor}"), vendors->List(), 6);
@@ -67,9 +68,10 @@ private:
         if (!Subcontractors->IsChecked() || !gets1099.IsChecked()) return;
         conditions << QStringLiteral("({AP Vendors.1099})");
         // The new year's first check may have rolled the totals over already.
-        if (over600.IsChecked())
-            conditions << QStringLiteral("({AP Vendors.Purchases this year} >= 600 or {AP Vendors.Purchases "
-                                         "last year} >= 600)");
+        if (!over600.IsChecked()) return;
+        conditions << QStringLiteral("({AP Vendors.Purchases this year} >= 600 or {AP Vendors.Purchases "
+                                     "last year} >= 600)");
+        report.Chosen << QStringLiteral("Payments of $600 or more only");
     }
 
     Entry& email = Option("chkEmail", "Show mobile phone and email", false);

@@ -168,9 +168,8 @@ private:
                 information.XMLFilesLocation = QFileInfo(document).absolutePath();
         });
         if (QString problem; !FileAway(document, problem))
-            Refuse(
-                QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") +
-                problem);
+            Tell(QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") +
+                 problem);
         Close();
     }
 

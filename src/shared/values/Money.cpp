@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double MostUnits = 9.2e18;
+constexpr double MostUnits = 1e18; // sums of several still fit
 
 qint64 UnitsOf(int decimals) {
     qint64 units = Money::Scale;
