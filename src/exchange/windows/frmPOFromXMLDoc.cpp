@@ -1,7 +1,7 @@
 #include "exchange/Sales.h"
 #include "exchange/windows/OpenDocument.h"
 #include "exchange/windows/OrderGrid.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
 #include "shared/Messages.h"
@@ -30,10 +30,7 @@ public:
         Name.Check([this] {
             return !Name.IsBlank() || Refuse(QStringLiteral("You must provide a job description."));
         });
-        Account.Check([this] {
-            return Account.IsBlank() || clsGLAccount().IsGLPostingAccount(Account.Text()) ||
-                   Refuse(Account.Text().trimmed() + QStringLiteral(" is not a valid Posting Account."));
-        });
+        Account.Check(PostingCheck(*this, Account, "%1 is not a valid Posting Account."));
         btnAll = Button("btnSelectAll", QStringLiteral("&Select All"),
                         [this] { Choose([](int) { return true; }); });
         btnNone = Button("btnClearAll", QStringLiteral("C&lear All"),

@@ -3,11 +3,18 @@
 #include "gl/clsGLAccount.h"
 #include "shared/window/Window.h"
 
-// For the check of an account's field: blank or an account that takes postings, else the window refuses it with the
-// text, which may name what was typed as %1.
-inline std::function<bool()> PostingCheck(const Window& window, const Entry& account, const char* refusal) {
+// An account's field or column is to be blank or to name an account that takes postings: blank when it is so, else the
+// refusal, which may name what was typed as %1.
+template <class Field> QString PostingProblem(const Field& account, const QString& refusal) {
+    if (account.Number() == 0 || clsGLAccount().IsGLPostingAccount(account.Text())) return {};
+    return refusal.contains(u"%1") ? refusal.arg(account.Text().trimmed()) : refusal;
+}
+
+// That as the field's check, which the window refuses.
+template <class Field>
+std::function<bool()> PostingCheck(const Window& window, const Field& account, const char* refusal) {
     return [&window, &account, text = QString::fromUtf8(refusal)] {
-        if (account.Number() == 0 || clsGLAccount().IsGLPostingAccount(account.Text())) return true;
-        return window.Refuse(text.contains(u"%1") ? text.arg(account.Text().trimmed()) : text);
+        const QString problem = PostingProblem(account, text);
+        return problem.isEmpty() || window.Refuse(problem);
     };
 }

@@ -1,6 +1,6 @@
 #include "jc/windows/JobColumns.h"
 
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCJob.h"
@@ -39,11 +39,9 @@ bool CheckCategory(const JobColumns& columns) {
 }
 
 bool CheckAccount(const JobColumns& columns) {
-    if (columns.Account.IsBlank() || clsGLAccount().IsGLPostingAccount(columns.Account.Text())) return true;
-    AppMsgBox(columns.NotPosting.contains(u"%1") ? columns.NotPosting.arg(columns.Account.Text())
-                                                 : columns.NotPosting,
-              InformationIcon, columns.Title);
-    return false;
+    const QString problem = PostingProblem(columns.Account, columns.NotPosting);
+    if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, columns.Title);
+    return problem.isEmpty();
 }
 
 QString AccountOfJob(const QString& number) {

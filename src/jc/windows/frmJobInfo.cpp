@@ -1,6 +1,6 @@
 #include "jc/windows/frmJobInfo.h"
 
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "jc/clsJCProject.h"
 #include "jc/windows/QuickAdd.h"
 #include "shared/clsControlInfo.h"
@@ -38,14 +38,19 @@ frmJobInfo::frmJobInfo(JobEdit& edited) : Window({}), Edit(edited), Job(edited.J
     Method.Bind([this, methods] { return methods[Job.PercentComplete() ? 0 : 1]; },
                 [this, methods](const QString& chosen) { Job.PercentComplete = chosen == methods[0]; });
     Project.List(Codes::Projects).ShowName().Check([this] { return CheckProject(); });
-    Account.Check([this] { return CheckAccount(); });
+    const std::function<bool()> mayPost = PostingCheck(
+        *this, Account, "%1 is not a valid account.\nPlease choose from the list or leave it blank.");
+    Account.Check(mayPost);
     ShowFields();
 
     QPushButton* user =
         Button("btnUser", QStringLiteral("&User Defined Fields"), [this] { frmJCUser(Job).Run(); });
     user->setEnabled(frmJCUser::HasFields());
-    OKAndCancel([this] {
-        if (!CheckAccount()) return false;
+    OKAndCancel([this, mayPost] {
+        if (!mayPost()) { // it may have been removed since
+            Account.Focus();
+            return false;
+        }
         Edit.Job.Assign(Job);
         Edit.SaveInformation();
         return true;
@@ -97,15 +102,6 @@ bool frmJobInfo::CheckProject() {
     frmAddProject(Project.Text()).Run();
     Project.Refresh(); // with its name
     return known.Read("=", Project.Text());
-}
-
-bool frmJobInfo::CheckAccount() {
-    const QString entered = Account.Text();
-    if (DigitsToNumber(entered) == 0 || clsGLAccount().IsGLPostingAccount(int(DigitsToNumber(entered))))
-        return true;
-    return Refuse(
-        entered + QStringLiteral(" is not a valid account.\nPlease choose from the list or leave it blank."),
-        Account);
 }
 
 frmJCUser::frmJCUser(clsJCJob& job) : Window(QStringLiteral("User Defined Fields")) {

@@ -11,7 +11,6 @@ public:
 private:
     Form& MakePeople(); // gives the frame for the rest
     bool CheckProject();
-    bool CheckAccount();
 
     JobEdit& Edit;
     clsJCJob Job; // a copy until "OK"
