@@ -80,16 +80,6 @@ QStringList clsAPVendor::PayableInvoices() {
     return invoices;
 }
 
-bool clsAPVendor::ChecksInThisYear() {
-    const QDate today = ControlInfo().SysDate();
-    return !DataFile()
-                .QueryValue(
-                    QStringLiteral("SELECT 1 FROM %1 WHERE Vendor = ? AND Date BETWEEN ? AND ? LIMIT 1")
-                        .arg(TableName("AP Checks")),
-                    {Vendor(), YearStart(today), YearEnd(today)})
-                .IsNull();
-}
-
 void clsAPVendor::ResetPurchases(const QString& vendor) {
     RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [&] {
         clsControlInfo& information = ControlInfo();

@@ -113,7 +113,6 @@ public:
     // What stands in the way of a deletion, or asks for a second thought
     bool TransactionsPending();    // invoices that wait for the process
     QStringList PayableInvoices(); // processed and unpaid, without a pending copy
-    bool ChecksInThisYear();       // the calendar year of the processing date
 
     // Makes the purchases of this vendor, or of all, anew from the checks on file.
     static void ResetPurchases(const QString& vendor = {});

@@ -273,14 +273,3 @@ int clsPRTimeCardHeader::ProcessOfTheYear(const char* which, int year) {
         Among(figure.constData(), condition.constData(), {Employee(), QDate(year, 1, 1), QDate(year, 12, 31)})
             .ToInt());
 }
-
-clsPRTimeCardHeader::IncomeAndTax clsPRTimeCardHeader::AnnualStateTax(const QString& state, int year) {
-    IncomeAndTax total;
-    clsPRTimeCardHeader card(DataFile());
-    for (const clsPRTimeCardHeader& paid : Each(card, "PrimaryKey", Employee())) {
-        if (paid.State() != UpperCase(state) || paid.CheckDate().year() != year) continue;
-        total.Income += paid.TaxablePay();
-        total.Tax += paid.StateWithholding[ThisCard]();
-    }
-    return total;
-}

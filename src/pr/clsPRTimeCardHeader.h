@@ -122,10 +122,6 @@ public:
     // Of this card's employee, by check date; 0: none
     int FirstProcessOfTheYear(int year) { return ProcessOfTheYear("min", year); }
     int LastProcessOfTheYear(int year) { return ProcessOfTheYear("max", year); }
-    struct IncomeAndTax {
-        Money Income, Tax;
-    };
-    IncomeAndTax AnnualStateTax(const QString& state, int year);
 
     bool Save(Bookmark at = 0) override;
 

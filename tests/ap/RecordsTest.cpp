@@ -274,7 +274,6 @@ TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {
     };
     expect(9_usd, 21_usd);
     EXPECT_EQ(vendor.LastActivity(), QDate(2011, 3, 1));
-    EXPECT_TRUE(vendor.ChecksInThisYear());
     vendor.PurchasesThisYear = 1_usd;
     vendor.Save();
     clsAPVendor::ResetPurchases();
