@@ -59,7 +59,6 @@ void Open(Window* window) {
     const QSize wanted = window->testAttribute(Qt::WA_Resized) ? window->size() : QSize();
     // A frame gives the focus to whatever comes first, not only to what is a field.
     if (const QList<QWidget*> order = window->Order(); !order.isEmpty() && !window->focusWidget()) {
-        for (qsizetype i = 1; i < order.size(); ++i) QWidget::setTabOrder(order[i - 1], order[i]);
         // Not on a button of the form, which would take Enter from the window's main one.
         const auto first = std::find_if(order.begin(), order.end(), [window](QWidget* widget) {
             return !qobject_cast<QPushButton*>(widget) || !window->Body().isAncestorOf(widget);

@@ -399,6 +399,23 @@ TEST_F(WindowTest, TabGoesToTheOptionThatIsChosenWhoeverChoseIt) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(WindowTest, AFieldThatIsEnabledLaterHasItsPlaceInTheOrder) {
+    class frmChecks : public Window {
+    public:
+        frmChecks() : Window(QStringLiteral("Checks")) { First.Enable(false); }
+        Entry& Name = Body().Text("fldName", "Name");
+        Entry& First = Body().Number("fldFirst", "First check");
+        Entry& Date = Body().Text("fldDate", "Date");
+    };
+    frmChecks& window = OpenWindow<frmChecks>();
+    window.First.Enable(true);
+    Click(window, "fldName");
+    for (Entry* field : {&window.Name, &window.First, &window.Date}) {
+        EXPECT_EQ(Focus(), field->Widget());
+        Press(Qt::Key_Tab);
+    }
+}
+
 TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     class frmPrices : public Window {
     public:
