@@ -47,7 +47,10 @@ private:
         clsReport schedule;
         InitReport(schedule,
                    report == Vendor ? QStringLiteral("JCSched2.rpt") : QStringLiteral("JCSched1.rpt"));
-        if (report == Builder) schedule.Formulas("Choice", "SUPER");
+        if (report == Builder) { // for the office; an owner or vendor isn't told of others
+            schedule.Formulas("Choice", "SUPER");
+            schedule.Chosen << jobs.ChosenText() << projects.ChosenText();
+        }
         Select(schedule, "{JC Categories.Job}", jobs.List());
         Select(schedule, "{JC Categories.Project number}", projects.List());
         Select(schedule, "{JC Categories.Vendor}", vendors.List());

@@ -65,14 +65,23 @@ void RangeButton::FitCaption() {
     QString what = Before.isEmpty() ? all : Before;
     what.remove(QRegularExpression(QStringLiteral("^&?All ")));
     if (!what.contains(u'&')) what.prepend(u'&');
-    QString shown = list;
+    // Where there are two lists, "1, 5-9; categories: 100", both show.
+    QStringList parts = list.split(QStringLiteral("; "));
     const int room = width() - fontMetrics().averageCharWidth() * 3;
-    const auto caption = [&] { return QString(what).remove(u'&') + QStringLiteral(": ") + shown; };
-    if (fontMetrics().horizontalAdvance(caption()) > room) {
-        shown += QStringLiteral(" ...");
-        while (shown.size() > 4 && fontMetrics().horizontalAdvance(caption()) > room)
-            shown.remove(shown.size() - 5, 1);
+    const auto shown = [&] { return parts.join(QStringLiteral("; ")); };
+    const auto isTooLong = [&] {
+        return fontMetrics().horizontalAdvance(QString(what).remove(u'&') + QStringLiteral(": ") + shown()) >
+               room;
+    };
+    while (isTooLong()) {
+        QString& longest =
+            *std::max_element(parts.begin(), parts.end(),
+                              [](const QString& a, const QString& b) { return a.size() < b.size(); });
+        if (longest.size() < 6) break;
+        if (longest.endsWith(QStringLiteral(" ..."))) longest.chop(4);
+        const qsizetype comma = longest.lastIndexOf(u','); // no code is cut
+        longest = longest.first(comma > 0 ? comma : longest.size() - 1) + QStringLiteral(" ...");
     }
-    setText(what + QStringLiteral(": ") + EscapeAmpersands(shown));
+    setText(what + QStringLiteral(": ") + EscapeAmpersands(shown()));
     setToolTip(list);
 }

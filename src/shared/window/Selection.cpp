@@ -110,10 +110,7 @@ public:
         typed->SetText(choice.List);
         typed->Changed([this] { Select(); });
         form.AddGrowing(list);
-        QObject::connect(list, &QTreeWidget::itemSelectionChanged, list, [this] {
-            typed->SetText(Selected());
-            if (Changed) Changed();
-        });
+        QObject::connect(list, &QTreeWidget::itemSelectionChanged, list, [this] { TakeSelection(); });
         Fill();
     }
 
@@ -139,26 +136,42 @@ public:
         list->viewport()->update();
         if (Changed) Changed();
     }
-    QString Ranges() const { return typed->Text().trimmed(); }
+    QString Ranges() const { return SplitRangeList(typed->Text()).join(QStringLiteral(", ")); }
     // Says which code is not in the list: a report on nothing would tell less.
     bool Accept(Window& window) {
         if (list->topLevelItemCount() == 0) return true;
         CodeContext context = choice.Context;
         context.IncludeInactive |= context.TakeInactive;
-        const CodeList known = ListOf(choice.Kind, context);
-        for (const QString& part : SplitRangeList(Ranges())) {
-            const bool found = std::any_of(known.begin(), known.end(), [&](const CodeAndName& row) {
-                return KeyInRangeList(part, row.Code, WidthOf(choice.Kind));
-            });
-            if (!found) return window.Refuse(QStringLiteral("%1 is not in the list.").arg(part), *typed);
-        }
-        return true;
+        const QStringList unknown = NotIn(ListOf(choice.Kind, context));
+        if (unknown.isEmpty()) return true;
+        return window.Refuse(QStringLiteral("%1 is not in the list.").arg(unknown.first()), *typed);
     }
 
     RangeChoice choice;
     std::function<void()> Changed;
 
 private:
+    // Ctrl changes what was chosen: a typed code that isn't listed stays.
+    void TakeSelection() {
+        QString chosen = Selected();
+        const bool isAll = chosen.isEmpty() && !list->selectedItems().isEmpty();
+        if (!isAll && QGuiApplication::keyboardModifiers() & Qt::ControlModifier) {
+            QStringList parts = NotIn(ListOf(choice.Kind, choice.Context));
+            if (!chosen.isEmpty()) parts.prepend(chosen);
+            chosen = parts.join(QStringLiteral(", "));
+        }
+        typed->SetText(chosen);
+        if (Changed) Changed();
+    }
+    QStringList NotIn(const CodeList& known) const {
+        QStringList parts = SplitRangeList(typed->Text());
+        parts.removeIf([&](const QString& part) {
+            return std::any_of(known.begin(), known.end(), [&](const CodeAndName& row) {
+                return KeyInRangeList(part, row.Code, WidthOf(choice.Kind));
+            });
+        });
+        return parts;
+    }
     // Three and more that follow each other are a range, so that codes added between them belong to it.
     QString Selected() const {
         QStringList parts;

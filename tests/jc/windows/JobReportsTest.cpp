@@ -170,6 +170,9 @@ TEST_F(JobReportsTest, SchedulesTakeTheWorkThatOverlapsThePeriod) {
         EXPECT_HAS(owner, "02/10/2010 04/02/2010 20 Work");
         EXPECT_HAS_NOT(owner, "02/28/2010");
     }
+    Choose("mnuJCBuilderSchedule");
+    Find<RangeButton>(window, "btnJobs").SetList(QStringLiteral("200"));
+    EXPECT_HAS(Preview(window), "\nJobs 200\n");
     TypeIn(window, "fldFinish", "022810");
     User.Expect("The finish date must be on or after the start date.");
     Click(window, "btnPreview");

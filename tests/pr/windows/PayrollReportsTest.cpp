@@ -406,6 +406,12 @@ TEST_F(PayrollReportsTest, TheChecksOfSomebodyWhoLeftArePrintedAlone) {
         User.Expect("3 is not in the list.");
         Click(ranges, "btnOK");
         TypeIn(ranges, "fldEmployee", "2");
+        auto& list = Find<QTreeWidget>(ranges, "lstEmployee");
+        for (const char* chosen : {"1, 2", "2"}) { // another one is added, and taken off
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                              list.visualItemRect(list.topLevelItem(0)).center());
+            EXPECT_EQ(Shown(ranges, "fldEmployee"), QLatin1String(chosen));
+        }
         Click(ranges, "btnOK");
     });
     Click(window, "btnEmployees");

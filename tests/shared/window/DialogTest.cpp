@@ -117,6 +117,8 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
     window.Vendors.SetList(
         QStringLiteral("1, 5, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28"));
     EXPECT_TRUE(window.Vendors.text().endsWith(u"..."));
+    window.Vendors.SetList(window.Vendors.List() + QStringLiteral("; categories: 100"));
+    EXPECT_TRUE(window.Vendors.text().endsWith(u" ...; categories: 100"));
     Picture(window, "report");
     Press(Qt::Key_Escape);
     EXPECT_TRUE(OpenWindows().isEmpty());
