@@ -8,14 +8,16 @@
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 
-// Contracts, and the customers who have some.
+// Contracts, and the customers who have some. Those of several customers under one code are chosen
+// together.
 
 static const CodeSource contracts(Codes::Contracts, [](const CodeContext& context) {
     const SqlCondition ofCustomers = RangeListToSQL(QStringLiteral("CustomerID"), context.Customer, 6);
     CodeList found;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT ContractID, Description FROM \"CB Information\" %1 ORDER BY ContractID, "
-                            "CustomerID")
+             QStringLiteral("SELECT ContractID, CASE COUNT(*) WHEN 1 THEN Description ELSE "
+                            "GROUP_CONCAT(TRIM(CustomerID) || ': ' || Description, '; ') END "
+                            "FROM \"CB Information\" %1 GROUP BY ContractID ORDER BY ContractID")
                  .arg(ofCustomers.Text.isEmpty() ? QString() : QStringLiteral("WHERE ") + ofCustomers.Text),
              ofCustomers.Bound))
         found.append({row[0].ToText(), row[1].ToText()});

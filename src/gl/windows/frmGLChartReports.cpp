@@ -13,6 +13,7 @@ protected:
         clsReport report;
         PrepareChartOfAccounts(report, {descriptions.IsChecked(), current.IsChecked(), previous.IsChecked()},
                                accounts.List());
+        report.Chosen << accounts.ChosenText();
         Run(report, destination);
     }
 

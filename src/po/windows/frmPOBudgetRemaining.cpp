@@ -27,6 +27,13 @@ private:
         report.Chosen << ChosenText(otherJobs.IsChecked()
                                         ? OfOrderedJobs + QStringLiteral(", and these of other jobs")
                                         : OfOrderedJobs);
+        QStringList leftOut;
+        for (const auto& [box, name] : {std::pair(&otherJobs, "jobs without purchase orders"),
+                                        {&withoutBudget, "categories without a budget"},
+                                        {&negative, "negative budgets"}})
+            if (!box->IsChecked()) leftOut << QString::fromLatin1(name);
+        if (!leftOut.isEmpty())
+            report.Chosen << QStringLiteral("Not included: ") + leftOut.join(QStringLiteral(", "));
         Run(report, destination);
     }
 
@@ -62,7 +69,10 @@ private:
                                                                 .Classes = classes.List(),
                                                                 .WithoutOrders = withoutOrders.IsChecked()}))
             return Say(QStringLiteral("No qualifying information to print."));
-        report.Chosen << ChosenText(withoutOrders.IsChecked() ? OfOrderedJobs : QString());
+        report.Chosen << ChosenText(withoutOrders.IsChecked() ? OfOrderedJobs : QString())
+                      << QStringLiteral("Not included: %1 without purchase orders")
+                             .arg(withoutOrders.IsChecked() ? QStringLiteral("jobs")
+                                                            : QStringLiteral("categories"));
         Run(report, destination);
     }
 

@@ -45,8 +45,11 @@ private:
                 Select(report, QStringLiteral("not IsNull({PO Priced Items.Item Code})"));
         }
         SelectChosen(report);
-        if (!withoutPrice.IsChecked()) Select(report, QStringLiteral("{PO Master Catalog.Unit Price} <> 0"));
         report.Chosen << ChosenText();
+        if (!withoutPrice.IsChecked()) {
+            Select(report, QStringLiteral("{PO Master Catalog.Unit Price} <> 0"));
+            report.Chosen << QStringLiteral("Not included: items without a price");
+        }
         Run(report, destination);
     }
 

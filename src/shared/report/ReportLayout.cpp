@@ -30,6 +30,16 @@ bool Fits(const QString& text, float width, float size, bool bold) {
                double(width);
 }
 
+// Codes that were listed without blanks get some to break at.
+QString Spaced(const QString& text, float width, float size, bool bold) {
+    constexpr int LongestAmount = 18;
+    QStringList words = text.split(u' ');
+    for (QString& word : words)
+        if (word.size() > LongestAmount && !Fits(word, width, size, bold))
+            word.replace(u',', QStringLiteral(", "));
+    return words.join(u' ');
+}
+
 // Broken between words, as far in as the text begins; words longer than the width stay whole, the page
 // narrows them.
 QStringList Wrapped(const QString& text, float width, float size, bool bold) {
@@ -38,7 +48,7 @@ QStringList Wrapped(const QString& text, float width, float size, bool bold) {
     for (const QString& paragraph : text.split(u'\n')) {
         qsizetype indent = 0;
         while (indent < paragraph.size() && paragraph[indent] == u' ') ++indent;
-        QString rest = paragraph;
+        QString rest = Spaced(paragraph, width, size, bold);
         while (!Fits(rest, width, size, bold)) {
             qsizetype cut = rest.indexOf(u' ', indent + 1);
             for (qsizetype next = cut; next >= 0 && Fits(rest.left(next), width, size, bold);

@@ -50,6 +50,23 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
     EXPECT_EQ(contract.ProjectNo(), "0012");
 }
 
+// They are printed together as well, unless a customer is chosen.
+TEST_F(ContractWindowTest, ContractsOfSeveralCustomersUnderOneCodeAreOneChoice) {
+    AddCustomer("13");
+    for (const auto& [customer, name] : {std::pair("12", "Hall"), {"13", "Garage"}}) {
+        clsCBInformation contract;
+        contract.AddNew();
+        contract.Customer = customer;
+        contract.Contract = "7";
+        contract.Description = name;
+        ASSERT_TRUE(contract.Save());
+    }
+    const CodeList all = ListOf(Codes::Contracts);
+    ASSERT_EQ(all.size(), 1);
+    EXPECT_EQ(all[0].Name, u"12: Hall; 13: Garage");
+    EXPECT_EQ(ListOf(Codes::Contracts, {.Customer = QStringLiteral("13")})[0].Name, u"Garage");
+}
+
 TEST_F(ContractWindowTest, ACopyTakesTheJobOfACorrectedCustomer) {
     AddCustomer("13");
     for (const auto& [code, job] : {std::pair("12", "200"), {"13", "300"}}) {

@@ -85,5 +85,8 @@ TEST_F(StatementWindowsTest, TheOtherReportsPrintFromTheirWindows) {
         Picture(*report, QString::fromLatin1(command));
         Click(*report, "btnPreview");
         EXPECT_TRUE(Tray.Shown.last().contains(u"10100")) << command;
+        Find<RangeButton>(*report, "btnAccounts").SetList(QStringLiteral("10000-10999"));
+        Click(*report, "btnPreview");
+        EXPECT_TRUE(Tray.Shown.last().contains(u"ccounts 10000-10999")) << command;
     }
 }

@@ -136,6 +136,7 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
     EXPECT_HAS(usual, "150 Trusses 500.00 30.00 0.00 470.00");
     EXPECT_HAS_NOT(usual, "Nothing");
     EXPECT_HAS_NOT(usual, "Credit");
+    EXPECT_HAS(usual, "\nNot included: jobs without purchase orders, categories without a budget, negative ");
     Click(remaining, "chkWithoutBudget");
     const QString withoutBudget = Preview(remaining);
     EXPECT_HAS(withoutBudget, "Nothing");
@@ -145,6 +146,7 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
     const QString detail = Preview(buyout);
     EXPECT_HAS(detail, "Total 100 Framing 1,000.00 60.00 290.00 0.00 125.00 525.00");
     EXPECT_HAS_NOT(detail, "Trusses");
+    EXPECT_HAS(detail, "\nNot included: categories without purchase orders\n");
     Click(buyout, "chkWithoutOrders");
     EXPECT_HAS(Preview(buyout), "150 Trusses, no PO activity 500.00 0.00 0.00 0.00 30.00 470.00");
     Click(buyout, "rbnSummary");

@@ -255,10 +255,12 @@ TEST_F(ReportTest, TextsBreakByTheirMeasure) {
     Post(10100, 1, "AP", QDate(2010, 9, 1));
     Template(R"(<report><table name="GL Postings"/><detail>
         <line><text width="20">illicit little frill tiff</text></line>
-        <line><text width="20">WOMAN MANAGES WIDGETS</text></line></detail></report>)");
+        <line><text width="20">WOMAN MANAGES WIDGETS</text></line>
+        <line><text width="20">Jobs 1014,1015,2003,3027,4010</text></line></detail></report>)");
     const QStringList lines = QString::fromStdString(Text()).split(u'\n');
     EXPECT_TRUE(lines.contains(u"illicit little frill tiff"));
     EXPECT_TRUE(lines.contains(u"WOMAN MANAGES") && lines.contains(u"WIDGETS"));
+    EXPECT_TRUE(lines.contains(u"Jobs 1014, 1015, 2003,") && lines.contains(u"3027, 4010")) << Text();
 }
 
 TEST_F(ReportTest, TotalsStayWithTheLineBeforeThem) {
