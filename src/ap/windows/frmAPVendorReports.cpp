@@ -57,7 +57,8 @@ public:
                              QStringLiteral("Names, addresses, and telephone numbers")) {
         Template = "apvndlst.rpt";
         over600.Enable(false);
-        gets1099.Changed([this] { over600.Enable(gets1099.IsChecked()); });
+        for (Entry* box : {&gets1099, Subcontractors}) // suppliers are listed whatever they were paid
+            box->Changed([this] { over600.Enable(gets1099.IsChecked() && Subcontractors->IsChecked()); });
     }
 
 private:

@@ -48,6 +48,10 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
 
 frmARJournal::frmARJournal() : ARReportWindow(QStringLiteral("Accounts Receivable Journal")) {
     for (Entry* checked : {&Detailed, &Lines, &Payments, &Paid, &Unpaid}) checked->SetChecked(true);
+    for (Entry* layout : {&Summary, &Detailed})
+        layout->Changed([this] {
+            for (Entry* detail : {&Lines, &Payments}) detail->Enable(Detailed.IsChecked());
+        });
 }
 
 void frmARJournal::Print(int destination) {

@@ -186,6 +186,7 @@ TEST_F(VendorTest, ReportsTakeTheVendorsChosen) {
         << qPrintable(over600);
     Click(*list, "chkSubcontractors"); // material suppliers get no 1099 condition
     EXPECT_TRUE(preview(list).contains(u"BOB"));
+    EXPECT_FALSE(Find(*list, "chkOver600").isEnabled());
     Click(*list, "chkMaterial");
     User.Expect("You must check either material suppliers, subcontractors, or both.");
     EXPECT_EQ(preview(list), QString());

@@ -80,6 +80,7 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
     EXPECT_FALSE(Tray.Printed[0].contains(u"999"));
     Click(window, "chkPaid");
     Click(window, "optSummary");
+    EXPECT_FALSE(Find(window, "chkLines").isEnabled());
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(QRegularExpression("All customers +655.00 +0.00 +655.00")));
     Click(window, "chkUnpaid");
