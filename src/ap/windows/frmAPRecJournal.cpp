@@ -134,6 +134,8 @@ private:
                         Vendors.List().isEmpty() ? QStringLiteral("All Vendors") : Vendors.List());
         report.Formulas("Jobs",
                         !IsDetailed() || Jobs.List().isEmpty() ? QStringLiteral("All Jobs") : Jobs.List());
+        if (!jobs.Text.isEmpty())
+            report.Chosen << QStringLiteral("Amounts payable include other jobs' parts of these invoices");
         Run(report, destination);
     }
 
