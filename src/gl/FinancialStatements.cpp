@@ -93,9 +93,11 @@ public:
     }
 
     // Totals count what the statement shows, budgets and other companies included.
-    void Total() {
-        lines.removeIf(
-            [](const auto& line) { return line->Carries && line->Amount.IsZero() && line->Budget.IsZero(); });
+    void Total(const QString& accounts = {}) {
+        lines.removeIf([&accounts](const auto& line) {
+            return (line->Type == u"P" && !AccountInList(accounts, line.key().first)) ||
+                   (line->Carries && line->Amount.IsZero() && line->Budget.IsZero());
+        });
         for (auto total = lines.begin(); total != lines.end(); ++total) {
             if (total->Type != u"T") continue;
             total->Amount = total->Budget = Money();
@@ -200,7 +202,7 @@ QDate MonthAt(int monthsBack) {
     return ControlInfo().EarliestGLPostingDate().addMonths(-monthsBack);
 }
 
-Statement IncomeAccounts(int oldest, int newest) {
+Statement IncomeAccounts(int oldest, int newest, const QString& accounts = {}) {
     Statement statement(FirstIncomeAccount, 99999);
     statement.Add(CompanyDatabase(), oldest, newest);
     for (int month = newest; month <= oldest; ++month) {
@@ -212,7 +214,7 @@ Statement IncomeAccounts(int oldest, int newest) {
              QSet<int>{ControlInfo().ProfitLossDebitAccount(), ControlInfo().ProfitLossCreditAccount()})
             if (account >= FirstIncomeAccount) statement.LeaveOut(account, month);
     }
-    statement.Total();
+    statement.Total(accounts);
     return statement;
 }
 
@@ -296,7 +298,7 @@ bool PrepareIncomeStatement(clsReport& report, const GLStatement& statement) {
                   statement.Trial ? QStringLiteral("Trial Income Statement")
                                   : QStringLiteral("Income Statement")))
         return false;
-    Statement lines = IncomeAccounts(statement.OldestMonth, statement.NewestMonth);
+    Statement lines = IncomeAccounts(statement.OldestMonth, statement.NewestMonth, statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowNetIncome(report, statement.Trial, lines);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);
@@ -338,7 +340,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
         report.Formulas(QStringLiteral("Companies"),
                         QStringLiteral("This company and these other companies: ") +
                             added.join(QStringLiteral(", ")));
-    lines.Total();
+    lines.Total(statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, income.Credits().Amount);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);

@@ -99,6 +99,10 @@ EXPENSES
 
 Page 1 of 1
 )");
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {.Trial = false, .Accounts = QStringLiteral("30900-49999")}));
+    EXPECT_TRUE(QString::fromStdString(Text()).contains( // totals add what is shown
+        QRegularExpression(QStringLiteral("TOTAL INCOME +\\(100\\.00\\)\n"))))
+        << Text();
     // The month that was closed earns what it did, though its result was carried to the balance sheet.
     ASSERT_TRUE(PrepareIncomeStatement(
         Report, {.OldestMonth = 1, .NewestMonth = 0, .Trial = true, .SuppressZeros = true}));
