@@ -15,7 +15,10 @@ RangeButton& POReportWindow::Choose(Form& form, const char* name, const char* al
     if (kind != Codes::Items) context.Module = CodeContext::PO;
     context.Database = allOfCompany;
     RangeButton& button = form.Range(name, QString::fromLatin1(all), kind, [context] { return context; });
-    button.Changed = [this] { focusNextPrevChild(true); };
+    button.Changed = [this, &button] {
+        button.setFocus(); // Alt and its letter leave the focus where it was
+        focusNextPrevChild(true);
+    };
     choices.append({&button, kind, field});
     return button;
 }

@@ -153,6 +153,7 @@ TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {
     EXPECT_FALSE(Find(buyout, "chkWithoutOrders").isEnabled());
     EXPECT_HAS(Preview(buyout), "Total job 200 1,000.00 60.00 290.00 0.00 125.00 525.00");
     Narrow(buyout, "btnPOs", "2");
+    EXPECT_EQ(Focus()->objectName(), u"btnJobs") << "the next choice";
     EXPECT_HAS(Preview(buyout), "Total job 200 1,000.00 0.00 50.00 0.00 425.00 525.00");
     Narrow(buyout, "btnVendors", "BOB");
     User.Expect("No qualifying information to print.");
