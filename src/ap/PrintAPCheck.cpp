@@ -5,8 +5,8 @@
 #include "ap/clsAPPayment.h"
 #include "ap/clsAPVendor.h"
 #include "shared/Messages.h"
+#include "shared/Settings.h"
 #include "shared/report/Sheet.h"
-#include "shell/Settings.h"
 #include <QRegularExpression>
 #include <QSettings>
 #include <cmath>

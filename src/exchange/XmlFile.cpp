@@ -1,7 +1,7 @@
 #include "exchange/XmlFile.h"
 
 #include "shared/Session.h"
-#include "shell/Settings.h"
+#include "shared/Settings.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFile>

@@ -3,10 +3,10 @@
 #include "gl/GLArchive.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
+#include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/data/Layouts.h"
 #include "shell/Opening.h"
-#include "shell/Settings.h"
 #include <QDir>
 #include <QSaveFile>
 #include <QSettings>

@@ -1,10 +1,10 @@
 #include "shell/Companies.h"
 
 #include "jc/JCLibrary.h"
+#include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
-#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>

@@ -2,11 +2,11 @@
 
 #include "shared/Messages.h"
 #include "shared/Session.h"
+#include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
-#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>

@@ -1,11 +1,11 @@
 #include "shell/clsSecurity.h"
 
 #include "shared/Messages.h"
+#include "shared/Settings.h"
 #include "shared/data/Layouts.h"
 #include "shared/data/WholeFile.h"
 #include "shell/Access.h"
 #include "shell/Backup.h"
-#include "shell/Settings.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QSettings>

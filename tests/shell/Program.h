@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Company.h"
+#include "shared/Settings.h"
 #include "shell/Companies.h"
 #include "shell/Opening.h"
-#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QSettings>

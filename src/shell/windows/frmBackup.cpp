@@ -1,11 +1,11 @@
 #include "shell/windows/frmBackup.h"
 
 #include "shared/Session.h"
+#include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
-#include "shell/Settings.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
 #include <QtWidgets>

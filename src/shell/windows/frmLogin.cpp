@@ -1,9 +1,9 @@
 #include "shell/windows/frmLogin.h"
 
+#include "shared/Settings.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/Repair.h"
-#include "shell/Settings.h"
 #include "shell/windows/Shell.h"
 #include <QtWidgets>
 

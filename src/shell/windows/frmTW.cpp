@@ -1,10 +1,10 @@
 #include "shell/windows/frmTW.h"
 
+#include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/NameLabel.h"
 #include "shell/Backup.h"
-#include "shell/Settings.h"
 #include "shell/clsSecurity.h"
 #include "shell/windows/Menus.h"
 #include "shell/windows/Shell.h"

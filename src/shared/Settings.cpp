@@ -1,4 +1,4 @@
-#include "shell/Settings.h"
+#include "shared/Settings.h"
 
 #include <QDir>
 #include <QSettings>
