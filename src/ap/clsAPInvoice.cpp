@@ -1,6 +1,7 @@
 #include "ap/clsAPInvoice.h"
 
 #include "ap/clsAPVendor.h"
+#include "jc/JobUse.h"
 #include "shared/values/RangeList.h"
 #include "shared/values/Spread.h"
 
@@ -284,3 +285,12 @@ int clsAPInvoice::LastOrderLine(const QString& purchaseOrder) {
                     {FormatKey(purchaseOrder, 10)})
         .ToInt();
 }
+
+static const UsesJobs unpaid(UsesJobs::UnpaidInvoices, R"(
+    SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 1 AND NOT Paid
+        AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor AND l.Invoice = i.Invoice
+            AND l.Type = i.Type AND Job = ?1 AND ?2 IN ('', Category)))");
+static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
+    SELECT 'invoice ' || trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 0
+        AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor AND l.Invoice = i.Invoice
+            AND l.Type = i.Type AND Job = ?1 AND ?2 IN ('', Category)))");

@@ -1,6 +1,7 @@
 #include "ar/clsARInvoice.h"
 
 #include "ar/clsARReceipt.h"
+#include "jc/JobUse.h"
 
 void clsARInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed"});
@@ -91,3 +92,10 @@ int clsARInvoice::FirstReceipt() {
                         {Customer(), Invoice(), Processed()})
             .ToInt());
 }
+
+static const UsesJobs unpaid(UsesJobs::UnpaidInvoices, R"(
+    SELECT trim(CustomerID) || ' ' || trim(InvoiceNumber) FROM "AR Invoices"
+        WHERE Processed = 1 AND NOT Paid AND Job = ?1 AND ?2 = '')");
+static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
+    SELECT 'invoice ' || trim(CustomerID) || ' ' || trim(InvoiceNumber) FROM "AR Invoices"
+        WHERE Processed = 0 AND Job = ?1 AND ?2 = '')");

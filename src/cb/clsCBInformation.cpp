@@ -1,5 +1,7 @@
 #include "cb/clsCBInformation.h"
 
+#include "jc/JobUse.h"
+
 void ContractHeader::InitTotals() {
     const Rows rows = DataFile().Query(
         QStringLiteral("SELECT coalesce(sum(ScheduledValue), 0), coalesce(sum(PriorScheduledValue), 0), "
@@ -38,3 +40,6 @@ void clsCBInformation::ResetRetainages() {
         line.Save();
     }
 }
+
+static const UsesJobs contracts(UsesJobs::Contracts, R"(
+    SELECT trim(CustomerID) || ' ' || trim(ContractID) FROM "CB Information" WHERE Job = ?1 AND ?2 = '')");

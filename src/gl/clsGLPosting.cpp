@@ -1,6 +1,7 @@
 #include "gl/clsGLPosting.h"
 
 #include "gl/clsGLAccount.h"
+#include "jc/JobUse.h"
 #include "shared/clsControlInfo.h"
 
 // Archives and work files hold postings without a chart.
@@ -71,3 +72,6 @@ int clsGLPosting::RecordCount(const QString& source) {
             .QueryValue(QStringLiteral("SELECT count(*) FROM %1 WHERE Source = ?").arg(TableName()), {source})
             .ToInt());
 }
+
+static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
+    SELECT 'journal posting "' || Description || '"' FROM "GL Postings" WHERE Job = ?1 AND ?2 IN ('', Category))");

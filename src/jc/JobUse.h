@@ -8,3 +8,11 @@ QString JobUse(const QString& job, const QString& category = {});
 
 // The same for a vendor: his open orders
 QString VendorUse(const QString& vendor);
+
+// A module tells of its own rows. The query names those of job ?1, and of its category ?2 unless that is blank:
+//
+//     static const UsesJobs orders(UsesJobs::OpenOrders, R"(SELECT trim(Number) FROM … WHERE Job = ?1 AND …)");
+struct UsesJobs {
+    enum Kinds { UnpaidInvoices, OpenOrders, Contracts, WaitingEntries };
+    UsesJobs(Kinds kind, const char* query);
+};

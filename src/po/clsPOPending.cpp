@@ -2,6 +2,7 @@
 
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
+#include "jc/JobUse.h"
 #include "jc/clsJCJob.h"
 #include "po/Catalog.h"
 #include "po/clsPOCatalog.h"
@@ -108,8 +109,8 @@ void clsPOPending::TakeJob(const clsJCJob& job, const clsJCJob* former) {
         {&ShippingZip, &clsJCJob::Zip}};
     const bool isTyped =
         former && (!ShippingAddress3().isEmpty() || std::ranges::any_of(address, [former](const auto& line) {
-                       return (*line.first)() != (former->*line.second)();
-                   }));
+            return (*line.first)() != (former->*line.second)();
+        }));
     if (isTyped) return;
     for (const auto& [line, ofJob] : address) *line = (job.*ofJob)();
 }
@@ -234,3 +235,8 @@ void WriteNumberLog(clsPOPending& order) {
     log.WhoIssued = order.WhoIssued();
     log.Save();
 }
+
+static const UsesJobs openOrders(UsesJobs::OpenOrders, R"(
+    SELECT trim(o.Number) FROM "PO Pending" AS o WHERE Job = ?1 AND Status <> '4'
+        AND (?2 = '' OR EXISTS (SELECT 1 FROM "PO Pending Line" AS l WHERE l.Number = o.Number
+            AND Category = ?2)))");

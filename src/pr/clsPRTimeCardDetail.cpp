@@ -1,5 +1,7 @@
 #include "pr/clsPRTimeCardDetail.h"
 
+#include "jc/JobUse.h"
+
 void clsPRTimeCardDetail::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee", "Process", "Counter"});
     layout.BelongsTo("PR Time card header", {"Employee", "Process"});
@@ -28,3 +30,7 @@ int WeekdayField::Number(const QString& typed) {
         if (days[day].contains(start)) return day;
     return -1;
 }
+
+static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
+    SELECT DISTINCT 'time card of ' || trim(Employee) FROM "PR Time Card Detail"
+        WHERE Process = 1 AND Job = ?1 AND ?2 IN ('', Category))");

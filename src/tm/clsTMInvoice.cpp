@@ -1,5 +1,6 @@
 #include "tm/clsTMInvoice.h"
 
+#include "jc/JobUse.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
@@ -81,3 +82,8 @@ void clsTMMarkup::SetRows(const Markups& markups) {
         rows[i].Billed = markups[i].Billed;
     }
 }
+
+static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
+    SELECT 'T&M invoice ' || trim(Invoice) FROM "TM Invoice" AS i WHERE "Is Processed" = '0'
+        AND Job = ?1 AND (?2 = '' OR EXISTS (SELECT 1 FROM "TM Detail" AS l WHERE l.Customer = i.Customer
+            AND l.Invoice = i.Invoice AND Category = ?2)))");
