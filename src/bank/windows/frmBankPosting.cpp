@@ -1,6 +1,6 @@
 #include "bank/windows/frmBankPosting.h"
 
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "shared/clsControlInfo.h"
 
 frmBankPosting::frmBankPosting(BankReconciliation& statement)
@@ -13,12 +13,9 @@ frmBankPosting::frmBankPosting(BankReconciliation& statement)
     const QDate end = Statement.Account.StatementEndDate();
     Date.SetDate(end.isValid() && end >= ControlInfo().EarliestGLPostingDate() ? end
                                                                                : ControlInfo().SysDate());
-    Account.Check([this] {
-        if (clsGLAccount().IsGLPostingAccount(Account.Text())) return true;
-        return Refuse(
-            QStringLiteral("That account is not a valid posting account.\nPlease choose an account from the "
-                           "list."));
-    });
+    Account.Check(PostingCheck(
+        *this, Account,
+        "That account is not a valid posting account.\nPlease choose an account from the list.", false));
     OKAndCancel([this] { return Accept(); });
 }
 

@@ -159,7 +159,7 @@ private:
         });
         if (!done) return;
         if (orders.isEmpty())
-            Refuse(QStringLiteral("No validated information was transferred to PO."));
+            Tell(QStringLiteral("No validated information was transferred to PO."));
         else
             ShowStatus(QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
         Clear();

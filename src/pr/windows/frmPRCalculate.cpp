@@ -3,7 +3,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "pr/PayrollTaxes.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPREmployee.h"
@@ -16,10 +16,7 @@
 
 frmPRCalculate::frmPRCalculate()
     : Window(QStringLiteral("Payroll Calculation")), PayrollProcess("Payroll Calculation") {
-    Cash.Check([this] {
-        if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
-        return Refuse(QStringLiteral("Please enter a valid Payroll cash account number."));
-    });
+    Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
         PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
         frmPRAccounts(PRHistory).Run();

@@ -43,9 +43,11 @@ private:
     Entry& Description = Body().Text("fldDescription", "Description", &Item.Name);
     Form& Setup = Body().Page("Setup");
     Entry& Function;
-    Entry& Frequency = Coded(
-        Setup, "cmbFrequency", "Frequency", Item.Frequency,
-        {{"EP", "Every period"}, {"OT", "This period only"}, {"SA", "Save, keep on file but do not use"}, {"OP", RestOfPeriod}});
+    Entry& Frequency = Coded(Setup, "cmbFrequency", "Frequency", Item.Frequency,
+                             {{"EP", "Every period"},
+                              {"OT", "This period only"},
+                              {"SA", "Save, keep on file but do not use"},
+                              {"OP", RestOfPeriod}});
     Entry& Method = Coded(Setup, "cmbMethod", "Method", Item.Method,
                           {{"F", "Flat amount"}, {"P", "Percentage"}, {"H", "Amount per hour"}});
     Entry& Amount = Setup.Amount("fldAmount", "Amount");

@@ -1,7 +1,7 @@
 #include "pr/windows/frmPRManualCheck.h"
 
 #include "ap/windows/frmCheckSetup.h"
-#include "gl/clsGLAccount.h"
+#include "gl/windows/PostingCheck.h"
 #include "pr/PRLibrary.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRDistribution.h"
@@ -148,10 +148,7 @@ void frmPRManualCheck::RefreshCheckTotals() {
 void frmPRManualCheck::SetUpPosting() {
     Reach.SetIndex(0);
     Prints.SetChecked(true);
-    Cash.Check([this] {
-        if (clsGLAccount().IsGLPostingAccount(Cash.Text())) return true;
-        return Refuse(QStringLiteral("Please enter a valid Payroll cash account number."));
-    });
+    Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     btnAccounts = PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
                                      [this] { frmPRAccounts(Check.Run).Run(); });
     PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"),
