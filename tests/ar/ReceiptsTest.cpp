@@ -17,6 +17,14 @@ protected:
         invoice.Amount = amount;
         ASSERT_TRUE(invoice.Save());
     }
+    static void PayInFull(clsARInvoice& invoice, const QDate& date) {
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
+        receipt.DepositDate = date;
+        ASSERT_TRUE(receipt.Save());
+    }
     // A receipt over these amounts, each for one of the open invoices.
     bool Receive(const QList<Money>& payments) {
         QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
@@ -253,12 +261,7 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     for (const char* number : {"1", "2"}) {
         Begin(invoice, number, clsARInvoice::ProcessedCopy);
         invoice.RetainageRate = *number == '1' ? 10 : 0;
-        invoice.Paid = true;
-        ASSERT_TRUE(invoice.Save());
-        clsARReceipt receipt;
-        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
-        receipt.DepositDate = QDate(2009, 9, 1);
-        ASSERT_TRUE(receipt.Save());
+        PayInFull(invoice, {2009, 9, 1});
     }
     const QString question = QStringLiteral("Paid invoices still show retainage of $100.00");
     User.Expect(question, AnswerNo);
@@ -303,12 +306,7 @@ TEST_F(ReceiptsTest, RetainageThatACreditMemoHasTakenBackNeedsNoQuestion) {
         invoice.Amount = amount;
         invoice.RetainageAmount = amount.Times(0.1);
         invoice.RetainageRateEntered = false;
-        invoice.Paid = true;
-        ASSERT_TRUE(invoice.Save());
-        clsARReceipt receipt;
-        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
-        receipt.DepositDate = QDate(2009, 9, 1);
-        ASSERT_TRUE(receipt.Save());
+        PayInFull(invoice, {2009, 9, 1});
     }
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 2);
     EXPECT_EQ(clsARInvoice().RecordCount(), 0);

@@ -39,6 +39,18 @@ protected:
         AddEmployee("2", "Bob", "Stone", "S", true);
         AddEmployee("3", "Carl", "Gone", "I", false);
     }
+    static void Deduct(clsPRDeduction& item, const char* name, const char* frequency) { // $100, taxed
+        item.Deduction = "H";
+        item.Name = name;
+        item.Func = "MD";
+        item.Frequency = frequency;
+        item.Method = "F";
+        item.Amount = 100;
+        item.Reset = "E";
+        item.CreditAccount = 20500;
+        item.Taxable = Taxes::All;
+        ASSERT_TRUE(item.Save());
+    }
     static void AddEmployee(const char* code, const char* first, const char* last, const char* type,
                             bool isVariable) {
         clsPREmployee employee;
@@ -336,16 +348,7 @@ TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
 
 TEST_F(PayrollWindowsTest, AChangedTaxabilityAsksFromWhichChecksOnItHolds) {
     clsPRDeduction item;
-    item.Deduction = "H";
-    item.Name = "Health insurance";
-    item.Func = "MD";
-    item.Frequency = "EP";
-    item.Method = "F";
-    item.Amount = 100;
-    item.Reset = "E";
-    item.CreditAccount = 20500;
-    item.Taxable = Taxes::All;
-    ASSERT_TRUE(item.Save());
+    Deduct(item, "Health insurance", "EP");
     for (const int month : {2, 3}) {
         clsPRTimeCardHeader card;
         card.Employee = "1";
@@ -398,15 +401,7 @@ TEST_F(PayrollWindowsTest, AChangedTaxabilityAsksFromWhichChecksOnItHolds) {
 
 TEST_F(PayrollWindowsTest, WhatIsLeftOfAnItemForOnePeriodCanBeEnded) {
     clsPRDeduction item;
-    item.Deduction = "H";
-    item.Name = "Bonus";
-    item.Func = "MD";
-    item.Frequency = "OP";
-    item.Method = "F";
-    item.Amount = 100;
-    item.Reset = "E";
-    item.CreditAccount = 20500;
-    ASSERT_TRUE(item.Save());
+    Deduct(item, "Uniform", "OP");
     frmPRDeduction& window = OpenWindow<frmPRDeduction>();
     TypeIn(window, "fldCode", "H");
     Press(Qt::Key_Tab);
