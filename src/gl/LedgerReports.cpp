@@ -48,13 +48,26 @@ bool GatherPostings(clsReport& report, ArchivedMonths months, const QString& acc
     return false;
 }
 
-void DescribeMonths(clsReport& report, ArchivedMonths months) {
+// Leaves out the months at either end that have no archive, since balances begin and end with the postings,
+// and names those between. Tells which months are left.
+ArchivedMonths DescribeMonths(clsReport& report, ArchivedMonths months) {
     const QDate open = ControlInfo().EarliestGLPostingDate();
+    const auto isMissing = [open](int back) {
+        return !QFileInfo::exists(FindFile(GLArchiveFileName(open.addMonths(-back), true)));
+    };
+    while (months.Oldest > months.Newest && isMissing(months.Oldest)) --months.Oldest;
+    while (months.Oldest > months.Newest && isMissing(months.Newest)) ++months.Newest;
+    QStringList missing;
+    for (int back = months.Oldest; back > months.Newest; --back)
+        if (isMissing(back)) missing << MonthText(open.addMonths(-back));
+    if (!missing.isEmpty())
+        report.Chosen << QStringLiteral("Without %1: no archive").arg(missing.join(QStringLiteral(", ")));
     const bool isRange = months.Oldest != months.Newest;
     QString dates = QStringLiteral("Includes postings from ") + MonthText(open.addMonths(-months.Oldest));
     if (isRange) dates += QStringLiteral(" to ") + MonthText(open.addMonths(-months.Newest));
     report.Formulas(QStringLiteral("RptParamDates"), dates);
     report.Formulas(QStringLiteral("MoTotals"), isRange);
+    return months;
 }
 
 } // namespace
@@ -111,7 +124,7 @@ bool PrepareLedgerDetail(clsReport& report, ArchivedMonths months, const QString
     InitReport(report, QStringLiteral("gldetail.rpt"));
     if (!SelectAccounts(report, accounts, title)) return false;
     report.SelectionFormula.clear(); // the postings are gathered by the list already
-    DescribeMonths(report, months);
+    months = DescribeMonths(report, months);
     // Balance-sheet accounts begin with what the month before left; income and expense begin at zero.
     report.Formulas(QStringLiteral("Beginning= if {GL Postings.Account} < %1 then {GL Accounts.%2} else 0")
                         .arg(FirstIncomeAccount)
@@ -121,6 +134,6 @@ bool PrepareLedgerDetail(clsReport& report, ArchivedMonths months, const QString
 
 bool PreparePostingBatches(clsReport& report, ArchivedMonths months, const QString& title) {
     InitReport(report, QStringLiteral("glbatch.rpt"));
-    DescribeMonths(report, months);
+    months = DescribeMonths(report, months);
     return GatherPostings(report, months, {}, title);
 }

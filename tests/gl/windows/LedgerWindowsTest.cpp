@@ -91,9 +91,16 @@ TEST_F(LedgerWindowsTest, DetailAndBatchesReadTheArchivesOfAMonthOrARange) {
     Find<RangeButton>(detail, "btnAccounts").SetList(QStringLiteral("40000-49999"));
     User.Expect(wait, AnswerYes);
     Click(detail, "btnPreview");
-    EXPECT_TRUE(HasLine("Sep 2010 +90.00") && HasLine("All accounts +180.00"))
+    EXPECT_TRUE(HasLine("Sep 2010 +90.00") && HasLine("All accounts +180.00") &&
+                HasLine("Includes postings from September 2010 to October 2010\n"))
         << qPrintable(Tray.Shown.last());
     EXPECT_FALSE(Tray.Shown.last().contains(u"10100"));
+    const QString july = Folder.filePath(QStringLiteral("Jul10-1.mdb"));
+    ASSERT_TRUE(QFile::copy(Folder.filePath(QStringLiteral("Sep10-1.mdb")), july));
+    User.Expect(wait, AnswerYes);
+    Click(detail, "btnPreview");
+    EXPECT_TRUE(HasLine("Without August 2010: no archive\n")) << qPrintable(Tray.Shown.last());
+    QFile::remove(july);
     months.Choose(7, 7);
     User.Expect(QStringLiteral("There are no postings on file in that date range for those accounts."));
     Click(detail, "btnPreview");
