@@ -89,13 +89,14 @@ private:
 
 } // namespace
 
-void FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) {
+bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) {
     const DetailLines details(lines, choice);
     clsJCJob jobs;
     std::optional<Progress> progress;
     if (choice.Details) progress.emplace(QStringLiteral("Preparing Detail Report"), jobs.RecordCount(), true);
     for (const clsJCJob& job : Each(jobs)) {
         if (JobInList(choice.Jobs, job.Job())) {
+            if (progress && progress->Cancelled()) return false;
             Transaction transaction(lines.DataFile()); // so that nobody posts between two lines of the job
             lines.AddNew();
             lines.Job = job.Job;
@@ -124,8 +125,9 @@ void FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
             if (choice.Details) details.Add(job.Job());
             transaction.Commit();
         }
-        if (progress && !progress->Advance()) return;
+        if (progress) progress->Advance();
     }
+    return true;
 }
 
 void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {

@@ -51,8 +51,9 @@ struct JobDetailChoice {
     bool AllDates = true;        // or invoices from … to
     QDate From, To;
 };
-// The user may cancel the listing of details between two jobs; those listed by then stay.
-void FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice);
+// The user may cancel the listing of details between two jobs; those listed by then stay. False when others
+// are missing.
+bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice);
 
 // A row of "JC Profit/Loss": how a job stands by its costs and what was invoiced.
 class clsJCProfitLoss : public Record {

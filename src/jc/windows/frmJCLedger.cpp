@@ -110,18 +110,20 @@ private:
         if (!dates.IsAll())
             report.Formulas("DateRange",
                             QStringLiteral("%1 to %2").arg(DateText(dates.From()), DateText(dates.To())));
-        FillJobDetailReport(report.WorkTable<clsJCReportLine>(),
-                            {.Jobs = Chosen.JobParse,
-                             .Categories = Chosen.CategoryParse,
-                             .Vendors = Chosen.VendorParse,
-                             .Classes = letters,
-                             .Billed = billed.IsChecked(),
-                             .Unbilled = unbilled.IsChecked(),
-                             .EmptyCategories = emptyCategories.IsChecked(),
-                             .Payments = payments.IsChecked(),
-                             .AllDates = dates.IsAll(),
-                             .From = dates.From(),
-                             .To = dates.To()});
+        if (!FillJobDetailReport(report.WorkTable<clsJCReportLine>(),
+                                 {.Jobs = Chosen.JobParse,
+                                  .Categories = Chosen.CategoryParse,
+                                  .Vendors = Chosen.VendorParse,
+                                  .Classes = letters,
+                                  .Billed = billed.IsChecked(),
+                                  .Unbilled = unbilled.IsChecked(),
+                                  .EmptyCategories = emptyCategories.IsChecked(),
+                                  .Payments = payments.IsChecked(),
+                                  .AllDates = dates.IsAll(),
+                                  .From = dates.From(),
+                                  .To = dates.To()}))
+            report.Chosen << QStringLiteral(
+                "Cancelled while it was prepared: the jobs that follow are missing");
     }
 
     RangeButton& jobs = JobsAndCategories();

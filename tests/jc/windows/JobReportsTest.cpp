@@ -121,6 +121,23 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     EXPECT_HAS(Preview(Choose("mnuJCSummaryReport")), "200 House 3,600.00 2,800.00 800.00 0.00");
 }
 
+TEST_F(JobReportsTest, ACancelledDetailReportSaysThatJobsAreMissing) {
+    struct Cancelling : Consenting {
+        bool ProgressMade(int) override { return false; }
+    } cancelling;
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "300";
+    ASSERT_TRUE(job.Save());
+    Window& window = Choose("mnuJCDetailReport", {"Wide report with payment information and these options:"});
+    EXPECT_HAS(Preview(window), "Job 300");
+    UserInterface* const user = SetUserInterface(&cancelling);
+    const QString part = Preview(window);
+    SetUserInterface(user);
+    EXPECT_HAS_NOT(part, "Job 300");
+    EXPECT_HAS(part, "the jobs that follow are missing");
+}
+
 TEST_F(JobReportsTest, ChosenJobsAndCategoriesAreNamed) {
     Add("10", 2000_usd, 500_usd);
     Add("20", 700_usd, 80_usd);
