@@ -125,7 +125,7 @@ private:
             report.Formulas("Year", QStringLiteral("For the year %1").arg(chosen));
             Select(report, Between(CheckDate, {chosen, 1, 1}, {chosen, 12, 31}));
         }
-        Select(report, "{PR Employees.Employee}", employees->List());
+        Select(report, "{PR Time card header.Employee}", employees->List());
         report.Chosen << employees->ChosenText();
         Run(report, destination);
     }
@@ -153,7 +153,7 @@ private:
         report.Formulas("Range", RangeText());
         report.Formulas("ClearOption", cleared->IsChecked());
         Select(report, RangeSelection());
-        Select(report, "{PR Employees.Employee}", employees->List());
+        Select(report, "{PR Time card header.Employee}", employees->List());
         report.Chosen << employees->ChosenText();
         Run(report, destination);
     }

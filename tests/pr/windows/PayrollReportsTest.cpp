@@ -416,6 +416,13 @@ TEST_F(PayrollReportsTest, TheChecksOfSomebodyWhoLeftArePrintedAlone) {
     });
     Click(window, "btnEmployees");
     EXPECT_HAS(Preview(window), "Ann Miller 2");
+
+    ASSERT_TRUE(employee.Delete()); // the checks stay
+    for (const char* command : {"mnuPRJournal", "mnuPRCheckRegister", "mnuPRHistory"}) {
+        Window& report = Choose(command);
+        Find<RangeButton>(report, "btnEmployees").SetList(QStringLiteral("1-9"));
+        EXPECT_HAS(Preview(report), " 09/01/2010 2 ");
+    }
 }
 
 TEST_F(PayrollReportsTest, PeopleTheirItemsAndTheirTaxesAreListed) {
