@@ -178,6 +178,7 @@ public:
 
 private:
     void Print(int destination) override {
+        if (!AcceptsNumbers()) return;
         QStringList forms = Forms();
         if (destination == clsReport::Window) // one form at a time: that of the first invoice chosen
             forms = forms.mid(0, 1);
@@ -186,11 +187,28 @@ private:
             InitReport(report, form);
             Select(report, "{TM Invoice.Customer}", Customers.List());
             Select(report, "{TM Invoice.Invoice}", Invoices.List(), 8);
-            Select(
-                report,
-                QStringLiteral("LowerCase({TM Invoice.Form Name}) = '%1'").arg(QString(form).remove(u'\'')));
+            Select(report, QStringLiteral("LowerCase({TM Invoice.Form Name}) = ") + FormulaText(form));
             if (!Run(report, destination)) return;
         }
+    }
+    // Several customers may have an invoice of the same number: none gets another's bill unasked.
+    bool AcceptsNumbers() {
+        SqlCondition chosen = RangeListToSQL(QStringLiteral("Invoice"), Invoices.List(), 8);
+        if (chosen.Text.isEmpty()) return true;
+        chosen &= RangeListToSQL(QStringLiteral("Customer"), Customers.List(), 6);
+        QStringList shared;
+        for (const Values& row : CompanyDatabase().Query(
+                 QStringLiteral("SELECT trim(Invoice) || ': ' || group_concat(trim(Customer), ', ') FROM "
+                                "\"TM Invoice\" WHERE %1 GROUP BY Invoice HAVING count(*) > 1")
+                     .arg(chosen.Text),
+                 chosen.Bound))
+            shared << row[0].ToText();
+        return shared.isEmpty() ||
+               Message(QStringLiteral("Several customers have invoices of these numbers:\n\n%1\n\nDo you "
+                                      "want to print them for all of these customers?  Otherwise choose the "
+                                      "customer too.")
+                           .arg(shared.join(u'\n')),
+                       YesNo | QuestionIcon) == AnswerYes;
     }
     // Each once, in the order in which their invoices were chosen; all invoices: in that of their names.
     QStringList Forms() const {

@@ -64,6 +64,16 @@ TEST_F(TMReportsTest, ThePreviewTakesTheFormOfTheFirstInvoiceChosen) {
     EXPECT_HAS(Preview(window), "Total due");
     Find<RangeButton>(window, "btnInvoices").SetList(QStringLiteral("1-2"));
     EXPECT_HAS(Preview(window), "All invoices");
+
+    clsTMInvoice another; // of the same number
+    another.AddNew();
+    another.Customer = "13";
+    another.Invoice = "2";
+    ASSERT_TRUE(another.Save());
+    User.Expect("\n\n2: 12, 13\n\n", AnswerNo);
+    EXPECT_EQ(Preview(window), QString());
+    Find<RangeButton>(window, "btnCustomers").SetList(QStringLiteral("12"));
+    EXPECT_HAS(Preview(window), "All invoices");
 }
 
 TEST_F(TMReportsTest, WhatIsLeftOutIsToldBelowTheTitle) {
