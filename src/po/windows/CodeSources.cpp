@@ -60,11 +60,13 @@ static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext&
 });
 
 static const CodeSource buyers(Codes::Buyers, [](const CodeContext&) {
-    return Listed("SELECT DISTINCT Buyer, '' FROM \"PO Pending\" WHERE Buyer <> '' ORDER BY Buyer");
+    return Listed("SELECT trim(Buyer) AS Name, '' FROM \"PO Pending\" WHERE Name <> '' GROUP BY Name COLLATE "
+                  "NOCASE ORDER BY Name COLLATE NOCASE");
 });
 static const CodeSource userTags(Codes::UserTags, [](const CodeContext&) {
-    return Listed("SELECT DISTINCT \"User Tag\", '' FROM \"PO Master Catalog\" WHERE \"User Tag\" <> '' "
-                  "ORDER BY \"User Tag\"");
+    return Listed(
+        "SELECT trim(\"User Tag\") AS Tag, '' FROM \"PO Master Catalog\" WHERE Tag <> '' GROUP BY Tag "
+        "COLLATE NOCASE ORDER BY Tag COLLATE NOCASE");
 });
 // Those of all divisions; an item that several have counts once.
 static const CodeSource items(Codes::Items, [](const CodeContext&) {

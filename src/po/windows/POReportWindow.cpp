@@ -29,7 +29,7 @@ void POReportWindow::SelectChosen(clsReport& report) const {
             Select(report, choice.Field.constData(), choice.Button->List(), WidthOf(choice.Kind));
 }
 
-QString POReportWindow::ChosenText(const QString& ofCategories) const {
+QStringList POReportWindow::ChosenText(const QString& ofCategories) const {
     QStringList texts;
     for (const Choice& choice : choices)
         if (choice.Button->isEnabled() && !choice.Button->List().isEmpty())
@@ -37,7 +37,7 @@ QString POReportWindow::ChosenText(const QString& ofCategories) const {
                           ? ofCategories
                           : CaptionOf(choice.Kind) + QStringLiteral(" %1"))
                          .arg(choice.Button->List());
-    return texts.join(QStringLiteral("; "));
+    return texts;
 }
 
 POReportWindow::Span::Span(Form& form, const QByteArray& name, const char* title)

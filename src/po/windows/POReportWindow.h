@@ -13,7 +13,7 @@ protected:
     void SelectChosen(clsReport& report) const;
     // "Vendors 1, 5-9; Jobs 2003" for the head of a report. Where chosen categories bring others along, a
     // text with %1 says it.
-    QString ChosenText(const QString& ofCategories = {}) const;
+    QStringList ChosenText(const QString& ofCategories = {}) const;
 
     // Two dates in a frame: at first all there can be.
     struct Span {

@@ -454,10 +454,13 @@ private:
         parts[0] = sought;
         if (node.Type == FormulaNode::Range)
             return Joined(QStringLiteral("(%1) BETWEEN (%2) AND (%3)"), parts, ValueKind::YesNo);
-        SqlFormula values = parts[1];
-        for (int i = 2; i < parts.size(); ++i)
-            values = Joined(QStringLiteral("%1, %2"), {values, parts[i]}, values.Kind);
-        return Joined(QStringLiteral("(%1) IN (%2)"), {sought, values}, ValueKind::YesNo);
+        SqlFormula list; // grows in place: thousands of invoices may be chosen
+        for (const SqlFormula& value : parts.sliced(1)) {
+            list.Text += (list.Text.isEmpty() ? QString() : QStringLiteral(", ")) + value.Text;
+            list.Bound += value.Bound;
+            list.Fixed = list.Fixed && value.Fixed;
+        }
+        return Joined(QStringLiteral("(%1) IN (%2)"), {sought, list}, ValueKind::YesNo);
     }
     SqlFormula If(const FormulaNode& node) {
         const SqlFormula condition = Compile(node.Parts[0]);

@@ -7,8 +7,9 @@ namespace {
 
 constexpr float HeadingSize = 1.5F, TitleSize = 1.25F;
 constexpr float FooterLines = 2;
-constexpr float LeastLabel = 14; // a narrower place left of the totals gives their label a line of its own
-constexpr int RowsAStep = 500;   // between two looks at the Cancel button
+constexpr float LeastLabel = 14;    // a narrower place left of the totals gives their label a line of its own
+constexpr qsizetype MostOfText = 4; // lines of a text below the title, such as hundreds of chosen codes
+constexpr int RowsAStep = 500;      // between two looks at the Cancel button
 
 QString Grouped(double value, int decimals) {
     QString digits = QString::number(std::abs(value), 'f', decimals);
@@ -124,12 +125,18 @@ private:
         return height;
     }
 
+    // "Ray" and "RAY " are one buyer, and stand together.
+    static bool IsSame(const Value& a, const Value& b) {
+        return a == b || (a.IsText() && b.IsText() &&
+                          a.ToText().trimmed().compare(b.ToText().trimmed(), Qt::CaseInsensitive) == 0);
+    }
+
     // Which group begins anew with the row; the number of groups when none does.
     int FirstChange(int row) const {
         if (row == 0 || row == rows.Count()) return 0;
         for (int level = 0; level < plan.Groups.size(); ++level)
             for (int key : plan.Groups[level].Keys)
-                if (rows[row][key] != rows[row - 1][key]) return level;
+                if (!IsSame(rows[row][key], rows[row - 1][key])) return level;
         return int(plan.Groups.size());
     }
 
@@ -364,7 +371,12 @@ private:
         y = top = 0;
         const auto centred = [this](const QString& text, float size, bool bold) {
             if (text.isEmpty()) return;
-            for (const QString& part : Wrapped(text, plan.Width, size, bold))
+            QStringList parts = Wrapped(text, plan.Width, size, bold);
+            if (parts.size() > MostOfText) {
+                parts.resize(MostOfText);
+                parts.last() += QStringLiteral(" ...");
+            }
+            for (const QString& part : std::as_const(parts))
                 Append({MadeLine({Cell(part, 0, plan.Width, ReportCell::Centre)}, size, bold)});
         };
         if (plan.IsForm) {

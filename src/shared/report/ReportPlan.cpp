@@ -94,7 +94,11 @@ public:
         }
         QStringList chosen = report.Chosen;
         chosen.removeAll(QString());
-        plan.Subtitles << chosen.join(QStringLiteral("; "));
+        const QString together = chosen.join(QStringLiteral("; "));
+        if (together.size() > 3 * PortraitWidth) // a list so long may be cut off, what follows it not
+            plan.Subtitles += chosen;
+        else
+            plan.Subtitles << together;
         ReadColumns();
         ArrangeColumns();
         for (const TemplateElement* element : Parts("page")) {

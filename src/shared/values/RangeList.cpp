@@ -1,6 +1,7 @@
 #include "shared/values/RangeList.h"
 
 #include "shared/values/Values.h"
+#include <QCache>
 #include <QRegularExpression>
 
 namespace {
@@ -11,11 +12,15 @@ QString Formed(const QString& code, int width) {
 }
 
 QString InFormula(const QString& value, int width) {
-    return width != 0 ? u'"' + QString(value).replace(u'"', QStringLiteral("\"\"")) + u'"' : value;
+    if (width == 0) return value;
+    const QString text = u'"' + QString(value).replace(u'"', QStringLiteral("\"\"")) + u'"';
+    return width == AsStored ? QStringLiteral("LowerCase(%1)").arg(text) : text;
 }
 
-// The items of a list that names any.
+// The items of a list that names any. Long lists are asked about one code after another.
 QList<CodeRange> Items(const QString& list, int width) {
+    static QCache<std::pair<QString, int>, QList<CodeRange>> known;
+    if (const QList<CodeRange>* read = known.object({list, width})) return *read;
     QList<CodeRange> items;
     for (QString item : SplitRangeList(list)) {
         if (width == AsStored && item.size() > 1 && item.startsWith(u'"') && item.endsWith(u'"'))
@@ -24,6 +29,7 @@ QList<CodeRange> Items(const QString& list, int width) {
         items.append({Formed(item.left(hyphen < 0 ? item.size() : hyphen), width),
                       Formed(hyphen < 0 ? item : item.mid(hyphen + 1), width)});
     }
+    known.insert({list, width}, new QList<CodeRange>(items));
     return items;
 }
 
@@ -83,7 +89,8 @@ QString RangeListHighestTo(const QString& list, int width) {
 }
 
 QString RangeListToFormula(const QString& field, const QString& list, int width) {
-    const QString name = field.startsWith(u'{') ? field : u'{' + field + u'}';
+    QString name = field.startsWith(u'{') ? field : u'{' + field + u'}';
+    if (width == AsStored) name = QStringLiteral("LowerCase(Trim(%1))").arg(name);
     QStringList tests, singles;
     for (const CodeRange& range : Items(list, width)) {
         if (range.From == range.To)
@@ -119,7 +126,8 @@ SqlCondition RangeListToSQL(const QString& column, const QString& list, int widt
         condition.Bound << key(range.From) << key(range.To);
     }
     if (!singles.isEmpty())
-        tests << QStringLiteral("%1 IN (%2)")
+        tests << (width == AsStored ? QStringLiteral("trim(%1) COLLATE NOCASE IN (%2)")
+                                    : QStringLiteral("%1 IN (%2)"))
                      .arg(column, QStringList(singles.size(), QStringLiteral("?")).join(u','));
     condition.Bound += singles;
     condition.Text = AnyOf(tests);

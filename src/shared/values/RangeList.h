@@ -6,7 +6,8 @@
 
 // "1, 5-9, 12, AAA-ZZZ": codes and ranges of codes as a user picks or types them. An empty list takes
 // everything. Keys are put in key form of the width; width 0 stands for numbers, AsStored for names such as
-// "Mary-Ann", which are compared as they are and have no ranges; one with a comma stands in quotes.
+// "Mary-Ann", which are compared as they are, but for blanks around them, and have no ranges; one with a comma
+// stands in quotes.
 constexpr int AsStored = -1;
 struct CodeRange {
     QString From, To;

@@ -68,6 +68,8 @@ void RangeButton::FitCaption() {
     // Where there are two lists, "1, 5-9; categories: 100", both show.
     QStringList parts = list.split(QStringLiteral("; "));
     const int room = width() - fontMetrics().averageCharWidth() * 3;
+    for (QString& part : parts)
+        part.truncate(std::max(room, 6)); // no more letters than pixels: it may be long
     const auto shown = [&] { return parts.join(QStringLiteral("; ")); };
     const auto isTooLong = [&] {
         return fontMetrics().horizontalAdvance(QString(what).remove(u'&') + QStringLiteral(": ") + shown()) >

@@ -109,6 +109,17 @@ TEST_F(PurchasingReportsTest, OrdersAreListedByStatusTypeBuyerAndTheDatesThatThe
     Add({.Number = "6", .Status = "2", .Buyer = "Doe, Jane", .Issued = QDate(2010, 9, 5)});
     Narrow(journal, "btnBuyers", "\"Doe, Jane\", Bob");
     EXPECT_EQ(Numbers(Preview(journal), "^ ?Total PO (\\d)"), u"36");
+
+    Add({.Number = "7", .Status = "2", .Buyer = "bob ", .Issued = QDate(2010, 9, 5)}); // typed so
+    Find<QComboBox>(journal, "cboSort").setCurrentText(QStringLiteral("Buyer"));
+    const QString byBuyer = Preview(journal);
+    EXPECT_EQ(Numbers(byBuyer, "^ ?Total PO (\\d)"), u"376");
+    EXPECT_HAS(byBuyer, "Total bob 200.00");
+    WhenOpens<Window>([](Window& ranges) {
+        EXPECT_EQ(Find<QTreeWidget>(ranges, "lstBuyer").topLevelItemCount(), 3);
+        Click(ranges, "btnCancel");
+    });
+    Click(journal, "btnBuyers");
 }
 
 TEST_F(PurchasingReportsTest, BudgetsAreComparedWithWhatOrdersHaveCommitted) {

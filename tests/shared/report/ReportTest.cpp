@@ -250,6 +250,20 @@ TEST_F(ReportTest, PagesRepeatHeadingsAndATotalNeverStandsAlone) {
         << totals.toStdString();
 }
 
+TEST_F(ReportTest, HundredsOfChosenCodesLeaveRoomForTheRows) {
+    QStringList codes;
+    for (int code = 1000; code < 3000; code += 2) codes << QString::number(code);
+    Report.Chosen << QStringLiteral("Jobs ") + codes.join(QStringLiteral(", "))
+                  << QStringLiteral("Unpaid invoices only");
+    Post(10100, 1, "AP", QDate(2010, 9, 1));
+    Template(Postings);
+    const auto pages = Report.LayOut();
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(pages->Pages.size(), 1);
+    const QString text = pages->PlainText();
+    EXPECT_TRUE(text.contains(u", ...\n") && text.contains(u"Unpaid invoices only\n")) << text.toStdString();
+}
+
 // Letters of 20 places: what fits by its measure stays on one line, however many letters it has.
 TEST_F(ReportTest, TextsBreakByTheirMeasure) {
     Post(10100, 1, "AP", QDate(2010, 9, 1));

@@ -166,7 +166,7 @@ TEST(Values, RangeListsBecomeFormulasAndSql) {
     EXPECT_FALSE(KeyInRangeList(QStringLiteral("Ann, Mary-Jo"), QStringLiteral("Bob"), AsStored));
     EXPECT_EQ(
         RangeListToFormula(QStringLiteral("PO Pending.Buyer"), QStringLiteral("J. \"Jo\" Day"), AsStored),
-        u"({PO Pending.Buyer} in [\"J. \"\"Jo\"\" Day\"])");
+        u"(LowerCase(Trim({PO Pending.Buyer})) in [LowerCase(\"J. \"\"Jo\"\" Day\")])");
     for (const char* name : {"Doe, Jane", "\"Jo\", buyer", "\"Jo\"", "12", "Door-A", "Hot item"}) {
         const QString sought = QString::fromLatin1(name),
                       named = QStringLiteral("Ann, ") + RangeListItem(sought);
