@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bank/clsBankAcct.h"
+#include "gl/clsBankAcct.h"
 #include <map>
 #include <tuple>
 #include <vector>

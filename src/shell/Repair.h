@@ -7,6 +7,7 @@ struct RepairResult {
     QString Report;      // what was found and done
     bool IsLost = false; // only a backup helps
 };
-// Tests the session's company database and compacts it. A damaged one is rebuilt from all rows that can still
-// be read, and kept beside the new one. So is a damaged month archive, which comes back from a backup. The shared connection to it is closed.
+// Tests the session's company database, whose shared connection it closes, and compacts it. A damaged one is
+// rebuilt from all rows that can still be read, and kept beside the new one. So is a damaged month archive, which
+// comes back from a backup like one that is missing.
 RepairResult RepairCompany();

@@ -1,6 +1,6 @@
 #include "ap/RemovePaidItems.h"
 #include "ap/Payables.h"
-#include "bank/clsBankAcct.h"
+#include "gl/clsBankAcct.h"
 
 namespace {
 

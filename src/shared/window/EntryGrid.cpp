@@ -733,7 +733,9 @@ bool EntryGrid::StoreRow() {
     const bool isNew = rows[at].Id == 0;
     if (source.At) {
         Record* record = isNew ? source.New() : source.At(rows[at].Id);
-        if (!record) return false;
+        if (!record)
+            return window->Refuse(QStringLiteral(
+                "This row was deleted meanwhile.  Press Esc to give up what you have changed in it."));
         for (const auto& column : columns) {
             if (!changedCells[column->index]) continue;
             const QString& text = rows[at].Cells[column->index];

@@ -39,6 +39,7 @@ private:
     Entry& Repeated = Body().Password("fldRepeated", QStringLiteral("New password &again"));
 };
 
-// Logs a user in whose password was checked (it may open other companies' ledgers to him too), and helps when the company cannot be opened: repair, restore, a
-// session left on a computer that stopped. False: the user is not in a company now.
+// Logs a user in whose password was checked (it may open other companies' ledgers to him too), and helps when the
+// company cannot be opened: repair, restore, a session left on a computer that stopped. False: the user is not in a
+// company now.
 bool EnterCompany(int company, const QString& user, const QString& password = {});

@@ -299,6 +299,30 @@ TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
     EXPECT_EQ(window->Lines.RowCount(), 0);
 }
 
+TEST_F(EntryTest, ARowThatOthersHaveDeletedIsLeftByEsc) {
+    clsPartLine line;
+    for (const char* vendor : {"1", "2"}) {
+        line.AddNew();
+        line.Code = "7";
+        line.Vendor = vendor;
+        ASSERT_TRUE(line.Save());
+    }
+    Type("7");
+    Press(Qt::Key_Tab);
+    window->Lines.Show(window->LineRows());
+    window->Lines.FocusHere();
+    Press(Qt::Key_Tab);
+    Type("changed");
+    ASSERT_TRUE(line.Delete("7", "1"));
+    User.Expect("This row was deleted meanwhile.  Press Esc");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(window->Vendor.Number(), 1);
+    Press(Qt::Key_Escape);
+    Press(Qt::Key_Down);
+    EXPECT_EQ(window->Vendor.Number(), 2);
+    EXPECT_EQ(line.RecordCount(), 1);
+}
+
 TEST_F(EntryTest, AGridReadsItsRowsAsTheyAreNeeded) {
     clsPartLine line;
     for (int i = 1; i <= 450; ++i) {
