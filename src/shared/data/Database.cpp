@@ -1,6 +1,7 @@
 #include "shared/data/Database.h"
 
 #include "shared/Messages.h"
+#include "shared/data/CommitMarks.h"
 #include "shared/values/Values.h"
 #include <QDir>
 #include <QFileInfo>
@@ -101,6 +102,7 @@ void Database::Open(const QString& path, Mode mode) {
     const bool onlyReads = mode == ReadOnly && !QFileInfo::exists(fileName + QStringLiteral("-journal"));
     const int flags = onlyReads ? SQLITE_OPEN_READONLY
                                 : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
+    MindCommitMarks();
     const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
     if (code != SQLITE_OK) {
         const DatabaseError problem = Problem(code);

@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <csignal>
+#include <sqlite3.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -51,6 +52,17 @@ protected:
             qWarning("%s", problem.what());
             _exit(1);
         }
+    }
+    // Ends this process in the last moment before a commit to several files holds.
+    static void DieBeforeCommit() {
+        static sqlite3_vfs dying = *sqlite3_vfs_find(nullptr);
+        static const auto remove = dying.xDelete;
+        dying.zName = "dying";
+        dying.xDelete = [](sqlite3_vfs* disk, const char* name, int waits) {
+            if (waits && strstr(name, "-mj")) raise(SIGKILL);
+            return remove(disk, name, waits);
+        };
+        sqlite3_vfs_register(&dying, true);
     }
     static bool Ended(pid_t child) {
         int status = 0;
@@ -116,6 +128,35 @@ TEST_F(DatabaseTest, AProcessKilledAtAnyMomentLeavesBothFilesAsBeforeOrAsAfter) 
         Database one(company), other(archive);
         ASSERT_EQ(TotalIn(one), TotalIn(other)) << "after " << round << " kills";
     }
+}
+
+TEST_F(DatabaseTest, ACrashIsUndoneInBothFilesWhereverTheyAreByThen) {
+    const QString folder = Folder.filePath(QStringLiteral("Archive")), away = folder + u'2';
+    ASSERT_TRUE(QDir().mkdir(folder));
+    const QString company = Data.FileName(), archive = Make("Archive/Sep10-1.mdb");
+    Data.Close();
+    const pid_t child = Start([&] {
+        DieBeforeCommit();
+        Database database(company);
+        database.Attach(archive, "archive");
+        Transaction transaction(database);
+        for (const char* schema : {"main", "archive"})
+            database.Execute(
+                QStringLiteral("UPDATE %1.Totals SET Amount = 10000").arg(QLatin1String(schema)));
+        transaction.Commit();
+    });
+    EXPECT_FALSE(Ended(child));
+    // The next computer has the folder under another name, and the archive's drive is connected later.
+    ASSERT_TRUE(QDir().rename(folder, away));
+    const QTemporaryDir other;
+    const QString moved = other.filePath(QStringLiteral("Company"));
+    ASSERT_TRUE(QDir().mkdir(moved));
+    for (const QString& name : QDir(Folder.path()).entryList(QDir::Files))
+        ASSERT_TRUE(QFile::copy(Folder.filePath(name), moved + u'/' + name) &&
+                    QFile::remove(Folder.filePath(name)));
+    Database first(moved + QStringLiteral("/TW001.MDB")), second(away + QStringLiteral("/Sep10-1.mdb"));
+    EXPECT_EQ(TotalIn(first), 0_usd);
+    EXPECT_EQ(TotalIn(second), 0_usd);
 }
 
 TEST_F(DatabaseTest, FilesThatCannotBeUsedAreNamedAndStayAsTheyAre) {

@@ -1,0 +1,57 @@
+#include "shared/data/CommitMarks.h"
+
+#include <QFileInfo>
+#include <QSet>
+#include <sqlite3.h>
+
+namespace {
+
+sqlite3_vfs* real = nullptr;
+sqlite3_vfs minding;
+QSet<QString> folders; // of all files opened so far
+
+bool IsMark(const char* name) {
+    const char* ending = name ? strrchr(name, '-') : nullptr;
+    return ending && strlen(ending) == strlen("-mj1A2B3C94F") && strncmp(ending, "-mj", 3) == 0;
+}
+
+// Where the mark is now; empty when the commit was completed.
+QByteArray FindMark(const char* name) {
+    const QFileInfo file(QString::fromUtf8(name));
+    if (file.exists()) return name;
+    for (const QString& folder : std::as_const(folders))
+        if (const QString moved = folder + u'/' + file.fileName(); QFileInfo::exists(moved))
+            return moved.toUtf8();
+    return {};
+}
+
+int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
+    if (flags & SQLITE_OPEN_MAIN_DB) folders.insert(QFileInfo(QString::fromUtf8(name)).path());
+    static QByteArray found; // SQLite uses the name until it closes the file, and reads one mark at a time
+    if (flags & SQLITE_OPEN_READONLY && IsMark(name)) name = (found = FindMark(name)).constData();
+    return real->xOpen(real, name, file, flags, given);
+}
+
+int Access(sqlite3_vfs*, const char* name, int flags, int* isThere) {
+    const int code = real->xAccess(real, name, flags, isThere);
+    if (code == SQLITE_OK && !*isThere && IsMark(name)) *isThere = !FindMark(name).isEmpty();
+    return code;
+}
+
+// The commit itself also waits until the folder is written. Any other deletion only tidies up.
+int Delete(sqlite3_vfs*, const char* name, int waits) {
+    return IsMark(name) && !waits ? SQLITE_OK : real->xDelete(real, name, waits);
+}
+
+} // namespace
+
+void MindCommitMarks() {
+    if (real) return;
+    real = sqlite3_vfs_find(nullptr);
+    minding = *real;
+    minding.zName = "minding";
+    minding.xOpen = Open;
+    minding.xAccess = Access;
+    minding.xDelete = Delete;
+    sqlite3_vfs_register(&minding, true);
+}
