@@ -494,13 +494,19 @@ QString MakeBackup(const QString& folder) {
         if (!copies.isValid()) throw Failure{copies.errorString()};
 
         Percentage progress(QStringLiteral("Making a backup of %1").arg(Session().CompanyName));
-        const QStringList months = MonthArchives(archives);
-        const double step = 0.7 / double(months.size() + 1);
-        double done = 0;
-        CopyDatabase(CompanyDatabasePath(), copies.filePath(CompanyFileName()), progress, done, done + step);
-        for (const QString& month : months) {
-            done += step;
-            CopyDatabase(archives + u'/' + month, copies.filePath(month), progress, done, done + step);
+        {
+            // What others process meanwhile changes the company and a month: it waits, to be in both copies or none.
+            const ReadLock together(CompanyDatabase());
+            ControlInfo().Read();
+            const QStringList months = MonthArchives(archives);
+            const double step = 0.7 / double(months.size() + 1);
+            double done = 0;
+            CopyDatabase(CompanyDatabasePath(), copies.filePath(CompanyFileName()), progress, done,
+                         done + step);
+            for (const QString& month : months) {
+                done += step;
+                CopyDatabase(archives + u'/' + month, copies.filePath(month), progress, done, done + step);
+            }
         }
 
         const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");

@@ -276,6 +276,23 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
         EXPECT_EQ(QDir(UserDataFolder()).entryList({QString::fromLatin1(kept)}).size(), 1) << kept;
 }
 
+TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackup) {
+    class : public Consenting {
+        bool ProgressMade(int percent) override {
+            if (percent == 40) { // the company has been copied, the months not all
+                EXPECT_THROW(Database(CompanyDatabasePath()).Execute(QStringLiteral("DELETE FROM Locks")),
+                             DatabaseError);
+            }
+            return true;
+        }
+    } other;
+    const int tries = std::exchange(Database::LockedTries, 0);
+    SetUserInterface(&other);
+    EXPECT_EQ(MakeBackup(BackupFolder()), QString());
+    SetUserInterface(&User);
+    Database::LockedTries = tries;
+}
+
 TEST_F(CompanyFileTest, WhatCannotBeOpenedIsToldFromWhatIsLost) {
     CompanyDatabase().ExecuteScript(
         QStringLiteral("CREATE TABLE Future(Number INTEGER) STRICT; INSERT INTO Future VALUES(1);"));
