@@ -3,15 +3,19 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
-bool ProcessVendorYearEnd(VendorYearEnd choice) {
+bool ProcessVendorYearEnd(VendorYearEnd choice, int year) {
     const QString problem =
         QStringLiteral("Could not access Control Information to change current purchasing year.\n%1\nThe "
                        "vendor totals have not been changed.  Try again in a moment, or choose \"Later\".");
     return RunWithControlInfo(problem, QStringLiteral("Vendor Year End"), [&] {
         clsControlInfo& information = ControlInfo();
-        information.Update([](clsControlInfo& fresh) {
-            fresh.CurrentPurchasingYear = short(fresh.CurrentPurchasingYear() + 1);
-        });
+        information.Read();
+        if (information.CurrentPurchasingYear() != year) {
+            AppMsgBox(QStringLiteral("Another user has ended the vendors' year %1 meanwhile.").arg(year),
+                      InformationIcon, QStringLiteral("Vendor Year End"));
+            return;
+        }
+        information.Update([&](clsControlInfo& fresh) { fresh.CurrentPurchasingYear = short(year + 1); });
         if (choice == VendorYearEnd::KeepTotals) return;
         // Until now the new year's checks were counted together with those of the year that ends.
         const QString newYear = QStringLiteral("coalesce(sum(Amount), 0)");

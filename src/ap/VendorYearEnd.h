@@ -9,9 +9,9 @@ enum class VendorYearEnd {
     KeepTotals    // all are correct
 };
 
-// Advances the purchasing year by one; checks already written in the new year count for that one. False, with
-// the reason, when nothing was changed. Never inside a transaction.
-bool ProcessVendorYearEnd(VendorYearEnd choice);
+// Ends this purchasing year, unless another user has done so; checks already written in the new year count for that
+// one. False, with the reason, when the year stays. Never inside a transaction.
+bool ProcessVendorYearEnd(VendorYearEnd choice, int year);
 
 // Sets what was withheld from the vendors for insurance this year back to zero.
 bool ResetInsuranceTotals();

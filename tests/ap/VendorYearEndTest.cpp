@@ -33,19 +33,22 @@ protected:
 } // namespace
 
 TEST_F(VendorYearEndTest, ChecksOfTheNewYearCountForIt) {
-    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::RollOver));
+    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
+    ExpectPurchases(300_usd, 50_usd, 2011);
+    User.Expect("Another user has ended the vendors' year 2010 meanwhile."); // who was asked too
+    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
     ExpectPurchases(300_usd, 50_usd, 2011);
     SetPurchases(300_usd, 999_usd);
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.CurrentPurchasingYear = 2010; });
-    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::ThisYearOnly));
+    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::ThisYearOnly, 2010));
     ExpectPurchases(300_usd, 50_usd, 2011);
-    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::KeepTotals));
+    ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::KeepTotals, 2011));
     ExpectPurchases(300_usd, 50_usd, 2012);
 }
 
 TEST_F(VendorYearEndTest, NothingChangesWhileAnotherUserHoldsTheSettings) {
     ASSERT_TRUE(MultiUser().LockMe("J84K2N48", "1", {}, nullptr, "BEN"));
     User.Expect("The vendor totals have not been changed.");
-    EXPECT_FALSE(ProcessVendorYearEnd(VendorYearEnd::RollOver));
+    EXPECT_FALSE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
     ExpectPurchases(700_usd, 350_usd, 2010);
 }

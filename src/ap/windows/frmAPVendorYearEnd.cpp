@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "ap/VendorYearEnd.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
@@ -10,7 +11,8 @@ void frmAPVendorYearEnd::OfferFor(const QDate& latestCheck) {
     if (OfferVendorYearEnd(latestCheck)) frmAPVendorYearEnd().Run();
 }
 
-frmAPVendorYearEnd::frmAPVendorYearEnd() : Window(QStringLiteral("Vendor Year End")) {
+frmAPVendorYearEnd::frmAPVendorYearEnd()
+    : Window(QStringLiteral("Vendor Year End")), year(ControlInfo().CurrentPurchasingYear()) {
     QLabel* heading = Body().Note(QStringLiteral("Vendor Totals for the Year"));
     QFont large = heading->font();
     large.setBold(true);
@@ -40,5 +42,5 @@ bool frmAPVendorYearEnd::Process() {
                                          VendorYearEnd::KeepTotals};
     const int chosen = Choice->Index();
     const WaitPointer wait;
-    return chosen == 3 || ProcessVendorYearEnd(choices[chosen]);
+    return chosen == 3 || ProcessVendorYearEnd(choices[chosen], year);
 }

@@ -14,4 +14,5 @@ public:
 private:
     bool Process();
     Entry* Choice;
+    const int year; // that ends
 };
