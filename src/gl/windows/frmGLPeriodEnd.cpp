@@ -4,7 +4,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
-#include "shell/windows/frmBackup.h"
 #include <QLabel>
 #include <QPushButton>
 #include <QTimer>
@@ -17,7 +16,7 @@ frmGLPeriodEnd::frmGLPeriodEnd() : Window(QStringLiteral("General Ledger Close P
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
     for (QLabel* note : {Early, Waiting}) note->hide();
     Period.OfferBackup = [this] { return OfferBackup(windowTitle()); };
-    Period.MakeBackup = [] { return frmBackup().Run(); };
+    Period.MakeBackup = [this] { return InsistOnBackup(windowTitle()); };
     Period.PrintResultPosting = [] {
         PrintPostings({QStringLiteral("GJ")},
                       QStringLiteral("Profit/Loss for the month of %1").arg(OpenMonthText()));

@@ -11,6 +11,7 @@
 // Refused, with the reason, while anybody works in a window that holds a lock. The user is told which process
 // waits for it, and that it was not run.
 bool OfferBackup(const QString& process);
+bool InsistOnBackup(const QString& process); // also with BACKUP=NO
 
 // Asks for the system manager's password, in the open company or in another.
 bool SupervisorOverride(int company = Session().Company);

@@ -26,15 +26,6 @@ bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title
     return false;
 }
 
-bool AskForBackup(const QString& process = {}) {
-    HeldLock lock;
-    QString reason;
-    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
-    AppMsgBox(QStringLiteral("Everybody must close their windows before a backup, you too.\n") + reason,
-              InformationIcon);
-    return false;
-}
-
 void Restore() {
     const QString title = QStringLiteral("Restore");
     const int company = Session().Company;
@@ -69,14 +60,23 @@ void Repair() {
     MainWindow()->Enter(company, user);
 }
 
-const Command backup("mnuBackup", [] { AskForBackup(); });
+const Command backup("mnuBackup", [] { InsistOnBackup({}); });
 const Command restore("mnuRestore", Restore);
 const Command repair("mnuRepair", Repair);
 
 } // namespace
 
+bool InsistOnBackup(const QString& process) {
+    HeldLock lock;
+    QString reason;
+    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
+    AppMsgBox(QStringLiteral("Everybody must close their windows before a backup, you too.\n") + reason,
+              InformationIcon);
+    return false;
+}
+
 bool OfferBackup(const QString& process) {
-    if (Session().SkipBackup || AskForBackup(process)) return true;
+    if (Session().SkipBackup || InsistOnBackup(process)) return true;
     ShowStatus(QStringLiteral("\"%1\" was not run.").arg(process));
     return false;
 }

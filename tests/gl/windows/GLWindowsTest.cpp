@@ -255,7 +255,10 @@ TEST_F(GLWindowsTest, ThePeriodIsClosedOnceItsResultIsPosted) {
     AddAccount(30100, "C", 300_usd);
     AddAccount(49000, "D", 0_usd);
     User.Expect("Make automatic postings?", AnswerYes);
-    WhenOpens<frmBackup>([](frmBackup& backup) { backup.Done(); });
+    WhenOpens<frmBackup>([](frmBackup& backup) {
+        EXPECT_FALSE(MultiUser().LockMe(QStringLiteral("M01S2F01B"), {}, {}, nullptr, QStringLiteral("BOB")));
+        backup.Done();
+    });
     frmGLPeriodEnd& window = OpenWindow<frmGLPeriodEnd>();
     Settle();
     EXPECT_EQ(Shown(window, "txtVerdict"), u"You can close the period.");
