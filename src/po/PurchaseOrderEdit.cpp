@@ -128,22 +128,33 @@ bool PurchaseOrderEdit::Open(const QString& typed) {
     const QString number = FormatKey(typed, 10);
     if (number.isEmpty()) return false;
     if (isOpen && Order.Number() == number) return true;
-    if (!clsPOPending().Read("=", number)) {
+    return WhileOthersWait([&] {
+        if (clsPOPending().Read("=", number)) return Read(number);
         const PONumbering numbering = PONumberingNow();
         return numbering != PONumbering::Job &&
                Begin(numbering == PONumbering::System ? NextPONumber() : number);
-    }
+    });
+}
+
+bool PurchaseOrderEdit::OpenForJob(const QString& job) {
+    if (!WhileOthersWait([&] { return Begin(NextPONumber(job)); })) return false;
+    Order.Job = job;
+    return true;
+}
+
+// A new order must not take the rows of one that another user saves under its number just now.
+bool PurchaseOrderEdit::WhileOthersWait(const std::function<bool()>& open) {
+    return RunInTransaction(CompanyDatabase(), POTitle, [&] {
+        if (!open()) throw Abandoned{};
+    });
+}
+
+bool PurchaseOrderEdit::Read(const QString& number) {
     if (!Load(number) || !Order.Read("=", number)) return false;
     if (!Totals.Read("=", number, Order.Revision())) Totals.AddNew();
     Totals.Vendor = Order.Vendor();
     for (const clsPOPendingLine& line : Each(Line)) hasOpenLines |= line.IsOpen();
     return isOpen = true;
-}
-
-bool PurchaseOrderEdit::OpenForJob(const QString& job) {
-    if (!Begin(NextPONumber(job))) return false;
-    Order.Job = job;
-    return true;
 }
 
 bool PurchaseOrderEdit::Begin(const QString& number) {

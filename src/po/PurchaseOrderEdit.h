@@ -58,6 +58,8 @@ public:
     bool Delete();
 
 private:
+    static bool WhileOthersWait(const std::function<bool()>& open);
+    bool Read(const QString& number);
     bool Begin(const QString& number);
     bool Load(const QString& number);
     void WriteOrder(clsPOPending& order);

@@ -87,19 +87,21 @@ void TMInvoiceEdit::Close() {
 
 bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
     Close();
-    clsTMInvoice stored;
-    isNew = !stored.Read("=", customer, typed);
-    const int next = isNew ? clsTMInvoice::NextInvoiceNo() : 0;
-    if (isNew && next == 0) return false;
-    const QString number = isNew ? FormatKey(QString::number(next), 8) : stored.Invoice();
-    const QString condition = QStringLiteral("Customer = ? AND Invoice = ?");
-    const Values key{FormatKey(customer, 6), number};
-    const bool loaded = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
-        Session.Load({RowsOf<clsTMInvoice>(condition, key), RowsOf<clsTMDetail>(condition, key),
-                      RowsOf<clsTMMarkup>(condition, key)},
-                     TMTitle);
-        opened = isNew ? QList<Values>() : Stored(stored);
-    });
+    QString number;
+    const bool loaded =
+        RunInTransaction(CompanyDatabase(), TMTitle, [&] { // else others might take the number
+            clsTMInvoice stored;
+            isNew = !stored.Read("=", customer, typed);
+            const int next = isNew ? clsTMInvoice::NextInvoiceNo() : 0;
+            if (isNew && next == 0) throw Abandoned{};
+            number = isNew ? FormatKey(QString::number(next), 8) : stored.Invoice();
+            const QString condition = QStringLiteral("Customer = ? AND Invoice = ?");
+            const Values key{FormatKey(customer, 6), number};
+            Session.Load({RowsOf<clsTMInvoice>(condition, key), RowsOf<clsTMDetail>(condition, key),
+                          RowsOf<clsTMMarkup>(condition, key)},
+                         TMTitle);
+            opened = isNew ? QList<Values>() : Stored(stored);
+        });
     if (!loaded) return false;
     if (isNew) {
         const QDate today = ControlInfo().SysDate();

@@ -1,4 +1,5 @@
 #include "po/PONumbers.h"
+#include "TwoUsers.h"
 #include "po/PurchaseOrders.h"
 
 namespace {
@@ -49,6 +50,14 @@ TEST_F(PONumbersTest, EachJobHasASequenceBeforeOrAfterItsCode) {
     EXPECT_EQ(Take("AB", JobSuffix::ThreeDigits), "003AB");
     AddOrder("112"); // job 2's eleventh
     EXPECT_EQ(Take("12"), "212");
+}
+
+TEST_F(PONumbersTest, TwoBuyersAtOnceLoseNoOrder) {
+    Numbered("S", 1001);
+    AtOnce([] {
+        for (int i = 0; i < 80; ++i) EnterOrder("1", {{1, 5_usd}});
+    });
+    EXPECT_EQ(clsPOPending().RecordCount(), 160);
 }
 
 TEST_F(PONumbersTest, ALineTellsWhatIsStillOpen) {

@@ -1,3 +1,4 @@
+#include "TwoUsers.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/Receivables.h"
@@ -271,6 +272,21 @@ TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     }
     User.Expect("The invoice was saved as number 2.");
     EXPECT_TRUE(second.Save());
+}
+
+TEST_F(TMInvoiceTest, TwoUsersAtOnceLoseNoInvoice) {
+    AtOnce([] {
+        for (int i = 0; i < 80; ++i) {
+            TMInvoiceEdit edit;
+            ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+            edit.Line.AddNew();
+            edit.Line.Customer = edit.Invoice.Customer;
+            edit.Line.Invoice = edit.Invoice.Invoice;
+            edit.Line.Save();
+            ASSERT_TRUE(edit.Save());
+        }
+    });
+    EXPECT_EQ(clsTMInvoice().RecordCount(), 160);
 }
 
 TEST_F(TMInvoiceTest, GoesWithItsPaidReceivable) {

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Company.h"
+#include <QTemporaryDir>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// Two users do the same at once, each in a process of his own, in the company of the test. They agree to all that is
+// said.
+inline void AtOnce(const std::function<void()>& work) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("TW001.MDB"));
+    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    CompanyDatabase().Close();
+    Consenting user;
+    UserInterface* before = SetUserInterface(&user);
+    const pid_t other = fork();
+    CompanyDatabase().Open(path);
+    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+    work();
+    if (other == 0) _exit(testing::Test::HasFailure());
+    int status = 0;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    SetUserInterface(before);
+    CompanyDatabase().Open(Database::InMemory());
+    CompanyDatabase().ReplaceContent(path);
+}
