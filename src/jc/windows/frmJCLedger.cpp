@@ -37,16 +37,20 @@ protected:
 class frmJCLedger : public TwoFormsWindow {
 public:
     frmJCLedger() : TwoFormsWindow(QStringLiteral("Job Cost Detail Report")) {
-        const char* const captions[] = {"Labor",     "Material",     "Subcontract",
-                                        "Equipment", "Change order", "Other"};
-        for (int i = 0; i < 6; ++i)
-            classes[size_t(i)] = &Box(i % 3 ? classFrame.Beside() : classFrame,
-                                      ("chkClass" + QByteArray::number(i)).constData(), captions[i], true);
         form.Changed([this] { EnableOptions(); });
         EnableOptions();
     }
 
 private:
+    static std::array<Entry*, 6> Classes(Form& form) {
+        const char* const captions[] = {"Labor",     "Material",     "Subcontract",
+                                        "Equipment", "Change order", "Other"};
+        std::array<Entry*, 6> boxes{};
+        for (size_t i = 0; i < boxes.size(); ++i)
+            boxes[i] = &Box(i % 3 ? form.Beside() : form, ("chkClass" + QByteArray::number(i)).constData(),
+                            captions[i], true);
+        return boxes;
+    }
     bool IsWide() const { return form.Index() == 1; }
     void EnableOptions() {
         for (Entry* option : {&payments, &hundreds, &thousands, &emptyCategories}) option->Enable(IsWide());
@@ -133,8 +137,7 @@ private:
             return Chosen.VendorParse;
         });
     Form& left = Body().Column();
-    Form& classFrame = left.Frame(QStringLiteral("Include classes"));
-    std::array<Entry*, 6> classes{};
+    std::array<Entry*, 6> classes = Classes(left.Frame(QStringLiteral("Include classes")));
     Form& content = left.Column();
     Entry& budget = Box(content, "chkBudget", "Include budget information", true);
     Entry& hours = Box(content, "chkHours", "Include hours information", true);

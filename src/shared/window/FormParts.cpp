@@ -70,8 +70,9 @@ DateRange::DateRange(Form& outer, const QByteArray& name, const QString& all, co
 bool DateRange::Accepts(const QString& problem) {
     if (IsAll() || From() <= To()) return true;
     QString text = problem;
-    AppMsgBox(text.replace(QStringLiteral("%1"), First.Text()).replace(QStringLiteral("%2"), Last.Text()),
-              InformationIcon, form.QWidget::window()->windowTitle());
+    text.replace(QStringLiteral("%1"), First.Text()).replace(QStringLiteral("%2"), Last.Text());
+    const QString all = static_cast<QRadioButton*>(All.Widget())->text().remove(u'&');
+    AppMsgBox(text.replace(QStringLiteral("%3"), all), InformationIcon, CaptionOver(&form));
     First.Focus();
     return false;
 }

@@ -49,10 +49,10 @@ public:
     QDate From() const { return First.Date(); }
     QDate To() const { return Last.Date(); }
     bool Includes(const QDate& date) const { return IsAll() || (date >= From() && date <= To()); }
-    // False, said with the problem, when the range ends before it begins; %1 and %2 stand for its dates.
-    bool Accepts(const QString& problem = QStringLiteral(
-                     "%1 is after %2.  Please enter a reasonable date range or click 'All "
-                     "dates'."));
+    // False, said with the problem, when the range ends before it begins; %1 and %2 stand for its dates, %3
+    // for "All dates".
+    bool Accepts(const QString& problem =
+                     QStringLiteral("%1 is after %2.  Please enter a reasonable date range or click '%3'."));
     void Enable(bool enabled = true);
 
 private:

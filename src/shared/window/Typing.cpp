@@ -3,6 +3,7 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/CodeTree.h"
+#include "shared/window/Window.h"
 #include <QtWidgets>
 
 QString TypingRules::Accepted(const QString& keys) const {
@@ -152,7 +153,7 @@ void TypingEdit::Paste(const QString& pasted) {
     const std::optional<QString> value = rules ? rules->Pasted(pasted) : pasted;
     if (!value) {
         AppMsgBox(QStringLiteral("\"%1\" cannot be taken here.").arg(pasted.simplified().left(60)),
-                  InformationIcon, window()->windowTitle());
+                  InformationIcon, CaptionOver(this));
         return;
     }
     if (rules && rules->IsWhole()) selectAll();
@@ -186,7 +187,7 @@ void TypingEdit::dropEvent(QDropEvent* event) {
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
-    if (!codes && !SayErrors([this] { codes = rules->List(); }, window()->windowTitle()))
+    if (!codes && !SayErrors([this] { codes = rules->List(); }, CaptionOver(this)))
         codes.emplace(); // not asked for again at each key
     const auto isNumber = [](const QString& code) {
         return std::all_of(code.begin(), code.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });

@@ -63,6 +63,11 @@ private:
 
 } // namespace
 
+QString CaptionOver(const QWidget* part) {
+    while (part->windowTitle().isEmpty() && part->parentWidget()) part = part->parentWidget();
+    return part->windowTitle();
+}
+
 Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(new QWidget(this)) {
     setWindowTitle(caption);
     auto* whole = new QVBoxLayout(this);
@@ -73,7 +78,7 @@ Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(n
     row->setContentsMargins(0, 0, 0, 0);
     row->addStretch(1);
     // The caption shows whole, beside the icon and the buttons of the frame.
-    buttonRow->setMinimumWidth(fontMetrics().horizontalAdvance(caption) + 7 * fontMetrics().height());
+    buttonRow->setMinimumWidth(fontMetrics().horizontalAdvance(caption) * 5 / 4 + 7 * fontMetrics().height());
     focusConnection =
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FocusMoved(now); });
     for (const auto& [keys, step] :

@@ -121,3 +121,5 @@ private:
     bool result = false, ended = false;
     bool closed = false; // the focus that Qt moves while it hides the window means nothing
 };
+
+QString CaptionOver(const QWidget* part); // of the window that it stands in, for messages

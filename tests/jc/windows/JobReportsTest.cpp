@@ -162,7 +162,8 @@ TEST_F(JobReportsTest, ChosenJobsAndCategoriesAreNamed) {
     Window& detail = Choose("mnuJCDetailReport", {"Wide report with payment information and these options:"});
     TypeIn(detail, "InvoiceFrom", "091010");
     TypeIn(detail, "InvoiceTo", "090110");
-    User.Expect("09/10/2010 is after 09/01/2010.");
+    User.Expect("09/10/2010 is after 09/01/2010.  Please enter a reasonable date range or click 'All invoice "
+                "dates'.");
     EXPECT_EQ(Preview(detail), QString());
 }
 
