@@ -140,9 +140,7 @@ public:
     // Says which code is not in the list: a report on nothing would tell less.
     bool Accept(Window& window) {
         if (list->topLevelItemCount() == 0) return true;
-        CodeContext context = choice.Context;
-        context.IncludeInactive |= context.TakeInactive;
-        const QStringList unknown = NotIn(ListOf(choice.Kind, context));
+        const QStringList unknown = NotIn(Known());
         if (unknown.isEmpty()) return true;
         return window.Refuse(QStringLiteral("%1 is not in the list.").arg(unknown.first()), *typed);
     }
@@ -151,6 +149,11 @@ public:
     std::function<void()> Changed;
 
 private:
+    CodeList Known() const { // what can be typed
+        CodeContext context = choice.Context;
+        context.IncludeInactive |= context.TakeInactive;
+        return ListOf(choice.Kind, context);
+    }
     // Ctrl changes what was chosen: a typed code that isn't listed stays.
     void TakeSelection() {
         QString chosen = Selected();
@@ -172,18 +175,28 @@ private:
         });
         return parts;
     }
-    // Three and more that follow each other are a range, so that codes added between them belong to it.
+    // Three and more that follow each other are a range, so that codes added between them belong to it; one
+    // that isn't listed doesn't.
     QString Selected() const {
-        QStringList parts;
         const int count = list->topLevelItemCount();
+        if (count > 1 && list->selectedItems().size() == count) return {};
+        QStringList parts;
+        QHash<QString, qsizetype> places; // among all, where some are not listed
+        if (choice.Context.TakeInactive)
+            for (const CodeAndName& row : Known()) places.insert(row.Code, places.size());
         const auto code = [this](int row) {
             return RangeListItem(list->topLevelItem(row)->text(0).trimmed());
+        };
+        const auto goesOn = [&](int row) {
+            const QTreeWidgetItem* next = list->topLevelItem(row + 1);
+            return next && next->isSelected() &&
+                   (places.isEmpty() ||
+                    places.value(next->text(0)) == places.value(list->topLevelItem(row)->text(0)) + 1);
         };
         for (int row = 0; row < count; ++row) {
             if (!list->topLevelItem(row)->isSelected()) continue;
             int last = row;
-            while (last + 1 < count && list->topLevelItem(last + 1)->isSelected()) ++last;
-            if (row == 0 && last == count - 1 && count > 1) return {};
+            while (goesOn(last)) ++last;
             if (last - row >= 2 && WidthOf(choice.Kind) != AsStored)
                 parts << code(row) + u'-' + code(last);
             else

@@ -399,14 +399,17 @@ TEST_F(PayrollReportsTest, TheChecksOfSomebodyWhoLeftArePrintedAlone) {
     ASSERT_TRUE(employee.Read("=", "2"));
     employee.EmployeeType = "I";
     ASSERT_TRUE(employee.Save());
+    for (const char* other : {"4", "5", "6"}) AddEmployee(other, "H", 25_usd);
     Window& window = Choose("mnuPRHistory");
     WhenOpens<Window>([&](Window& ranges) {
-        EXPECT_EQ(Find<QTreeWidget>(ranges, "lstEmployee").topLevelItemCount(), 1);
+        auto& list = Find<QTreeWidget>(ranges, "lstEmployee");
+        EXPECT_EQ(list.topLevelItemCount(), 4);
+        for (int row : {0, 1, 2}) list.topLevelItem(row)->setSelected(true);
+        EXPECT_EQ(Shown(ranges, "fldEmployee"), u"1, 4, 5"); // 1-5 would be 2 as well
         TypeIn(ranges, "fldEmployee", "3");
         User.Expect("3 is not in the list.");
         Click(ranges, "btnOK");
         TypeIn(ranges, "fldEmployee", "2");
-        auto& list = Find<QTreeWidget>(ranges, "lstEmployee");
         for (const char* chosen : {"1, 2", "2"}) { // another one is added, and taken off
             QTest::mouseClick(list.viewport(), Qt::LeftButton, Qt::ControlModifier,
                               list.visualItemRect(list.topLevelItem(0)).center());
