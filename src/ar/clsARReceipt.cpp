@@ -33,14 +33,14 @@ QList<int> clsARReceipt::Uncleared() {
     return Numbers(QStringLiteral("Cleared = 0"));
 }
 
-QList<int> clsARReceipt::PaidInto(int cashAccount, bool withCleared) {
+QList<int> clsARReceipt::PaidInto(int cashAccount, bool withCleared, bool withOpen) {
     const QString paid =
         QStringLiteral("EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON i.CustomerID = p.CustomerID "
                        "AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
                        "p.ReceiptID = %3.ReceiptID AND p.Processed = 1 AND i.CashAccount ")
             .arg(TableName("AR Payments"), TableName("AR Invoices"), TableName());
-    return Numbers(QStringLiteral("(?1 OR Cleared = 0) AND (%1 = ?2) OR NOT %1 <> ?2))").arg(paid),
-                   {withCleared, cashAccount});
+    return Numbers(QStringLiteral("(?1 OR Cleared = 0) AND (%1 = ?2) OR ?3 AND NOT %1 <> ?2))").arg(paid),
+                   {withCleared, cashAccount, withOpen});
 }
 
 std::map<int, Money> clsARReceipt::CashAccounts() {

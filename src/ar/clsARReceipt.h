@@ -35,8 +35,9 @@ public:
 
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
-    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones only when asked.
-    QList<int> PaidInto(int cashAccount, bool withCleared);
+    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones, and open ones that
+    // pay no processed invoice yet, only when asked.
+    QList<int> PaidInto(int cashAccount, bool withCleared, bool withOpen);
     // What its processed invoices have brought into each cash account. Each is cleared by its own bank
     // statement.
     std::map<int, Money> CashAccounts();

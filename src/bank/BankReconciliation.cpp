@@ -241,8 +241,8 @@ bool BankReconciliation::Gather(bool withCleared) {
          QStringLiteral("Checks"));
     std::stable_sort(found[Checks].begin(), found[Checks].end(),
                      [](const BankItem& a, const BankItem& b) { return a.Key < b.Key; });
-    if (Account.AP())
-        read(Deposits, "", clsARReceipt().PaidInto(Account.CashAccount(), withCleared),
+    if (IsDrawnHere(Account.CashAccount(), &clsBankAcct::AP))
+        read(Deposits, "", clsARReceipt().PaidInto(Account.CashAccount(), withCleared, Account.AP()),
              QStringLiteral("Receipts"));
     if (!GatherJournal(found[Journal], withCleared)) return false;
 

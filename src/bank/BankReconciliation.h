@@ -91,7 +91,7 @@ private:
     using Identity = std::tuple<int, QString, QDate, int>;
     static Identity IdentityOf(int list, const BankItem& item);
     QDate UsualMonth() const; // from which on journal postings are listed
-    // Whether a check is drawn on this bank account. The marks decide between those that share the cash account,
+    // Whether what passes through a cash account does so in this bank account. The marks decide between those that share the cash account,
     // and among all when none has it.
     bool IsDrawnHere(int cashAccount, Field<bool> clsBankAcct::*mark) const;
     bool GatherJournal(Items& found, bool withCleared);

@@ -152,6 +152,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     clsBankAcct other; // whose check 101 then is
     other.AddNew();
     other.Name = "Payables";
+    other.CashAccount = Cash;
     other.AP = true;
     ASSERT_TRUE(other.Save());
     Bank.AP = false;
@@ -162,7 +163,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_TRUE(payroll.List(Deposits).empty());
 }
 
-TEST_F(BankReconciliationTest, ChecksAreListedWithTheBankThatTheyAreDrawnOn) {
+TEST_F(BankReconciliationTest, ChecksAndReceiptsAreListedWithTheirBank) {
     int process = 5;
     const auto pay = [&](int number, int account, bool isConfirmed, bool isPosted) {
         clsPRHistory run;
@@ -191,23 +192,32 @@ TEST_F(BankReconciliationTest, ChecksAreListedWithTheBankThatTheyAreDrawnOn) {
     pay(203, Cash, true, false); // recorded in payroll only
     pay(204, Cash, false, false);
 
+    clsARInvoice invoice;
+    for (int account : {int(Cash), 10200}) { // receipts 1 and 2; the third one pays nothing yet
+        Begin(invoice, account == Cash ? "1" : "2", clsARInvoice::ProcessedCopy);
+        invoice.CashAccount = account;
+        ASSERT_TRUE(invoice.Save());
+        PayWith(Receipt(10_usd), invoice, 10_usd);
+    }
+    ASSERT_EQ(Receipt(10_usd), 3);
+
     // Cash account and marks of three bank accounts, and what each lists
     struct Case {
         struct {
             int Cash;
             bool AP, PR;
-            const char* Checks;
+            const char* Items;
         } Banks[3];
     };
     const Case cases[] = {
-        {{{Cash, true, true, "101 103 104 201 204"},
-          {10200, true, true, "102 103 104 202"},
+        {{{Cash, true, true, "101 103 104 201 204 1 3"},
+          {10200, true, true, "102 103 104 202 2 3"},
           {1, false, false, ""}}},
-        {{{Cash, true, false, "101 103 104"},
+        {{{Cash, true, false, "101 103 104 1 3"},
           {Cash, false, true, "201 204"},
-          {10200, false, false, "102 202"}}},
-        {{{Cash, false, false, "101 103 104 201 204"},
-          {10200, false, false, "102 103 104 202"},
+          {10200, false, false, "102 202 2"}}},
+        {{{Cash, false, false, "101 103 104 201 204 1"},
+          {10200, false, false, "102 103 104 202 2"},
           {1, false, false, "103 104"}}},
     };
     Bank.Delete();
@@ -226,8 +236,9 @@ TEST_F(BankReconciliationTest, ChecksAreListedWithTheBankThatTheyAreDrawnOn) {
             BankReconciliation statement(accounts[i]);
             ASSERT_TRUE(statement.Gather(false));
             QStringList listed;
-            for (const BankItem& item : statement.List(Checks)) listed << QString::number(item.Key);
-            EXPECT_EQ(listed.join(u' '), QLatin1String(each.Banks[i].Checks)) << &each - cases << i;
+            for (int list : {Checks, Deposits})
+                for (const BankItem& item : statement.List(list)) listed << QString::number(item.Key);
+            EXPECT_EQ(listed.join(u' '), QLatin1String(each.Banks[i].Items)) << &each - cases << i;
         }
         for (clsBankAcct& account : accounts) account.Delete();
     }
