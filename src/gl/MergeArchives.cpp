@@ -125,3 +125,14 @@ QStringList MergeArchives(const QDate& month, const QStringList& files, const QS
     }
     return renamed;
 }
+
+bool HasPostingsOf(const QString& file, const QString& archive) {
+    Database other(file);
+    CheckArchiveVersion(other);
+    other.Attach(archive, "archive");
+    return other
+        .QueryValue(QStringLiteral("SELECT 1 FROM main.\"GL Postings\" WHERE (%1) NOT IN (SELECT %1 FROM "
+                                   "archive.\"GL Postings\") LIMIT 1")
+                        .arg(ContentOf(clsGLPosting(other))))
+        .IsNull();
+}

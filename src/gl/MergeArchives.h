@@ -20,3 +20,6 @@ ArchiveSearch FindArchiveCopies(const QDate& month, const QStringList& folders);
 // not found again: the new names. What cannot be merged stays as it is and is named to the user. Postings
 // that the archive holds already are not added again.
 QStringList MergeArchives(const QDate& month, const QStringList& files, const QString& title);
+
+// Whether one archive has every posting of another file of its month.
+bool HasPostingsOf(const QString& file, const QString& archive);

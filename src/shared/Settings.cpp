@@ -32,10 +32,13 @@ QString DefaultBackupFolder() {
 
 bool MakeSharedFolder(const QString& path) {
     if (QFileInfo(path).isDir()) return true;
-    if (!QDir().mkpath(path)) return false;
+    const QString name = QDir::cleanPath(QDir().absoluteFilePath(path)), above = QFileInfo(name).path();
+    // A drive that is not there is its own parent.
+    if (path.isEmpty() || above == name || !MakeSharedFolder(above)) return false;
+    if (!QDir().mkdir(name)) return QFileInfo(name).isDir(); // another user may have made it
     using std::filesystem::perms; // QFile would take away that the folder hands on its group
     std::error_code problem;
-    const std::filesystem::path folder(path.toStdU16String());
+    const std::filesystem::path folder(name.toStdU16String());
     std::filesystem::permissions(folder, perms::group_all, std::filesystem::perm_options::add, problem);
     std::filesystem::permissions(folder, perms::others_all, std::filesystem::perm_options::remove, problem);
     return !problem;

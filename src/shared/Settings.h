@@ -17,5 +17,6 @@ QString DefaultBackupFolder();
 // else.
 constexpr QFileDevice::Permissions DataFilePermissions =
     QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ReadGroup | QFileDevice::WriteGroup;
-// A new folder is for the same people; one that is there stays as it is. False when it cannot be made.
+// A new folder is for the same people, with all that are made above it; one that is there stays as it is. False
+// when it cannot be made.
 bool MakeSharedFolder(const QString& path);

@@ -1,6 +1,7 @@
 #include "shell/Backup.h"
 
 #include "gl/GLArchive.h"
+#include "gl/MergeArchives.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/Settings.h"
@@ -225,9 +226,32 @@ void KeepAs(const QString& file, const QString& kept) {
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
 }
 
-// Keeps the backup that a new one will replace when it is another company's or has months that are missing now.
-// Gives what the user should know of that.
-QString KeepFormerBackup(const QString& file, const QString& archives) {
+// The months of which a backup has postings that a later one lacks: their archives were lost and begun anew.
+QStringList MonthsBegunAnew(const QString& former, const QString& fresh) {
+    QuaZip before(former), now(fresh);
+    if (!before.open(QuaZip::mdUnzip) || !now.open(QuaZip::mdUnzip)) return {};
+    QHash<QString, quint32> sums;
+    for (const QuaZipFileInfo64& entry : now.getFileInfoList64()) sums[entry.name.toLower()] = entry.crc;
+    QStringList begun;
+    const QTemporaryDir folder;
+    for (const QuaZipFileInfo64& entry : before.getFileInfoList64()) {
+        const auto sum = sums.constFind(entry.name.toLower());
+        if (sum == sums.constEnd() || *sum == entry.crc || !MonthOfArchive(entry.name).isValid()) continue;
+        const QString older = folder.filePath("before"), present = folder.filePath("now");
+        try {
+            Extract(former, entry.name, older);
+            Extract(fresh, entry.name, present);
+            if (!HasPostingsOf(older, present)) begun << entry.name;
+        } catch (const DatabaseError& problem) { // nothing can be taken from it
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+    return begun;
+}
+
+// Keeps the backup that a new one will replace when it is another company's, or has months or postings that are
+// missing now. Gives what the user should know of that.
+QString KeepFormerBackup(const QString& file, const QString& fresh, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
     const QList<KnownBackup> known = NotedBackups();
     const QDateTime made = QFileInfo(file).lastModified();
@@ -235,20 +259,32 @@ QString KeepFormerBackup(const QString& file, const QString& archives) {
         return (backup.File == file && backup.Computer == QSysInfo::machineHostName()) ||
                IsMadeAt(made, backup.Made); // from another computer, which may name the folder differently
     });
-    const QStringList missing = MonthsMissingFrom(archives, NamesIn(file));
-    if (isOwn && missing.isEmpty()) return {};
+    const QStringList missing = MonthsMissingFrom(archives, NamesIn(file)),
+                      begunAnew = isOwn ? MonthsBegunAnew(file, fresh) : QStringList();
+    if (isOwn && missing.isEmpty() && begunAnew.isEmpty()) return {};
     const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
     if (!QFileInfo::exists(kept)) KeepAs(file, kept);
-    if (missing.isEmpty())
-        return QStringLiteral(
-                   "A backup that this company has not made was there already.  It is kept as\n%1.")
-            .arg(Shown(kept));
-    return FirstLines(
-        QStringLiteral("The backup made before has General Ledger archives that are missing from\n%1."
-                       "\nIt is kept as\n%2.\n\nIf the books need them, \"Repair and "
-                       "Compact Data\" brings them back:")
-            .arg(Shown(archives), Shown(kept)),
-        missing);
+    QStringList told;
+    if (!begunAnew.isEmpty())
+        told << FirstLines(
+            QStringLiteral(
+                "The backup made before has postings that the General Ledger archives of today "
+                "lack.\nIt is kept as\n%1.\n\nIf the books need them, unpack these archives from it "
+                "into a folder, and \"Merge General Ledger Archives\" brings them back:")
+                .arg(Shown(kept)),
+            begunAnew);
+    if (!missing.isEmpty())
+        told << FirstLines(
+            QStringLiteral("The backup made before has General Ledger archives that are missing from\n%1."
+                           "\nIt is kept as\n%2.\n\nIf the books need them, \"Repair and "
+                           "Compact Data\" brings them back:")
+                .arg(Shown(archives), Shown(kept)),
+            missing);
+    if (told.isEmpty())
+        told << QStringLiteral(
+                    "A backup that this company has not made was there already.  It is kept as\n%1.")
+                    .arg(Shown(kept));
+    return told.join(QStringLiteral("\n\n"));
 }
 
 // A restore goes through folders beside the company: unpacked and tested in the first, whose renaming to the
@@ -527,7 +563,7 @@ QString MakeBackup(const QString& folder) {
             while (!next().isEmpty()) {
             }
         });
-        kept = KeepFormerBackup(file, archives);
+        kept = KeepFormerBackup(file, fresh, archives);
         Rename(fresh, file);
         ProgramSettings().setValue(BackupKey(), file);
         NoteBackup(file);

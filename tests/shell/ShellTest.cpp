@@ -2,6 +2,8 @@
 #include "Program.h"
 
 #include "gl/GLArchive.h"
+#include "gl/GLProcess.h"
+#include "gl/MergeArchives.h"
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shell/Backup.h"
@@ -257,6 +259,14 @@ TEST_F(ProgramTest, NeitherAChangeOfUsersNorTheReturnOfTheirFileSuffersFromBeing
     }
 }
 
+TEST_F(ProgramTest, AllOfANewPathIsOpenToTheGroup) {
+    ASSERT_TRUE(MakeSharedFolder(InData("firm/books/2010")));
+    for (const char* folder : {"firm", "firm/books", "firm/books/2010"}) {
+        const QFile::Permissions may = QFile::permissions(InData(folder));
+        EXPECT_TRUE(may & QFile::WriteGroup && may & QFile::ExeGroup && !(may & QFile::ReadOther)) << folder;
+    }
+}
+
 TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     Rename("before");
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
@@ -370,6 +380,35 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
     EXPECT_EQ(Content(InData("Aug10-2.mdb")).size(), august.size());
     EXPECT_FALSE(QFile::exists(InData("Sep10-2.mdb")));
     EXPECT_FALSE(RepairCompany().Report.contains(u"missing"));
+}
+
+TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
+    const QString month = InData("Sep10-2.mdb");
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    EXPECT_TRUE(KeptBackups(2).isEmpty()) << "nothing was lost";
+
+    const auto count = [&month] {
+        Database archive(month);
+        return clsGLPosting(archive).RecordCount();
+    };
+    const int postings = count();
+    ASSERT_TRUE(QFile::remove(month));
+    User.Expect(QStringLiteral("Begin a new archive, without the postings processed before?"), AnswerYes);
+    {
+        const GLWaitingPostings waiting = CountGLPostings();
+        ASSERT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
+    }
+    const int processed = count();
+    User.Expect(QStringLiteral("\"Merge General Ledger Archives\" brings them back:\n\nSep10-2.mdb"));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(BackupFolder()), QString());
+    ASSERT_EQ(KeptBackups(2).size(), 1);
+    const QString whole = InData("whole.mdb"); // as the message says
+    JlCompress::extractFile(DefaultBackupFolder() + u'/' + KeptBackups(2)[0], QStringLiteral("Sep10-2.mdb"),
+                            whole);
+    EXPECT_EQ(MergeArchives(QDate(2010, 9, 1), {whole}, {}).size(), 1);
+    EXPECT_EQ(count(), postings + processed);
 }
 
 TEST_F(CompanyFileTest, ABackupThatIsKilledLosesNoMonth) {
