@@ -23,9 +23,7 @@ frmCBInformation::frmCBInformation() : EntryWindow(QStringLiteral("Contract Bill
 }
 
 void frmCBInformation::SetUpHeader() {
-    for (QWidget* part : {static_cast<QWidget*>(&Header), SummaryFrame.parentWidget()})
-        part->setSizePolicy(QSizePolicy::Maximum,
-                            QSizePolicy::Preferred); // the accounts' names need the room
+    Figures.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the names need the room
     Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Code.Key()
         .List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; })
@@ -179,8 +177,9 @@ void frmCBInformation::SetUpLines() {
     Item.Check([this] { return CheckItem(); });
     for (GridColumn* amount :
          {&Scheduled, &Previous, &Now, &Stored, &Completed, &ToFinish, &Retainage}) // to see them all
-        amount->Characters(11);
-    Work.Characters(24);
+        amount->Characters(11).Fold();
+    Percentage.Characters(6);
+    Work.Characters(20).Stretch();
     Status.Letters(QStringLiteral("NA"));
     Previous.MayEdit([this] {
         return Item.IsBlank() || !Edit.HasItem(Item.Text(), 0) ||

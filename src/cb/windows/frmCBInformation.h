@@ -34,25 +34,22 @@ private:
 
     Form& Header = Body().Column();
     Entry& Customer = Header.Code("fldCustomer", QStringLiteral("Customer"), &Contract.Customer);
-    Entry& Code = Header.Code("fldContract", QStringLiteral("Contract ID"), &Contract.Contract);
+    Entry& Code = Header.Beside().Code("fldContract", QStringLiteral("Contract ID"), &Contract.Contract);
     Entry& Job = Header.Code("fldJob", QStringLiteral("Job"), &Contract.Job);
-    Entry& Date = Header.Date("fldDate", QStringLiteral("Contract date"), &Contract.ContractDate);
+    Entry& Date = Header.Beside().Date("fldDate", QStringLiteral("Contract date"), &Contract.ContractDate);
     Entry& Project = Header.Text("fldProject", QStringLiteral("Project No."), &Contract.ProjectNo);
-    Entry& Architect = Header.Code("fldArchitect", QStringLiteral("Architect"), &Contract.Architect);
+    Entry& Architect = Header.Beside().Code("fldArchitect", QStringLiteral("Architect"), &Contract.Architect);
     Entry& Application =
         Header.Number("fldApplication", QStringLiteral("Application No."), &Contract.ApplicationNo);
-    Entry& From = Header.Date("fldFrom", QStringLiteral("Period"), &Contract.PeriodFrom);
+    Entry& From = Header.Beside().Date("fldFrom", QStringLiteral("Period"), &Contract.PeriodFrom);
     Entry& To = Header.Beside().Date("fldTo", QStringLiteral("to"), &Contract.PeriodTo);
-    Entry& Due = Header.Date("fldDue", QStringLiteral("Due date"), &Contract.DueDate);
-    Entry& Balance = Header.Total("txtBalance", QStringLiteral("Contract Balance"));
-    Entry& RetainageInvoice = Header.Display("txtRetainageInvoice", QStringLiteral("Retainage Inv#"));
-
-    Form& Terms = Body().Beside().Column();
-    Entry& WIPRate = Terms.Percent("fldWIPRate", QStringLiteral("Retainage for WIP"), &Contract.WIPRetainage);
-    Entry& MaterialsRate = Terms.Percent("fldMaterialsRate", QStringLiteral("Retainage for Stored Materials"),
-                                         &Contract.SMatRetainage);
-    Entry& Description = Terms.Text("fldDescription", QStringLiteral("Description:"), &Contract.Description);
-    Form& Accounts = Terms.Frame(QStringLiteral("GL Accounts"));
+    Entry& Due = Header.Beside().Date("fldDue", QStringLiteral("Due date"), &Contract.DueDate);
+    Entry& WIPRate =
+        Header.Percent("fldWIPRate", QStringLiteral("Retainage for WIP"), &Contract.WIPRetainage);
+    Entry& MaterialsRate = Header.Beside().Percent(
+        "fldMaterialsRate", QStringLiteral("Retainage for Stored Materials"), &Contract.SMatRetainage);
+    Entry& Description = Header.Text("fldDescription", QStringLiteral("Description:"), &Contract.Description);
+    Form& Accounts = Header.Frame(QStringLiteral("GL Accounts"));
     Entry& Receivables =
         Accounts.Account("fldReceivables", QStringLiteral("Receivables"), &Contract.ARAccount);
     Entry& Cash = Accounts.Account("fldCash", QStringLiteral("Cash"), &Contract.CashAccount);
@@ -60,8 +57,11 @@ private:
     Entry& Income = Accounts.Account("fldIncome", QStringLiteral("Income"), &Contract.IncomeAccount);
     Entry& SalesTax = Accounts.Account("fldSalesTax", QStringLiteral("Sales Tax"), &Contract.TaxAccount);
 
-    Form& SummaryFrame = Body().Beside().Frame(QStringLiteral("Payment Summary"));
+    Form& Figures = Body().Beside().Column();
+    Form& SummaryFrame = Figures.Frame(QStringLiteral("Payment Summary"));
     PaymentSummary Summary{SummaryFrame, true};
+    Entry& Balance = Figures.Total("txtBalance", QStringLiteral("Contract Balance"));
+    Entry& RetainageInvoice = Figures.Display("txtRetainageInvoice", QStringLiteral("Retainage Inv#"));
     Entry& ToReceivables = Body().CheckBox(
         "chkCB", QStringLiteral("Send information from this Contract to Accounts Receivable."),
         &Contract.LinkToAR);

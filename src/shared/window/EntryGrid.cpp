@@ -38,7 +38,10 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
         if (orientation == Qt::Vertical) return role == Qt::DisplayRole ? QVariant(QString()) : QVariant();
         const GridColumn& column = *grid->columns[size_t(section)];
-        if (role == Qt::DisplayRole) return column.right ? column.caption + QChar::Nbsp : column.caption;
+        if (role == Qt::DisplayRole)
+            return column.right
+                       ? QString(column.caption).replace(u'\n', QStringLiteral("\u00a0\n")) + QChar::Nbsp
+                       : column.caption;
         if (role == Qt::TextAlignmentRole)
             return int(Qt::AlignVCenter | (column.right ? Qt::AlignRight : Qt::AlignLeft));
         return {};
@@ -160,6 +163,12 @@ GridColumn& GridColumn::Characters(int width) {
     return *this;
 }
 
+GridColumn& GridColumn::Fold() {
+    const qsizetype blank = caption.indexOf(u' ', caption.size() / 2 - 2);
+    if (blank > 0) caption[blank] = u'\n';
+    return *this;
+}
+
 GridColumn& GridColumn::Stretch() {
     for (const auto& column : grid->columns) column->stretch = false;
     stretch = true;
@@ -248,7 +257,7 @@ int EntryGrid::WidthFor(const GridColumn& column) const {
     const QFontMetrics letters = fontMetrics();
     const int button = column.rules.Offers() ? letters.height() : 0;
     return std::max(letters.horizontalAdvance(u'0') * (column.characters + 2) + button,
-                    letters.horizontalAdvance(column.caption) + letters.height());
+                    letters.size(0, column.caption).width() + letters.height());
 }
 
 // One column takes the room that the others leave, but never less than it needs.
@@ -338,7 +347,7 @@ GridColumn& EntryGrid::YesOrNo(const QString& caption, YesNoField field) {
 
 GridColumn* EntryGrid::FindColumn(const QString& caption) const {
     for (const auto& column : columns)
-        if (column->caption == caption) return column.get();
+        if (QString(column->caption).replace(u'\n', u' ') == caption) return column.get();
     return nullptr;
 }
 

@@ -44,6 +44,7 @@ public:
     GridColumn& Tip(std::function<QString()> text);
     GridColumn& Hidden(bool hidden = true);
     GridColumn& Characters(int width); // other than its kind has them
+    GridColumn& Fold();                // its caption takes two lines, and less width
     GridColumn& Stretch(); // takes the width that the others leave; else the first Text column does
 
     int Index() const { return index; }
