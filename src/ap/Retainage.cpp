@@ -57,9 +57,11 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
 int ProcessRetainage(Retainage action, const QString& vendors, const QString& jobs,
                      const std::function<bool(Money settled)>& ask) {
     const bool release = action == Retainage::Release;
+    const QString title = QStringLiteral("Processing Retainage");
     int waiting = 0;
-    const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Processing Retainage"), [&] {
+    const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
         waiting = 0;
+        bool isAnyHeld = false;
         Money settled;
         clsAPVendor vendor;
         const QList<APInvoiceKey> invoices = clsAPInvoice().WithRetainage(vendors);
@@ -80,11 +82,14 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
             }
             const Money held = invoice.RetainageAmount();
             if (!Settle(invoice, vendor, action, jobs)) continue;
+            isAnyHeld = true;
             settled += held - invoice.RetainageAmount();
             if (isPending) invoice.Operation = "1";
             invoice.SaveWhole();
             if (release) ++waiting;
         }
+        if (ask && !isAnyHeld)
+            Abandon(QStringLiteral("No retainage is outstanding for these vendors and jobs."), title);
         if (ask && !ask(settled)) throw Abandoned{};
     });
     return done ? waiting : -1;

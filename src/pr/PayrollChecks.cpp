@@ -124,7 +124,8 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
         InformationIcon, VoidTitle);
 }
 
-void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs,
+// False when the user keeps it.
+bool Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution::VoidedCost>& costs,
           BilledCosts& billed, QList<VoidedItem>& items) {
     clsPREmployee employee;
     clsPRTimeCardHeader card;
@@ -158,7 +159,7 @@ void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
                     .arg(employee.FullName())
                     .arg(check.Number),
                 VoidTitle))
-            return;
+            return false;
         unpaid << later.Process();
     }
     for (const int process : std::as_const(unpaid)) row.Delete(check.Employee, process);
@@ -176,6 +177,7 @@ void Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     empty.Check = check.Number;
     empty.CheckDate = check.Date;
     empty.Save();
+    return true;
 }
 
 } // namespace
@@ -375,7 +377,9 @@ bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDa
         taken.clear();
         BilledCosts billed;
         QList<VoidedItem> items;
-        for (const PayrollCheck& check : checks) Void(check, postingDate, taken, billed, items);
+        int voided = 0;
+        for (const PayrollCheck& check : checks) voided += Void(check, postingDate, taken, billed, items);
+        if (!voided) throw Abandoned{};
         billed.Tell(QStringLiteral("The voided checks"), VoidTitle);
         TellWhatIsLeftOut(items);
     });

@@ -49,8 +49,8 @@ void CancelPayrollChecks(clsPRHistory& run);
 // The latest check of each employee, unless it is still to be confirmed; no other can be voided.
 QList<PayrollCheck> ChecksToVoid();
 // Reverses what they have posted, on the posting date, and leaves empty cards with their numbers. Asks about
-// cards that were calculated since, and names the pay items that a new calculation leaves out. False, with the
-// reason, when nothing was done.
+// cards that were calculated since, and names the pay items that a new calculation leaves out. False when nothing
+// was done: the reason was told, or the user has kept all of them.
 // The last argument takes what it took from the jobs.
 bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate,
                        QList<clsPRDistribution::VoidedCost>* costs = nullptr);

@@ -196,6 +196,8 @@ TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {
     ASSERT_EQ(checks.size(), 3);
     EXPECT_EQ(checks[0].Number, 1001);
     EXPECT_EQ(checks[0].NetPay, 799.58_usd);
+    User.Expect("Void the check and the time card?", AnswerNo);
+    EXPECT_FALSE(VoidPayrollChecks(checks.mid(0, 1), QDate(2010, 9, 30)));
     User.Expect("You have entered a time card for Ann Miller 1 since writing check 1001.", AnswerYes);
     User.Expect("You have entered a time card for Ann Miller 2 since writing check 1002.", AnswerNo);
     ASSERT_TRUE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
@@ -253,8 +255,8 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
     item.Frequency = "OT";
     ASSERT_TRUE(item.Save());
     run(24, true, false);
-    User.Expect(
-        "have not got them:\n\nGIFT of 09/24/2010: Ann Miller 2\nGIFT of 09/24/2010: Ann Miller 3\n\nTo include");
+    User.Expect("have not got them:\n\nGIFT of 09/24/2010: Ann Miller 2\nGIFT of 09/24/2010: Ann Miller "
+                "3\n\nTo include");
     run(30, true, true);
     EXPECT_EQ(Posted(Bonus), given + 100_usd);
     ASSERT_TRUE(item.Read("=", "GIFT"));

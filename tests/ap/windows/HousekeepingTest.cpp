@@ -68,6 +68,11 @@ TEST_F(APHousekeeping, RetainageIsSettledAfterAQuestion) {
     Window& window = Open("mnuAPRetainage");
     Picture(window, QStringLiteral("frmAPProcessRetainage"));
     AddInvoice("ACE", "1");
+    for (const char* action : {"rbnRelease0", "rbnRelease1"}) {
+        Click(window, action);
+        User.Expect("No retainage is outstanding");
+        Click(window, "btnOK");
+    }
     clsAPInvoice invoice;
     invoice.Read("=", "ACE", "1", clsAPInvoice::Processed);
     invoice.RetainageAmount = 10_usd;
@@ -78,7 +83,6 @@ TEST_F(APHousekeeping, RetainageIsSettledAfterAQuestion) {
     line.Job = "7";
     line.RetainageAmount = 10_usd;
     line.Save();
-    Click(window, "rbnRelease1");
     {
         const Hurried enter;
         Click(window, "btnOK");
