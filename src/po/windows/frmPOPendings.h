@@ -81,12 +81,13 @@ private:
     EntryGrid& Lines = Body().Page(QStringLiteral("Line Details")).Grid("gridPO", 12);
     GridColumn& Division = Lines.Code(QStringLiteral("Division"), &Line.Division);
     GridColumn& Item = Lines.Code(QStringLiteral("Item Code"), &Line.ItemCode).Characters(12);
-    GridColumn& Name = Lines.Text(QStringLiteral("Item Description"), &Line.Name).Characters(22);
+    GridColumn& Name = Lines.Text(QStringLiteral("Item Description"), &Line.Name).Characters(17);
     GridColumn& LineCategory = Lines.Code(QStringLiteral("Category"), &Line.Category);
     GridColumn& Quantity = Lines.Decimal(QStringLiteral("Qty Ordered"), &Line.QuantityOrdered, 5);
     GridColumn& Unit = Lines.Text(QStringLiteral("Unit"), &Line.OrderingUnit);
     GridColumn& UnitCost = Lines.Amount(QStringLiteral("Unit Cost")).Characters(9);
-    GridColumn& Extended = Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost).Characters(11);
+    GridColumn& Extended =
+        Lines.Amount(QStringLiteral("Extended Cost"), &Line.ExtendedCost).Characters(11).Fold();
     GridColumn& Invoiced = Lines.Decimal(QStringLiteral("Qty Invoiced"), &Line.QuantityInvoiced, 5);
     GridColumn& Activity = Lines.Code(QStringLiteral("Activity"), &Line.Activity);
     GridColumn& Variance = Lines.Amount(QStringLiteral("Variance"), &Line.VarianceAmount).Characters(10);

@@ -16,7 +16,7 @@ public:
     ~Looker() override { SetUserInterface(nullptr); }
 
     QString Item;
-    const QSize Room{1400, 900};
+    const QSize Room{1280, 800};
 
     int Message(const QString&, int flags, const QString&) override {
         return (flags & YesNo) == YesNo ? AnswerNo : AnswerCancel;
