@@ -35,12 +35,14 @@ QList<int> clsARReceipt::Uncleared() {
 
 QList<int> clsARReceipt::PaidInto(int cashAccount, bool withCleared, bool withOpen) {
     const QString paid =
-        QStringLiteral("EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON i.CustomerID = p.CustomerID "
-                       "AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
-                       "p.ReceiptID = %3.ReceiptID AND p.Processed = 1 AND i.CashAccount ")
+        QStringLiteral(
+            "EXISTS (SELECT 1 FROM %1 p CROSS JOIN %2 i ON i.CustomerID = p.CustomerID "
+            "AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
+            "p.ReceiptID = %3.ReceiptID AND (p.Processed = 1 OR %3.Applied = 0) AND i.CashAccount ")
             .arg(TableName("AR Payments"), TableName("AR Invoices"), TableName());
-    return Numbers(QStringLiteral("(?1 OR Cleared = 0) AND (%1 = ?2) OR ?3 AND NOT %1 <> ?2))").arg(paid),
-                   {withCleared, cashAccount, withOpen});
+    return Numbers(
+        QStringLiteral("(?1 OR Cleared = 0) AND (%1 = ?2) OR ?3 AND NOT %1 NOT IN (0, ?2)))").arg(paid),
+        {withCleared, cashAccount, withOpen});
 }
 
 std::map<int, Money> clsARReceipt::CashAccounts() {
@@ -49,9 +51,9 @@ std::map<int, Money> clsARReceipt::CashAccounts() {
              QStringLiteral(
                  "SELECT i.CashAccount, sum(p.Amount) FROM %1 p CROSS JOIN %2 i ON i.CustomerID = "
                  "p.CustomerID AND i.InvoiceNumber = p.InvoiceNumber AND i.Processed = p.Processed WHERE "
-                 "p.ReceiptID = ? AND p.Processed = 1 GROUP BY i.CashAccount")
+                 "p.ReceiptID = ? AND (p.Processed = 1 OR ?) GROUP BY i.CashAccount")
                  .arg(TableName("AR Payments"), TableName("AR Invoices")),
-             {Receipt()}))
+             {Receipt(), !Applied()}))
         accounts[int(row[0].ToInt())] = row[1].ToMoney();
     return accounts;
 }

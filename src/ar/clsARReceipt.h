@@ -35,11 +35,11 @@ public:
 
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
-    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones, and open ones that
-    // pay no processed invoice yet, only when asked.
+    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones, and those that pay no
+    // invoice, only when asked.
     QList<int> PaidInto(int cashAccount, bool withCleared, bool withOpen);
-    // What its processed invoices have brought into each cash account. Each is cleared by its own bank
-    // statement.
+    // What its invoices have brought into each cash account, those not processed yet once they are. Each is cleared
+    // by its own bank statement.
     std::map<int, Money> CashAccounts();
     bool IsCleared(int cashAccount) const;
     void SetCleared(int cashAccount, bool cleared);

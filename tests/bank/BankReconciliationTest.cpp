@@ -200,6 +200,10 @@ TEST_F(BankReconciliationTest, ChecksAndReceiptsAreListedWithTheirBank) {
         PayWith(Receipt(10_usd), invoice, 10_usd);
     }
     ASSERT_EQ(Receipt(10_usd), 3);
+    Begin(invoice, "3"); // which will bring the fourth one to its account
+    invoice.CashAccount = 10200;
+    ASSERT_TRUE(invoice.Save());
+    ASSERT_EQ(Pay(invoice, 10_usd), 4);
 
     // Cash account and marks of three bank accounts, and what each lists
     struct Case {
@@ -211,13 +215,13 @@ TEST_F(BankReconciliationTest, ChecksAndReceiptsAreListedWithTheirBank) {
     };
     const Case cases[] = {
         {{{Cash, true, true, "101 103 104 201 204 1 3"},
-          {10200, true, true, "102 103 104 202 2 3"},
+          {10200, true, true, "102 103 104 202 2 3 4"},
           {1, false, false, ""}}},
         {{{Cash, true, false, "101 103 104 1 3"},
           {Cash, false, true, "201 204"},
-          {10200, false, false, "102 202 2"}}},
+          {10200, false, false, "102 202 2 4"}}},
         {{{Cash, false, false, "101 103 104 201 204 1"},
-          {10200, false, false, "102 103 104 202 2"},
+          {10200, false, false, "102 103 104 202 2 4"},
           {1, false, false, "103 104"}}},
     };
     Bank.Delete();
