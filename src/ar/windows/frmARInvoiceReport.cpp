@@ -1,6 +1,7 @@
 #include "ar/windows/frmARInvoiceReport.h"
 
 #include "ar/ARLibrary.h"
+#include "ar/clsARInvoice.h"
 #include "shared/Session.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
@@ -86,9 +87,21 @@ void frmARInvoiceReport::Print(int destination) {
     if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
     Select(report, "{AR Customers.CustomerID}", Customers.List());
     if (!Invoices.List().isEmpty()) { // customers may have invoices of the same number
-        QStringList keys;
-        for (const QString& row : std::as_const(kept))
-            keys << FormulaText(row.section(u'\t', 1) + u'/' + row.section(u'\t', 0, 0));
+        QStringList keys, gone;
+        clsARInvoice invoice;
+        std::optional<ReadLock> together(std::in_place, CompanyDatabase());
+        for (const QString& row : std::as_const(kept)) {
+            const QString customer = row.section(u'\t', 1), number = row.section(u'\t', 0, 0);
+            if (invoice.Read("=", customer, number, clsARInvoice::ProcessedCopy))
+                keys << FormulaText(customer + u'/' + number);
+            else
+                gone << QStringLiteral("%1 of %2").arg(number.trimmed(), customer.trimmed());
+        }
+        together.reset();
+        if (!gone.isEmpty())
+            Message(
+                FirstLines(QStringLiteral("These invoices have been deleted since you chose them:"), gone));
+        if (keys.isEmpty()) return;
         Select(report,
                QStringLiteral("({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%1])")
                    .arg(keys.join(u',')));

@@ -150,6 +150,10 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"Test Builders") && !Tray.Printed[1].contains(u"$655.00"));
     EXPECT_FALSE(Tray.Printed[1].contains(u"Customer 14"));
+    clsARInvoice().Delete("12", "1003", clsARInvoice::ProcessedCopy); // by somebody else
+    User.Expect("\n\n1003 of 12");
+    Click(window, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[2].contains(u"1001"));
 }
 
 TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
