@@ -45,6 +45,22 @@ void DropUnused(const QList<int>& receipts) {
     }
 }
 
+// The module that made the invoice goes on counting it as billed, so it would never be billed again.
+QString BilledAnewBy(const clsARInvoice& invoice) {
+    const QString number = invoice.Invoice().trimmed();
+    if (invoice.Source() == u"TM")
+        return QStringLiteral(
+                   "\n\nIts costs stay marked as billed.  To bill them again, open invoice %1 in Time & "
+                   "Materials Billing afterwards and press 'Reset Cost Flags'.")
+            .arg(number.mid(2));
+    if (invoice.Source() != u"CB") return {};
+    if (number.endsWith(u"00")) // the retainage of all payment requests
+        return QStringLiteral("\n\nThe contract's next payment request puts its retainage right.");
+    return QStringLiteral(
+        "\n\nIts contract goes on counting it as billed.  To bill it again, void the payment "
+        "request in Contract Billing afterwards.  Only a contract's last one can be voided.");
+}
+
 // What is typed of a payment.
 void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
     to.PmtType = from.PmtType;
@@ -312,13 +328,13 @@ bool InvoiceEntry::Delete() {
     if (state == Processed && !Invoice.Payments().empty()) // even when they add up to nothing
         return Refuse(
             QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
-    if (AppMsgBox(state == Processed         ? QStringLiteral("Delete this invoice?")
-                  : state == PendingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
-                  : state == PendingChange
-                      ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
-                      : QStringLiteral("Delete this transaction?"),
-                  YesNo | QuestionIcon, QStringLiteral("Delete")) != AnswerYes)
-        return false;
+    QString question = state == Processed         ? QStringLiteral("Delete this invoice?")
+                       : state == PendingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
+                       : state == PendingChange
+                           ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
+                           : QStringLiteral("Delete this transaction?");
+    if (state != PendingDeletion) question += BilledAnewBy(Invoice);
+    if (AppMsgBox(question, YesNo | QuestionIcon, QStringLiteral("Delete")) != AnswerYes) return false;
     return Change([this] {
         if (state != Processed) return DeletePending();
         clsARInvoice copy;

@@ -150,6 +150,22 @@ TEST_F(ARProcessTest, ADeletionTakesEverythingBack) {
     EXPECT_EQ(invoice.RecordCount(), 0);
 }
 
+// Else nobody would ever bill it again.
+TEST_F(ARProcessTest, WhoDeletesWhatAnotherModuleHasBilledIsToldHowToBillItAgain) {
+    for (const auto& [number, source, advice] :
+         {std::tuple("TM7", "TM", "open invoice 7 in Time & Materials Billing"),
+          {"CB00001203", "CB", "void the payment request"},
+          {"CB00001200", "CB", "next payment request"}})
+        for (int copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy}) {
+            clsARInvoice invoice;
+            Begin(invoice, number, copy);
+            invoice.Source = source;
+            ASSERT_TRUE(invoice.Save() && Entry.Open(QStringLiteral("12"), invoice.Invoice()));
+            User.Expect(QString::fromLatin1(advice), AnswerYes);
+            EXPECT_TRUE(Entry.Delete());
+        }
+}
+
 TEST_F(ARProcessTest, WhatCannotBePostedWaitsAndTheRestGoesOn) {
     clsARInvoice invoice;
     Begin(invoice, "1", clsARInvoice::ProcessedCopy);
