@@ -78,8 +78,12 @@ private:
             if (payment.Processed() != clsAPInvoice::Processed || payment.Amount().IsZero()) continue;
             clsAPInvoice invoice;
             invoice.Read("=", payment.Vendor(), payment.Invoice(), payment.Processed());
-            const Money insurance = invoice.WorkersComp() + invoice.GeneralLiability();
-            if (sheet.Y + (insurance ? sheet.LineHeight() : 0) > bottom) {
+            const std::pair<const char*, Money> taken[] = {
+                {"Insurance withheld", invoice.WorkersComp() + invoice.GeneralLiability()},
+                {"Paid before", PaidBefore(payment, invoice)}};
+            const auto lines =
+                std::ranges::count_if(taken, [](const auto& line) { return bool(line.second); });
+            if (sheet.Y + int(lines) * sheet.LineHeight() > bottom) {
                 sheet.Text(SheetMiddle,
                            QStringLiteral("Other invoices paid on this check are not shown.  See attached."),
                            ReportCell::Centre);
@@ -87,11 +91,21 @@ private:
                 return;
             }
             Payment(payment, invoice);
-            if (!insurance) continue;
-            sheet.Text(Description, QStringLiteral("Insurance withheld"));
-            sheet.Text(Gross, (-insurance).ToText(), ReportCell::Right);
-            sheet.NextLine();
+            for (const auto& [name, amount] : taken) {
+                if (!amount) continue;
+                sheet.Text(Description, QLatin1String(name));
+                sheet.Text(Gross, (-amount).ToText(), ReportCell::Right);
+                sheet.NextLine();
+            }
         }
+    }
+    // By earlier checks, with the discount that they took
+    static Money PaidBefore(const clsAPPayment& payment, clsAPInvoice& invoice) {
+        const auto place = [](const clsAPPayment& of) { return std::pair(of.CheckDate(), of.Check()); };
+        Money paid;
+        for (const clsAPPayment& other : invoice.Payments())
+            if (place(other) < place(payment)) paid += other.Amount() + other.Discount();
+        return paid;
     }
     void Payment(const clsAPPayment& payment, const clsAPInvoice& invoice) {
         const auto amount = [this](double right, Money shown) {

@@ -80,10 +80,45 @@ static const char* const FirstOverheadAccounts = R"(
         "Distributed GL expense" = e."Distributed GL expense"
     FROM "%1"."PR Employees" AS e WHERE e.Employee = c.Employee)";
 
+// Lump sums that were changed after a part was billed: what invoices have billed is not the part of the present
+// sum that their quantity stands for. Where an invoice has changed the price instead, the quantity goes on to decide.
+static const char* const FirstSums = R"(
+    UPDATE "%1"."PO Pending Line" AS l SET "Goes By Sum" = 1, "Sum Invoiced" = billed.Cost
+    FROM (SELECT o.rowid AS Place, o."Net Invoiced" - CAST(round(total(d.Charges)) AS INTEGER) -
+            MoneyTimes(o."Sales Tax" + o.Freight, (o."Net Invoiced" - total(d.Billed)) / o."Net Amount") AS Cost
+        FROM "%1"."PO Pending Line" AS o LEFT JOIN (SELECT PO, "Line No", b.Amount + b."Retainage amount" AS Billed,
+                abs("PO Sales Tax" + "PO Freight") * 10000 * sign(b.Amount + b."Retainage amount") AS Charges
+            FROM "%1"."AP Invoices" JOIN "%1"."AP Lines" AS b USING (Vendor, Invoice, Type) WHERE Type = 1) AS d
+            ON d.PO = o.Number AND d."Line No" = o."Line No"
+        WHERE o."Net Invoiced" <> 0 AND o."Net Amount" <> 0 GROUP BY o.rowid) AS billed
+    WHERE l.rowid = billed.Place AND l."Extended Cost" > 0
+        AND (l."Quantity Ordered" = 1 OR l."Ordering Unit" = 'PCT' AND l."Quantity Ordered" > 0)
+        AND abs(l."Unit Cost" - l."Extended Cost" / l."Quantity Ordered") <= 50
+        AND abs(billed.Cost - l."Extended Cost" * l."Quantity Invoiced" / l."Quantity Ordered") > 100
+        AND EXISTS (SELECT 1 FROM "%1"."PO Pending" AS o WHERE o.Number = l.Number AND o.Revision > 0))";
+// What is open of them has changed with it,
+static const char* const FirstSumsCommitted = R"(
+    UPDATE "%1"."PO Remaining" AS r SET "Actual Issued" = "Actual Issued" + lines.Change
+    FROM (SELECT o.Job, l.Category, sum(CASE WHEN "Adjusted Net" = 0
+            THEN MoneyTimes("Net Amount", max(1 - 1.0 * "Sum Invoiced" / "Extended Cost", 0)) -
+                MoneyTimes("Net Amount", max(1 - "Quantity Invoiced" / "Quantity Ordered", 0))
+            ELSE (("Sum Invoiced" < "Extended Cost") - ("Quantity Invoiced" < "Quantity Ordered")) *
+                max(l."Original Net" - "Net Invoiced", 0) END) AS Change
+        FROM "%1"."PO Pending Line" AS l JOIN "%1"."PO Pending" AS o USING (Number)
+        WHERE "Goes By Sum" = 1 AND "Is Complete" = 0 GROUP BY o.Job, l.Category) AS lines
+    WHERE r.Job = lines.Job AND r.Category = lines.Category)";
+// and the quantity follows the sum.
+static const char* const FirstSumsQuantity = R"(
+    UPDATE "%1"."PO Pending Line" SET "Quantity Invoiced" = "Quantity Ordered" * "Sum Invoiced" / "Extended Cost"
+    WHERE "Goes By Sum" = 1)";
+
 const QList<NewColumn>& NewColumns() {
     static const QList<NewColumn> columns{
         {"PR Deduction detail", "Function", FirstTakenItems},
         {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
+        {"PO Pending Line", "Goes By Sum", FirstSums},
+        {"PO Pending Line", "Goes By Sum", FirstSumsCommitted},
+        {"PO Pending Line", "Goes By Sum", FirstSumsQuantity},
     };
     return columns;
 }

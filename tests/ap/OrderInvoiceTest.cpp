@@ -2,9 +2,11 @@
 #include "ap/APInvoiceEdit.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/APOrderInvoice.h"
+#include "po/OrderUpkeep.h"
 #include "po/POIssue.h"
 #include "po/PurchaseOrders.h"
 #include "po/clsPOCatalog.h"
+#include <QTemporaryDir>
 
 TEST_F(PurchaseOrderTest, AnInvoiceIsMadeOfAnOrderAndPostedInOneStep) {
     clsAPVendor vendor;
@@ -178,6 +180,41 @@ TEST_F(RevisedOrderTest, WithoutSuchAChangeTheQuantityDecides) {
     Expect(600_usd, 600_usd);
     Revise(2000_usd);
     Expect(1200_usd, 1200_usd);
+}
+
+// Older programs noted only the quantity.
+TEST_F(RevisedOrderTest, ASumThatAnOlderProgramHasChangedIsFollowedFromTheUpgradeOn) {
+    for (const Item& item : {Item{100, 10000_usd, "PCT"}, Item{1, 10000_usd, "LS"}}) {
+        Order(item, 8);
+        Bill(QStringLiteral("A%1").arg(Orders), 4000_usd);
+        ASSERT_TRUE(APInvoiceRun().Process());
+        Revise(9000_usd);
+        clsPOPendingLine line;
+        ASSERT_TRUE(line.Read("=", Number.constData(), 1));
+        line.QuantityInvoiced = 0.4 * item.Quantity;
+        line.GoesBySum = false;
+        ASSERT_TRUE(line.Save());
+    }
+    Order({100, 1000_usd, "PCT"}); // of this one an invoice has changed the price
+    Bill(QStringLiteral("C"), 400_usd);
+    Correct(QStringLiteral("C"), 40, 11_usd);
+    ASSERT_TRUE(APInvoiceRun().Process() && RebuildNumberLog());
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("TW009.MDB"));
+    for (const char* column : {"Goes By Sum", "Sum Invoiced"})
+        CompanyDatabase().Execute(
+            QStringLiteral("ALTER TABLE \"PO Pending Line\" DROP COLUMN \"%1\"").arg(QLatin1String(column)));
+    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    CompanyDatabase().Open(path);
+    CompanyLayout().Upgrade(CompanyDatabase());
+    for (const auto& [number, open] : {std::pair("1", 5000_usd), {"2", 5000_usd}, {"3", 660_usd}})
+        EXPECT_EQ(APOrderInvoice(QString::fromLatin1(number)).Billed(), open) << number;
+    clsPORemaining remaining;
+    ASSERT_TRUE(remaining.Read("=", "200", "100"));
+    const Money committed = remaining.ActualIssued();
+    ASSERT_TRUE(RebuildNumberLog() && remaining.Read("=", "200", "100"));
+    EXPECT_EQ(committed, remaining.ActualIssued());
 }
 
 TEST_F(RevisedOrderTest, FreightIsProposedOnce) {

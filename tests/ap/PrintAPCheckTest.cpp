@@ -116,6 +116,21 @@ TEST_F(PrintAPCheckTest, WhatWasAddedAndWithheldGivesTheAmount) {
         << qPrintable(list);
 }
 
+TEST_F(PrintAPCheckTest, ALaterCheckShowsWhatEarlierOnesHavePaid) {
+    Pay(QStringLiteral("77"), 600_usd); // the retainage that was released
+    AddPayment("ACE", "77", 1000, 5300_usd);
+    AddPayment("ACE", "77", 1002, 10_usd);
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "77", clsAPInvoice::Processed));
+    invoice.Description = "Stairs";
+    invoice.WorkersComp = 90_usd;
+    ASSERT_TRUE(invoice.Save());
+    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
+    const QString stub = Paper.Sheets[0]->PlainText().simplified();
+    EXPECT_TRUE(stub.contains(u"Stairs $6,000.00 $600.00 Insurance withheld -$90.00 Paid before -$5,300.00"))
+        << qPrintable(stub);
+}
+
 TEST_F(PrintAPCheckTest, TooManyInvoicesAreAnnouncedOnBothStubs) {
     for (int i = 10; i < 30; ++i) Pay(QString::number(i), 1_usd);
     ASSERT_TRUE(PrintAPCheck(1001, Overflow));

@@ -415,6 +415,8 @@ bool frmAPInvoice::DeleteEntry() {
                       ? QStringLiteral("The delete was cancelled; the invoice stays.")
                   : Edit.IsChange()
                       ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+                  : Edit.State() == APInvoiceEdit::Processed
+                      ? QStringLiteral("The invoice will be deleted during the next Process.")
                       : QStringLiteral("Last AP Invoice entry deleted.");
     return Edit.Delete();
 }

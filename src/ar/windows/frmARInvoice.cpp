@@ -240,6 +240,8 @@ bool frmARInvoice::DeleteEntry() {
                       ? QStringLiteral("The delete was cancelled; the invoice stays.")
                   : state == InvoiceEntry::PendingChange
                       ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+                  : state == InvoiceEntry::Processed
+                      ? QStringLiteral("The invoice will be deleted during the next Process.")
                       : QStringLiteral("Last entry deleted.");
     if (Edit.Delete()) return true;
     ShowEntry();

@@ -112,9 +112,7 @@ bool frmPOPendings::OpenEntry() {
     SetFound(!Edit.IsNew());
     ShowFields();
     ShowState();
-    GridRows rows = RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); });
-    rows.Remove = [this](qint64 id) { return Line.GoTo(id) && Edit.MayDelete(Line) && Line.Delete(); };
-    Lines.Show(rows);
+    Lines.Show(RecordRows(Line, [this] { return Line.Read(">=", Order.Number(), 0); }));
     return true;
 }
 
@@ -312,6 +310,14 @@ void frmPOPendings::SetUpLines() {
         return Division.IsBlank() && Item.IsBlank() && Name.IsBlank() && Extended.Amount().IsZero()
                    ? EntryGrid::Drop
                    : EntryGrid::Store;
+    };
+    Lines.Deleting = [this](const QList<int>& rows) {
+        clsPOPendingLine line(Edit.Session.Data());
+        for (int row : rows)
+            if (line.GoTo(Lines.IdOf(row)) && !Edit.MayDelete(line)) return false;
+        return Message(rows.size() == 1 ? QStringLiteral("Delete this row?")
+                                        : QStringLiteral("Delete the selected rows?"),
+                       YesNo | QuestionIcon) == AnswerYes;
     };
     Lines.StoringRow = [this](bool isNew) {
         if (isNew) {

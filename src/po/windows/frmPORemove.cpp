@@ -22,7 +22,7 @@ private:
     bool IsPending() const { return Type.Index() == 1; }
 
     void ShowType() {
-        Rule->setText(IsPending() ? QStringLiteral("Entered in this time, and not invoiced.")
+        Rule->setText(IsPending() ? QStringLiteral("Entered in this time and not invoiced, revised ones too.")
                                   : QStringLiteral("Issued in this time, and complete."));
         if (Orders.Numbers.List().isEmpty()) return;
         Orders.Numbers.SetList({}); // those were of the other type

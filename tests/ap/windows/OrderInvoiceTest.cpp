@@ -116,7 +116,7 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
 }
 
 TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
-    Draw("7", "A1", [](frmAPInvoicePO& window) {
+    Draw("7", "A1", [this](frmAPInvoicePO& window) {
         for (const char* field : {"fldSalesTax", "fldFreight"}) Click(window, field);
         Click(window, "Grid1");
         Find<EntryGrid>(window, "Grid1")
@@ -130,6 +130,9 @@ TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
         Keys({"12"});
         EXPECT_EQ(Shown(window, "fldSalesTax"), u"$40.00");
         EXPECT_EQ(Shown(window, "fldFreight"), u"$12.00");
+        Press(Qt::Key_Escape); // undoes the row
+        User.Expect("Give up your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         Click(window, "btnCancel");
     });
 }
@@ -188,9 +191,7 @@ TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
         PressAlt(Qt::Key_S);
         EXPECT_TRUE(APInvoiceRun().Process());
     };
-    const auto reopen = [this] {
-        Keys({"7", "A1"});
-    };
+    const auto reopen = [this] { Keys({"7", "A1"}); };
     Draw("7", "A1", [](frmAPInvoicePO& window) {
         Click(window, "optLast");
         Click(window, "btnOK");

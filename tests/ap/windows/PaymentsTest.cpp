@@ -107,6 +107,8 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
         User.Expect("Delete this payment?", AnswerYes);
         Press(Qt::Key_Delete, Qt::ControlModifier);
         EXPECT_EQ(Shown(window, "txtRemaining"), u"$980.00");
+        User.Expect("Give up your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         Click(window, "btnOK");
     });
     PressAlt(Qt::Key_P);

@@ -253,6 +253,8 @@ TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     Press(Qt::Key_Tab);
     Turn(1);
     EXPECT_EQ(amounts(0), u"10.00000 EACH $24.00 $240.00") << "not that of the invoice";
+    User.Expect("so this line can't be deleted."); // and no question before
+    Press(Qt::Key_Delete, Qt::ControlModifier);
     Keys({"", "", "", "", "20", ""});
     EXPECT_EQ(amounts(0), u"20.00000 EACH $24.00 $480.00");
     Press(Qt::Key_Down);
