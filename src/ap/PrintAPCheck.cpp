@@ -7,6 +7,7 @@
 #include "shared/Messages.h"
 #include "shared/Settings.h"
 #include "shared/report/Sheet.h"
+#include "shared/report/clsReport.h"
 #include <QRegularExpression>
 #include <QSettings>
 #include <cmath>
@@ -20,6 +21,29 @@ constexpr double Left = 720, DateMiddle = 2592, Description = 3168, Gross = 7056
                  Discount = 9360, Right = 10800;
 constexpr double SheetMiddle = 6120;
 constexpr double StubHeight = 3600;
+
+// Of its invoice, by earlier checks and with the discount that they took
+Money PaidBefore(const clsAPPayment& payment) {
+    const auto place = [](const clsAPPayment& of) { return std::pair(of.CheckDate(), of.Check()); };
+    Money paid;
+    clsAPPayment row;
+    for (const clsAPPayment& other :
+         Each(row, "PrimaryKey", payment.Vendor(), payment.Invoice(), int(payment.Processed())))
+        if (place(other) < place(payment)) paid += other.Amount() + other.Discount();
+    return paid;
+}
+
+class clsAPPaidBefore : public Record {
+public:
+    explicit clsAPPaidBefore(Database& database) : Record(database, "AP Paid Before", "clsAPPaidBefore") {}
+
+    Field<int> Check{this, "Check"};
+    Field<QString> Invoice{this, "Invoice", 10, NormalizeInvoiceCode};
+    Field<Money> Amount{this, "Amount"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Check", "Invoice"}); }
+};
 
 class CheckPrinter {
 public:
@@ -80,7 +104,7 @@ private:
             invoice.Read("=", payment.Vendor(), payment.Invoice(), payment.Processed());
             const std::pair<const char*, Money> taken[] = {
                 {"Insurance withheld", invoice.WorkersComp() + invoice.GeneralLiability()},
-                {"Paid before", PaidBefore(payment, invoice)}};
+                {"Paid before", PaidBefore(payment)}};
             const auto lines =
                 std::ranges::count_if(taken, [](const auto& line) { return bool(line.second); });
             if (sheet.Y + int(lines) * sheet.LineHeight() > bottom) {
@@ -98,14 +122,6 @@ private:
                 sheet.NextLine();
             }
         }
-    }
-    // By earlier checks, with the discount that they took
-    static Money PaidBefore(const clsAPPayment& payment, clsAPInvoice& invoice) {
-        const auto place = [](const clsAPPayment& of) { return std::pair(of.CheckDate(), of.Check()); };
-        Money paid;
-        for (const clsAPPayment& other : invoice.Payments())
-            if (place(other) < place(payment)) paid += other.Amount() + other.Discount();
-        return paid;
     }
     void Payment(const clsAPPayment& payment, const clsAPInvoice& invoice) {
         const auto amount = [this](double right, Money shown) {
@@ -200,4 +216,26 @@ bool PrintAPCheck(int number, bool& overflow) {
     if (!CheckPrinter(check, vendor, ReadCheckPosition()).Print(overflow)) return false;
     check.Printed = true;
     return check.Save();
+}
+
+void PrintInvoicesPaid(const QList<int>& checks) {
+    clsReport report;
+    InitReport(report, QStringLiteral("apcheck.rpt"));
+    auto& before = report.WorkTable<clsAPPaidBefore>();
+    QStringList numbers;
+    for (int number : checks) {
+        numbers << QString::number(number);
+        clsAPPayment row;
+        for (const clsAPPayment& payment : Each(row, "By check", number)) {
+            if (payment.Processed() != clsAPInvoice::Processed) continue;
+            before.AddNew();
+            before.Check = number;
+            before.Invoice = payment.Invoice();
+            before.Amount = PaidBefore(payment);
+            before.Save();
+        }
+    }
+    report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(numbers.join(u','));
+    report.Destination = clsReport::Printer;
+    report.Action();
 }

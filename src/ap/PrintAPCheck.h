@@ -2,6 +2,7 @@
 
 #include "shared/values/Money.h"
 #include <QDate>
+#include <QList>
 
 class Sheet;
 
@@ -27,3 +28,4 @@ void PrintStubHeading(Sheet& sheet, double top, const CheckFace& face);
 // Prints a check with its two stubs and marks it printed once the sheet went out. On overflow the stubs do
 // not show all invoices; the report "apcheck" does.
 bool PrintAPCheck(int number, bool& overflow);
+void PrintInvoicesPaid(const QList<int>& checks); // that report

@@ -102,17 +102,14 @@ TEST_F(PrintAPCheckTest, WhatWasAddedAndWithheldGivesTheAmount) {
     invoice.GeneralLiability = 53.10_usd;
     ASSERT_TRUE(invoice.Save());
     ASSERT_TRUE(PrintAPCheck(1001, Overflow));
-    clsReport attached;
-    InitReport(attached, QStringLiteral("apcheck.rpt"));
-    attached.Destination = clsReport::Printer;
-    ASSERT_TRUE(attached.Action());
+    PrintInvoicesPaid({1001});
     ASSERT_EQ(Paper.Sheets.size(), 2);
     const QString stub = Paper.Sheets[0]->PlainText().simplified(),
                   list = Paper.Sheets[1]->PlainText().simplified();
     EXPECT_TRUE(
         stub.contains(u"77 08/31/2010 Stairs $2,950.00 $295.00 $2,474.46 Insurance withheld -$180.54"))
         << qPrintable(stub);
-    EXPECT_TRUE(list.contains(u"77 08/31/2010 Stairs 2,950.00 295.00 180.54 0.00 2,474.46"))
+    EXPECT_TRUE(list.contains(u"77 08/31/2010 Stairs 2,950.00 295.00 180.54 0.00 0.00 2,474.46"))
         << qPrintable(list);
 }
 
@@ -126,9 +123,13 @@ TEST_F(PrintAPCheckTest, ALaterCheckShowsWhatEarlierOnesHavePaid) {
     invoice.WorkersComp = 90_usd;
     ASSERT_TRUE(invoice.Save());
     ASSERT_TRUE(PrintAPCheck(1001, Overflow));
-    const QString stub = Paper.Sheets[0]->PlainText().simplified();
+    PrintInvoicesPaid({1001});
+    ASSERT_EQ(Paper.Sheets.size(), 2);
+    const QString stub = Paper.Sheets[0]->PlainText().simplified(),
+                  list = Paper.Sheets[1]->PlainText().simplified();
     EXPECT_TRUE(stub.contains(u"Stairs $6,000.00 $600.00 Insurance withheld -$90.00 Paid before -$5,300.00"))
         << qPrintable(stub);
+    EXPECT_TRUE(list.contains(u"Stairs 6,000.00 0.00 90.00 5,300.00 0.00 600.00")) << qPrintable(list);
 }
 
 TEST_F(PrintAPCheckTest, TooManyInvoicesAreAnnouncedOnBothStubs) {

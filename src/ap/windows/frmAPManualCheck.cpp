@@ -12,7 +12,6 @@
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
-#include "shared/report/clsReport.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
@@ -364,11 +363,7 @@ void frmAPManualCheck::Print(int number) {
     onCheckStock = !overflow;
     if (!overflow) return;
     Message(QStringLiteral("Load standard paper now."));
-    clsReport report;
-    InitReport(report, QStringLiteral("apcheck.rpt"));
-    report.SelectionFormula = QStringLiteral("{AP Checks.Check} = %1").arg(number);
-    report.Destination = clsReport::Printer;
-    report.Action();
+    PrintInvoicesPaid({number});
 }
 
 // Closing

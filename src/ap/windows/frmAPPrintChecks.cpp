@@ -4,7 +4,6 @@
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
 #include "ap/windows/frmCheckSetup.h"
-#include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
 #include <QLabel>
@@ -130,7 +129,7 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
                 QStringLiteral("Check %1 has already been printed.\nPrint Checks will now end.").arg(number));
             return;
         }
-    QStringList overflowing;
+    QList<int> overflowing;
     for (int number : checks) {
         bool overflow = false;
         if (!PrintAPCheck(number, overflow)) {
@@ -138,15 +137,11 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
                         .arg(number));
             return;
         }
-        if (overflow) overflowing << QString::number(number);
+        if (overflow) overflowing << number;
     }
     if (overflowing.isEmpty()) return;
     Message(QStringLiteral("Load regular paper into your printer for additional check information."), OKOnly);
-    clsReport report;
-    InitReport(report, QStringLiteral("apcheck.rpt"));
-    report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(overflowing.join(u','));
-    report.Destination = clsReport::Printer;
-    report.Action();
+    PrintInvoicesPaid(overflowing);
 }
 
 static const Command checks(
