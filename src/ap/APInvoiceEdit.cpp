@@ -521,7 +521,7 @@ bool APInvoiceEdit::Save() {
     if (!open || !Validate()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
-        if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice);
+        if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice, completesOrder);
             !changes.isEmpty() &&
             !Confirm(
                 QStringLiteral("Someone else has changed or billed purchase order %1 since you began:\n%2\n"

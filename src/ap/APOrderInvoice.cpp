@@ -181,22 +181,35 @@ APOrderInvoice::Lines APOrderInvoice::Billable() const {
     return lines;
 }
 
-QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice) {
+QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bool isLast) {
     if (then.isEmpty()) return {};
     const Lines now = APOrderInvoice(invoice.PO()).Billable();
     QStringList changes;
+    const auto nameOf = [](int number, const Line& line) {
+        return QStringLiteral("Line %1, %2: ").arg(number).arg(line.Name);
+    };
+    const auto opened = [](const Line& drawn, const Line& present) {
+        return QStringLiteral("%1 are open, no longer %2.").arg(present.Open).arg(drawn.Open);
+    };
     for (const clsAPLine& billed : invoice.Lines()) {
         const auto drawn = then.find(billed.LineNo()), present = now.find(billed.LineNo());
         if (drawn == then.end()) continue;
-        const QString name = QStringLiteral("Line %1, %2: ").arg(billed.LineNo()).arg(drawn->Name);
+        const QString name = nameOf(billed.LineNo(), *drawn);
         if (present == now.end())
             changes << name + QStringLiteral("it is no longer ordered.");
         else if (FNR(std::abs(drawn->Open) - std::abs(present->Open), 4) > 0)
-            changes << name +
-                           QStringLiteral("%1 are open, no longer %2.").arg(present->Open).arg(drawn->Open);
+            changes << name + opened(*drawn, *present);
         else if (present->UnitCost != drawn->UnitCost)
             changes << name + QStringLiteral("it costs %1, no longer %2.")
                                   .arg(present->UnitCost.ToText(), drawn->UnitCost.ToText());
+    }
+    if (!isLast) return changes;
+    for (const auto& [number, present] : now.asKeyValueRange()) { // it would end these too
+        const auto drawn = then.find(number);
+        if (drawn == then.end())
+            changes << nameOf(number, present) + QStringLiteral("it was ordered since.");
+        else if (FNR(std::abs(present.Open) - std::abs(drawn->Open), 4) > 0)
+            changes << nameOf(number, present) + opened(*drawn, present);
     }
     return changes;
 }

@@ -57,9 +57,9 @@ public:
     };
     using Lines = QMap<int, Line>;
     Lines Billable() const;
-    // Why an invoice that was drawn then may not bill its lines now, as others have: one text for each of
-    // them.
-    static QStringList Changes(const Lines& then, clsAPInvoice& invoice);
+    // Why an invoice that was drawn then may not bill its lines now, as others have, nor end the order, if it
+    // is the last, as they have ordered more: one text for each line.
+    static QStringList Changes(const Lines& then, clsAPInvoice& invoice, bool isLast);
 
 private:
     Money freightBilled; // by the order's other invoices

@@ -217,6 +217,28 @@ TEST_F(RevisedOrderTest, ASumThatAnOlderProgramHasChangedIsFollowedFromTheUpgrad
     EXPECT_EQ(committed, remaining.ActualIssued());
 }
 
+TEST_F(RevisedOrderTest, TheLastInvoiceEndsNothingUnasked) {
+    Order({10, 30_usd});
+    APOrderInvoice drawn(QStringLiteral("1"));
+    APOrderInvoice::SetQuantity(drawn.Items.first(), 4);
+    drawn.IsLast = true;
+    APInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
+    edit.DrawOn(drawn);
+    PurchaseOrderEdit buyer;
+    ASSERT_TRUE(buyer.Open(QStringLiteral("1")) && buyer.Line.MoveFirst());
+    buyer.Line.QuantityOrdered = 12;
+    buyer.Line.ExtendedCost = 360_usd;
+    ASSERT_TRUE(buyer.Line.Save(buyer.Line.BookMark()));
+    AddItem(buyer, {2, 100_usd});
+    buyer.UpdateTotals();
+    ASSERT_TRUE(buyer.Save());
+    User.Expect("Line 1, Stud 2x4x8: 12 are open, no longer 10.\n"
+                "Line 2, Beam, laminated, 24 feet: it was ordered since.",
+                AnswerNo);
+    EXPECT_FALSE(edit.Save());
+}
+
 TEST_F(RevisedOrderTest, FreightIsProposedOnce) {
     Order({10, 30_usd}, 0, 20);
     Bill(QStringLiteral("A"), [](APOrderInvoice& drawn) {
