@@ -75,7 +75,9 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line});
         const OrderBilling drawn = waiting.value(line.LineNo());
-        freightBilled += drawn.Freight + processed.value(line.LineNo()).Freight;
+        const OrderBilling billed = processed.value(line.LineNo());
+        freightBilled += drawn.Freight + billed.Freight;
+        costBilled += drawn.Cost() + billed.Cost();
         item.Waiting = drawn.Amount;
         if (line.HasQuantity() && line.GoesBySum()) {
             item.Rest = line.ExtendedCost() - line.SumInvoiced() - drawn.Cost();
@@ -122,12 +124,21 @@ Money APOrderInvoice::ProposedSalesTax() {
     return billed == totals.GrossAmount() ? totals.TaxAmount() : billed.Times(totals.TaxRate() / 100);
 }
 
-// Not more than the other invoices have left of it
+// Not more than the other invoices have left of it; and of goods that go back not more than they have billed too much
 Money APOrderInvoice::ProposedFreight() {
     const clsPORevisions& totals = Order.PORevision();
     const Money freight = totals.FreightAmount(), rest = freight - freightBilled;
     const Money share = ShareOf(freight, Billed(), totals.GrossAmount()).Rounded();
-    if (share.IsZero() || (share < Money()) != (freight < Money())) return share; // some of it goes back
+    if (share.IsZero()) return share;
+    if ((share < Money()) != (freight < Money())) { // some of it goes back
+        const Money kept = costBilled + Billed();
+        const Money ofKept = kept.Abs() < totals.GrossAmount().Abs()
+                                 ? ShareOf(freight, kept, totals.GrossAmount()).Rounded()
+                                 : freight;
+        const Money excess = ofKept - freightBilled;
+        return share < Money() ? std::max(share, std::min(excess, Money()))
+                               : std::min(share, std::max(excess, Money()));
+    }
     return freight < Money() ? std::min(Money(), std::max(share, rest))
                              : std::max(Money(), std::min(share, rest));
 }

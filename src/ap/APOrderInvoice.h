@@ -62,7 +62,7 @@ public:
     static QStringList Changes(const Lines& then, clsAPInvoice& invoice, bool isLast);
 
 private:
-    Money freightBilled; // by the order's other invoices
+    Money freightBilled, costBilled; // by the order's other invoices
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for

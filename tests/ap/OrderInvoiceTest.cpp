@@ -249,6 +249,16 @@ TEST_F(RevisedOrderTest, FreightIsProposedOnce) {
     EXPECT_EQ(APOrderInvoice(QStringLiteral("1")).Freight, 10_usd);
     ASSERT_TRUE(APInvoiceRun().Process());
     EXPECT_EQ(APOrderInvoice(QStringLiteral("1")).Freight, 10_usd);
+    Bill(QStringLiteral("B"), [](APOrderInvoice& drawn) {
+        APOrderInvoice::SetQuantity(drawn.Items.first(), 7); // two more than were ordered
+        drawn.Freight = drawn.ProposedFreight();
+        EXPECT_EQ(drawn.Freight, 10_usd);
+    });
+    APOrderInvoice back(QStringLiteral("1"));
+    EXPECT_EQ(back.Billed(), -60_usd);
+    EXPECT_EQ(back.Freight, 0_usd) << "it was never billed";
+    APOrderInvoice::SetQuantity(back.Items.first(), -7);
+    EXPECT_EQ(back.ProposedFreight(), -30_usd);
 }
 
 TEST_F(RevisedOrderTest, ALineOfWhichAPartIsBilledStays) {
