@@ -69,8 +69,11 @@ bool frmARInvoice::CheckCustomer() {
 }
 
 bool frmARInvoice::OpenEntry() {
-    if (!Edit.Open(Customer.Text(), Number.Text(), Number.Text() == Proposed)) return false;
     Owing.Read("=", Customer.Text());
+    const bool isProposed = !Proposed.isEmpty() && Number.Text() == Proposed;
+    if (isProposed)
+        Number.SetText(Proposed = Number.Rules().Formed(Owing.Autonumber())); // unless others took it
+    if (!Edit.Open(Customer.Text(), Number.Text(), isProposed)) return false;
     ShowEntry();
     if (Edit.State() == InvoiceEntry::New) {
         TakeTax(SalesTaxOf(Job.Text())); // the customer's job
@@ -103,6 +106,7 @@ void frmARInvoice::ShowEntry() {
 void frmARInvoice::ClearEntry() {
     EntryWindow::ClearEntry();
     Edit.Close();
+    Proposed.clear();
     CloseNotes();
     btnPayment->setEnabled(false);
     btnNotes->setEnabled(false);

@@ -106,6 +106,19 @@ TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
     EXPECT_FALSE(notes);
 }
 
+TEST_F(ARInvoiceTest, ANumberThatAnotherUserTakesIsProposedNoLonger) {
+    Keys({"12"});
+    clsARInvoice taken;
+    Begin(taken);
+    taken.SaveWhole();
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("fldInvoice"), u"      1002");
+    EXPECT_EQ(Text("fldAmount"), u"$0.00");
+    Press(Qt::Key_Escape);
+    Keys({"12", "1001"});
+    EXPECT_EQ(Text("fldAmount"), u"$1,000.00");
+}
+
 TEST_F(ARInvoiceTest, ACreditMemoIsTypedAndShownWithoutSigns) {
     Keys({"12", "7", ""});
     User.Expect("You have just converted your invoice into a credit memo.");
