@@ -57,7 +57,7 @@ QString BilledAnewBy(const clsARInvoice& invoice) {
     if (number.endsWith(u"00")) // the retainage of all payment requests
         return QStringLiteral("\n\nThe contract's next payment request puts its retainage right.");
     return QStringLiteral(
-        "\n\nIts contract goes on counting it as billed.  To bill it again, void the payment "
+        "\n\nWhile its contract is on file, that counts it as billed.  To bill it again, void the payment "
         "request in Contract Billing afterwards.  Only a contract's last one can be voided.");
 }
 
