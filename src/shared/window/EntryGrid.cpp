@@ -882,6 +882,7 @@ void EntryGrid::EnterCell() {
 
 void EntryGrid::Step(int direction) {
     if (!FinishCell()) return;
+    if (!table->rowCount()) return Leave(direction > 0);
     const int row = CurrentRow(), next = CurrentColumn() < 0 ? Stop(-1, 1) : Stop(CurrentColumn(), direction);
     if (next >= 0) {
         Move(row, next, direction);

@@ -25,6 +25,22 @@ bool IsTabPage(const QWidget* widget) {
     return pages && qobject_cast<const QTabWidget*>(pages->parentWidget());
 }
 
+// Whatever a layout holds, as it stands there, page by page.
+QList<QWidget*> PartsOf(const QLayout& layout) {
+    QList<QWidget*> parts;
+    for (int i = 0; i < layout.count(); ++i) {
+        QLayoutItem* item = layout.itemAt(i);
+        QWidget* widget = item->widget();
+        if (const auto* tabs = qobject_cast<QTabWidget*>(widget))
+            for (int page = 0; page < tabs->count(); ++page) parts += PartsOf(*tabs->widget(page)->layout());
+        else if (const QLayout* inner = widget ? widget->layout() : item->layout())
+            parts += PartsOf(*inner);
+        else if (widget)
+            parts += widget;
+    }
+    return parts;
+}
+
 class Count {
 public:
     explicit Count(int& number) : number(number) { ++number; }
@@ -329,38 +345,23 @@ bool Window::FinishField() {
     return !part || Finish(part);
 }
 
-// As they were made, the buttons last.
 QList<QWidget*> Window::Order() const {
-    const auto takesFocus = [this](QWidget* widget) {
-        if (!widget->isEnabled() || widget->focusProxy()) return false;
-        if (const auto* option = qobject_cast<QRadioButton*>(widget); option && option->autoExclusive()) {
+    QList<QWidget*> order = PartsOf(*layout());
+    order.removeIf([this](const QWidget* widget) {
+        if (!widget->isEnabled() || widget->focusProxy()) return true;
+        if (const auto* option = qobject_cast<const QRadioButton*>(widget);
+            option && option->autoExclusive()) {
             // The chosen one, whatever Qt thinks: it notices only the user's choices.
-            for (QRadioButton* other :
+            for (const QRadioButton* other :
                  option->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly))
-                if (other != option && other->isChecked()) return false;
+                if (other != option && other->isChecked()) return true;
         } else if (!(widget->focusPolicy() & Qt::TabFocus)) {
-            return false;
+            return true;
         }
-        for (QWidget* at = widget; at != this; at = at->parentWidget()) {
-            if (at->isHidden() && !IsTabPage(at)) return false;
-        }
-        return true;
-    };
-    QList<QWidget*> order;
-    for (QWidget* widget = body->nextInFocusChain(); widget != body; widget = widget->nextInFocusChain())
-        if (body->isAncestorOf(widget) && takesFocus(widget)) order.append(widget);
-    for (const QTabWidget* tabs :
-         body->findChildren<QTabWidget*>()) { // page by page, whichever was built first
-        const auto isOn = [](const QWidget* page) {
-            return [page](const QWidget* widget) { return page->isAncestorOf(widget); };
-        };
-        auto from = std::find_if(order.begin(), order.end(), isOn(tabs));
-        for (int i = 0; i < tabs->count(); ++i)
-            from = std::stable_partition(from, order.end(), isOn(tabs->widget(i)));
-    }
-    for (int i = 0; i < buttonRow->layout()->count(); ++i)
-        if (QWidget* button = buttonRow->layout()->itemAt(i)->widget(); button && takesFocus(button))
-            order.append(button);
+        for (const QWidget* at = widget; at != this; at = at->parentWidget())
+            if (at->isHidden() && !IsTabPage(at)) return true;
+        return false;
+    });
     return order;
 }
 
@@ -371,19 +372,15 @@ QWidget* Window::NextInOrder(bool next) const {
         for (const QTabWidget* tabs : body->findChildren<QTabWidget*>())
             for (QWidget* widget : order)
                 if (tabs->isVisible() && tabs->currentWidget()->isAncestorOf(widget)) return widget;
+    const QList<QWidget*> parts = PartsOf(*layout()); // also one that has just been disabled
     qsizetype at = -1;
     for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
          widget = widget->parentWidget())
-        at = order.indexOf(widget);
-    // One that has just been disabled is no longer among them.
-    if (QWidget* from = focusWidget(); at < 0 && from && from != this && body->isAncestorOf(from))
-        for (QWidget* other = from; at < 0;) {
-            other = next ? other->nextInFocusChain() : other->previousInFocusChain();
-            if (other == from) break;
-            if (order.contains(other)) return other;
-        }
+        at = parts.indexOf(widget);
     if (at < 0) return next ? order.first() : order.last();
-    return order[(at + (next ? 1 : order.size() - 1)) % order.size()];
+    do at = (at + (next ? 1 : parts.size() - 1)) % parts.size();
+    while (!order.contains(parts[at]));
+    return parts[at];
 }
 
 bool Window::focusNextPrevChild(bool next) {

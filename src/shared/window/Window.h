@@ -62,7 +62,7 @@ public:
     const std::vector<std::unique_ptr<Entry>>& Entries() const { return entries; }
     QList<EntryGrid*> Grids() const;
     void FocusFirstIn(QWidget* place); // a page or a frame
-    QList<QWidget*> Order() const;     // of the fields and buttons, on all tab pages
+    QList<QWidget*> Order() const;     // the fields and buttons as they stand, on all tab pages
 
     HeldLock Lock;        // ends with the window
     QString RefusalTitle; // of Tell and Refuse; else the caption

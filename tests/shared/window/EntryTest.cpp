@@ -440,6 +440,29 @@ TEST_F(WindowTest, AFieldThatIsEnabledLaterHasItsPlaceInTheOrder) {
     }
 }
 
+TEST_F(WindowTest, TabGoesOnAsThePartsStandAndThroughAnEmptyList) {
+    class frmPostings : public Window {
+    public:
+        frmPostings() : Window(QStringLiteral("Postings")) {
+            Sources.CheckBox("chkAP", "Payables");
+            Lines.MayAdd = false;
+            Lines.SetRows({});
+        }
+        Form& Sources = Body().Frame("Sources");
+        Form& Period = Body().Beside().Frame("Period");
+        Entry& Month = Period.Number("fldMonth", "Month");
+        EntryGrid& Lines = Body().Grid("lstLines");
+        GridColumn& Description = Lines.Text("Description");
+        Entry& Reference = Body().Text("fldReference", "Reference");
+    };
+    frmPostings& window = OpenWindow<frmPostings>();
+    Click(window, "chkAP");
+    for (const char* name : {"chkAP", "fldMonth", "lstLines", "fldReference"}) {
+        EXPECT_EQ(Focus()->objectName(), QLatin1String(name));
+        Press(Qt::Key_Tab);
+    }
+}
+
 TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     class frmPrices : public Window {
     public:
