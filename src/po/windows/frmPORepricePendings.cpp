@@ -14,8 +14,7 @@ public:
         : Rate(form.Percent(QByteArray("fld" + name + "Rate").constData(), label)),
           Amount(form.Beside().Amount(QByteArray("fld" + name + "Amount").constData(),
                                       QStringLiteral("Amount"))),
-          OldRate(
-              form.Beside().Display(QByteArray("lbl" + name + "Rate").constData(), QStringLiteral("Now"))),
+          OldRate(form.Beside().Total(QByteArray("lbl" + name + "Rate").constData(), QStringLiteral("Now"))),
           OldAmount(form.Beside().Total(QByteArray("lbl" + name + "Amount").constData(), {})),
           decimals(places) {
         Rate.As(NewRateText(decimals));

@@ -59,11 +59,55 @@ Form* Form::Inner(QWidget* parent) {
     return inner;
 }
 
+namespace {
+
+// A caption beside a field, or a box to tick: it may be wider than it needs.
+bool IsCaption(const QWidget* widget) {
+    const auto* label = qobject_cast<const QLabel*>(widget);
+    const auto* button = qobject_cast<const QAbstractButton*>(widget);
+    return label ? label->buddy() != nullptr : button && button->isCheckable();
+}
+
+// What stands beside one another begins below that of the line before, where both hold the same.
+void AlignLines(const QGridLayout& grid) {
+    QList<QList<QWidget*>> alike;
+    const auto align = [&alike] {
+        for (qsizetype place = 0; alike.size() > 1 && place + 1 < alike.first().size(); ++place) {
+            if (!IsCaption(alike.first()[place])) continue;
+            int width = 0;
+            for (const QList<QWidget*>& line : std::as_const(alike))
+                width = std::max(width, line[place]->sizeHint().width());
+            for (const QList<QWidget*>& line : std::as_const(alike)) line[place]->setMinimumWidth(width);
+        }
+        alike.clear();
+    };
+    const auto isSame = [](const QWidget* one, const QWidget* other) {
+        return one->metaObject() == other->metaObject() &&
+               (IsCaption(one) || one->sizeHint().width() == other->sizeHint().width());
+    };
+    for (int row = 0; row < grid.rowCount(); ++row) {
+        QLayoutItem* item = grid.itemAtPosition(row, 1);
+        const QLayout* layout = item ? item->layout() : nullptr;
+        QList<QWidget*> line;
+        for (int i = 0; layout && i < layout->count(); ++i)
+            if (QWidget* widget = layout->itemAt(i)->widget(); widget && !widget->isHidden()) line += widget;
+        if (line.size() < 2) continue;
+        if (!alike.isEmpty() &&
+            !std::equal(line.begin(), line.end(), alike.first().begin(), alike.first().end(), isSame))
+            align();
+        alike += line;
+    }
+    align();
+}
+
+} // namespace
+
 // The fields of a form and of the frames at its left begin at one place, and so do frames that stand under
 // one another in lines of as many.
 //
 // Every width is set once: one that went to and fro would have the window laid out without end.
 void Form::Align() {
+    AlignLines(*grid);
     for (Form* page : std::as_const(pages)) page->Align();
     if (!outer || outer->pages.contains(this))
         SetLabelWidth(LabelWidth()); // the outer form does it for frames

@@ -463,6 +463,20 @@ TEST_F(WindowTest, TabGoesOnAsThePartsStandAndThroughAnEmptyList) {
     }
 }
 
+TEST_F(WindowTest, FieldsBesideOthersBeginBelowOneAnother) {
+    class frmPhones : public Window {
+    public:
+        frmPhones() : Window(QStringLiteral("Phones")) {}
+        Entry& Phone = Body().Text("fldPhone", "Phone");
+        Entry& Fax = Body().Beside().Text("fldFax", "Fax");
+        Entry& Mobile = Body().Text("fldMobile", "Mobile");
+        Entry& Pager = Body().Beside().Text("fldPager", "Messages");
+    };
+    frmPhones& window = OpenWindow<frmPhones>();
+    Settle();
+    EXPECT_EQ(window.Fax.Widget()->x(), window.Pager.Widget()->x());
+}
+
 TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     class frmPrices : public Window {
     public:
