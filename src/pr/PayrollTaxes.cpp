@@ -34,7 +34,7 @@ public:
     }
     Money On(const TaxableWages& wages, Taxes::Bits kind, double rate, Money base) const {
         Money earned;
-        for (const PaidCheck& check : earlier) earned += check.Wages.Of(kind);
+        for (const PaidCheck& check : earlier) earned += check.Wages.Taxed(kind);
         return std::clamp(base - earned, Money(), std::max(wages.Of(kind), Money())).Times(rate);
     }
 

@@ -27,20 +27,20 @@ TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax)
     for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
         if (item.ReadTaken(detail))
             items.append(
-                {item.Func(), item.TaxBits(), item.AddTaxBits(), item.TaxBits() != 0, detail.TotalAmount()});
+                {item.Func(), item.TaxBits(), item.AddTaxBits(), item.TaxBits(), detail.TotalAmount()});
 }
 
-Money TaxableWages::Of(Taxes::Bits tax) const {
+Money TaxableWages::Sum(Taxes::Bits tax, int Item::*taxability) const {
     Money wages = pay;
     if (tax == Taxes::Federal)
         wages += aboveLimit - deferred;
     else if (!(taxedDeferrals & tax))
         wages -= deferred;
     for (const Item& item : items) {
-        const bool isCounted = item.Taxable & tax;
-        if (item.Func == u"MP") {
-            if (isCounted && !item.InPay) wages += item.Amount;
-            if (!isCounted && item.InPay) wages -= item.Amount;
+        const bool isCounted = item.*taxability & tax;
+        if (item.Func == u"MP") { // the card has it in the pay when any tax counted it
+            if (isCounted && !item.Taxed) wages += item.Amount;
+            if (!isCounted && item.Taxed) wages -= item.Amount;
         }
         // Deferrals are told by the card, and what the employer contributes is no pay.
         if (item.Func == u"MD" && !isCounted && !(item.AddTax & Taxes::x401k)) wages -= item.Amount;
@@ -98,7 +98,7 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
              bound))
         checks[places[{item[0].ToText(), item[1].ToInt()}]].Wages.items.append(
             {item[2].ToText(), int(item[3].ToInt()) & Taxes::All, int(item[4].ToInt()) & Taxes::All,
-             (item[5].ToInt() & Taxes::All) != 0, item[6].ToMoney()});
+             int(item[5].ToInt()) & Taxes::All, item[6].ToMoney()});
     return checks;
 }
 

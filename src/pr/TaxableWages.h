@@ -14,7 +14,9 @@ public:
     // Of a card that a payroll is calculating: its sums of the year are those of earlier cards.
     TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax);
 
-    Money Of(Taxes::Bits tax) const;
+    Money Of(Taxes::Bits tax) const { return Sum(tax, &Item::Taxable); }
+    // The same as the check was taxed, whatever was corrected since: these count against a tax's yearly limit.
+    Money Taxed(Taxes::Bits tax) const { return Sum(tax, &Item::Taxed); }
     // What deductions have added to a withholding or an employer's tax.
     Money AddedTo(Taxes::Bits tax) const;
     Money Deferred() const { return deferred; }
@@ -27,9 +29,10 @@ private:
     struct Item {
         QString Func; // as of clsPRDeduction
         int Taxable, AddTax;
-        bool InPay; // a pay that the card has as taxable
+        int Taxed; // the taxability by which the check was calculated
         Money Amount;
     };
+    Money Sum(Taxes::Bits tax, int Item::*taxability) const;
     QList<Item> items;
     Money pay;              // without what the card has as nontaxable
     Money deferred;         // into the 401(k)

@@ -48,7 +48,8 @@ void clsPRDeduction::CorrectWages(const QDate& since) {
     DataFile().Execute(
         QStringLiteral("UPDATE %1 AS d SET \"Wages taxable\" = ? WHERE Deduction = ? AND State = ? AND "
                        "Function = ? AND \"Add to tax\" & ? = 0 AND EXISTS (SELECT 1 FROM %2 c WHERE "
-                       "c.Employee = d.Employee AND c.Process = d.Process AND c.\"Check date\" >= ?)")
+                       "c.Employee = d.Employee AND c.Process = d.Process AND (c.\"Check date\" >= ? OR "
+                       "c.\"Check date\" IS NULL))")
             .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
         {Taxable(), Deduction(), State.Get(), Func(), int(Taxes::x401k), since});
 }

@@ -73,7 +73,8 @@ public:
 
     // The item as a check was calculated with it, also when it has been changed or deleted since. False: not known.
     bool ReadTaken(const clsPRDeductionDetail& detail);
-    // The wages told of the checks from this date on go by the item's present taxability. Their postings stay.
+    // The wages told of the checks from this date on, and of those that wait for the printer, go by the item's
+    // present taxability. Their postings stay.
     void CorrectWages(const QDate& since);
 
     // Whether the run takes it from the employee, in the pass before taxes or in the one after them. The

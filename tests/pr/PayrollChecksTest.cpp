@@ -4,6 +4,7 @@
 #include "gl/clsGLPosting.h"
 #include "pr/PayrollBooks.h"
 #include "pr/PrintPayrollCheck.h"
+#include "pr/TaxableWages.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
@@ -162,6 +163,40 @@ TEST_F(PayrollChecksTest, AVoidedCheckCountsForNothing) {
             EXPECT_EQ((*again.SummedAmounts()[i])[period](), (*second.SummedAmounts()[i])[period]())
                 << (*again.SummedAmounts()[i])[period].Name();
         EXPECT_EQ(again.RegularHours[period](), second.RegularHours[period]());
+    }
+}
+
+TEST_F(PayrollChecksTest, WagesToldAnewAreNotTaxedAnew) {
+    Run.SaveInControlInformation();
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    state.SUTAccount = PayrollAccount;
+    state.SUTEmployerRate = 2.7;
+    state.SUTEmployerCutoff = 9000_usd;
+    ASSERT_TRUE(state.Save());
+    Assign("2", "HEALTH", "MD", 100, Taxes::All);
+    Assign("3", "CAFE", "MD", 100, 0);
+    for (int week = 0; week < 14; ++week) {
+        Run.ReadUnprocessed();
+        ASSERT_TRUE(Calculate());
+        if (week == 7) // both were set up wrongly
+            for (const auto& [code, taxable] : {std::pair("HEALTH", 0), {"CAFE", int(Taxes::All)}}) {
+                clsPRDeduction item;
+                ASSERT_TRUE(item.Read("=", code));
+                item.Taxable = taxable;
+                item.CorrectWages(QDate(2010, 1, 1));
+                ASSERT_TRUE(item.Save());
+            }
+        PrintPayrollChecks(Run, Next);
+        ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    }
+    for (const auto& [employee, told] : {std::pair("2", 900_usd), {"3", 800_usd}}) {
+        for (const PaidCheck& check : PaidChecks({2010, 1, 1}, {2010, 12, 31}, QString::fromLatin1(employee)))
+            EXPECT_EQ(check.Wages.Of(Taxes::SUTA), told) << check.Number; // that of the waiting payroll too
+        clsPRTimeCardHeader last;
+        ASSERT_TRUE(last.Read("=", employee, Run.Process()));
+        EXPECT_EQ(last.EmployersSUTA[YearToDate](), 243_usd) << employee;
     }
 }
 
