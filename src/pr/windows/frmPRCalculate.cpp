@@ -4,6 +4,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "gl/windows/PostingCheck.h"
+#include "pr/PayrollChecks.h"
 #include "pr/PayrollTaxes.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPREmployee.h"
@@ -13,6 +14,7 @@
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
+#include <QLabel>
 
 frmPRCalculate::frmPRCalculate()
     : Window(QStringLiteral("Payroll Calculation")), PayrollProcess("Payroll Calculation") {
@@ -24,7 +26,9 @@ frmPRCalculate::frmPRCalculate()
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
     SetDefault(Button("btnCalculate", QStringLiteral("Calculate"), [this] { Calculate(); }));
     ExitButton("btnExit", QStringLiteral("Exit"));
+    waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
+    ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     ShowFields();
     PostDate.Check([this] {
@@ -32,6 +36,15 @@ frmPRCalculate::frmPRCalculate()
         return true;
     });
     ShowTaxYear();
+}
+
+// Else a period whose checks were forgotten goes without a word.
+void frmPRCalculate::ShowWaiting() {
+    waiting->setText(
+        QStringLiteral("The checks for the pay period to %1 are not confirmed yet.  They are lost "
+                       "if you calculate another period now.")
+            .arg(DateText(PRHistory.PayrollPeriodEndDate())));
+    waiting->setVisible(!ChecksOfPayroll(PRHistory).isEmpty());
 }
 
 void frmPRCalculate::ShowTaxYear() {
@@ -97,6 +110,8 @@ void frmPRCalculate::Calculate() {
         const WaitPointer wait;
         if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut)) return;
     }
+    ShowWaiting();
+    GrowToFit(*this);
     if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
         Message(
             QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was calculated "

@@ -12,6 +12,7 @@ public:
 private:
     bool ValidateCalculation();
     void Calculate();
+    void ShowWaiting();
     void ShowTaxYear();
     bool AskForPaidSalaries(QStringList& leftOut); // false: back to the dates
 
@@ -25,4 +26,5 @@ private:
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
+    QLabel* waiting;
 };

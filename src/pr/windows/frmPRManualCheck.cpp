@@ -324,7 +324,7 @@ int frmPRManualCheck::PrintCheck() {
     // A form that was spoiled takes its number along.
     if (Check.Card.Check() != Check.Run.EndingCheck() && !Record()) return Load;
     const WaitPointer wait;
-    Check.Print();
+    onPaper |= Check.Print();
     return Look;
 }
 
@@ -342,12 +342,14 @@ bool frmPRManualCheck::MayClose() {
         return Refuse(QStringLiteral("Please press Finished, so that this check is recorded."));
     const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
     const QString question =
-        page < Load ? QStringLiteral("Cancel this check?")
-                    : QStringLiteral("If you cancel now, you will not record ANY information about this "
-                                     "check.\n\nIf you want to save the check information but not print the "
-                                     "check, \nclick the Back button until you see the question 'Print this "
-                                     "check?' and then click it.\n\nDo you still want to cancel now?");
-    if (isBegun && Message(question, YesNo | QuestionIcon) != AnswerYes) return false;
+        page < Load && !onPaper
+            ? QStringLiteral("Cancel this check?")
+            : QStringLiteral("If you cancel now, you will not record ANY information about this "
+                             "check.\n\nIf you want to save the check information but not print the "
+                             "check, \nclick the Back button until you see the question 'Print this "
+                             "check?' and then click it.\n\nDo you still want to cancel now?");
+    if (onPaper ? !AskCarefully(question) : isBegun && Message(question, YesNo | QuestionIcon) != AnswerYes)
+        return false;
     Check.Cancel();
     return true;
 }

@@ -110,4 +110,5 @@ private:
     Entry *PrintedNumber = nullptr, *Answer = nullptr;
     QPushButton* btnAccounts = nullptr;
     QLabel* outcome = nullptr;
+    bool onPaper = false; // printed, and not recorded when it is cancelled
 };

@@ -222,6 +222,14 @@ void frmPRPrintChecks::TellLeftOut() {
 
 int frmPRPrintChecks::PrintAgain() {
     const int failed = int(FirstFailed->Number()), start = int(NewStart->Number());
+    // A mistyped one would leave the checks that failed among the printed ones.
+    if (const QList<PayrollCheck> printed = Printed(); !printed.isEmpty() && failed > printed.last().Number) {
+        Message(QStringLiteral("Check %1 is none of these.  The last one printed is %2.")
+                    .arg(failed)
+                    .arg(printed.last().Number));
+        FirstFailed->Focus();
+        return Failed;
+    }
     if (start < failed) {
         Message(QStringLiteral("You must select a check number greater than %1.").arg(failed - 1));
         NewStart->Focus();

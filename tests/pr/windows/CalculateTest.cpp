@@ -40,8 +40,10 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     });
     Click(window, "btnAccounts");
     Picture(window, "calculate");
+    EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
     User.Expect("There is no State Tax Information for TX");
     Click(window, "btnCalculate");
+    EXPECT_TRUE(Shown(window, "txtWaiting").startsWith(u"The checks for the pay period to 09/10/2010"));
     ASSERT_EQ(reports.Shown.size(), 1);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);

@@ -1,3 +1,4 @@
+#include "Hurried.h"
 #include "Reports.h"
 #include "Windows.h"
 #include "pr/Payroll.h"
@@ -91,6 +92,11 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     ASSERT_TRUE(card.MoveFirst());
     EXPECT_EQ(card.Check(), 7002);
     EXPECT_TRUE(card.Printed());
+    {
+        const Hurried enter;
+        Click(window, "btnCancel");
+        EXPECT_EQ(enter.Asked.size(), 1);
+    }
     EXPECT_EQ(Cards(), 1);
     Click(window, "btnNext");
     Picture(window, QStringLiteral("check6"));

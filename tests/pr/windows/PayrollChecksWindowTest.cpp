@@ -54,6 +54,9 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     Click(*window, "optPrinted1");
     Click(*window, "btnNext");
     Picture(*window, "printchecks3");
+    TypeIn(*window, "fldFailed", "2202");
+    User.Expect("Check 2202 is none of these.  The last one printed is 2003.");
+    Click(*window, "btnNext");
     TypeIn(*window, "fldFailed", "2002");
     User.Expect("You must select a check number greater than 2001.");
     Click(*window, "btnNext");
