@@ -81,13 +81,18 @@ static const char* const FirstOverheadAccounts = R"(
     FROM "%1"."PR Employees" AS e WHERE e.Employee = c.Employee)";
 
 // Lump sums that were changed after a part was billed: what invoices have billed is not the part of the present
-// sum that their quantity stands for. Where an invoice has changed the price instead, the quantity goes on to decide.
+// sum that their quantity stands for. Where an invoice has brought another price or charge instead, the quantity goes
+// on to decide: the order's invoices have then billed at the present price, or none of its revisions has changed what
+// it comes to.
 static const char* const FirstSums = R"(
     UPDATE "%1"."PO Pending Line" AS l SET "Goes By Sum" = 1, "Sum Invoiced" = billed.Cost
     FROM (SELECT o.rowid AS Place, o."Net Invoiced" - CAST(round(total(d.Charges)) AS INTEGER) -
-            MoneyTimes(o."Sales Tax" + o.Freight, (o."Net Invoiced" - total(d.Billed)) / o."Net Amount") AS Cost
+            MoneyTimes(o."Sales Tax" + o.Freight, (o."Net Invoiced" - total(d.Billed)) / o."Net Amount") AS Cost,
+            count(d.Price) AS Invoices, total(abs(d.Price - o."Unit Cost") > 50) AS AtOtherPrices,
+            o."Net Invoiced" <> total(d.Billed) AS HasRemoved
         FROM "%1"."PO Pending Line" AS o LEFT JOIN (SELECT PO, "Line No", b.Amount + b."Retainage amount" AS Billed,
-                abs("PO Sales Tax" + "PO Freight") * 10000 * sign(b.Amount + b."Retainage amount") AS Charges
+                abs("PO Sales Tax" + "PO Freight") * 10000 * sign(b.Amount + b."Retainage amount") AS Charges,
+                "Line Unit Cost" AS Price
             FROM "%1"."AP Invoices" JOIN "%1"."AP Lines" AS b USING (Vendor, Invoice, Type) WHERE Type = 1) AS d
             ON d.PO = o.Number AND d."Line No" = o."Line No"
         WHERE o."Net Invoiced" <> 0 AND o."Net Amount" <> 0 GROUP BY o.rowid) AS billed
@@ -95,7 +100,10 @@ static const char* const FirstSums = R"(
         AND (l."Quantity Ordered" = 1 OR l."Ordering Unit" = 'PCT' AND l."Quantity Ordered" > 0)
         AND abs(l."Unit Cost" - l."Extended Cost" / l."Quantity Ordered") <= 50
         AND abs(billed.Cost - l."Extended Cost" * l."Quantity Invoiced" / l."Quantity Ordered") > 100
-        AND EXISTS (SELECT 1 FROM "%1"."PO Pending" AS o WHERE o.Number = l.Number AND o.Revision > 0))";
+        AND (AtOtherPrices OR HasRemoved) AND EXISTS (SELECT 1 FROM "%1"."PO Pending" AS o WHERE o.Number = l.Number
+            AND o.Revision > 0 AND (Invoices > 0 AND AtOtherPrices = Invoices OR 1 < (
+                SELECT count(DISTINCT "Gross Amount") FROM "%1"."PO Revisions" AS r
+                WHERE r."PO Number" = o.Number AND r.Revision <= o.Revision))))";
 // What is open of them has changed with it,
 static const char* const FirstSumsCommitted = R"(
     UPDATE "%1"."PO Remaining" AS r SET "Actual Issued" = "Actual Issued" + lines.Change

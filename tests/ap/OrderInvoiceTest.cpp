@@ -198,7 +198,15 @@ TEST_F(RevisedOrderTest, ASumThatAnOlderProgramHasChangedIsFollowedFromTheUpgrad
     Order({100, 1000_usd, "PCT"}); // of this one an invoice has changed the price
     Bill(QStringLiteral("C"), 400_usd);
     Correct(QStringLiteral("C"), 40, 11_usd);
-    ASSERT_TRUE(APInvoiceRun().Process() && RebuildNumberLog());
+    Order({1, 1000_usd, "LS"}); // of this one, too, until the next invoice; then other things were revised
+    for (const auto& [invoice, part, price] : {std::tuple("D", 0.4, 1100_usd), {"E", 0.3, 1000_usd}}) {
+        Bill(QString::fromLatin1(invoice), 100_usd);
+        Correct(QString::fromLatin1(invoice), part, price);
+        ASSERT_TRUE(APInvoiceRun().Process());
+    }
+    Revise(1000_usd);
+    CompanyDatabase().Execute("DELETE FROM \"AP Invoices\" WHERE PO = ?", {FormatKey("2", 10)}); // long paid
+    ASSERT_TRUE(RebuildNumberLog());
 
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("TW009.MDB"));
@@ -208,7 +216,8 @@ TEST_F(RevisedOrderTest, ASumThatAnOlderProgramHasChangedIsFollowedFromTheUpgrad
     CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
     CompanyDatabase().Open(path);
     CompanyLayout().Upgrade(CompanyDatabase());
-    for (const auto& [number, open] : {std::pair("1", 5000_usd), {"2", 5000_usd}, {"3", 660_usd}})
+    for (const auto& [number, open] :
+         {std::pair("1", 5000_usd), {"2", 5000_usd}, {"3", 660_usd}, {"4", 300_usd}})
         EXPECT_EQ(APOrderInvoice(QString::fromLatin1(number)).Billed(), open) << number;
     clsPORemaining remaining;
     ASSERT_TRUE(remaining.Read("=", "200", "100"));
