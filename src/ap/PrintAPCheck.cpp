@@ -22,14 +22,16 @@ constexpr double Left = 720, DateMiddle = 2592, Description = 3168, Gross = 7056
 constexpr double SheetMiddle = 6120;
 constexpr double StubHeight = 3600;
 
-// Of its invoice, by earlier checks and with the discount that they took
+// Of its invoice, by earlier checks and with the discount that they took. Checks may be dated ahead, and those written
+// by hand have numbers of their own: only one that is later by both is a later one.
 Money PaidBefore(const clsAPPayment& payment) {
-    const auto place = [](const clsAPPayment& of) { return std::pair(of.CheckDate(), of.Check()); };
     Money paid;
     clsAPPayment row;
     for (const clsAPPayment& other :
-         Each(row, "PrimaryKey", payment.Vendor(), payment.Invoice(), int(payment.Processed())))
-        if (place(other) < place(payment)) paid += other.Amount() + other.Discount();
+         Each(row, "PrimaryKey", payment.Vendor(), payment.Invoice(), int(payment.Processed()))) {
+        const bool isLater = other.Check() > payment.Check() && other.CheckDate() >= payment.CheckDate();
+        if (other.Check() != payment.Check() && !isLater) paid += other.Amount() + other.Discount();
+    }
     return paid;
 }
 
