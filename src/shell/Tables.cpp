@@ -82,14 +82,12 @@ static const char* const FirstOverheadAccounts = R"(
 
 // Lump sums that were changed after a part was billed: what invoices have billed is not the part of the present
 // sum that their quantity stands for. Where an invoice has brought another price or charge instead, the quantity goes
-// on to decide: the order's invoices have then billed at the present price, or none of its revisions has changed what
-// it comes to.
+// on to decide: all invoices have then billed at the present price, or no revision has changed what the order comes to.
 static const char* const FirstSums = R"(
     UPDATE "%1"."PO Pending Line" AS l SET "Goes By Sum" = 1, "Sum Invoiced" = billed.Cost
     FROM (SELECT o.rowid AS Place, o."Net Invoiced" - CAST(round(total(d.Charges)) AS INTEGER) -
             MoneyTimes(o."Sales Tax" + o.Freight, (o."Net Invoiced" - total(d.Billed)) / o."Net Amount") AS Cost,
-            count(d.Price) AS Invoices, total(abs(d.Price - o."Unit Cost") > 50) AS AtOtherPrices,
-            o."Net Invoiced" <> total(d.Billed) AS HasRemoved
+            total(abs(d.Price - o."Unit Cost") > 50) OR o."Net Invoiced" <> total(d.Billed) AS MayBeAtOtherPrices
         FROM "%1"."PO Pending Line" AS o LEFT JOIN (SELECT PO, "Line No", b.Amount + b."Retainage amount" AS Billed,
                 abs("PO Sales Tax" + "PO Freight") * 10000 * sign(b.Amount + b."Retainage amount") AS Charges,
                 "Line Unit Cost" AS Price
@@ -100,10 +98,9 @@ static const char* const FirstSums = R"(
         AND (l."Quantity Ordered" = 1 OR l."Ordering Unit" = 'PCT' AND l."Quantity Ordered" > 0)
         AND abs(l."Unit Cost" - l."Extended Cost" / l."Quantity Ordered") <= 50
         AND abs(billed.Cost - l."Extended Cost" * l."Quantity Invoiced" / l."Quantity Ordered") > 100
-        AND (AtOtherPrices OR HasRemoved) AND EXISTS (SELECT 1 FROM "%1"."PO Pending" AS o WHERE o.Number = l.Number
-            AND o.Revision > 0 AND (Invoices > 0 AND AtOtherPrices = Invoices OR 1 < (
-                SELECT count(DISTINCT "Gross Amount") FROM "%1"."PO Revisions" AS r
-                WHERE r."PO Number" = o.Number AND r.Revision <= o.Revision))))";
+        AND MayBeAtOtherPrices AND 1 < (SELECT count(DISTINCT r."Gross Amount") FROM "%1"."PO Revisions" AS r
+            JOIN "%1"."PO Pending" AS o ON o.Number = r."PO Number" AND o.Revision >= r.Revision
+            WHERE o.Number = l.Number))";
 // What is open of them has changed with it,
 static const char* const FirstSumsCommitted = R"(
     UPDATE "%1"."PO Remaining" AS r SET "Actual Issued" = "Actual Issued" + lines.Change
