@@ -203,7 +203,14 @@ bool PeriodClose::SettleResult() {
                 .arg(ProgramTitle));
         return OutOfBalance();
     }
-    if (!Ask(QStringLiteral("Profit / Loss has not been posted.  Make automatic postings?"))) {
+    const QString question = QStringLiteral("Profit / Loss has not been posted.  Make automatic postings?");
+    const bool posts =
+        IsMonthOver() ? Ask(question)
+                      : AskCarefully(QStringLiteral("%1 is not over yet.\n\n")
+                                             .arg(MonthText(LastDayOfOpenMonth(), QStringLiteral(", "))) +
+                                         question,
+                                     Title);
+    if (!posts) {
         Say(QStringLiteral("You must balance your accounts before closing the period."));
         return OutOfBalance();
     }

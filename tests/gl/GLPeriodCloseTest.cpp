@@ -137,6 +137,16 @@ TEST_F(GLPeriodCloseTest, ABadResultAccountPostsNothing) {
     EXPECT_EQ(Balance(49000), 0_usd);
 }
 
+TEST_F(GLPeriodCloseTest, WhoWouldPostTheResultOfAMonthThatIsNotOverIsToldSo) {
+    ControlInfo().CurrentlyOpenYear = short(QDate::currentDate().year() + 1);
+    ControlInfo().Save();
+    User.Expect(QStringLiteral("is not over yet.\n\nProfit / Loss has not been posted."));
+    User.Expect(QStringLiteral("You must balance your accounts before closing the period."));
+    User.Expect(QStringLiteral("Accounts are out of balance."));
+    EXPECT_FALSE(Close.Prepare());
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+}
+
 TEST_F(GLPeriodCloseTest, PostingsOfAClosedMonthAreBroughtIntoTheOpenOne) {
     Post("AP", 40100, 5_usd, QDate(2010, 11, 30));
     User.Expect(QStringLiteral("AP of 11/30/2010 20100915 01: 1\n\nDo you want to date them 12/01/2010"),
