@@ -146,7 +146,8 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
 }
 
 bool EstimatedJob::Transfer(const QString& number, bool replace) const {
-    return RunInTransaction(CompanyDatabase(), QStringLiteral("Transfer from Estimating"), [&] {
+    const QString title = QStringLiteral("Transfer from Estimating");
+    return RunInTransaction(CompanyDatabase(), title, [&] {
         clsJCJob job;
         if (!job.Read("=", number)) {
             job.AddNew();
@@ -168,7 +169,13 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
             } else if (replace) {
                 category.Budget = Money();
             }
-            category.Budget = category.Budget() + estimated.Budget;
+            const Money budget = category.Budget() + estimated.Budget;
+            category.Budget = budget;
+            if (category.Budget() != budget)
+                Abandon(QStringLiteral("The budget of category %1 would be larger than an amount may be.  "
+                                       "Nothing was transferred.")
+                            .arg(estimated.Code.trimmed()),
+                        title, ExclamationIcon);
             category.Save();
         }
     });

@@ -28,6 +28,7 @@ public:
 
     bool VendorMissing = false;
     int Sound = 0, Damaged = 0; // lines
+    QMap<QString, int> Unknown; // vendors, and their lines
 
     void Take(const QString& line) {
         const std::optional<EstimateLine> read = EstimateFields(line);
@@ -41,7 +42,10 @@ public:
         const bool hasVendor = !vendor.isEmpty();
         if (!hasVendor) vendor = QStringLiteral("BLANK");
         if (!IsVendor()) {
-            if (hasVendor) return;
+            if (hasVendor) {
+                if (IsChosen()) ++Unknown[vendor.trimmed()];
+                return;
+            }
             VendorMissing = true;
             Abandon(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
                                    "vendor and try again."),
@@ -201,8 +205,12 @@ PriceImport::Result PriceImport::Run() const {
             throw Abandoned{};
         }
         QString text = QStringLiteral("Prices have been successfully imported.");
-        if (importer.Damaged)
-            text += QStringLiteral("\nDamaged or incomplete lines left out: %1").arg(importer.Damaged);
+        QStringList left;
+        for (const auto& [vendor, count] : importer.Unknown.asKeyValueRange())
+            left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
+        if (importer.Damaged) left << QStringLiteral("%1 damaged or incomplete").arg(importer.Damaged);
+        if (!left.isEmpty())
+            text += QStringLiteral("\n\n") + FirstLines(QStringLiteral("These lines were left out:"), left);
         Say(text);
     });
     return done ? Imported : vendorMissing ? VendorMissing : Failed;

@@ -81,6 +81,12 @@ TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
         ASSERT_TRUE(category.Read("=", "200", "100"));
         EXPECT_EQ(category.Budget(), budget);
     }
+    EstimatedJob enormous = estimate;
+    enormous.Categories.first().Budget = 999999999_usd;
+    User.Expect("The budget of category 100 would be larger than an amount may be.");
+    EXPECT_FALSE(enormous.Transfer(QStringLiteral("200"), false));
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    EXPECT_EQ(category.Budget(), 300_usd);
     clsJCJob job;
     ASSERT_TRUE(job.Read("=", "200"));
     EXPECT_EQ(job.Name(), "House");

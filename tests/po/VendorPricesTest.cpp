@@ -114,7 +114,8 @@ TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
 }
 
 TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
-    User.Expect("Prices have been successfully imported.\nDamaged or incomplete lines left out: 3");
+    User.Expect("Prices have been successfully imported.\n\nThese lines were left out:\n\n"
+                "1 of vendor NOBODY, who is not on file\n3 damaged or incomplete");
     EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
                      "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"free\"") +
                      "\r\n\x1a"),

@@ -88,6 +88,7 @@ private:
         }
         items.clear();
         QMap<QString, int> unknown; // vendors, and their items
+        int classless = 0;
         for (OrderItem item : read->Items) {
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {
@@ -99,8 +100,11 @@ private:
                     return Close();
                 }
                 ++unknown[item.Vendor.trimmed()];
-            } else if (!item.Class.isEmpty() && KeyInRangeList(Vendors.List(), item.Vendor, 6) &&
-                       KeyInRangeList(Classes.List(), item.Class, 1)) {
+            } else if (!KeyInRangeList(Vendors.List(), item.Vendor, 6)) {
+                continue;
+            } else if (item.Class.isEmpty()) {
+                ++classless;
+            } else if (KeyInRangeList(Classes.List(), item.Class, 1)) {
                 items.append({item, item.Vendor, 0, item.Extended()});
             }
         }
@@ -111,6 +115,7 @@ private:
         QStringList left;
         for (const auto& [vendor, count] : unknown.asKeyValueRange())
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
+        if (classless) left << QStringLiteral("%1 without a class").arg(classless);
         if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
         if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
         Grid.Grid.FocusHere();

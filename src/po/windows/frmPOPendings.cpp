@@ -307,9 +307,16 @@ void frmPOPendings::SetUpLines() {
     for (GridColumn* code : {&Reason, &Resolution}) code->Skip([this] { return Type.IsTouched(); });
 
     Lines.CheckRow = [this] {
-        return Division.IsBlank() && Item.IsBlank() && Name.IsBlank() && Extended.Amount().IsZero()
-                   ? EntryGrid::Drop
-                   : EntryGrid::Store;
+        if (Division.IsBlank() && Item.IsBlank() && Name.IsBlank() && Extended.Amount().IsZero())
+            return EntryGrid::Drop;
+        // A corrected division may lack the item; whoever corrects both does so one after the other.
+        if (Division.Text() == Line.Division() || IsItemKnown()) return EntryGrid::Store;
+        if (!CheckItem()) {
+            Lines.GoTo(Item);
+            return EntryGrid::Refuse;
+        }
+        FillFromCatalog();
+        return EntryGrid::Store;
     };
     Lines.Deleting = [this](const QList<int>& rows) {
         clsPOPendingLine line(Edit.Session.Data());
@@ -358,20 +365,22 @@ void frmPOPendings::FindPrice() {
 
 bool frmPOPendings::CheckDivision() {
     if (Division.IsBlank() || Division.Text() == Division.OldText()) return true;
-    if (!clsPOCatalogDivisions().Read("=", Division.Text()) && !frmPONewDivision(Division.Text()).Run())
-        return false;
-    return CheckItem();
+    return clsPOCatalogDivisions().Read("=", Division.Text()) || frmPONewDivision(Division.Text()).Run();
+}
+
+bool frmPOPendings::IsItemKnown() {
+    return Item.IsBlank() || Division.IsBlank() ||
+           clsPOMasterCatalog().Read("=", Division.Text(), Item.Text());
 }
 
 bool frmPOPendings::CheckItem() {
-    const auto isKnown = [this] { return clsPOMasterCatalog().Read("=", Division.Text(), Item.Text()); };
-    if (Item.IsBlank() || Division.IsBlank() || isKnown()) return true;
+    if (IsItemKnown()) return true;
     frmPOAddNewItems add({.Division = Division.Text(),
                           .Vendor = Order.Vendor(),
                           .Item = Item.Text(),
                           .Job = Order.Job(),
                           .Class = Order.Class()});
-    return add.Run() && isKnown();
+    return add.Run() && IsItemKnown();
 }
 
 void frmPOPendings::FillFromCatalog() {

@@ -31,6 +31,7 @@ private:
     bool CheckJob();
     bool CheckCategory(const QString& category);
     bool CheckDivision();
+    bool IsItemKnown();
     bool CheckItem();
     void FillFromCatalog();
     void ReadAmounts(clsPOPendingLine& line, double quantity) const;

@@ -53,13 +53,14 @@ TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
              "\"1\",\"\",\"A\",\"ACME\",\"100\",\"M\",\"NAIL\",\"Nails\",10,\"BX\",20,\"\",\"\",\"06\",\"\"\n"
              "\"1\",\"\",\"A\",\"ACE\",\"110\",\"S\",\"LABOR\",\"Framing, complete, with stairs and "
              "porch\",1,\"JOB\",12500,\"\",\"\",\"06\",\"\"\n"
-             "\"1\",\"\",\"A\",\"NOBODY\",\"110\",\"S\",\"X\",\"X\",1,\"JOB\",1,\"\",\"\",\"06\",\"\"\n");
+             "\"1\",\"\",\"A\",\"NOBODY\",\"110\",\"S\",\"X\",\"X\",1,\"JOB\",1,\"\",\"\",\"06\",\"\"\n"
+             "\"1\",\"\",\"A\",\"ACE\",\"110\",\"\",\"X\",\"X\",1,\"JOB\",1,\"\",\"\",\"06\",\"\"\n");
     Window& window = Open("mnuPOFromEstimating");
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
     Choose(file);
     Click(window, "btnFile");
-    User.Expect("1 of vendor NOBODY");
+    User.Expect("1 of vendor NOBODY, who is not on file\n1 without a class");
     Click(window, "btnRefresh");
     Picture(window, "estimate-orders");
     EXPECT_EQ(Row(window, "gridItems", 0), "M|ACME|STUD|Stud, 8 ft|$250.00|   100|1");

@@ -68,10 +68,11 @@ protected:
         Window = &OpenWindow<frmPOPendings>();
         Settle();
     }
-    static void AddItem(const char* code, const char* name, Money catalog, Money vendor) {
+    static void AddItem(const char* code, const char* name, Money catalog, Money vendor,
+                        const char* division = "1") {
         clsPOMasterCatalog item;
         item.AddNew();
-        item.Division = "1";
+        item.Division = division;
         item.ItemCode = code;
         item.Name = name;
         item.UnitPrice = catalog;
@@ -79,7 +80,7 @@ protected:
         if (vendor.IsZero()) return;
         clsPOVendorPrices price;
         price.AddNew();
-        price.Division = "1";
+        price.Division = division;
         price.Vendor = "ACE";
         price.Region = NoRegion;
         price.ItemCode = code;
@@ -277,6 +278,27 @@ TEST_F(PurchaseOrderEntryTest, OnlyAnotherItemBringsItsNameAndPrice) {
     Press(Qt::Key_Home);
     Keys({"", "BEAM"});
     EXPECT_EQ(line(), u"BEAM Laminated beam     10 10.00000 EACH $100.00 $1,000.00");
+}
+
+TEST_F(PurchaseOrderEntryTest, ALinesDivisionAndItemAreCorrectedOneAfterTheOther) {
+    clsPOCatalogDivisions division;
+    division.AddNew();
+    division.Division = "2";
+    division.Name = "Trim";
+    ASSERT_TRUE(division.Save());
+    AddItem("DOOR", "Door", 90_usd, 0_usd, "2");
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10"});
+    Press(Qt::Key_Home);
+    Keys({"2", "DOOR"});
+    EXPECT_TRUE(Row(0).startsWith(u"     2|DOOR|Door|    10|10.00000|EACH|$90.00|$900.00|"));
+    Press(Qt::Key_Home);
+    Keys({"1"}); // and its item is forgotten
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems&) { Press(Qt::Key_Escape); });
+    Press(Qt::Key_Down);
+    auto& lines = Find<EntryGrid>(*Window, "gridPO");
+    EXPECT_EQ(lines.currentIndex(), lines.model()->index(0, 1));
 }
 
 TEST_F(PurchaseOrderEntryTest, WhatAJobHasBroughtFollowsItsCorrectionUnlessItWasTyped) {
