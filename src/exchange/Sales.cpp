@@ -5,6 +5,7 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCProject.h"
 #include "po/POMessages.h"
+#include "po/PriceImport.h"
 
 namespace {
 
@@ -70,6 +71,17 @@ void AddCategories(const SalesJob& sold) {
     }
 }
 
+// What of an element's amounts and dates can't be taken over is named and left blank.
+void DropUnreadable(XmlElement& element, const QString& owner, QStringList& dropped) {
+    for (auto& [name, value] : element.Attributes) {
+        const bool isAmount = name.endsWith(u"Amount") || name == u"Budget",
+                   isDate = name.endsWith(u"Date") && !value.trimmed().isEmpty();
+        if ((!isAmount || IsAmount(value)) && (!isDate || ParseDateEntry(value).isValid())) continue;
+        dropped << QStringLiteral("%1: %2 \"%3\"").arg(owner, name, value.left(30));
+        value.clear();
+    }
+}
+
 } // namespace
 
 void SalesJob::ShowAmounts() {
@@ -90,10 +102,13 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
                 document.Damaged << QStringLiteral("A job without a number: ") + job.Name;
                 continue;
             }
-            if (clsJCJob known; known.Read("=", job.Job)) job.Name = known.Name();
             job.TaxRate = AsciiToPercentage(element.Value("SalesTaxRate"), 999.99, -999.99, 4);
             job.Source = element;
-            for (const XmlElement& item : element.Named("Item")) {
+            if (clsJCJob known; known.Read("=", job.Job))
+                job.Name = known.Name();
+            else
+                DropUnreadable(job.Source, QStringLiteral("Job ") + job.Job.trimmed(), document.Damaged);
+            for (XmlElement& item : element.Named("Item")) {
                 OrderItem made;
                 made.Division = FormatKey(item.Value("Division"), 6);
                 made.Item = FormatKey(item.Value("ItemCode"), 16);
@@ -108,6 +123,9 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
                                             .arg(job.Job.trimmed(), made.Item.trimmed());
                     continue;
                 }
+                DropUnreadable(item,
+                               QStringLiteral("Job %1, item %2").arg(job.Job.trimmed(), made.Item.trimmed()),
+                               document.Damaged);
                 job.Items.append({made, made.Vendor, 0, {}});
                 job.Plans.append({AtoC(item.Value("Budget")), ParseDateEntry(item.Value("StartDate")),
                                   ParseDateEntry(item.Value("FinishDate"))});

@@ -225,7 +225,11 @@ void ScheduleRun::Update(const QString& code, const ScheduledActivity& activity)
     clsJCCategory category;
     clsJCJob job;
     if (!category.Read("=", code, activity.Activity) || !job.Read("=", code)) return;
-    if (!activity.Vendor.isEmpty()) category.Vendor = activity.Vendor;
+    if (clsAPVendor().Read("=", activity.Vendor))
+        category.Vendor = activity.Vendor;
+    else if (!activity.Vendor.isEmpty())
+        Skipped << QStringLiteral("Job %1, activity %2: vendor %3, who is not on file")
+                       .arg(code.trimmed(), activity.Activity.trimmed(), activity.Vendor.trimmed());
     if (activity.EarlyStart.isValid()) category.StartDate = activity.EarlyStart;
     if (activity.EarlyFinish.isValid()) category.FinishDate = activity.EarlyFinish;
     if (activity.PercentPaid) category.PercentComplete = *activity.PercentPaid / 100;
@@ -242,7 +246,7 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
     const double share = *activity.PercentPaid / 100;
     for (const Values& row : CompanyDatabase().Query(
              "SELECT DISTINCT p.Number FROM \"PO Pending\" p JOIN \"PO Pending Line\" l USING (Number) WHERE "
-             "l.Activity = ? AND p.Job = ? AND p.\"Is Processed\" <> '0' ORDER BY p.Number",
+             "l.Activity = ? AND p.Job = ? ORDER BY p.Number",
              {activity.Activity, job})) {
         APOrderInvoice drawn(row[0].ToText());
         clsAPVendor vendor;
@@ -251,10 +255,6 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
                            .arg(drawn.Order.Number().trimmed(), activity.Activity.trimmed(),
                                 QLatin1String(why));
         };
-        if (!vendor.Read("=", drawn.Order.Vendor())) {
-            skip("its vendor is not on file.");
-            continue;
-        }
         bool isDue = false, hasFallen = false;
         for (APOrderInvoice::Item& item : drawn.Items) {
             const clsPOPendingLine& line = *item.Ordered;
@@ -269,6 +269,14 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
             item.Quantity = due ? FNR(share * line.QuantityOrdered() - billed, 5) : 0;
         }
         if (!isDue) continue;
+        if (drawn.Order.IsProcessed() == u"0") {
+            skip("it waits to be issued.");
+            continue;
+        }
+        if (!vendor.Read("=", drawn.Order.Vendor())) {
+            skip("its vendor is not on file.");
+            continue;
+        }
         if (hasFallen && drawn.Order.IsComplete()) {
             skip("the order is complete; its share has fallen.");
             continue;

@@ -140,12 +140,14 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     SalesDocument document = SalesDocument::Read(Xml(
         "<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3\" "
-        "ContractAmount=\"90000\" "
+        "ContractAmount=\"90000\" FirstLoanAmount=\"99999999999\" StartDate=\"9/31/2010\" "
         "City=\"Salem\" SalesTaxRate=\"6\"><Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" "
         "Name=\"Studs\" Class=\"m\" "
         "Budget=\"500\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/><Item Division=\"06\" "
         "ItemCode=\"NAIL\" Category=\"120\" Name=\"Nails\" Class=\"M\" Vendor=\"ACME\" Quantity=\"1000\" "
         "UnitCost=\"2\"/></Job></Project></Sales>"));
+    EXPECT_EQ(document.Damaged,
+              QStringList({"Job 310: FirstLoanAmount \"99999999999\"", "Job 310: StartDate \"9/31/2010\""}));
     ASSERT_EQ(document.Jobs.size(), 1);
     SalesJob& job = document.Jobs.first();
     job.WIPAccount = 50100;
@@ -158,6 +160,7 @@ TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     clsJCJob made;
     ASSERT_TRUE(made.Read("=", "310"));
     EXPECT_EQ(made.ContractAmount(), 90000_usd);
+    EXPECT_EQ(made.LenderLoan1Amount(), 0_usd);
     EXPECT_EQ(made.City(), "Salem");
     clsJCCategory category;
     ASSERT_TRUE(category.Read("=", "310", "110"));
@@ -173,11 +176,6 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
         AddMissing(item, "200");
         number = NewOrder{"ACME", "200", "Studs", 50100, 0, {}, {item}}.Create();
     }));
-    clsPOPending order;
-    ASSERT_TRUE(order.Read("=", number));
-    order.IsProcessed = "1";
-    order.Status = POStatuses::Issued;
-    ASSERT_TRUE(order.Save());
     const auto receive = [&](const char* percent, const QByteArray& more = {}) {
         QString problem;
         const auto read = ScheduledPayments::Read(
@@ -195,11 +193,18 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
         EXPECT_EQ(run.Skipped.size(), more.isEmpty() ? 0 : 1);
         return run.Invoices;
     };
+    EXPECT_EQ(receive("40", " "), 0) << "the order waits to be issued";
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", number));
+    order.IsProcessed = "1";
+    order.Status = POStatuses::Issued;
+    ASSERT_TRUE(order.Save());
     EXPECT_EQ(receive("40"), 1);
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACME", "900", clsAPInvoice::Processed));
     EXPECT_EQ(invoice.Gross(), 400_usd);
     EXPECT_EQ(receive("40"), 0);
+    EXPECT_EQ(receive("40", "<Activity AcctActivityID=\"100\" Vendor=\"NOBODY\" PercentPaid=\"40\"/>"), 0);
     EXPECT_EQ(receive("70", "<Activity AcctActivityID=\"100\" PercentPaid=\"80\"/>"), 0);
     EXPECT_EQ(receive("70", "</Job><Job Job=\"200\"><Activity AcctActivityID=\"100\" PercentPaid=\"10\"/>"),
               0);

@@ -28,9 +28,15 @@ public:
         file = document;
         payments = read;
         known.clear();
+        QStringList unknown;
         for (const ScheduledJob& listed : std::as_const(payments.Jobs))
-            if (clsJCJob job; job.Read("=", listed.Job)) known.append({job.Job(), job.Name()});
+            if (clsJCJob job; job.Read("=", listed.Job))
+                known.append({job.Job(), job.Name()});
+            else
+                unknown << listed.Job.trimmed();
         Select(false);
+        if (!unknown.isEmpty())
+            Tell(FirstLines(QStringLiteral("These jobs of the document are not on file:"), unknown));
     }
 
 private:
