@@ -111,7 +111,7 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     return copy.Number();
 }
 
-QStringList POClone::Run() const {
+QStringList POClone::Run(const MayChangeOrders& ask) const {
     clsReport report;
     InitReport(report, QStringLiteral("Poclone.rpt"));
     auto& audit = report.WorkTable<clsPOCloning>();
@@ -120,6 +120,7 @@ QStringList POClone::Run() const {
         copies.clear();
         const QStringList numbers = Originals.Find();
         if (numbers.isEmpty()) Refuse(QStringLiteral("No purchase order meets your selection criteria."));
+        if (ask && !ask(int(numbers.size()))) throw Abandoned{};
         Progress progress(QStringLiteral("Copying Purchase Orders"), int(numbers.size()));
         clsPOPending original;
         for (const QString& number : numbers) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "po/OrderChoice.h"
+#include "po/OrderUpkeep.h"
 #include <optional>
 
 class clsPOCloning;
@@ -17,8 +17,9 @@ public:
     QString TaxableClasses;        // a range list; empty for all
     bool Preview = false;          // of the report on what the system has numbered
 
-    // The numbers of the copies; when there are none, it has said why.
-    QStringList Run() const;
+    // The numbers of the copies; when there are none, it has said why. The question is asked once it is known
+    // how many there will be.
+    QStringList Run(const MayChangeOrders& ask = {}) const;
 
 private:
     QString NewNumber(const QString& job) const;

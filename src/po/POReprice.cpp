@@ -132,7 +132,7 @@ QStringList POReprice::Chosen() const {
     return OrderChoice{.Numbers = Numbers}.Find({QStringLiteral("\"Is Processed\" = '0'"), {}});
 }
 
-int POReprice::Run() const {
+int POReprice::Run(const MayChangeOrders& ask) const {
     clsReport report;
     InitReport(report,
                AuditTrail == Detail ? QStringLiteral("Popriced.rpt") : QStringLiteral("Poprices.rpt"));
@@ -143,6 +143,7 @@ int POReprice::Run() const {
         const QStringList numbers = Chosen();
         done = int(numbers.size());
         if (!done) Abandon(QStringLiteral("No purchase order meets your selection criteria."), POTitle);
+        if (ask && !ask(done)) throw Abandoned{};
         Progress progress(QStringLiteral("Repricing Purchase Orders"), done);
         clsPOPending order;
         for (const QString& number : numbers) {

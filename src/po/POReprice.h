@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringList>
+#include "po/OrderUpkeep.h"
 #include <optional>
 
 // Gives pending purchase orders another vendor or other rates; what their items cost stays.
@@ -14,5 +14,5 @@ public:
 
     QStringList Chosen() const;
     // The number of orders changed; when there are none, it has said why.
-    int Run() const;
+    int Run(const MayChangeOrders& ask = {}) const;
 };

@@ -84,10 +84,11 @@ public:
         return FNR(QuantityOrdered() < 0 ? -OpenQuantity() : OpenQuantity(), 4) > 0;
     }
     bool IsBilled() const { return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced(); }
-    // What that will cost, at the ordered price
+    // What that will cost, at the ordered price. With what was billed at it, it comes to the whole.
     Money OpenNet() const {
         if (!IsOpen()) return {};
-        return HasQuantity() ? NetAmount().Times(OpenQuantity() / QuantityOrdered()) : Rest(NetAmount());
+        if (!HasQuantity()) return Rest(NetAmount());
+        return NetAmount() - NetAmount().Times(QuantityInvoiced() / QuantityOrdered());
     }
     // The quantity that this part of the sum stands for
     double QuantityOf(Money sum) const {

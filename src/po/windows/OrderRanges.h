@@ -1,6 +1,7 @@
 #pragma once
 
-#include "po/OrderChoice.h"
+#include "po/OrderUpkeep.h"
+#include "po/POMessages.h"
 #include "shared/window/ReportWindow.h"
 
 // The buttons by which a process asks for the purchase orders that it takes. Each choice leads to the next
@@ -47,6 +48,19 @@ inline auto NewRateText(int decimals) {
 inline QString OrdersConcerned(int count) {
     return count == 1 ? QStringLiteral("\n\nThis concerns 1 purchase order.")
                       : QStringLiteral("\n\nThis concerns %1 purchase orders.").arg(count);
+}
+
+// Asks before a process takes all purchase orders only because none were chosen.
+inline MayChangeOrders AskForAll(bool areChosen, const QString& what) {
+    return [areChosen, what](int orders) {
+        return areChosen ||
+               AskCarefully(
+                   QStringLiteral("No purchase orders were chosen, so all of them are %1.  Do you want "
+                                  "to continue?")
+                           .arg(what) +
+                       OrdersConcerned(orders),
+                   POTitle);
+    };
 }
 
 // For the status line, after a process: "3 purchase orders copied."

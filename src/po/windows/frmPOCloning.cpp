@@ -115,10 +115,13 @@ private:
         if (!SalesTax.IsBlank()) run.TaxRate = SalesTax.Decimal();
         run.TaxableClasses = Taxable.List();
         run.Preview = Preview.IsChecked();
+        const OrderChoice& from = run.Originals;
+        const bool areChosen =
+            !(from.Vendors + from.Numbers + from.Jobs + from.Categories + from.Classes).isEmpty();
         QStringList copies;
         {
             const WaitPointer wait;
-            copies = run.Run();
+            copies = run.Run(AskForAll(areChosen, QStringLiteral("copied")));
         }
         if (copies.isEmpty()) return;
         ShowStatus(OrdersDone(int(copies.size()), QStringLiteral("copied")));

@@ -150,7 +150,7 @@ private:
         int done = 0;
         {
             const WaitPointer wait;
-            done = Chosen().Run();
+            done = Chosen().Run(AskForAll(!Numbers.List().isEmpty(), QStringLiteral("repriced")));
         }
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("repriced")));

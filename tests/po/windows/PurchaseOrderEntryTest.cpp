@@ -229,6 +229,17 @@ TEST_F(PurchaseOrderEntryTest, ARevisionThatWasInvoicedStillWaitsForItsIssue) {
     EXPECT_EQ(State(), "1 3 378.00 270.00 378.00");
 }
 
+TEST_F(PurchaseOrderEntryTest, WhatIsBilledAndWhatIsOpenAddUpToWhatWasCommitted) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "1", "", "25.01", ""});
+    Click(*Window, "btnSave");
+    Issue();
+    EXPECT_EQ(State(), "0 2 27.01 0.00 27.01");
+    Bill("A1", 0.5, 13.51_usd, 1, 25.01_usd);
+    EXPECT_EQ(State(), "0 3 27.01 0.00 27.01");
+}
+
 TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     EnterHeader();
     Turn(1);
