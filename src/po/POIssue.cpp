@@ -247,21 +247,27 @@ POIssue::Result POIssue::Process() {
         if (numbers.isEmpty())
             Abandon(QStringLiteral("There is no Pending PO waiting to be processed."), POTitle);
         isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
-        if (isOver)
-            Say(QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
-                               "categories may not process. You can check the Category Over Budget\n"
-                               "report if requested."));
+        QStringList held;
         QMap<std::pair<QString, QString>, Money> left;
         Progress progress(QStringLiteral("Issuing Purchase Orders"), int(numbers.size()));
         clsPOPending order;
         for (const QString& number : numbers) {
             progress.Advance();
             order.Read("=", number);
-            if (isOver && !order.OverrunBudget() && IsOverBudget(order, budget)) continue;
+            if (isOver && !order.OverrunBudget() && IsOverBudget(order, budget)) {
+                held << number.trimmed();
+                continue;
+            }
             AddToAudit(order, budget, issued, issuedLines, left);
             Issue(order);
             forms[order.FormName().toLower()] << number;
         }
+        if (!isOver) return;
+        const QString text =
+            QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
+                           "categories may not process. You can check the Category Over Budget\n"
+                           "report if requested.");
+        Say(held.isEmpty() ? text : FirstLines(text + QStringLiteral("\n\nThese were not issued:"), held));
     });
     if (!done) return NothingDone;
     if (isOver && PrintVerification) {

@@ -113,7 +113,7 @@ TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
         Run.VerifyByNumber = byNumber;
         Run.Numbers = byNumber ? QStringLiteral("7") : QString();
         Tray.Printed.clear();
-        User.Expect("Over Budget");
+        User.Expect("These were not issued:\n\n7");
         ASSERT_EQ(Run.Process(), POIssue::Finished);
         EXPECT_EQ(State("7"), "0 not printed 3,575.00");
         EXPECT_EQ(State("8"), "2 not printed 3,575.00") << "only what was issued is committed";
