@@ -94,8 +94,10 @@ std::optional<QStringList> ReadLines(const QString& path, QString& problem) {
     QFile file(path);
     if (!Open(file, problem)) return {};
     QByteArray bytes = file.readAll();
-    if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
-    QStringDecoder decoder(QStringDecoder::Utf8);
+    const auto encoding = QStringConverter::encodingForData(bytes, u'"').value_or(QStringConverter::Utf8);
+    if (encoding == QStringConverter::Utf8)
+        if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
+    QStringDecoder decoder(encoding);
     QString text = decoder(bytes);
     if (decoder.hasError()) text = QString::fromLatin1(bytes);
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');

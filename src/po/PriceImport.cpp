@@ -9,6 +9,7 @@
 #include "shared/values/RangeList.h"
 #include <QFile>
 #include <QStringDecoder>
+#include <QTextStream>
 
 namespace {
 
@@ -163,6 +164,7 @@ bool IsAmount(const QString& text) {
 }
 
 std::optional<EstimateLine> EstimateFields(const QString& line) {
+    if (line.contains(QChar())) return {}; // not a text
     QStringList fields;
     for (qsizetype at = 0; fields.size() < FieldCount;) {
         const bool isText = at < line.size() && line[at] == u'"', isLast = fields.size() == FieldCount - 1;
@@ -185,14 +187,18 @@ PriceImport::Result PriceImport::Run() const {
         if (!file.open(QIODevice::ReadOnly))
             Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), POTitle,
                     ExclamationIcon);
+        const auto encoding = QStringConverter::encodingForData(file.peek(4), u'"');
+        QTextStream lines(&file);
+        lines.setEncoding(encoding.value_or(QStringConverter::Latin1));
         Importer importer(*this);
         Progress progress(QStringLiteral("Importing prices"), int(file.size() / 1024));
         qint64 told = 0;
         try {
-            while (!file.atEnd()) {
-                QByteArray line = file.readLine(LongestLine);
-                while (!line.isEmpty() && uchar(line.back()) <= ' ') line.chop(1); // an old end of file too
-                if (!line.isEmpty()) importer.Take(Decoded(line));
+            while (!lines.atEnd()) {
+                QString line = lines.readLine(LongestLine);
+                if (!encoding) line = Decoded(line.toLatin1());
+                while (!line.isEmpty() && line.back() <= u' ') line.chop(1); // an old end of file too
+                if (!line.isEmpty()) importer.Take(line);
                 for (; told < file.pos() / 1024; ++told) progress.Advance();
             }
         } catch (const Abandoned&) {

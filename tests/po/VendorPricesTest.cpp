@@ -6,6 +6,7 @@
 #include "jc/clsJCJob.h"
 #include "po/Catalog.h"
 #include "po/PriceImport.h"
+#include <QStringEncoder>
 #include <QTemporaryDir>
 
 namespace {
@@ -150,6 +151,14 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1"));
     EXPECT_EQ(Price("10", "STUD"), u"11.00 1 11.00 before -12.50");
     EXPECT_EQ(item.RecordCount(), 1);
+    QStringEncoder wide(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom);
+    const QByteArray encoded = wide(QString::fromLatin1(Line("ACE", "NAIL", "2")));
+    User.Expect(done);
+    Import(encoded);
+    ASSERT_TRUE(item.Read("=", "10", "NAIL"));
+    EXPECT_EQ(item.Name(), u"Stud 2\"\" x 4");
+    User.Expect("is no transfer file with prices.");
+    EXPECT_EQ(Import(encoded.mid(2)), PriceImport::Failed) << "nothing tells how it is written";
 }
 
 TEST_F(VendorPricesTest, ABoxAndItsPiecesKeepTheirConversion) {
