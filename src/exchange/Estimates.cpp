@@ -205,9 +205,11 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
             return {};
         }
         const auto cell = [&book](int row, int column) { return book.Cell(1, row, column); };
-        for (int row = 2; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
+        int row = 2;
+        for (; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
             take(Converted({cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2),
                             cell(row, 3), cell(row, 4), cell(row, 5), cell(row, 9)}));
+        for (; book.Sheets() > 0 && row <= book.Rows(1); ++row) read.BelowGap += !cell(row, 1).isEmpty();
     } else {
         const std::optional<QStringList> lines = ReadLines(file, problem);
         if (!lines) return {};

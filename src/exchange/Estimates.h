@@ -29,6 +29,7 @@ struct EstimatedJob {
 struct EstimatedItems {
     QList<OrderItem> Items;
     int Damaged = 0;
+    int BelowGap = 0; // items of a workbook below the first row without one, where its list ends
     static std::optional<EstimatedItems> Read(const QString& file, QString& problem);
 };
 

@@ -1,4 +1,5 @@
 #include "exchange/Exchange.h"
+#include "Workbooks.h"
 #include "ap/clsAPInvoice.h"
 #include "exchange/Schedule.h"
 #include "exchange/clsSkein.h"
@@ -135,6 +136,24 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     User.Expect("with the same lines", AnswerNo);
     ASSERT_TRUE(create());
     EXPECT_EQ(number, "");
+}
+
+TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
+    const QString file = folder.filePath(QStringLiteral("items.xlsx"));
+    const auto row = [](int number) {
+        return QStringLiteral(
+                   "<row r=\"%1\"><c t=\"str\"><v>STUD</v></c><c t=\"str\"><v>Studs</v></c>"
+                   "<c><v>3</v></c><c t=\"str\"><v>EA</v></c><c><v>2.5</v></c><c r=\"I%1\"><v>6</v>"
+                   "</c></row>")
+            .arg(number);
+    };
+    WriteWorkbook(file, {{QStringLiteral("Items"), row(1) + row(2) + row(4) + row(5)}});
+    QString problem;
+    const auto read = EstimatedItems::Read(file, problem);
+    ASSERT_TRUE(read) << qPrintable(problem);
+    ASSERT_EQ(read->Items.size(), 1);
+    EXPECT_EQ(read->Items.first().Extended(), 7.50_usd);
+    EXPECT_EQ(read->BelowGap, 2);
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {

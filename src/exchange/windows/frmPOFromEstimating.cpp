@@ -116,6 +116,7 @@ private:
         for (const auto& [vendor, count] : unknown.asKeyValueRange())
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
         if (classless) left << QStringLiteral("%1 without a class").arg(classless);
+        if (read->BelowGap) left << QStringLiteral("%1 below an empty row").arg(read->BelowGap);
         if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
         if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
         Grid.Grid.FocusHere();
