@@ -281,17 +281,11 @@ void frmPOPendings::SetUpLines() {
             if (CheckCategory(LineCategory.Text())) return true;
             return Refuse(QStringLiteral("Category not on file."));
         });
-    Quantity.Check([this] {
-        Extend(TextToDouble(Quantity.OldText()));
-        return true;
-    });
+    Quantity.Check([this] { return Extend(TextToDouble(Quantity.OldText())); });
     UnitCost
         .Bind([this] { return Line.OrderedPrice().ToText(); },
               [this](const QString& text) { Line.UnitCost = AtoC(text); })
-        .Check([this] {
-            Extend(Quantity.Decimal());
-            return true;
-        });
+        .Check([this] { return Extend(Quantity.Decimal()); });
     Extended.Check([this] {
         FindPrice();
         return true;
@@ -350,11 +344,19 @@ void frmPOPendings::ReadAmounts(clsPOPendingLine& line, double quantity) const {
     line.ExtendedCost = Extended.Amount();
 }
 
-void frmPOPendings::Extend(double formerQuantity) {
-    if (formerQuantity == 0 && UnitCost.Amount().IsZero()) return FindPrice();
+bool frmPOPendings::Extend(double formerQuantity) {
+    if (formerQuantity == 0 && UnitCost.Amount().IsZero()) {
+        FindPrice();
+        return true;
+    }
     clsPOPendingLine former;
     ReadAmounts(former, formerQuantity);
-    Extended.SetAmount(former.CostOf(Quantity.Decimal(), UnitCost.Amount()));
+    const Money cost = former.CostOf(Quantity.Decimal(), UnitCost.Amount());
+    if (!IsWithinAmounts(cost.ToText()))
+        return Refuse(
+            QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(cost.ToText()));
+    Extended.SetAmount(cost);
+    return true;
 }
 
 void frmPOPendings::FindPrice() {

@@ -35,7 +35,7 @@ private:
     bool CheckItem();
     void FillFromCatalog();
     void ReadAmounts(clsPOPendingLine& line, double quantity) const;
-    void Extend(double formerQuantity);
+    bool Extend(double formerQuantity);
     void FindPrice();
     void GoTo(PurchaseOrderEdit::Part part);
     CodeContext OfJob() const;
