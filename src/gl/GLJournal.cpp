@@ -141,9 +141,7 @@ JournalField GeneralJournal::CheckJobFields() {
             Ask(QStringLiteral("You entered some of the information necessary for a job posting, but not "
                                "all.\nDo you want to create a Job Cost Posting?"),
                 SecondButtonDefault))
-            return !category ? JournalField::Category
-                   : !vendor ? JournalField::Vendor
-                             : JournalField::Invoice;
+            return JournalField::Job;
         Posting.Category = Posting.Vendor = Posting.Invoice = QString();
         return JournalField::None;
     }

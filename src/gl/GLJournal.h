@@ -5,7 +5,7 @@
 #include <memory>
 
 // What a journal entry lacks, for the window to go to.
-enum class JournalField { None, Date, Account, Amount, Category, Class, Vendor, Invoice };
+enum class JournalField { None, Date, Account, Amount, Job, Category, Class, Vendor, Invoice };
 
 // One session of journal entries with its running proof.
 class GeneralJournal {

@@ -15,15 +15,12 @@ private:
     void ShowItem(); // and what follows from it
     void ShowTotals();
     EntryGrid::RowCheck CheckRow();
-    void UserChanged() override { isChanged = true; }
-    QString GiveUpQuestion() override {
-        return isChanged ? QStringLiteral("Give up your changes?") : QString();
-    }
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
     APOrderInvoice::Item& Current() { return Drawn.Items[Grid.CurrentRow()]; }
 
     APOrderInvoice& Drawn;
     APOrderInvoice::Item before; // the one at hand, as it was stored last
-    bool keepsTax = false, keepsFreight = false, isChanged = false;
+    bool keepsTax = false, keepsFreight = false;
 
     QLabel* Heading = Body().Note({}, "txtHeading");
     EntryGrid& Grid = Body().Grid("Grid1", 9);

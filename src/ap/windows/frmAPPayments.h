@@ -19,12 +19,8 @@ private:
     bool CheckNumberTyped();
     void Delete(qsizetype payment);
     EntryGrid::RowCheck CheckRow();
-    void UserChanged() override { isChanged = true; }
-    QString GiveUpQuestion() override {
-        return isChanged ? QStringLiteral("Give up your changes?") : QString();
-    }
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
 
-    bool isChanged = false;
     QString vendor;
     APPaymentEdit Edit;
     APPaymentEdit::Payment before; // the one at hand, as it was stored last

@@ -42,6 +42,7 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     Account.Hint("Click the down arrow to see list of accounts.").Changed([this] { ShowAccount(); });
     Amount.Keys(KeyFilter::SignedAmount)
         .Hint("You may append C or D to the amount to indicate Credit or Debit.")
+        .Changed([this] { typedDebit.reset(); })
         .As([this](const QString& typed) { return SignedText(typed); })
         .Check([this] {
             ShowBalances();
@@ -85,12 +86,8 @@ void frmGLJournal::EnableEntry(bool isOpen) {
 QString frmGLJournal::SignedText(const QString& typed) {
     if (typed.trimmed().isEmpty()) return {};
     const QString side = typed.trimmed().right(1).toUpper();
-    const Money amount = SignedAmount(typed, Known.NormalBalance());
-    if (side == u"C" || side == u"D")
-        typedDebit = side == u"D" ? AtoC(typed) : -AtoC(typed);
-    else if (typedDebit && amount != OnNormalSide(*typedDebit))
-        typedDebit.reset();
-    return amount.ToText();
+    if (side == u"C" || side == u"D") typedDebit = side == u"D" ? AtoC(typed) : -AtoC(typed);
+    return SignedAmount(typed, Known.NormalBalance()).ToText();
 }
 
 Money frmGLJournal::OnNormalSide(Money debit) const {
@@ -153,6 +150,8 @@ Entry& frmGLJournal::Field(JournalField field) {
         return Date;
     case JournalField::Amount:
         return Amount;
+    case JournalField::Job:
+        return Job;
     case JournalField::Category:
         return Category;
     case JournalField::Class:

@@ -1,9 +1,9 @@
 #include "jc/windows/frmJCDetail.h"
 
-#include "ap/clsAPVendor.h"
 #include "jc/JCLibrary.h"
 #include "jc/windows/frmJCPayment.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/Follow.h"
 #include "shared/window/Selection.h"
 #include <QPushButton>
 
@@ -28,9 +28,9 @@ void frmJCDetail::SetUpColumns() {
     Class.Letters(CostClassLetters).List(Codes::Classes).MayEdit(mayChange);
     Vendor.List(Codes::Vendors, {}, QStringLiteral("There are no vendors in Accounts Payable."))
         .MayEdit(mayChange)
-        .Corrected([this](const QString&) {
-            clsAPVendor vendor;
-            if (vendor.Read("=", Vendor.Text())) Name.SetText(vendor.Name());
+        .Corrected([this](const QString& former) {
+            if (const QString name = NameOf(Codes::Vendors, Vendor.Text()); !name.isEmpty())
+                Follow(Name, NameOf(Codes::Vendors, former), name);
         });
     Name.Stretch().MayEdit(mayChange);
     Invoice.MayEdit(mayChange);

@@ -50,6 +50,7 @@ void frmJCJob::MakeCategoryButtons() {
 void frmJCJob::SetUpCategories() {
     // Costs lie under the number of a category, so it stays once it is stored.
     Category.Skip([this] { return Categories.CurrentId() != 0; }).Check([this] {
+        EnableButtons();
         if (Category.IsBlank()) return true;
         const std::optional<Money> costs = Edit.CostsUnder(Category.Text(), Categories.CurrentId());
         if (costs) Actual.SetAmount(*costs);

@@ -13,7 +13,11 @@ public:
 private:
     EntryGrid::RowCheck CheckRow();
     bool MayDelete(const QList<int>& rows);
-    void UserChanged() override { btnOK->setEnabled(true); }
+    void UserChanged() override {
+        Window::UserChanged();
+        btnOK->setEnabled(true);
+    }
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
 
     PaymentEdit Edit;
     Form& Invoice = Body().Frame(QStringLiteral("Invoice  ") + Edit.Payment.Invoice().trimmed());

@@ -43,8 +43,9 @@ frmJobInfo::frmJobInfo(JobEdit& edited) : Window({}), Edit(edited), Job(edited.J
     Account.Check(mayPost);
     ShowFields();
 
-    QPushButton* user =
-        Button("btnUser", QStringLiteral("&User Defined Fields"), [this] { frmJCUser(Job).Run(); });
+    QPushButton* user = Button("btnUser", QStringLiteral("&User Defined Fields"), [this] {
+        if (frmJCUser(Job).Run()) UserChanged();
+    });
     user->setEnabled(frmJCUser::HasFields());
     OKAndCancel([this, mayPost] {
         if (!mayPost()) { // it may have been removed since

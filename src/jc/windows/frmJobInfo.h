@@ -11,6 +11,7 @@ public:
 private:
     Form& MakePeople(); // gives the frame for the rest
     bool CheckProject();
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
 
     JobEdit& Edit;
     clsJCJob Job; // a copy until "OK"

@@ -712,7 +712,9 @@ void EntryGrid::UndoRow() {
     const int row = CurrentRow();
     if (before.Id == 0) {
         table->Remove(row, [&] { rows.removeAt(row); });
-        setCurrentIndex(table->index(std::min(row, table->rowCount() - 1), std::max(0, Stop(-1, 1))));
+        const int next = std::min(row, table->rowCount() - 1);
+        setCurrentIndex(table->index(next, 0)); // which columns are skipped depends on the row
+        setCurrentIndex(table->index(next, std::max(0, Stop(-1, 1))));
     } else {
         rows[row] = before;
         table->Changed(row);
@@ -987,7 +989,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         return true;
     case Qt::Key_Down:
         if (!IsEmptyRow(row) && row + 1 < table->rowCount())
-            Move(row + 1, column, 0);
+            Move(row + 1, IsEmptyRow(row + 1) ? -1 : column, 0); // a new row begins in front
         else if (const QWidget* next = window->NextInOrder(true);
                  !next ||
                  !next->objectName().startsWith(QStringLiteral("btnDelete"))) // typing on would press it

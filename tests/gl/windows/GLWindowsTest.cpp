@@ -175,7 +175,10 @@ TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
     Type("40100");
     Press(Qt::Key_Tab);
     Type("25.50");
-    TypeIn(journal, "fldJob", "7");
+    TypeIn(journal, "fldInvoice", "A1");
+    User.Expect("Do you want to create a Job Cost Posting?", AnswerYes);
+    PressAlt(Qt::Key_S);
+    Type("7");
     User.Expect("That job is not in Job Cost.", AnswerYes);
     WhenOpens<frmAddJob>([](frmAddJob& job) {
         Type("Garage");
@@ -230,7 +233,9 @@ TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
     });
     Click(window, "btnChange");
     EXPECT_EQ(Shown(window, "fldAmount"), u"$75.00");
-    TypeIn(window, "fldAccount", "20100");
+    Type("75c");
+    TypeIn(window, "fldAccount", "20100"); // it stays a credit
+    EXPECT_EQ(Shown(window, "fldAmount"), u"$75.00");
     PressAlt(Qt::Key_S);
     EXPECT_EQ(Shown(window, "txtDebits"), u"-$75.00");
     User.Expect("not in balance.  Do you wish to exit?", AnswerYes);

@@ -73,10 +73,11 @@ TEST_F(JobTest, AJobIsEditedOnThreeLevelsWhileOthersSave) {
         EntryGrid& details = Grid(window, "lstDetail", "Amount");
         Type("450");
         Press(Qt::Key_Down);
-        Press(Qt::Key_Home);
         TypeRow({"l", "bob", "", "2", "", "", "100"});
-        WhenOpens<frmJCPayment>([](frmJCPayment& payments) {
+        WhenOpens<frmJCPayment>([this](frmJCPayment& payments) {
             TypeRow({"55", "100"});
+            User.Expect("Give up your changes?", AnswerNo);
+            Press(Qt::Key_Escape);
             Picture(payments, "payments");
             Click(payments, "btnOK");
         });
@@ -124,7 +125,11 @@ TEST_F(JobTest, WhatPayablesPostedKeepsItsKeyAndStays) {
         User.Expect("You cannot delete it here.");
         Press(Qt::Key_Delete, Qt::ControlModifier);
         details.GoToNewRow();
-        TypeRow({"M", "ACE", "", "1", "", "", "9"});
+        TypeRow({"M", "BOB", "Doors"});
+        Press(Qt::Key_Backtab);
+        Press(Qt::Key_Backtab);
+        TypeRow({"ACE", "", "1", "", "", "9"});
+        EXPECT_TRUE(GridRow(details, 1).startsWith(u"M|ACE|Doors|"));
         User.Expect("You cannot edit it here.");
         Click(window, "btnSave"); // refused: the row would take the place of the posted one
         Press(Qt::Key_Escape);
@@ -143,6 +148,7 @@ TEST_F(JobTest, ARowThatCannotBeStoredKeepsTheWindowOpen) {
     Categories().GoToNewRow();
     Categories().FocusHere();
     TypeRow({"120"});
+    EXPECT_TRUE(Find(*Window, "btnCosts").isEnabled());
     EXPECT_TRUE(GridRow(Categories(), 1).endsWith(u"$70.00"));
     Grid(*Window, "lstCat", "Start date");
     Type("9/1/10");
@@ -174,8 +180,7 @@ TEST_F(JobTest, CategoriesOfANewJobAreEnteredUnderTheNumberItGetsLast) {
     Type("20");
     User.Expect("That category number is already assigned.");
     Press(Qt::Key_Tab);
-    Press(Qt::Key_Backspace);
-    Press(Qt::Key_Backspace);
+    Press(Qt::Key_Escape);
     TypeRow({"10", "", "100"});
     EXPECT_EQ(Shown(*Window, "txtTotalBudget"), u"$250.00");
     Press(Qt::Key_Up);
@@ -238,6 +243,8 @@ TEST_F(JobTest, AdditionalInformationPassesProjectAndAccountToTheCategories) {
             Click(user, "btnOK");
         });
         Click(window, "btnUser");
+        User.Expect("Give up your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         Click(window, "btnOK");
     });
     Click(*Window, "btnInformation");
