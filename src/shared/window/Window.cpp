@@ -345,8 +345,18 @@ bool Window::FinishField() {
     return !part || Finish(part);
 }
 
+// The buttons at the left come last: who goes on from the last field wants to save.
+QList<QWidget*> Window::Parts() const {
+    QList<QWidget*> parts = PartsOf(*layout());
+    if (sideButtons > 0) {
+        const auto side = std::find(parts.begin(), parts.end(), buttonRow->layout()->itemAt(0)->widget());
+        std::rotate(side, side + sideButtons, parts.end());
+    }
+    return parts;
+}
+
 QList<QWidget*> Window::Order() const {
-    QList<QWidget*> order = PartsOf(*layout());
+    QList<QWidget*> order = Parts();
     order.removeIf([this](const QWidget* widget) {
         if (!widget->isEnabled() || widget->focusProxy()) return true;
         if (const auto* option = qobject_cast<const QRadioButton*>(widget);
@@ -372,7 +382,7 @@ QWidget* Window::NextInOrder(bool next) const {
         for (const QTabWidget* tabs : body->findChildren<QTabWidget*>())
             for (QWidget* widget : order)
                 if (tabs->isVisible() && tabs->currentWidget()->isAncestorOf(widget)) return widget;
-    const QList<QWidget*> parts = PartsOf(*layout()); // also one that has just been disabled
+    const QList<QWidget*> parts = Parts(); // also one that has just been disabled
     qsizetype at = -1;
     for (const QWidget* widget = focusWidget(); widget && at < 0 && widget != this;
          widget = widget->parentWidget())

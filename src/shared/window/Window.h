@@ -90,6 +90,7 @@ private:
     Entry& Own(std::unique_ptr<Entry> entry);
     void AddPart(InputPart* part) { parts.push_back(part); }
     InputPart* PartOf(const QWidget* widget) const;
+    QList<QWidget*> Parts() const; // like Order, also those that cannot take the focus now
     QWidget* NextInOrder(bool next) const;
     bool MayGiveUp();
     void TurnTo(QWidget* widget); // to the tab page on which it stands

@@ -200,6 +200,8 @@ TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
     Type("9");
     Press(Qt::Key_Tab);
     Type("A1");
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(journal, "btnSave").hasFocus());
     Picture(journal, "journal");
     PressAlt(Qt::Key_S);
     EXPECT_EQ(Shown(journal, "txtProof"), u"$0.00");
