@@ -182,8 +182,10 @@ Entry& Form::AddLine(const char* name, const QString& label, FieldBase* field, i
     Entry& entry = AddEntry(name, label, edit, field);
     entry.read = [edit] { return edit->text(); };
     entry.write = [edit](const QString& text) {
+        const bool replaces = edit->hasSelectedText() && edit->selectedText() == edit->text();
         edit->setText(text);
         edit->setCursorPosition(0);
+        if (replaces) edit->setSelection(int(text.size()), -int(text.size())); // typing still does
     };
     QObject::connect(edit, &QLineEdit::textEdited, edit, [&entry] { entry.UserChanged(); });
     edit->Offer = [&entry] { entry.Offer(); };

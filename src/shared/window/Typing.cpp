@@ -36,11 +36,15 @@ std::optional<QString> TypingRules::Pasted(const QString& text) const {
     return line.replace(lineEnds, QStringLiteral(" "));
 }
 
+static bool IsNumber(const TypingRules& rules) {
+    return rules.Filter == KeyFilter::Number || rules.Filter == KeyFilter::Percentage ||
+           rules.Filter == KeyFilter::SignedAmount;
+}
+
 QString TypingRules::Problem(const QString& typed) const {
     // Slips that would be read as another amount: 12..50 as 12.00, 5$12.34 as 512.34.
-    const bool isNumber =
-        Filter == KeyFilter::Number || Filter == KeyFilter::Percentage || Filter == KeyFilter::SignedAmount;
-    if (isNumber && typed.contains(QRegularExpression(QStringLiteral("\\d"))) && !ReadWhole(typed, *Filter))
+    if (IsNumber(*this) && typed.contains(QRegularExpression(QStringLiteral("\\d"))) &&
+        !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))
         return QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(typed.trimmed());
@@ -209,6 +213,8 @@ void TypingEdit::Complete() {
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
     QLineEdit::mouseDoubleClickEvent(event);
+    // A "word" of $1,250.55 is the 1 alone, and typing over it would leave the rest.
+    if (rules && IsNumber(*rules)) selectAll();
 }
 
 void TypingEdit::focusInEvent(QFocusEvent* event) {

@@ -299,6 +299,23 @@ TEST_F(TypingTest, TheFirstClickIntoAValueLeavesAllOfItSelected) {
     EXPECT_EQ(GridRow(window->Lines, 0), u"A|09/15/2010|$7.00");
 }
 
+TEST_F(TypingTest, TypingReplacesAWholeNumberThatWasDoubleClickedOrShownAnew) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Lines.SetRows({{QStringLiteral("A"), QStringLiteral("09/15/2010"), QStringLiteral("$1,250.55")}});
+    window->Lines.GoTo(window->Charged);
+    window->Lines.FocusHere();
+    Press(Qt::Key_F2);
+    QTest::mouseDClick(Focus(), Qt::LeftButton, {}, {Focus()->width() - 30, Focus()->height() / 2});
+    Type("7");
+    Press(Qt::Key_Up);
+    EXPECT_EQ(GridRow(window->Lines, 0), u"A|09/15/2010|$7.00");
+
+    window->Account.Focus();
+    for (const char* shown : {"1000", "1000", "1010"}) window->Account.SetText(QString::fromLatin1(shown));
+    Type("3");
+    EXPECT_EQ(window->Account.Text(), u"3");
+}
+
 TEST_F(TypingTest, AListOpensAtTheFirstCodeThatBeginsAsTyped) {
     window->OpenKey({QStringLiteral("5")});
     window->Account.Focus();

@@ -41,10 +41,26 @@ Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsiz
     return painter.end() ? Drawn::Whole : Drawn::Failed;
 }
 
+// Qt hands the pages to the print server and doesn't tell when that refuses them.
+bool IsRefused(const QPrinter& printer) {
+#ifdef Q_OS_LINUX
+    if (printer.outputFormat() != QPrinter::NativeFormat || !printer.outputFileName().isEmpty()) return false;
+    using Status = int (*)();
+    static const auto lastAnswer =
+        reinterpret_cast<Status>(QLibrary::resolve(QStringLiteral("cups"), 2, "cupsLastError"));
+    constexpr int firstError = 0x400; // IPP, RFC 8011
+    return lastAnswer && lastAnswer() >= firstError;
+#else
+    Q_UNUSED(printer)
+    return false;
+#endif
+}
+
 bool PrintOn(QPrinter& printer, const ReportPages& report) {
     const qsizetype end = report.Pages.size() - 1, first = std::max(printer.fromPage() - 1, 0),
                     last = printer.toPage() > 0 ? std::min<qsizetype>(printer.toPage() - 1, end) : end;
-    const Drawn drawn = DrawPages(printer, report, first, last);
+    Drawn drawn = DrawPages(printer, report, first, last);
+    if (drawn == Drawn::Whole && IsRefused(printer)) drawn = Drawn::Failed;
     if (drawn == Drawn::Failed)
         AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."),
                   ExclamationIcon, report.Title);
