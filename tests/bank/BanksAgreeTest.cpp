@@ -106,7 +106,7 @@ protected:
             invoice.Payment = Any(2) ? invoice.Balance : invoice.Balance.Times(0.37);
             receipt.Amount = receipt.Amount() + invoice.Payment;
         }
-        if (receipt.Amount()) EXPECT_TRUE(ARReceiptBatch(AnyDay()).Process(receipt, invoices));
+        EXPECT_TRUE(!receipt.Amount() || ARReceiptBatch(AnyDay()).Process(receipt, invoices));
     }
     void PayEverybody() {
         for (const char* employee : {"1", "2"}) TypeTimeCard(employee, {{"", double(10 + Any(30))}});
@@ -123,8 +123,8 @@ protected:
     }
     void CloseMonth() {
         const GLWaitingPostings waiting = CountGLPostings();
-        if (waiting.AP + waiting.AR + waiting.PR + waiting.GJ)
-            EXPECT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
+        EXPECT_TRUE(!(waiting.AP + waiting.AR + waiting.PR + waiting.GJ) ||
+                    ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
         if (Any(3)) return;
         PeriodClose close;
         close.OfferBackup = close.MakeBackup = [] { return true; };

@@ -171,17 +171,11 @@ void frmAPManualCheck::SetUpInvoices() {
     Pay.Letters(QStringLiteral("YNP")).Skip([this] { return !Current() || IsNew(); }).Check([this] {
         return PayTyped();
     });
-    Payment.Skip([this] { return !Current(); })
-        .MayEdit([this] {
-            if (!NeedsDetail()) return true;
-            OpenDetail();
-            return false;
-        })
-        .Check([this] {
-            if (Current()) Draft.Pay(*Current(), Payment.Amount());
-            ShowInvoice();
-            return true;
-        });
+    Payment.Skip([this] { return !Current(); }).Check([this] {
+        if (Current()) Draft.Pay(*Current(), Payment.Amount());
+        ShowInvoice();
+        return true;
+    });
     TakeExpired.Letters(QStringLiteral("YN01"))
         .As([](const QString& text) { return text; }) // "N/A" too
         .Skip([this] { return !Current() || !Current()->IsExpired(Draft.Date()); })
@@ -193,7 +187,7 @@ void frmAPManualCheck::SetUpInvoices() {
         });
     Invoices.RowEntered = [this] {
         before = Current() ? *Current() : APQuickInvoice();
-        Payment.Pick(NeedsDetail() ? [] { return QString(); } : std::function<QString()>());
+        SetUpPayment();
         ShowLabel();
     };
     Invoices.CheckRow = [this] { return Invoice.IsBlank() ? EntryGrid::Drop : EntryGrid::Store; };
@@ -208,6 +202,15 @@ void frmAPManualCheck::SetUpInvoices() {
         ShowLabel();
     };
     Invoices.Deleting = [this](const QList<int>& rows) { return Delete(rows); };
+}
+
+// What a new invoice is paid is told line by line, in a window of its own.
+void frmAPManualCheck::SetUpPayment() {
+    const bool needsDetail = NeedsDetail();
+    Payment.ReadOnly(needsDetail).Pick(needsDetail ? [this] {
+        OpenDetail();
+        return QString();
+    } : std::function<QString()>());
 }
 
 APQuickInvoice* frmAPManualCheck::Current() {
@@ -279,7 +282,7 @@ bool frmAPManualCheck::InvoiceTyped() {
     if (!Current()) {
         Draft.Invoices.append(APQuickInvoice());
         Current()->IsNew = true;
-        Payment.Pick([] { return QString(); });
+        SetUpPayment();
     }
     Current()->Number = NormalizeInvoiceCode(Invoice.Text());
     ShowInvoice();

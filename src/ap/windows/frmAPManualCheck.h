@@ -33,6 +33,7 @@ private:
     QStringList Cells(const APQuickInvoice& invoice) const;
     bool InvoiceTyped();
     bool PayTyped();
+    void SetUpPayment();
     bool NeedsDetail(); // the payment is entered line by line
     void OpenDetail();
     bool Delete(const QList<int>& rows);

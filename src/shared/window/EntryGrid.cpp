@@ -110,8 +110,8 @@ GridColumn& GridColumn::Bind(std::function<QString()> getter, std::function<void
     return *this;
 }
 
-GridColumn& GridColumn::ReadOnly() {
-    readOnly = true;
+GridColumn& GridColumn::ReadOnly(bool isReadOnly) {
+    readOnly = isReadOnly;
     return *this;
 }
 
@@ -1139,7 +1139,8 @@ void EntryGrid::OfferNow() {
         }
         return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });
     }
-    const QString code = cell.rules.Pick();
+    const auto pick = cell.rules.Pick; // it may set another one for the row
+    const QString code = pick();
     if (!code.isEmpty()) Choose(code);
 }
 

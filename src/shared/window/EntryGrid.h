@@ -35,7 +35,7 @@ public:
     // Fills an empty cell when the cursor reaches it; the check then runs as if the user had typed it.
     GridColumn& Default(std::function<QString()> text);
     // The user cannot change it.
-    GridColumn& ReadOnly();
+    GridColumn& ReadOnly(bool isReadOnly = true);
     // Nor here, but F2, a double click and the cell's "…" do something with the row.
     GridColumn& Button(std::function<void()> action);
     // Enter does this in the cell instead of going on.

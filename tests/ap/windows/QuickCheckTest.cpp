@@ -127,6 +127,8 @@ TEST_F(QuickCheckWindow, ADeletedInvoiceIsGoneBeforeTheNextKey) {
     auto& grid = Find<EntryGrid>(window, "lstAP");
     ASSERT_EQ(grid.RowCount(), 2);
     grid.GoTo(*grid.FindColumn("Pay this amount"), 0);
+    Type("50"); // is told line by line
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 7, 7), u"$0.00");
     const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { // without a turn of the events
         QKeyEvent event(QEvent::KeyPress, key, modifiers);
         QApplication::sendEvent(Focus(), &event);
