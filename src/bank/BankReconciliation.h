@@ -91,8 +91,8 @@ private:
     using Identity = std::tuple<int, QString, QDate, int>;
     static Identity IdentityOf(int list, const BankItem& item);
     QDate UsualMonth() const; // from which on journal postings are listed
-    // Whether what passes through a cash account does so in this bank account. The marks decide between those that share the cash account,
-    // and among all when none has it.
+    // Whether what passes through a cash account does so in this bank account. The marks decide between those
+    // that share the cash account, and among all when none has it.
     bool IsDrawnHere(int cashAccount, Field<bool> clsBankAcct::*mark) const;
     bool GatherJournal(Items& found, bool withCleared);
     bool ReadMonths(Items& found, const QDate& first, const QDate& end, bool withCleared) const;
