@@ -5,7 +5,8 @@
 
 int RemovePaidItems(const QDate& until) {
     // From each check that has to stay on to all others that share an invoice with it, and so on.
-    const QString staying = QStringLiteral(R"(
+    const QString staying =
+        QStringLiteral(R"(
         WITH RECURSIVE Staying("Check") AS (
             SELECT p."Check" FROM "AP Payments" AS p
                 JOIN "AP Invoices" AS i ON i.Vendor = p.Vendor AND i.Invoice = p.Invoice
@@ -18,10 +19,9 @@ int RemovePaidItems(const QDate& until) {
                 JOIN "AP Payments" AS p ON p."Check" = s."Check"
                 JOIN "AP Payments" AS other ON other.Vendor = p.Vendor AND other.Invoice = p.Invoice)
         )")
-                                .arg(ReconcilesBank(
-                                    "AP Checks",
-                                    R"((AP OR "Cash account" IN (SELECT "Cash account" FROM "AP Checks")))",
-                                    R"("Check" > 0)"));
+            .arg(ReconcilesBank("AP Checks",
+                                R"((AP OR "Cash account" IN (SELECT "Cash account" FROM "AP Checks")))",
+                                R"("Check" > 0)"));
     const QString leaving = QStringLiteral(R"("Check" NOT IN (SELECT "Check" FROM Staying))");
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove AP Paid Items"), [&] {

@@ -26,6 +26,12 @@ QString CostClassName(const QString& letter) {
     return {};
 }
 
+QString CostClassNames(const QStringList& letters) {
+    QStringList names;
+    for (const QString& letter : letters) names << CostClassName(letter);
+    return names.join(QStringLiteral(", "));
+}
+
 void SeedCostClasses(Database& database) {
     clsJCClass row(database);
     for (int i = 0; i < DefaultClasses().size(); ++i) {

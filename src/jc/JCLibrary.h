@@ -7,9 +7,10 @@
 
 // The cost classes: labor, material, subcontract, equipment, change order, other.
 inline const QString CostClassLetters = QStringLiteral("LMSECO");
-QString CostClassName(const QString& letter); // "" for any other letter
-void SeedCostClasses(Database& database);     // adds the default rows that are missing
-CodeList LoadCostClasses();                   // the company's six classes, in the order of CostClassLetters
+QString CostClassName(const QString& letter);       // "" for any other letter
+QString CostClassNames(const QStringList& letters); // "Labor, Material"
+void SeedCostClasses(Database& database);           // adds the default rows that are missing
+CodeList LoadCostClasses(); // the company's six classes, in the order of CostClassLetters
 
 // Whether a range list ("1, 5-9, AAA-ZZZ"; empty for all) takes the job.
 bool JobInList(const QString& list, const QString& job);

@@ -19,8 +19,10 @@ int RemovePaidHistory(const QDate& until) {
                 WHERE d.Employee = c.Employee AND d.Process = c.Process
                 AND i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A')))
         )")
-            .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), ReconcilesBank("PR Time card header",
-                                R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")))"));
+            .arg(QLatin1String(clsPRTimeCardHeader::IsPaid),
+                 ReconcilesBank(
+                     "PR Time card header",
+                     R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")))"));
     const QString empty = QStringLiteral(
         R"(Process < (SELECT Process FROM Newest) AND Process NOT IN (SELECT Process FROM "PR Time card header"))");
     const Values bound{until, clsPRTimeCardHeader::Waiting, clsPRTimeCardHeader::LastNoCheck};

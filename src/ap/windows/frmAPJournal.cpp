@@ -96,11 +96,8 @@ private:
         };
         report.Formulas("Vendors", listed("Vendors: ", Vendors.List(), "All Vendors"));
         if (ShowsLines()) report.Formulas("Jobs", listed("Job: ", Jobs.List(), "All Jobs"));
-        if (const QStringList letters = ChosenClasses(); ShowsLines() && letters.size() < 6) {
-            QStringList names;
-            for (const QString& letter : letters) names << CostClassName(letter);
-            report.Chosen << QStringLiteral("Classes ") + names.join(QStringLiteral(", "));
-        }
+        if (const QStringList letters = ChosenClasses(); ShowsLines() && letters.size() < 6)
+            report.Chosen << QStringLiteral("Classes ") + CostClassNames(letters);
         report.Formulas("Material", Material.IsChecked());
         report.Formulas("Subcontractor", Subcontractors.IsChecked());
         if (Summary.IsChecked()) report.Formulas("ShowDetail", false);

@@ -74,7 +74,7 @@ void frmARReceipt::ShowWords() {
 bool frmARReceipt::ChooseCustomer() {
     const QString typed = Customer.Text().trimmed();
     if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;
-    const auto find = [&](QString CodeAndName::* what) {
+    const auto find = [&](QString CodeAndName::*what) {
         return std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
             return typed.compare((customer.*what).trimmed(), Qt::CaseInsensitive) == 0;
         });

@@ -185,10 +185,9 @@ void frmJCJob::ShowCosts() {
 }
 
 void frmJCJob::SetAllComplete() {
-    constexpr int flags = YesNo | QuestionIcon | SecondButtonDefault; // the keys lead here from the last row
-    if (!Categories.CommitRow() ||
-        Message(QStringLiteral("Set all categories to 100% complete?"), flags) != AnswerYes ||
-        !Edit.SetAllComplete())
+    if (!Categories.CommitRow()) return;
+    // The keys lead here from the last row.
+    if (!AskCarefully(QStringLiteral("Set all categories to 100% complete?")) || !Edit.SetAllComplete())
         return;
     Categories.Reload();
     SetChanged();

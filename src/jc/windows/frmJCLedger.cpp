@@ -62,12 +62,9 @@ private:
             Message(QStringLiteral("You must check either Billed, Unbilled or both."));
             return;
         }
-        QStringList letters, names;
-        for (int i = 0; i < 6; ++i) {
-            if (!classes[size_t(i)]->IsChecked()) continue;
-            letters << CostClassLetters.mid(i, 1);
-            names << CostClassName(letters.last());
-        }
+        QStringList letters;
+        for (int i = 0; i < 6; ++i)
+            if (classes[size_t(i)]->IsChecked()) letters << CostClassLetters.mid(i, 1);
         if (letters.isEmpty()) {
             Message(QStringLiteral("You must check at least one of the classes."));
             return;
@@ -80,8 +77,7 @@ private:
         InitReport(report, IsWide() ? QStringLiteral("jcdetail.rpt") : QStringLiteral("jcledger.rpt"));
         NameLists(report);
         if (!allClasses)
-            report.Formulas("ClassList",
-                            QStringLiteral("These classes: ") + names.join(QStringLiteral(", ")));
+            report.Formulas("ClassList", QStringLiteral("These classes: ") + CostClassNames(letters));
         if (!budget.IsChecked()) report.Formulas("ShowBudget", false);
         if (!hours.IsChecked()) report.Formulas("ShowHours", false);
         if (!unbilled.IsChecked()) report.Formulas("BilledList", "Only Billed items.");

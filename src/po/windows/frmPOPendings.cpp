@@ -316,9 +316,7 @@ void frmPOPendings::SetUpLines() {
         clsPOPendingLine line(Edit.Session.Data());
         for (int row : rows)
             if (line.GoTo(Lines.IdOf(row)) && !Edit.MayDelete(line)) return false;
-        return Message(rows.size() == 1 ? QStringLiteral("Delete this row?")
-                                        : QStringLiteral("Delete the selected rows?"),
-                       YesNo | QuestionIcon) == AnswerYes;
+        return Lines.AskToDelete(rows);
     };
     Lines.StoringRow = [this](bool isNew) {
         if (isNew) {
@@ -352,9 +350,8 @@ bool frmPOPendings::Extend(double formerQuantity) {
     clsPOPendingLine former;
     ReadAmounts(former, formerQuantity);
     const Money cost = former.CostOf(Quantity.Decimal(), UnitCost.Amount());
-    if (!IsWithinAmounts(cost.ToText()))
-        return Refuse(
-            QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(cost.ToText()));
+    if (const QString problem = Extended.Rules().Problem(cost.ToText()); !problem.isEmpty())
+        return Refuse(problem);
     Extended.SetAmount(cost);
     return true;
 }

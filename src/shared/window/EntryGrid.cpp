@@ -801,9 +801,7 @@ void EntryGrid::DeleteRows() {
     if (chosen.isEmpty() && CurrentRow() >= 0 && CurrentRow() < rows.size()) chosen = {CurrentRow()};
     if (chosen.isEmpty()) return;
     std::sort(chosen.begin(), chosen.end());
-    const QString question =
-        chosen.size() == 1 ? QStringLiteral("Delete this row?") : QStringLiteral("Delete the selected rows?");
-    if (Deleting ? !Deleting(chosen) : window->Message(question, YesNo | QuestionIcon) != AnswerYes) return;
+    if (!(Deleting ? Deleting(chosen) : AskToDelete(chosen))) return;
     for (qsizetype i = chosen.size() - 1; i >= 0; --i) {
         const int row = chosen[i];
         if (source.Remove && !source.Remove(rows[row].Id)) break;
@@ -813,6 +811,12 @@ void EntryGrid::DeleteRows() {
     if (table->rowCount() > 0) Move(std::min(chosen.first(), table->rowCount() - 1), -1, 0);
     window->UserChanged();
     if (RowsChanged) RowsChanged();
+}
+
+bool EntryGrid::AskToDelete(const QList<int>& chosen) {
+    return window->Message(chosen.size() == 1 ? QStringLiteral("Delete this row?")
+                                              : QStringLiteral("Delete the selected rows?"),
+                           YesNo | QuestionIcon) == AnswerYes;
 }
 
 // Moving

@@ -133,8 +133,8 @@ public:
     std::function<RowCheck()> CheckRow;         // says itself what is wrong, and goes there with GoTo
     std::function<bool(bool isNew)> StoringRow; // the cells are in the record; set its key and what follows
     std::function<void()> RowsChanged;          // after a row was stored, undone or deleted: totals
-    std::function<bool(const QList<int>& rows)>
-        Deleting; // ask; false keeps them. Else "Delete this row?" is asked
+    std::function<bool(const QList<int>& rows)> Deleting; // asks; false keeps them. Else AskToDelete does
+    bool AskToDelete(const QList<int>& chosen);
 
     std::function<void()> DoubleClicked; // instead of changing the cell
     QString KeyTakenText = QStringLiteral("%1 is on file already.");

@@ -78,12 +78,9 @@ private:
         if (Job.IsBlank()) return refuse("Please enter a job.", Job);
         if (From.IsBlank() || To.IsBlank() || From.Date() > To.Date())
             return refuse("Invalid date range.", From);
-        QStringList letters, names;
-        for (int i = 0; i < Classes.size(); ++i) {
-            if (!Classes[i]->IsChecked()) continue;
-            letters << CostClassLetters.mid(i, 1);
-            names << CostClassName(letters.last());
-        }
+        QStringList letters;
+        for (int i = 0; i < Classes.size(); ++i)
+            if (Classes[i]->IsChecked()) letters << CostClassLetters.mid(i, 1);
         if (letters.isEmpty()) return refuse("Please include a class of costs.", *Classes[0]);
         clsReport report;
         InitReport(report,
@@ -94,7 +91,7 @@ private:
         Select(report, QStringLiteral("{JC Detail.Billed} = False"));
         report.Chosen << QStringLiteral("Invoices dated %1 to %2").arg(From.Text(), To.Text());
         if (letters.size() < Classes.size())
-            report.Chosen << QStringLiteral("Classes ") + names.join(QStringLiteral(", "));
+            report.Chosen << QStringLiteral("Classes ") + CostClassNames(letters);
         Run(report, destination);
     }
     Entry& Job = Body().Code("fldJob", QStringLiteral("Job"));
