@@ -49,6 +49,15 @@ protected:
         return check.Read("=", 1001) && check.Printed();
     }
 
+    // What the check's stub and the list of its invoices say
+    std::pair<QString, QString> StubAndList() {
+        EXPECT_TRUE(PrintAPCheck(1001, Overflow));
+        PrintInvoicesPaid({1001});
+        EXPECT_EQ(Paper.Sheets.size(), 2);
+        return {Paper.Sheets.first()->PlainText().simplified(),
+                Paper.Sheets.last()->PlainText().simplified()};
+    }
+
     QTemporaryDir Settings;
     Printer Paper;
     bool Overflow = false;
@@ -101,11 +110,7 @@ TEST_F(PrintAPCheckTest, WhatWasAddedAndWithheldGivesTheAmount) {
     invoice.WorkersComp = 127.44_usd;
     invoice.GeneralLiability = 53.10_usd;
     ASSERT_TRUE(invoice.Save());
-    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
-    PrintInvoicesPaid({1001});
-    ASSERT_EQ(Paper.Sheets.size(), 2);
-    const QString stub = Paper.Sheets[0]->PlainText().simplified(),
-                  list = Paper.Sheets[1]->PlainText().simplified();
+    const auto [stub, list] = StubAndList();
     EXPECT_TRUE(
         stub.contains(u"77 08/31/2010 Stairs $2,950.00 $295.00 $2,474.46 Insurance withheld -$180.54"))
         << qPrintable(stub);
@@ -124,11 +129,7 @@ TEST_F(PrintAPCheckTest, ALaterCheckShowsWhatEarlierOnesHavePaid) {
     invoice.Description = "Stairs";
     invoice.WorkersComp = 90_usd;
     ASSERT_TRUE(invoice.Save());
-    ASSERT_TRUE(PrintAPCheck(1001, Overflow));
-    PrintInvoicesPaid({1001});
-    ASSERT_EQ(Paper.Sheets.size(), 2);
-    const QString stub = Paper.Sheets[0]->PlainText().simplified(),
-                  list = Paper.Sheets[1]->PlainText().simplified();
+    const auto [stub, list] = StubAndList();
     EXPECT_TRUE(stub.contains(u"Stairs $6,000.00 $600.00 Insurance withheld -$90.00 Paid before -$5,300.00"))
         << qPrintable(stub);
     EXPECT_TRUE(list.contains(u"Stairs 6,000.00 0.00 90.00 5,300.00 0.00 600.00")) << qPrintable(list);

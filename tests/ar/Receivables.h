@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARLine.h"
@@ -71,3 +72,15 @@ protected:
     }
 };
 using ReceivablesTest = Receivables<CompanyTest>;
+
+// Money from customer 12 for all his open invoices, of which each is paid in full or in part.
+inline void PayAll(QList<AROpenInvoice>& invoices, clsARReceipt& receipt,
+                   const std::function<bool()>& inFull) {
+    receipt.AddNew();
+    receipt.Customer = "12";
+    receipt.PmtType = clsARReceipt::Cash;
+    for (AROpenInvoice& invoice : invoices) {
+        invoice.Payment = inFull() ? invoice.Balance : invoice.Balance.Times(0.37);
+        receipt.Amount = receipt.Amount() + invoice.Payment;
+    }
+}

@@ -58,13 +58,7 @@ protected:
     void Receive() {
         QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
         clsARReceipt receipt;
-        receipt.AddNew();
-        receipt.Customer = "12";
-        receipt.PmtType = clsARReceipt::Cash;
-        for (AROpenInvoice& invoice : invoices) {
-            invoice.Payment = Any(2) ? invoice.Balance : invoice.Balance.Times(0.37);
-            receipt.Amount = receipt.Amount() + invoice.Payment;
-        }
+        PayAll(invoices, receipt, [this] { return Any(2) != 0; });
         if (!invoices.isEmpty()) {
             EXPECT_TRUE(ARReceiptBatch({2010, Month, 20}).Process(receipt, invoices));
         }

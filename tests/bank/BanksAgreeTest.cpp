@@ -5,9 +5,10 @@
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
+#include "ar/Receivables.h"
 #include "ar/clsARCustomer.h"
 #include "bank/BankReconciliation.h"
-#include "gl/GLPeriodClose.h"
+#include "gl/CloseMonth.h"
 #include "gl/GLProcess.h"
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
@@ -99,13 +100,7 @@ protected:
     void Receive() {
         QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
         clsARReceipt receipt;
-        receipt.AddNew();
-        receipt.Customer = "12";
-        receipt.PmtType = clsARReceipt::Cash;
-        for (AROpenInvoice& invoice : invoices) {
-            invoice.Payment = Any(2) ? invoice.Balance : invoice.Balance.Times(0.37);
-            receipt.Amount = receipt.Amount() + invoice.Payment;
-        }
+        PayAll(invoices, receipt, [this] { return Any(2) != 0; });
         EXPECT_TRUE(!receipt.Amount() || ARReceiptBatch(AnyDay()).Process(receipt, invoices));
     }
     void PayEverybody() {
@@ -126,12 +121,7 @@ protected:
         EXPECT_TRUE(!(waiting.AP + waiting.AR + waiting.PR + waiting.GJ) ||
                     ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
         if (Any(3)) return;
-        PeriodClose close;
-        close.OfferBackup = close.MakeBackup = [] { return true; };
-        close.PrintResultPosting = close.PrintReport = [] {};
-        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F02")));
-        EXPECT_TRUE(close.Prepare() && close.Process());
-        MultiUser().UnlockMe(QStringLiteral("M03S2F02"));
+        CloseOpenMonth();
     }
     void RemoveOldItems() {
         RemovePaidItems(AnyDay());

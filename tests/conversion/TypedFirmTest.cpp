@@ -9,9 +9,9 @@
 #include "bank/BankReconciliation.h"
 #include "cb/ContractEdit.h"
 #include "cb/PaymentRequests.h"
+#include "gl/CloseMonth.h"
 #include "gl/GLBooks.h"
 #include "gl/GLJournal.h"
-#include "gl/GLPeriodClose.h"
 #include "gl/GLProcess.h"
 #include "jc/JobCost.h"
 #include "jc/JobReportTables.h"
@@ -250,14 +250,9 @@ TEST_F(TypedFirmTest, TheWayOfTheHelpComesOutToTheCent) {
     EXPECT_EQ(statement.Proof(), 0_usd);
     ASSERT_TRUE(statement.Save());
 
-    PeriodClose close;
-    close.OfferBackup = close.MakeBackup = [] { return true; };
-    close.PrintResultPosting = close.PrintReport = [] {};
-    QString reason;
-    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F02"), {}, {}, &reason));
     User.Expect("Make automatic postings?", AnswerYes);
     User.Expect("Currently open month has been changed to August, 2010");
-    ASSERT_TRUE(close.Prepare() && close.Process());
+    CloseOpenMonth();
     EXPECT_EQ(Balance(Profit) - 12000_usd, 10000_usd - Balance(Expense, 1));
     EXPECT_EQ(Balance(Income, 2), 30000_usd);
     ASSERT_TRUE(bank.MoveFirst());

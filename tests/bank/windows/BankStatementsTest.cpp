@@ -9,8 +9,8 @@
 #include "bank/windows/frmBankPosting.h"
 #include "bank/windows/frmBankPrep.h"
 #include "bank/windows/frmBankReconciliation.h"
+#include "gl/CloseMonth.h"
 #include "gl/GLJournal.h"
-#include "gl/GLPeriodClose.h"
 #include "gl/GLProcess.h"
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
@@ -135,12 +135,7 @@ protected:
         SetUserInterface(&yes);
         const GLWaitingPostings waiting = CountGLPostings();
         EXPECT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
-        PeriodClose close;
-        close.OfferBackup = close.MakeBackup = [] { return true; };
-        close.PrintResultPosting = close.PrintReport = [] {};
-        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M03S2F02")));
-        EXPECT_TRUE(close.Prepare() && close.Process());
-        MultiUser().UnlockMe(QStringLiteral("M03S2F02"));
+        CloseOpenMonth();
         SetUserInterface(&User);
     }
 

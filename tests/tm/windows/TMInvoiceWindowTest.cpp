@@ -125,7 +125,7 @@ TEST_F(TMInvoiceWindowTest, AnItemTakesThePriceOfACorrectedVendor) {
     keys({"100"});
     correct("HEART");
     keys({"101"});
-    correct("ACME"); // who has no such item
+    correct("ACME");          // who has no such item
     Click(window, "fldFrom"); // passing it asks nothing
     Press(Qt::Key_Tab);
     items.GoTo(*items.FindColumn("Item No"), 0);
