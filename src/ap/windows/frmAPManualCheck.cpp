@@ -12,6 +12,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/Sheet.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
@@ -360,7 +361,7 @@ void frmAPManualCheck::Print(int number) {
     Message(QStringLiteral("Load check %1 into your printer.").arg(number));
     bool overflow = false;
     if (!PrintAPCheck(number, overflow)) {
-        Message(QStringLiteral("Could not print check %1.").arg(number));
+        Message(QStringLiteral("Could not print check %1.").arg(number) + NoPrinterText());
         return;
     }
     onCheckStock = !overflow;

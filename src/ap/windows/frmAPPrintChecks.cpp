@@ -4,6 +4,7 @@
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
 #include "ap/windows/frmCheckSetup.h"
+#include "shared/report/Sheet.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
 #include <QLabel>
@@ -134,7 +135,8 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
         bool overflow = false;
         if (!PrintAPCheck(number, overflow)) {
             Message(QStringLiteral("Could not print check %1.\nWill not attempt to print more checks.")
-                        .arg(number));
+                        .arg(number) +
+                    NoPrinterText());
             return;
         }
         if (overflow) overflowing << number;

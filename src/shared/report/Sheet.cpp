@@ -38,3 +38,11 @@ void Sheet::Rule(double from, double to) {
 bool Sheet::Print() const {
     return CurrentReportDevice().Print(pages, false);
 }
+
+QString NoPrinterText() {
+    return CurrentReportDevice().HasPrinter()
+               ? QString()
+               : QStringLiteral(
+                     "\n\nThis computer has no printer.  Please set one up in its system settings, "
+                     "then print again.");
+}

@@ -35,3 +35,6 @@ private:
     double size = 12; // points
     Letters letters = Letters::Serif;
 };
+
+// To follow "Could not print check 1001.": empty, or what to do about it when there is no printer.
+QString NoPrinterText();

@@ -63,8 +63,11 @@ TEST_F(PrintChecksTest, WithoutAPrinterTheCheckIsShownAndStaysUnprinted) {
     AddCheck(1000, "ACE", 15406.30_usd);
     AddPaidInvoices(14);
     const ReportDesk desk;
-    bool overflow = false;
-    EXPECT_FALSE(PrintAPCheck(1000, overflow));
+    auto& window = OpenWindow<frmAPPrintChecks>();
+    User.Expect("Load check forms into your printer.");
+    User.Expect("Could not print check 1000.\nWill not attempt to print more checks.\n\nThis computer has no "
+                "printer.");
+    Click(window, "btnOK");
     EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{1000});
     for (QWidget* shown : QApplication::topLevelWidgets()) {
         if (shown->objectName() != u"frmReport") continue;
