@@ -123,14 +123,14 @@ private:
     QHash<QString, QString> vendors, employees, customers;
 };
 
-[[noreturn]] void Refuse(const QString& reason) {
-    Abandon(reason, Title, ExclamationIcon);
+[[noreturn]] void Abandon(const QString& reason) {
+    ::Abandon(reason, Title, ExclamationIcon);
 }
 
 [[noreturn]] void RefuseChanged(const BankItem& item, const QString& what) {
-    Refuse(QStringLiteral("%1, %2 for %3, has been changed, moved or cleared since the items were read.\n"
-                          "Nothing was saved.  Please look at the items again.")
-               .arg(what, item.Name.isEmpty() ? DateText(item.Date) : item.Name, item.Amount.ToText()));
+    Abandon(QStringLiteral("%1, %2 for %3, has been changed, moved or cleared since the items were read.\n"
+                           "Nothing was saved.  Please look at the items again.")
+                .arg(what, item.Name.isEmpty() ? DateText(item.Date) : item.Name, item.Amount.ToText()));
 }
 
 // The items cleared by a reconciliation, as its report reads them.
@@ -482,9 +482,9 @@ bool BankReconciliation::MayPostEntries() {
 
 void BankReconciliation::RequireSameStatement() const {
     if (!IsUnchanged(Account))
-        Refuse(QStringLiteral("Another user has reconciled or changed the bank account \"%1\" meanwhile.\n"
-                              "Nothing was saved.  Please cancel and begin the reconciliation again.")
-                   .arg(Account.Name()));
+        Abandon(QStringLiteral("Another user has reconciled or changed the bank account \"%1\" meanwhile.\n"
+                               "Nothing was saved.  Please cancel and begin the reconciliation again.")
+                    .arg(Account.Name()));
 }
 
 void BankReconciliation::StoreChecksAndReceipts() const {

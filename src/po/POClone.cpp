@@ -30,8 +30,8 @@ protected:
 
 namespace {
 
-[[noreturn]] void Refuse(const QString& text) {
-    Abandon(text, POTitle);
+[[noreturn]] void Abandon(const QString& text) {
+    ::Abandon(text, POTitle);
 }
 
 void CopyLines(clsPOPending& original, clsPOPending& copy) {
@@ -57,8 +57,8 @@ void CopyLines(clsPOPending& original, clsPOPending& copy) {
 QString POClone::NewNumber(const QString& job) const {
     if (PONumberingNow() != PONumbering::Typed) return TakePONumber(job, JobSuffix::ThreeDigits);
     const QString number = FormatKey(Number, 10);
-    if (number.isEmpty()) Refuse(QStringLiteral("Missing new PO's number."));
-    if (clsPOPending().Read("=", number)) Refuse(QStringLiteral("PO already on file."));
+    if (number.isEmpty()) Abandon(QStringLiteral("Missing new PO's number."));
+    if (clsPOPending().Read("=", number)) Abandon(QStringLiteral("PO already on file."));
     return number;
 }
 
@@ -79,7 +79,7 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
         for (const clsPOPendingLine& line : original.Lines()) categories << line.Category();
         for (const QString& category : std::as_const(categories))
             if (const QString problem = LacksCategory(copy.Job(), category); !problem.isEmpty())
-                Refuse(problem);
+                Abandon(problem);
     }
     CopyLines(original, copy);
 
@@ -119,7 +119,7 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
     const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         copies.clear();
         const QStringList numbers = Originals.Find();
-        if (numbers.isEmpty()) Refuse(QStringLiteral("No purchase order meets your selection criteria."));
+        if (numbers.isEmpty()) Abandon(QStringLiteral("No purchase order meets your selection criteria."));
         if (ask && !ask(int(numbers.size()))) throw Abandoned{};
         Progress progress(QStringLiteral("Copying Purchase Orders"), int(numbers.size()));
         clsPOPending original;

@@ -16,8 +16,8 @@
 
 namespace {
 
-[[noreturn]] void Refuse(const QString& text, int icon = ExclamationIcon) {
-    Abandon(text, POTitle, icon);
+[[noreturn]] void Abandon(const QString& text, int icon = ExclamationIcon) {
+    ::Abandon(text, POTitle, icon);
 }
 
 // All that others may change in an order. Printing its form again changes nothing that matters here.
@@ -44,11 +44,11 @@ QList<Values> Stored(const QString& number) {
 void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
     const QList<Values> stored = Stored(number);
     if (stored == opened) return;
-    Refuse((stored.isEmpty()
-                ? QStringLiteral("Someone else has removed purchase order %1 meanwhile.")
-                : QStringLiteral("Someone else has changed purchase order %1 meanwhile.  Cancel, "
-                                 "and enter your changes again."))
-               .arg(number.trimmed()));
+    Abandon((stored.isEmpty()
+                 ? QStringLiteral("Someone else has removed purchase order %1 meanwhile.")
+                 : QStringLiteral("Someone else has changed purchase order %1 meanwhile.  Cancel, "
+                                  "and enter your changes again."))
+                .arg(number.trimmed()));
 }
 
 bool IsPartlyInvoiced(const clsPOPendingLine& line) {
@@ -301,9 +301,9 @@ bool PurchaseOrderEdit::Save() {
         UpdateLines(order);
         if (const QStringList exceeded = OverBudget(order, before); !exceeded.isEmpty()) {
             RefusedOverBudget = true;
-            Refuse(QStringLiteral("This PO includes categories that are over budget: %1.\nTick \"Overrun "
-                                  "Budget\" to save it all the same.")
-                       .arg(exceeded.join(QStringLiteral(", "))));
+            Abandon(QStringLiteral("This PO includes categories that are over budget: %1.\nTick \"Overrun "
+                                   "Budget\" to save it all the same.")
+                        .arg(exceeded.join(QStringLiteral(", "))));
         }
         Release(before);
         const int previous = isNew ? -1 : order.Revision();
@@ -452,19 +452,19 @@ bool PurchaseOrderEdit::Delete() {
              order.Read("=", Order.Number());
              RefuseIfChanged(Order.Number(), opened);
              if (order.Status() == POStatuses::Invoiced)
-                 Refuse(QStringLiteral(
-                            "This PO has already been invoiced and cannot be removed until completed."),
-                        InformationIcon);
+                 Abandon(QStringLiteral(
+                             "This PO has already been invoiced and cannot be removed until completed."),
+                         InformationIcon);
              if (order.Status() == POStatuses::RevisedPending || order.Status() == POStatuses::Issued) {
                  if (std::any_of(order.Lines().begin(), order.Lines().end(), IsPartlyInvoiced))
-                     Refuse(QStringLiteral(
+                     Abandon(QStringLiteral(
                          "Current PO has Open Quantities and cannot be removed.\nCancel Open Quantities "
                          "and retry the deletion later."));
                  if (clsAPInvoice().DrawsOnOrder(order.Number()))
-                     Refuse(QStringLiteral(
-                                "PO cannot be removed because of existence of AP transaction or invoice "
-                                "against it."),
-                            InformationIcon);
+                     Abandon(QStringLiteral(
+                                 "PO cannot be removed because of existence of AP transaction or invoice "
+                                 "against it."),
+                             InformationIcon);
              }
              Release(order);
              clsPONumberLog().Delete(order.Number());

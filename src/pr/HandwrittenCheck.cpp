@@ -18,8 +18,8 @@ namespace {
 
 const QString Title = QStringLiteral("Handwritten Check Wizard");
 
-[[noreturn]] void Refuse(const QString& reason) {
-    Abandon(reason, Title);
+[[noreturn]] void Abandon(const QString& reason) {
+    ::Abandon(reason, Title);
 }
 
 // Why no check can be recorded now, unless the last run is the check's own; empty: it can.
@@ -113,7 +113,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
         clsPRTax tax(Card.CheckDate());
         for (const QString& problem :
              {tax.Missing(), TaxProblem(Employee, tax), WaitingPayroll(IsRecorded() ? Run.Process() : 0)})
-            if (!problem.isEmpty()) Refuse(problem);
+            if (!problem.isEmpty()) Abandon(problem);
 
         clsPRHistory run; // copies, since the work may start anew
         clsPRTimeCardHeader card;
@@ -125,7 +125,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
             PayrollAccounts accounts(run);
             accounts.Check(Employee, card);
             if (!accounts.Missing().isEmpty())
-                Refuse(
+                Abandon(
                     QStringLiteral("The check was not recorded, since these amounts have no General Ledger "
                                    "posting account:\n\n") +
                     accounts.Missing().join(u'\n'));
@@ -139,11 +139,11 @@ bool HandwrittenCheck::Record(bool toLedger) {
 void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
     if (IsRecorded()) {
         if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
-            Refuse(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
+            Abandon(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
         clsPRTimeCardHeader cards;
         for (clsPRTimeCardHeader& former : Each(cards, "ByProcess", run.Process())) former.Delete();
     }
-    if (const QString problem = CheckNumberProblem(Card.Check()); !problem.isEmpty()) Refuse(problem);
+    if (const QString problem = CheckNumberProblem(Card.Check()); !problem.isEmpty()) Abandon(problem);
     run.Assign(Run);
     if (!ChecksOfPayroll(run).isEmpty()) run.Process = 0; // another payroll has taken it meanwhile
     run.RenewNumber();
@@ -181,7 +181,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
     for (const PayItem& entered : Items) {
         if (entered.Amount.IsZero()) continue;
         if (!item.Read("=", entered.Deduction, entered.State))
-            Refuse(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
+            Abandon(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
         clsPRDeductionDetail detail;
         detail.Begin(card, item);
         item.TakeTyped(entered.Amount, run, card, detail);

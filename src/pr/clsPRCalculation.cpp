@@ -21,8 +21,8 @@ namespace {
 
 const QString Title = QStringLiteral("Calculate Payroll");
 
-[[noreturn]] void Refuse(const QString& reason) {
-    Abandon(reason, Title);
+[[noreturn]] void Abandon(const QString& reason) {
+    ::Abandon(reason, Title);
 }
 
 // Rounds parts so that they add up to their rounded sum.
@@ -43,19 +43,19 @@ private:
 // Checks that are printed must be neither calculated anew nor left out of the books.
 void RefusePrintedRun(const clsPRHistory& run) {
     if (OtherPayrollAwaitsChecks(run.Process()))
-        Refuse(QStringLiteral("Another payroll awaits its checks.  Please open this window again."));
+        Abandon(QStringLiteral("Another payroll awaits its checks.  Please open this window again."));
     if (run.Process() == 0) return;
     clsPRHistory stored;
     if (stored.Read("=", run.Process()) && stored.StartingCheck() != 0)
-        Refuse(QStringLiteral("The checks of this payroll have been printed meanwhile.  Please open this "
-                              "window again for the next payroll."));
+        Abandon(QStringLiteral("The checks of this payroll have been printed meanwhile.  Please open this "
+                               "window again for the next payroll."));
     // A check by hand that is to be printed again has no number for the moment.
     if (!CompanyDatabase()
              .QueryValue(QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Process = ? AND "
                                         "(\"Check\" <> 0 OR ?) AND Posted = 0 LIMIT 1"),
                          {run.Process(), stored.IsHandwritten()})
              .IsNull())
-        Refuse(
+        Abandon(
             QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
                            "them before you calculate it again."));
 }
@@ -212,7 +212,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         if (!CheckPostingDate(history.PostDate(), Title)) throw Abandoned{};
         clsPRTax tax(history.PostDate());
         const ReadLock together(tax.DataFile());
-        if (const QString missing = tax.Missing(); !missing.isEmpty()) Refuse(missing);
+        if (const QString missing = tax.Missing(); !missing.isEmpty()) Abandon(missing);
         RefusePrintedRun(history);
         ControlInfo().Read();
 
@@ -267,9 +267,9 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
             if (!known.contains(code)) known << code;
             calculated = true;
         }
-        if (!problems.isEmpty()) Refuse(FirstLines(QStringLiteral("No payroll was calculated."), problems));
+        if (!problems.isEmpty()) Abandon(FirstLines(QStringLiteral("No payroll was calculated."), problems));
         if (!accounts.Missing().isEmpty())
-            Refuse(FirstLines(
+            Abandon(FirstLines(
                 QStringLiteral("No payroll was calculated, since these amounts have no General Ledger "
                                "posting account:"),
                 accounts.Missing()));

@@ -51,8 +51,8 @@ void clsPRDistribution::PostPayroll(bool isHandwritten) {
     clsPREmployee paid;
     for (clsPRTimeCardHeader& check : Each(cards, "ByProcess", run.Process())) {
         if (!paid.Read("=", check.Employee()))
-            Refuse(QStringLiteral("Employee %1 is no longer on file.  Nothing was posted.")
-                       .arg(check.Employee().trimmed()));
+            Abandon(QStringLiteral("Employee %1 is no longer on file.  Nothing was posted.")
+                        .arg(check.Employee().trimmed()));
         PostEmployee(paid, check);
     }
     if (isHandwritten) return;
@@ -92,20 +92,20 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
     PostOverhead(bases);
     PostWithholdings();
     if (balance)
-        Refuse(QStringLiteral(
-                   "The pay of %1 differs by %2 from what is withheld and paid out.  Nothing was posted.")
-                   .arg(employee->FullName(), balance.ToText()));
+        Abandon(QStringLiteral(
+                    "The pay of %1 differs by %2 from what is withheld and paid out.  Nothing was posted.")
+                    .arg(employee->FullName(), balance.ToText()));
 }
 
-void clsPRDistribution::Refuse(const QString& reason) const {
-    Abandon(reason, Title, ExclamationIcon);
+void clsPRDistribution::Abandon(const QString& reason) const {
+    ::Abandon(reason, Title, ExclamationIcon);
 }
 
 // A void needs what the check was posted with.
 void clsPRDistribution::RefuseMissing(const QString& reason) const {
-    Refuse(direction == Post
-               ? reason
-               : reason + QStringLiteral("\n\nThe check can be voided once that is on file again."));
+    Abandon(direction == Post
+                ? reason
+                : reason + QStringLiteral("\n\nThe check can be voided once that is on file again."));
 }
 
 QList<clsPRDistribution::Basis> clsPRDistribution::PostWages() {
@@ -245,8 +245,8 @@ void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hou
         Voided.append({cost.Job, detail.Category(), detail.Class(), detail.Name(), amount});
     if (Billed) Billed->Note(detail);
     if (!detail.Post(card->Check()))
-        Refuse(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
-                   .arg(cost.Job.trimmed(), employee->FullName()));
+        Abandon(QStringLiteral("Job %1 in the pay of %2 has no category.  Nothing was posted.")
+                    .arg(cost.Job.trimmed(), employee->FullName()));
     if (direction == Void && !awaitsPrint && detail.Amount()) { // a void has a report of its own
         detail.ToPrint = false;
         detail.Save();

@@ -50,7 +50,7 @@ private:
     void PostOverhead(QList<Basis> bases);
     void PostOverheadShare(const Basis& basis, int directAccount, int indirectAccount, Money share);
     void PostWithholdings();
-    [[noreturn]] void Refuse(const QString& reason) const;
+    [[noreturn]] void Abandon(const QString& reason) const;
     [[noreturn]] void RefuseMissing(const QString& reason) const;
     void PostGLAmount(int account, char side, Money amount, Detail detail = OfEmployee);
     void PostJCAmount(const Basis& cost, Money amount, double hours, bool isOverhead);

@@ -13,8 +13,8 @@ namespace {
 const QDate FirstDay(1990, 1, 1);
 const QString GoneCost = QStringLiteral("?"); // the key of none: Save refuses the line
 
-[[noreturn]] void Refuse(const QString& text) {
-    Abandon(text, TMTitle, ExclamationIcon);
+[[noreturn]] void Abandon(const QString& text) {
+    ::Abandon(text, TMTitle, ExclamationIcon);
 }
 
 template <class RecordClass> void AddStored(QList<Values>& rows, const clsTMInvoice& invoice) {
@@ -304,13 +304,13 @@ void TMInvoiceEdit::RefuseIfChanged() const {
     if (isNew) return;
     clsTMInvoice stored;
     if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
-        Refuse(
+        Abandon(
             QStringLiteral("Someone else has changed invoice %1 meanwhile.  Cancel, and enter your changes "
                            "again.")
                 .arg(Invoice.Invoice().trimmed()));
     if (state != Unprocessed && StateInReceivables(stored) == Posted)
-        Refuse(QStringLiteral("Invoice %1 has been posted in receivables meanwhile.  It can't be changed.")
-                   .arg(Invoice.Invoice().trimmed()));
+        Abandon(QStringLiteral("Invoice %1 has been posted in receivables meanwhile.  It can't be changed.")
+                    .arg(Invoice.Invoice().trimmed()));
 }
 
 // What processing has done to the costs and the job.
@@ -346,7 +346,7 @@ bool TMInvoiceEdit::Save() {
         for (clsTMDetail& line : Each(row)) {
             if (!line.OriginalKey().isEmpty() &&
                 (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
-                Refuse(
+                Abandon(
                     QStringLiteral(
                         "%1 of %2 is billed or stands on another invoice by now, or its cost has "
                         "gone.  Delete that line.\n\nWhen its change is billed by a line of another invoice, "
@@ -394,7 +394,7 @@ bool TMInvoiceEdit::Save() {
 bool TMInvoiceEdit::Delete() {
     const bool deleted = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
         if (Invoice.Processed() == u"1")
-            Refuse(QStringLiteral("This invoice is processed and cannot be deleted."));
+            Abandon(QStringLiteral("This invoice is processed and cannot be deleted."));
         RefuseIfChanged();
         clsTMInvoice().Delete(Invoice.Customer(), Invoice.Invoice()); // with its lines and markups
     });

@@ -39,7 +39,7 @@ bool CheckCategory(const JobColumns& columns) {
 }
 
 bool CheckAccount(const JobColumns& columns) {
-    const QString problem = PostingProblem(columns.Account, columns.NotPosting);
+    const QString problem = PostingRefusal(columns.Account, columns.NotPosting);
     if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, columns.Title);
     return problem.isEmpty();
 }
