@@ -34,12 +34,22 @@ namespace {
     ::Abandon(text, POTitle);
 }
 
-void CopyLines(clsPOPending& original, clsPOPending& copy) {
+// Closing an order sets what has not come to 0.
+bool IsClosed(const clsPOPending& order, const clsPOPendingLine& line) {
+    return !line.IsOrdered() && (order.IsComplete() || line.UnitCost());
+}
+
+void CopyLines(clsPOPending& original, clsPOPending& copy, QStringList& closed) {
     int number = clsAPInvoice().LastOrderLine(copy.Number()); // of an order of that number that is gone
     for (const clsPOPendingLine& line : original.Lines()) {
         clsPOPendingLine& added = copy.Lines.Add();
         added.Assign(line);
         added.LineNo = ++number;
+        if (IsClosed(original, line))
+            closed << QStringLiteral("PO %1, line %2: %3")
+                          .arg(copy.Number().trimmed())
+                          .arg(number)
+                          .arg(line.Name());
         // An invoice may have brought another price since.
         added.UnitCost = line.Price();
         if (line.HasQuantity()) added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.Price());
@@ -62,7 +72,7 @@ QString POClone::NewNumber(const QString& job) const {
     return number;
 }
 
-QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
+QString POClone::Copy(clsPOPending& original, clsPOCloning& audit, QStringList& closed) const {
     clsPOPending copy;
     copy.Assign(original);
     if (!Vendor.isEmpty()) copy.Vendor = Vendor;
@@ -71,7 +81,10 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
     if (clsJCJob job; job.Read("=", copy.Job())) {
         copy.TakeJob(job);
         copy.ShippingAddress3 = "";
-        if (!copy.GLAccount()) copy.GLAccount = original.GLAccount();
+        clsJCJob former;
+        former.Read("=", original.Job());
+        const int account = original.GLAccount();
+        if (!copy.GLAccount() || (account && account != former.Account())) copy.GLAccount = account;
     }
     copy.Begin();
     if (copy.Job() != original.Job()) {
@@ -81,7 +94,7 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit) const {
             if (const QString problem = LacksCategory(copy.Job(), category); !problem.isEmpty())
                 Abandon(problem);
     }
-    CopyLines(original, copy);
+    CopyLines(original, copy, closed);
 
     const clsPORevisions& before = original.PORevision();
     clsPORevisions& totals = copy.PORevision();
@@ -115,9 +128,10 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
     clsReport report;
     InitReport(report, QStringLiteral("Poclone.rpt"));
     auto& audit = report.WorkTable<clsPOCloning>();
-    QStringList copies;
+    QStringList copies, closed;
     const bool committed = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         copies.clear();
+        closed.clear();
         const QStringList numbers = Originals.Find();
         if (numbers.isEmpty()) Abandon(QStringLiteral("No purchase order meets your selection criteria."));
         if (ask && !ask(int(numbers.size()))) throw Abandoned{};
@@ -125,10 +139,15 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
         clsPOPending original;
         for (const QString& number : numbers) {
             progress.Advance();
-            if (original.Read("=", number)) copies << Copy(original, audit);
+            if (original.Read("=", number)) copies << Copy(original, audit, closed);
         }
     });
     if (!committed) return {};
+    if (!closed.isEmpty())
+        Say(FirstLines(
+            QStringLiteral("These items had not come when the copied order was closed, so the new one "
+                           "has them without a quantity.  Enter what is to be ordered:"),
+            closed));
     if (PONumberingNow() != PONumbering::Typed) {
         report.Destination = Preview ? clsReport::Window : clsReport::Printer;
         report.Action();

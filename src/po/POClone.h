@@ -23,5 +23,5 @@ public:
 
 private:
     QString NewNumber(const QString& job) const;
-    QString Copy(clsPOPending& original, clsPOCloning& audit) const;
+    QString Copy(clsPOPending& original, clsPOCloning& audit, QStringList& closed) const;
 };

@@ -536,6 +536,38 @@ TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {
     EXPECT_EQ(State("123002"), "0 100.00 129.60 108.00 | 10");
 }
 
+// Job 200 has account 52000, and the order's lines are charged to 50100 unless the job's is taken.
+TEST_F(OrderUpkeepTest, ACopyForTheNextHouseKeepsTheChosenAccountAndNamesWhatHadNotCome) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    job.Account = 20100;
+    job.Address1 = "6 Hill Street";
+    ASSERT_TRUE(job.Save());
+    AddCategory("100", "Framing", "201");
+    Enter("7", {10, 2});
+    Enter("8");
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "8"));
+    order.GLAccount = 52000;
+    order.ShippingAddress1 = "The yard";
+    ASSERT_TRUE(order.Save());
+    Issue();
+    Bill("7", "A1", 10, 100_usd);
+    ASSERT_EQ(CancelOpenQuantities({.Numbers = QStringLiteral("7")}), 1);
+    POClone run;
+    run.Job = "201";
+    User.Expect("PO 17, line 2: Beam, laminated, 24 feet");
+    for (const auto& [original, number, account] : {std::tuple("7", "17", 50100), {"8", "18", 20100}}) {
+        run.Originals.Numbers = original;
+        run.Number = number;
+        ASSERT_EQ(run.Run().size(), 1);
+        ASSERT_TRUE(order.Read("=", number));
+        EXPECT_EQ(order.GLAccount(), account) << number;
+        EXPECT_EQ(order.ShippingAddress1(), "6 Hill Street");
+    }
+}
+
 TEST_F(OrderUpkeepTest, OnlyFinishedOrAbandonedOrdersAreRemoved) {
     for (const char* number : {"1", "2", "3", "4"}) Enter(number);
     Issue();

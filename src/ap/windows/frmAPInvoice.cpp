@@ -313,7 +313,13 @@ void frmAPInvoice::SetUpLines() {
     Category.Skip([this] { return FromPO.IsChecked() || Job.IsBlank(); });
     Class.Skip([this] { return FromPO.IsChecked() || Category.IsBlank(); });
     Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); });
-    UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); });
+    UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
+        return ControlInfo().POAllowPriceVariance()
+                   ? QString()
+                   : QStringLiteral(
+                         "Another price is entered here once \"Invoices may change the unit cost\" is set "
+                         "under \"Control Information\".");
+    });
     for (GridColumn* column : {&Quantity, &UnitCost})
         column->Check([this] {
             LineAmount.SetAmount(

@@ -290,7 +290,7 @@ void frmPOPendings::SetUpLines() {
         FindPrice();
         return true;
     });
-    Unit.IfBlank([] { return QStringLiteral("EA"); });
+    Unit.IfBlank([] { return QStringLiteral("EA"); }).Check([this] { return FollowUnit(); });
     Reason.List(Codes::Reasons).Check([this] {
         return CheckVarianceCode(Reason, clsPORemarks::VarianceReason, Edit.Remarks);
     });
@@ -349,10 +349,30 @@ bool frmPOPendings::Extend(double formerQuantity) {
     }
     clsPOPendingLine former;
     ReadAmounts(former, formerQuantity);
-    const Money cost = former.CostOf(Quantity.Decimal(), UnitCost.Amount());
+    return ShowCost(former.CostOf(Quantity.Decimal(), UnitCost.Amount()));
+}
+
+bool frmPOPendings::ShowCost(Money cost) {
     if (const QString problem = Extended.Rules().Problem(cost.ToText()); !problem.isEmpty())
         return Refuse(problem);
     Extended.SetAmount(cost);
+    return true;
+}
+
+// A subcontract is ordered in percent of its price. In any other unit that is the price of one, unless another was
+// typed.
+bool frmPOPendings::FollowUnit() {
+    const auto isShare = [](const QString& unit) {
+        return unit.trimmed().compare(u"PCT", Qt::CaseInsensitive) == 0;
+    };
+    const bool becomesShare = isShare(Unit.Text());
+    if (becomesShare == isShare(Unit.OldText()) || (becomesShare && Order.Class() != u"S")) return true;
+    const auto found = Edit.FromCatalog(Division.Text(), Item.Text(), 1);
+    if (!found) return true;
+    const Money whole = found->ExtendedCost, share = whole.Times(0.01);
+    if (UnitCost.Amount() != (becomesShare ? whole : share)) return true;
+    if (!ShowCost(whole.Times(Quantity.Decimal() * (becomesShare ? 0.01 : 1)))) return false;
+    UnitCost.SetAmount(becomesShare ? share : whole);
     return true;
 }
 

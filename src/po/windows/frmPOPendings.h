@@ -36,6 +36,8 @@ private:
     void FillFromCatalog();
     void ReadAmounts(clsPOPendingLine& line, double quantity) const;
     bool Extend(double formerQuantity);
+    bool ShowCost(Money cost);
+    bool FollowUnit();
     void FindPrice();
     void GoTo(PurchaseOrderEdit::Part part);
     CodeContext OfJob() const;

@@ -473,6 +473,27 @@ TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontract
     EXPECT_TRUE(contains.Finds("", "Copper PIPE 1/2") && !contains.Finds("PIPE", ""));
 }
 
+TEST_F(PurchaseOrderEntryTest, ASubcontractByTheUnitTakesThePriceOfOne) {
+    AddItem("DRYWALL", "Drywall", 1.4_usd, 1.45_usd);
+    Keys({"7", "ACE", "", "", "120", "10"});
+    Type("S");
+    Turn(1);
+    const auto line = [this](int row) { return Row(row).split(u'|').sliced(4, 4).join(u' '); };
+    Keys({"1", "DRYWALL", "", "", "8200", "SF"});
+    EXPECT_EQ(line(0), u"8,200.00000 SF $1.45 $11,890.00");
+    Press(Qt::Key_Backtab);
+    Keys({"PCT"}); // a slip, and back
+    EXPECT_EQ(line(0), u"8,200.00000 PCT $0.01 $118.90");
+    Press(Qt::Key_Backtab);
+    Keys({"SF", "1.3", "", "", "", "", "", ""});
+    EXPECT_EQ(line(0), u"8,200.00000 SF $1.30 $10,660.00");
+    Keys({"1", "DRYWALL", "", "", "", "", "90"}); // another price for each percent
+    Press(Qt::Key_Backtab);
+    Press(Qt::Key_Backtab);
+    Keys({"LS"});
+    EXPECT_EQ(line(1), u"100.00000 LS $90.00 $9,000.00");
+}
+
 TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
     delete Window;
     ControlInfo().POForceAutonumbering = true;
