@@ -62,8 +62,12 @@ void Copy(clsAPInvoice& from, clsAPInvoice& to) {
     }
 }
 
-QString CertificateWarning(const QString& name, const QDate& expires, const QDate& invoiceDate) {
+QString CertificateWarning(const QString& name, const QDate& expires, const clsAPInvoice& invoice,
+                           Money withheld) {
+    const QDate invoiceDate = invoice.InvoiceDate();
     if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
+    if (withheld && expires.isValid() && invoice.Operation() == u"0")
+        return QStringLiteral("%1 certificate is valid, but %2 is withheld.").arg(name, withheld.ToText());
     const qint64 days = invoiceDate.isValid() && expires.isValid() ? invoiceDate.daysTo(expires) : -1;
     if (days < 0 || days > WarningDays) return {};
     if (days == 1) return name + QStringLiteral(" certificate expires tomorrow.");
@@ -171,12 +175,12 @@ QString APInvoiceEdit::StateWarning() const {
 
 QString APInvoiceEdit::WorkersCompWarning() const {
     return CertificateWarning(QStringLiteral("Worker's Comp"), Vendor.WorkersCompCertificateExpires(),
-                              Invoice.InvoiceDate());
+                              Invoice, Invoice.WorkersComp());
 }
 
 QString APInvoiceEdit::GeneralLiabilityWarning() const {
     return CertificateWarning(QStringLiteral("General Liability"), Vendor.GeneralLiabInsuranceExpires(),
-                              Invoice.InvoiceDate());
+                              Invoice, Invoice.GeneralLiability());
 }
 
 // Amounts

@@ -133,6 +133,7 @@ void clsAPInvoice::FollowWithheld(const Withheld& former, const clsAPVendor& ven
     const bool isMore = net.Abs() > former.Net.Abs() && (net < Money()) == (former.Net < Money());
     const auto follow = [&](Money held, auto rated) {
         if (!held) return held;
+        if (rated(former.Net) == held) return rated(net); // no share of what was rounded
         return isMore ? held + rated(net) - rated(former.Net) : ShareOf(held, net, former.Net).Rounded();
     };
     WorkersComp = follow(former.WorkersComp, [&](Money of) { return vendor.WorkersComp(of); });

@@ -84,8 +84,8 @@ public:
         Money Net, WorkersComp, Liability;
     };
     Withheld Insurance() const { return {NetAmount(), WorkersComp(), GeneralLiability()}; }
-    // What the processed invoice withheld stays. Where there is any, an increase of the net amount adds to it by
-    // the vendor's present rates, and a decrease lowers it in proportion.
+    // What the processed invoice withheld stays. Where there is any, it follows the net amount by the vendor's
+    // present rates if they give it; else an increase adds to it by them, and a decrease lowers it in proportion.
     void FollowWithheld(const Withheld& former, const clsAPVendor& vendor);
 
     // Gives each line its share of withholdings, discount and retainage. Those of the lines with an account

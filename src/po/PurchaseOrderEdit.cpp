@@ -202,6 +202,25 @@ void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {
     UpdateTotals();
 }
 
+bool PurchaseOrderEdit::FollowCategory(const QString& typed) {
+    const QString former = FormatKey(typed, 6), category = Order.Category();
+    if (former.isEmpty() || category.isEmpty()) return false;
+    bool follow = false;
+    clsPOPendingLine row(Session.Data());
+    for (clsPOPendingLine& line : Each(row)) {
+        if (line.Category() != former) continue;
+        follow = follow ||
+                 AppMsgBox(QStringLiteral(
+                               "Lines of this order are in category %1.\nDo they go along to category %2?")
+                               .arg(former.trimmed(), category.trimmed()),
+                           YesNo | QuestionIcon, POTitle) == AnswerYes;
+        if (!follow) return false;
+        line.Category = category;
+        line.Save();
+    }
+    return follow;
+}
+
 void PurchaseOrderEdit::FollowJob(const QString& number) {
     if (Order.Status() != POStatuses::Pending) return;
     clsJCJob former, job;

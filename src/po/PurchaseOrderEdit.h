@@ -32,6 +32,8 @@ public:
     // After another job was chosen for an order not yet issued: address, account and sales tax that still are as
     // the former one brought them follow.
     void FollowJob(const QString& former);
+    // After another category was chosen: asks whether the lines in the former one go along. True when they did.
+    bool FollowCategory(const QString& former);
     // After one of the amounts Tax, Freight or Discount was typed: its rate follows. Freight stays so.
     void UpdateRate(Field<double>& rate, Money amount);
 

@@ -139,6 +139,14 @@ TEST_F(InvoiceEntry, WarnsOfCertificates) {
         EXPECT_EQ(Edit.WorkersCompWarning(), QString::fromLatin1(each.Warning));
     }
     EXPECT_EQ(Edit.GeneralLiabilityWarning(), u"");
+
+    // Withheld while there was no valid one
+    Edit.Vendor.GeneralLiabInsuranceExpires = Day.addYears(1);
+    Edit.Invoice.GeneralLiability = 612_usd;
+    EXPECT_EQ(Edit.GeneralLiabilityWarning(),
+              u"General Liability certificate is valid, but $612.00 is withheld.");
+    Edit.Invoice.Operation = "1"; // processed before
+    EXPECT_EQ(Edit.GeneralLiabilityWarning(), u"");
 }
 
 TEST_F(InvoiceEntry, ANewInvoiceIsStoredForTheProcessAndKeepsItsAmounts) {
@@ -453,4 +461,18 @@ TEST_F(InvoiceEntry, WhatAProcessedInvoiceWithheldStays) {
     Edit.Invoice.InvoiceDate = QDate(2010, 8, 1); // when the certificate held
     Edit.FollowDate(Day);
     EXPECT_EQ(Edit.Invoice.WorkersComp(), 18_usd);
+}
+
+TEST_F(InvoiceEntry, AMistakenAmountIsCorrectedToWhatWasWithheldBefore) {
+    clsAPVendor vendor;
+    vendor.GLIWithholdingRate = 3.348;
+    clsAPInvoice invoice;
+    invoice.Gross = 1041_usd;
+    invoice.GeneralLiability = 34.85_usd;
+    for (const auto& [gross, withheld] : {std::pair(1401_usd, 46.91_usd), {1041_usd, 34.85_usd}}) {
+        const clsAPInvoice::Withheld former = invoice.Insurance();
+        invoice.Gross = gross;
+        invoice.FollowWithheld(former, vendor);
+        EXPECT_EQ(invoice.GeneralLiability(), withheld);
+    }
 }

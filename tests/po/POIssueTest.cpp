@@ -153,6 +153,21 @@ TEST_F(POIssueTest, ALongScopeIsPrintedOverSeveralPages) {
     EXPECT_EQ(Tray.Printed[0].count(QStringLiteral("PURCHASE ORDER")), 3);
 }
 
+TEST_F(POIssueTest, ALineOrderedForASumIsPrintedWithNothingElse) {
+    PurchaseOrderEdit edit;
+    Begin(edit, "7", {{0, 100_usd}, {0, 100_usd}});
+    ASSERT_TRUE(edit.Line.MoveFirst());
+    edit.Line.ExtendedCost = 700_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    User.Expect(LoadForm);
+    User.Expect(PlainPaper);
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
+    EXPECT_TRUE(Tray.Printed[0].simplified().contains(
+        QStringLiteral("STUD Stud 2x4x8 700.00 BEAM Beam, laminated, 24 feet 0 each 100.00 0.00")))
+        << qPrintable(Tray.Printed[0]);
+}
+
 TEST_F(POIssueTest, AClosedMonthTakesNoIssue) {
     Enter("7");
     Run.Date = QDate(2010, 8, 31);

@@ -54,6 +54,11 @@ frmPOPendings::frmPOPendings()
     ClearEntry();
 }
 
+// Whole descriptions, where there is room; elsewhere the column takes less.
+QSize frmPOPendings::sizeHint() const {
+    return EntryWindow::sizeHint() + QSize(30 * fontMetrics().averageCharWidth(), 0);
+}
+
 // Nothing can be typed on the other pages before there is an order; and the totals count every line.
 void frmPOPendings::TurnedTo(int page) {
     if (page == 0) return;
@@ -219,6 +224,10 @@ void frmPOPendings::SetUpGeneral() {
             Say(QStringLiteral("Category %1 is not on file.").arg(Category.Text().trimmed()));
             Category.SetText({});
             return false;
+        })
+        .Corrected([this](const QString& former) {
+            Lines.CommitRow(); // it may be in that category too
+            if (Edit.FollowCategory(former)) Lines.Reload();
         });
     auto& classes = static_cast<QComboBox&>(*Class.Widget());
     classes.addItems(ClassNames());

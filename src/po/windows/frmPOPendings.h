@@ -7,6 +7,7 @@
 class frmPOPendings : public EntryWindow {
 public:
     frmPOPendings();
+    QSize sizeHint() const override;
 
 private:
     bool OpenEntry() override;

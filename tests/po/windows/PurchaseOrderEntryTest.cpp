@@ -317,6 +317,34 @@ TEST_F(PurchaseOrderEntryTest, ALinesDivisionAndItemAreCorrectedOneAfterTheOther
     EXPECT_EQ(lines.currentIndex(), lines.model()->index(0, 1));
 }
 
+TEST_F(PurchaseOrderEntryTest, LinesGoAlongWithACorrectedCategoryWhenTheUserSaysSo) {
+    AddCategory("15", "Trim", "120");
+    AddCategory("16", "Doors", "120");
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
+    Keys({"1", "STUD", "", "16", "1", "", "", "", "", "", "", "", ""});
+    Keys({"1", "BEAM", "", "10", "2"}); // not stored yet
+    const auto correct = [this](const char* category) {
+        Turn(0);
+        TypeIn(*Window, "fldCategory", category);
+        Press(Qt::Key_Tab);
+        QStringList categories;
+        for (int row = 0; row < 3; ++row) categories << Row(row).split(u'|')[3].trimmed();
+        return categories.join(u' ');
+    };
+    User.Expect("Lines of this order are in category 10.", AnswerNo);
+    EXPECT_EQ(correct("15"), u"10 16 10");
+    EXPECT_EQ(correct("10"), u"10 16 10") << "nothing stands in the former one";
+    User.Expect("Do they go along to category 15?", AnswerYes);
+    EXPECT_EQ(correct("15"), u"15 16 15");
+    Click(*Window, "chkOverrun");
+    Click(*Window, "btnSave");
+    clsPOPendingLine line;
+    ASSERT_TRUE(line.Read("=", "7", 3));
+    EXPECT_EQ(line.Category().trimmed(), "15");
+}
+
 TEST_F(PurchaseOrderEntryTest, WhatAJobHasBroughtFollowsItsCorrectionUnlessItWasTyped) {
     clsJCJob job;
     ASSERT_TRUE(job.Read("=", "200"));
