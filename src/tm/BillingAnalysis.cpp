@@ -4,6 +4,7 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
 #include "shared/values/RangeList.h"
+#include "tm/TMInvoiceEdit.h"
 
 namespace {
 
@@ -59,4 +60,16 @@ bool AnalyseBilling(clsTMAnalysis& analysis, const QString& jobs, const QDate& b
             analysis.Save();
         }
     return !found.empty();
+}
+
+void clsTMMargin::Add(const clsTMInvoice& invoice) {
+    AddNew();
+    Customer = invoice.Customer;
+    Invoice = invoice.Invoice;
+    clsTMDetail row;
+    for (const clsTMDetail& line : Each(row, "ByInvoice", invoice.Customer(), invoice.Invoice()))
+        Cost = Cost() + CostOf(line);
+    if (clsTMMarkup markup; markup.Read("=", invoice.Customer(), invoice.Invoice()))
+        SalesTax = markup.Rows().SalesTax();
+    Save();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/data/Record.h"
+#include "tm/clsTMInvoice.h"
 
 // What is billed and what is not of a job's costs, for each of CostClassLetters: within the dates, within
 // their years, and in all.
@@ -24,3 +24,19 @@ protected:
 
 // Rows for the jobs of a range list that have costs; false when there are none.
 bool AnalyseBilling(clsTMAnalysis& analysis, const QString& jobs, const QDate& begin, const QDate& end);
+
+// What reports tell an invoice's margin from.
+class clsTMMargin : public Record {
+public:
+    explicit clsTMMargin(Database& database) : Record(database, "TM Margins", "clsTMMargin") {}
+
+    Field<QString> Customer{this, "Customer", 6, Key<6>};
+    Field<QString> Invoice{this, "Invoice", 8, Key<8>};
+    Field<Money> Cost{this, "Cost"}; // of what it bills, as it stood then
+    Field<Money> SalesTax{this, "Sales Tax"};
+
+    void Add(const clsTMInvoice& invoice);
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Customer", "Invoice"}); }
+};

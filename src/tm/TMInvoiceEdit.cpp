@@ -56,6 +56,19 @@ QString CostChange(const clsTMDetail& line, const clsJCDetail& cost) {
              cost.Amount.Text());
 }
 
+// An item's by today's catalog.
+static std::optional<Money> CatalogCost(const clsTMDetail& line) {
+    clsTMCatalog item;
+    if (line.Source() != u"IC" || !item.Read("=", line.Vendor(), line.ItemNo())) return {};
+    return item.UnitCost().Times(line.Quantity());
+}
+
+Money CostOf(const clsTMDetail& line) {
+    if (!line.OriginalAmount().isEmpty()) return AtoC(line.OriginalAmount());
+    if (clsJCDetail cost; ReadByDetailKey(cost, line.OriginalKey())) return cost.Amount();
+    return CatalogCost(line).value_or(line.Amount());
+}
+
 TMInvoiceEdit::States StateInReceivables(const clsTMInvoice& invoice) {
     clsARInvoice billed;
     if (billed.Read("=", invoice.Customer(), invoice.ReceivablesNumber(), clsARInvoice::ProcessedCopy))
@@ -352,8 +365,8 @@ bool TMInvoiceEdit::Save() {
                         "gone.  Delete that line.\n\nWhen its change is billed by a line of another invoice, "
                         "type this amount as a new line in its place.")
                         .arg(line.Amount().ToText(), NameOf(line)));
-            if (line.Quantity() == 0) continue;
-            line.UnitCost = line.Amount().Times(1 / line.Quantity());
+            if (line.Quantity() != 0) line.UnitCost = line.Amount().Times(1 / line.Quantity());
+            if (const std::optional<Money> cost = CatalogCost(line)) line.OriginalAmount = cost->ToText();
             line.Save();
         }
         clsARInvoice waiting;

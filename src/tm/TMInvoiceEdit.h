@@ -14,6 +14,9 @@ bool ReadByDetailKey(clsJCDetail& cost, const QString& key);
 // Names a cost that has another amount now than the line that bills it knows, with both; else "".
 QString CostChange(const clsTMDetail& line, const clsJCDetail& cost);
 
+// What was paid for what a line bills.
+Money CostOf(const clsTMDetail& line);
+
 // The template that prints an invoice, in the form in which invoices name it: "Tminvstd.rpt".
 QString TMForm(const QString& typed);
 

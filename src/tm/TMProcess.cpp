@@ -6,7 +6,7 @@
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/RangeList.h"
+#include "tm/BillingAnalysis.h"
 #include "tm/TMInvoiceEdit.h"
 
 namespace {
@@ -50,9 +50,7 @@ QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsize
 }
 
 void Bill(const clsTMInvoice& from, const Markups& rows) {
-    Money tax;
-    for (const Markup& row : rows)
-        if (row.IsSalesTax()) tax += row.Amount;
+    const Money tax = rows.SalesTax();
     clsARInvoice invoice, before;
     if (before.Read("=", from.Customer(), from.ReceivablesNumber(), clsARInvoice::PendingCopy))
         before.Delete();
@@ -156,8 +154,10 @@ bool TMRun::Process() {
 void PrintTMRun(const QStringList& numbers) {
     clsReport report;
     InitReport(report, QStringLiteral("Tmproc.rpt"));
-    report.SelectionFormula =
-        RangeListToFormula(QStringLiteral("{TM Invoice.Invoice}"), numbers.join(u','), 8);
+    clsTMMargin& margins = report.WorkTable<clsTMMargin>();
+    clsTMInvoice row;
+    for (const QString& number : numbers)
+        for (const clsTMInvoice& invoice : Each(row, "ByInvoice", number)) margins.Add(invoice);
     report.Destination = clsReport::Printer;
     report.Action(false);
 }

@@ -44,6 +44,13 @@ void Markups::Calculate() {
     }
 }
 
+Money Markups::SalesTax() const {
+    Money tax;
+    for (const Markup& row : *this)
+        if (row.IsSalesTax()) tax += row.Amount;
+    return tax;
+}
+
 namespace {
 
 const char* Name(int row, int column) {

@@ -74,7 +74,8 @@ public:
     Field<Money> UnitCost{this, "Unit Cost"};
     Field<QString> Pricing{this, "Pricing", 1};           // "U" by the unit's cost, "S" by its sale price
     Field<QString> OriginalKey{this, "Original Key", 50}; // of the cost that it bills (JoinDetailKey)
-    // What that came to when the user last saw it, whatever is billed for it: "$1,000.00"; older lines don't know
+    // What that, or the catalog's item, cost when the user last saw it, whatever is billed for it: "$1,000.00"; older
+    // lines don't know
     Field<QString> OriginalAmount{this, "Original Amount", 20};
 
 protected:
@@ -91,10 +92,7 @@ struct Markup {
     QString Description;
     double Percentage = 0;
     Money Amount, Billed;
-    bool IsSalesTax() const {
-        return Description.trimmed().compare(QStringLiteral("sales tax"), Qt::CaseInsensitive) == 0;
-    }
-    int RateDecimals() const { return IsSalesTax() ? 4 : 2; }
+    bool IsSalesTax() const { return Description.contains(QStringLiteral("sales tax"), Qt::CaseInsensitive); }
 };
 
 // Rows 0 to 5 for CostClassLetters; overhead is taken of their total, profit of that and the overhead.
@@ -104,6 +102,7 @@ struct Markups : std::array<Markup, 8> {
 
     void Calculate(); // from the bases of the classes
     Money Total() const { return at(Profit).Billed; }
+    Money SalesTax() const;
 };
 
 // The markups of an invoice as they are stored.

@@ -100,7 +100,8 @@ TEST_F(TMInvoiceTest, TellsTheTaxFromTheRest) {
     TMInvoiceEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
     ASSERT_TRUE(edit.TakeJob(QStringLiteral("300")));
-    edit.Rates[1].Description = " Sales Tax ";
+    edit.Rates[0].Description = "State tax";
+    edit.Rates[1].Description = "Texas sales tax 20%";
     edit.Rates[Markups::Overhead].Percentage = 1.111;
     ASSERT_TRUE(edit.Save());
     ASSERT_TRUE(Process());

@@ -309,6 +309,7 @@ const QList<Routine>& Routines() {
         {"Right", {2}, "substr(%1, -max(%2, 0), max(%2, 0))", Text},
         {"Mid", {2, 3}, "substr(%1, %2, %3)", Text},
         {"Replace", {3}, "replace(%1, %2, %3)", Text},
+        {"Contains", {2}, "instr(lower(%1), lower(%2)) > 0", YesNo},
         {"Length", {1}, "length(%1)", Number},
         {"Abs", {1}, "abs(%1)", Number, true},
         {"Round", {2}, "FNR(%1, %2)", Number},

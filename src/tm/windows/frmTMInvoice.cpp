@@ -22,6 +22,10 @@ void Say(const QString& text, int icon = InformationIcon) {
 }
 constexpr int MarkupPage = 2;
 
+QString RateText(double rate) {
+    return PercentageText(rate, FNR(rate, 2) == rate ? 2 : 4);
+}
+
 } // namespace
 
 frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billing Information")) {
@@ -338,6 +342,7 @@ void frmTMInvoice::SetUpMarkups() {
         typed.Description = MarkupText.Text();
         typed.Percentage = Rate.Decimal();
         Edit.Rates.Calculate();
+        TaxOwed.SetAmount(Edit.Rates.SalesTax());
         for (int i = 0; i < Markup.RowCount(); ++i)
             Markup.WithRow(i, [&] {
                 const ::Markup& row = Edit.Rates[size_t(i)];
@@ -348,11 +353,9 @@ void frmTMInvoice::SetUpMarkups() {
         return true;
     };
     MarkupText.Size(20).Check(take);
-    Rate.As([this](const QString& text) {
-            const int decimals = Edit.Rates[size_t(Markup.CurrentRow())].RateDecimals();
-            return PercentageText(AsciiToPercentage(text, 999.99, -999.99, decimals), decimals);
-        })
+    Rate.As([](const QString& text) { return RateText(AsciiToPercentage(text, 999.99, -999.99, 4)); })
         .Check(take);
+    Totals.Beside().Note(QStringLiteral("(markups with the words \"Sales Tax\" in their description)"));
 }
 
 void frmTMInvoice::ShowMarkups() {
@@ -361,10 +364,10 @@ void frmTMInvoice::ShowMarkups() {
     for (int i = 0; i < int(Edit.Rates.size()); ++i) {
         const ::Markup& row = Edit.Rates[size_t(i)];
         rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description,
-                     PercentageText(row.Percentage, row.RateDecimals()), row.Amount.ToText(),
-                     row.Billed.ToText()});
+                     RateText(row.Percentage), row.Amount.ToText(), row.Billed.ToText()});
     }
     Markup.SetRows(rows);
+    TaxOwed.SetAmount(Edit.Rates.SalesTax());
 }
 
 static const Command invoices("mnuTMInvoices", [] { OpenWindow<frmTMInvoice>(); });

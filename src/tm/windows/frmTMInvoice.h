@@ -79,12 +79,14 @@ private:
     GridColumn& ItemAmount = Items.Amount(QStringLiteral("Amount"), &Item.Amount);
     GridColumn& Pricing = Items.Text(QStringLiteral("Pricing"), &Item.Pricing);
 
-    EntryGrid& Markup = Body().Page(QStringLiteral("Preview Totals And Markups")).Grid("gridMarkups", 8);
+    Form& Totals = Body().Page(QStringLiteral("Preview Totals And Markups"));
+    EntryGrid& Markup = Totals.Grid("gridMarkups", 8);
     GridColumn& Row = Markup.Text(QStringLiteral("Costs"));
     GridColumn& Basis = Markup.Amount(QStringLiteral("Basis"));
     GridColumn& MarkupText = Markup.Text(QStringLiteral("Markup Description"));
     GridColumn& Rate = Markup.Percent(QStringLiteral("%"));
     GridColumn& MarkupAmount = Markup.Amount(QStringLiteral("$ Amount"));
     GridColumn& Billed = Markup.Amount(QStringLiteral("Amount Billed"));
+    Entry& TaxOwed = Totals.Total("txtTaxOwed", QStringLiteral("Sales tax owed for this invoice"));
     QPushButton* btnReset;
 };

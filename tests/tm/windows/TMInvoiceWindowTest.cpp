@@ -58,11 +58,19 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     EXPECT_EQ(GridRow(markups, 0), "Labor|$1,000.00|Wages|0.00%|$0.00|$1,000.00");
     markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
     Settle();
-    for (const char* cell : {"Sales Tax", "8.375"}) {
-        Type(cell);
-        Press(Qt::Key_Tab);
-    }
-    EXPECT_EQ(GridRow(markups, Markups::Profit), "Profit|$1,300.00|Sales Tax|8.3750%|$108.88|$1,408.88");
+    markups.GoTo(*markups.FindColumn(QStringLiteral("%")), Markups::Profit);
+    Settle();
+    Type("8.375"); // before its description
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtTaxOwed"), "$0.00");
+    markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
+    Settle();
+    Type("Sales Tax, state");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(markups, Markups::Profit),
+              "Profit|$1,300.00|Sales Tax, state|8.3750%|$108.88|$1,408.88");
+    EXPECT_EQ(Shown(window, "txtTaxOwed"), "$108.88");
+    Picture(window, "tm-markups");
     markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
     Settle();
     Press(Qt::Key_Delete);

@@ -44,6 +44,7 @@ TEST_F(TMReportsTest, PrintedInvoicesAddUp) {
     Enter({{15, "Sales Tax"}, {15, "sales tax"}});
     const QString printed = Preview(Choose("mnuTMPrintInvoice"));
     EXPECT_HAS(printed, "Number TM3"); // as receivables and statements name it
+    EXPECT_HAS(printed, "Work 100.10"); // typed, so without units
     const QStringList pages = printed.split(QStringLiteral("Time and material ")).mid(1);
     ASSERT_EQ(pages.size(), 3);
     EXPECT_HAS(pages[0], "200.20\nLabor markup 15.02\nMaterial markup 15.01\nTotal due $230.23");
@@ -55,6 +56,49 @@ TEST_F(TMReportsTest, PrintedInvoicesAddUp) {
     EXPECT_EQ(billed.Amount(), 200.20_usd);
     EXPECT_EQ(billed.SalesTax(), 30.04_usd);
     EXPECT_HAS(Preview(Choose("mnuTMBillMargins")), "Customer 12 200.20 200.20 0.00 0.00%");
+}
+
+// Labor that cost 1,000.00 is billed at 1,300.00, and two items that cost 145.00 each at 190.00.
+TEST_F(TMReportsTest, MarginsAreWhatIsBilledAboveTheCost) {
+    ASSERT_TRUE((JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 1000_usd)));
+    clsTMCatalog item;
+    item.AddNew();
+    item.Vendor = "HEART";
+    item.ItemNo = "100";
+    item.UnitCost = 145_usd;
+    item.SalePrice = 190_usd;
+    ASSERT_TRUE(item.Save());
+    TMInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}) && edit.TakeJob(QStringLiteral("200")));
+    ASSERT_TRUE(edit.Line.MoveFirst());
+    edit.Line.Amount = 1300_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    edit.Line.AddNew();
+    edit.Line.Customer = edit.Invoice.Customer;
+    edit.Line.Invoice = edit.Invoice.Invoice;
+    edit.Line.Source = "IC";
+    edit.Line.Vendor = item.Vendor;
+    edit.Line.ItemNo = item.ItemNo;
+    edit.Line.Class = "E";
+    edit.Line.Quantity = 2;
+    edit.Line.Amount = 380_usd;
+    ASSERT_TRUE(edit.Line.Save() && edit.Save());
+    TMRun run;
+    ASSERT_TRUE(run.Process());
+    PrintTMRun(run.Processed);
+    EXPECT_HAS(Tray.Printed.last().simplified(), "200 1,290.00 1,680.00");
+
+    ASSERT_TRUE((JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 1100_usd))); // corrected later
+    item.UnitCost = 150_usd;
+    ASSERT_TRUE(item.Save());
+    Window& margins = Choose("mnuTMBillMargins");
+    EXPECT_HAS(Preview(margins), "1,290.00 1,680.00 390.00 23.21%");
+    clsTMDetail row; // of an older program
+    for (clsTMDetail& line : Each(row)) {
+        line.OriginalAmount = "";
+        ASSERT_TRUE(line.Save());
+    }
+    EXPECT_HAS(Preview(margins), "1,400.00 1,680.00 280.00");
 }
 
 TEST_F(TMReportsTest, ThePreviewTakesTheFormOfTheFirstInvoiceChosen) {
