@@ -41,21 +41,34 @@ bool ContractEdit::Open(const QString& customer, const QString& contract) {
     return isOpen = true;
 }
 
-// The period of the next application follows the last one: after whole months as many, else as many days.
+// The period of the next application follows the last one: after whole months as many, after one or two weeks as many
+// days, after half a month the other half, else until the same day of the next month.
 void ContractEdit::ProposeNextPeriod() {
     const QDate from = Contract.PeriodFrom(), to = Contract.PeriodTo(), next = to.addDays(1);
     if (!from.isValid() || !to.isValid() || from > to) return;
     int months = 1;
     while (from.addMonths(months) < next) ++months;
-    const bool isWhole = from.addMonths(months) == next;
-    const auto later = [&](const QDate& date) {
-        if (!isWhole) return date.addDays(from.daysTo(next));
+    const auto later = [&months](const QDate& date) {
         const QDate moved = date.addMonths(months);
         return date.day() == date.daysInMonth() ? moved.addDays(moved.daysInMonth() - moved.day()) : moved;
     };
+    const qint64 days = from.daysTo(next);
+    const bool isFirstHalf = from.day() == 1 && days == 15,
+               isSecondHalf = from.day() == 16 && next.day() == 1 && days <= 16;
+    const bool byDays = isFirstHalf || isSecondHalf || days == 7 || days == 14;
+    QDate end;
+    if (from.addMonths(months) == next) {
+        end = next.addMonths(months).addDays(-1);
+    } else if (byDays) {
+        end = isFirstHalf ? to.addDays(to.daysInMonth() - 15) : to.addDays(isSecondHalf ? 15 : days);
+    } else {
+        months = 1;
+        end = later(to);
+    }
+    if (const QDate due = Contract.DueDate(); due.isValid())
+        Contract.DueDate = byDays ? due.addDays(to.daysTo(end)) : later(due);
     Contract.PeriodFrom = next;
-    Contract.PeriodTo = isWhole ? next.addMonths(months).addDays(-1) : later(to);
-    if (Contract.DueDate().isValid()) Contract.DueDate = later(Contract.DueDate());
+    Contract.PeriodTo = end;
 }
 
 void ContractEdit::ApplyRates() {
@@ -135,7 +148,8 @@ bool ContractCopy::Run() const {
                    contract.Contract = Contract;
                    if (!Job.trimmed().isEmpty()) contract.Job = Job;
                    contract.Operation = 0;
-                   contract.DueDate = old.ContractDate;
+                   for (Field<QDate>* date : {&contract.PeriodFrom, &contract.PeriodTo, &contract.DueDate})
+                       *date = QDate(); // those of the old one are long over
                    contract.ApplicationNo = 1;
                    contract.Processed = 0;
                    for (Field<Money>* prior : {&contract.PriorCompleted, &contract.PriorPreviousApp,

@@ -4,6 +4,7 @@
 #include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
 #include "cb/ContractEdit.h"
+#include "gl/GLPeriodClose.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -208,6 +209,21 @@ const KeepPaidInvoices running(
     "(CustomerID, ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable "
     "Invno\", 'CB' || substr('000000' || trim(c.ContractID), -6) || '00')))");
 
+const WaitsForClose requests([](const QDate& monthEnd) {
+    QStringList texts;
+    clsCBInformation row;
+    for (clsCBInformation& contract : Each(row)) {
+        if (contract.Processed() || !contract.LinkToAR() || contract.PeriodTo() > monthEnd) continue;
+        contract.InitTotals();
+        if (contract.BillsAnything())
+            texts << QStringLiteral("Contract Billing: application %1 of contract %2 of %3, %4")
+                         .arg(contract.ApplicationNo())
+                         .arg(contract.Contract().trimmed(), contract.Customer().trimmed(),
+                              contract.ActualPayment.ToText());
+    }
+    return texts;
+});
+
 } // namespace
 
 QString CBInvoiceNumber(const QString& contract, int application) {
@@ -325,9 +341,11 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             clsARInvoice payment;
             const QString number = processed.ARInvoiceNo();
             if (payment.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy))
-                refuse(QStringLiteral(
-                    "This Payment Request has been processed as well as its related AR invoice.\nYou must "
-                    "delete the AR invoice in order to void the Payment Request."));
+                refuse(QStringLiteral("This Payment Request has been processed as well as its related AR "
+                                      "invoice.\nYou must "
+                                      "delete AR invoice %1, and process that deletion, in order to void the "
+                                      "Payment Request.")
+                           .arg(number));
             if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
             TakeBackRetainage(processed);
         }

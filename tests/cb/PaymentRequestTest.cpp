@@ -4,6 +4,7 @@
 #include "ar/Receivables.h"
 #include "cb/ContractEdit.h"
 #include "cb/PaymentRequests.h"
+#include "gl/GLPeriodClose.h"
 
 // Contract 12 of customer 12: 10,000.00 at 10 % retainage on work and 5 % on materials.
 class PaymentRequestTest : public ReceivablesTest {
@@ -178,7 +179,7 @@ TEST_F(PaymentRequestTest, VoidsWhatThePaymentRequestHasDone) {
     EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00), 1 200.00 (200.00)");
     Process();
     Post();
-    User.Expect("You must delete the AR invoice");
+    User.Expect("delete AR invoice CB00001202, and process that deletion");
     EXPECT_FALSE(VoidLastPaymentRequest(Key));
     clsARInvoice payment;
     ASSERT_TRUE(payment.Read("=", "12", Payment2, clsARInvoice::ProcessedCopy));
@@ -338,6 +339,18 @@ TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {
     EXPECT_EQ(contract.BalanceToFinish, 10000_usd);
     EXPECT_EQ(contract.ActualPayment, Money());
     EXPECT_EQ(contract.ApplicationNo(), 1);
+    EXPECT_FALSE(contract.PeriodFrom().isValid() || contract.PeriodTo().isValid() ||
+                 contract.DueDate().isValid());
+}
+
+TEST_F(PaymentRequestTest, RequestsOfTheMonthAreToldToWhoeverClosesIt) {
+    const auto waiting = [] { return PeriodClose::WaitingInMonth().join(u'|'); };
+    Request(2000_usd);
+    EXPECT_EQ(waiting(), "Contract Billing: application 1 of contract 12 of 12, $1,800.00");
+    Process();
+    Post();
+    Request({}); // has nothing to bill
+    EXPECT_EQ(waiting(), "");
 }
 
 TEST_F(PaymentRequestTest, WorkOnOldBillsLeavesTheCompanysAccounts) {
@@ -365,6 +378,27 @@ TEST_F(PaymentRequestTest, WorkOnOldBillsLeavesTheCompanysAccounts) {
     }
 }
 
+// Not bad debts, to which a credit memo is charged, nor what a customer's deposit is owed on
+TEST_F(PaymentRequestTest, OnlyAnIncomeAccountIsProposedForLaterIncome) {
+    enum { OtherIncome = 30200, BadDebts = 60500, Deposits = 20300 };
+    for (const int account : {OtherIncome, BadDebts, Deposits}) AddAccount(account, "C", {});
+    const auto enter = [](const char* number, int income, int type = clsARInvoice::Invoices) {
+        InvoiceEntry entry;
+        EXPECT_TRUE(entry.Open(QStringLiteral("12"), QLatin1String(number)));
+        entry.Invoice.InvType = quint8(type);
+        entry.Invoice.IncomeAccount = income;
+        entry.Invoice.Amount = 100_usd;
+        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        EXPECT_TRUE(entry.Save(wrong));
+        ControlInfo().Read();
+        return ControlInfo().ARIncomeAccount();
+    };
+    EXPECT_EQ(enter("1", BadDebts, clsARInvoice::CreditMemos), Income);
+    EXPECT_EQ(enter("2", Deposits), Income);
+    EXPECT_EQ(enter("3", OtherIncome), OtherIncome);
+}
+
 TEST_F(PaymentRequestTest, TheNextApplicationIsForTheNextPeriod) {
     Request(2000_usd);
     Process();
@@ -374,7 +408,11 @@ TEST_F(PaymentRequestTest, TheNextApplicationIsForTheNextPeriod) {
          {std::pair(Dates{day(1, 1), day(1, 31), day(2, 28)}, Dates{day(2, 1), day(2, 28), day(3, 31)}),
           {{day(4, 16), day(5, 15), day(6, 10)}, {day(5, 16), day(6, 15), day(7, 10)}},
           {{day(1, 1), day(3, 31), day(4, 15)}, {day(4, 1), day(6, 30), day(7, 15)}},
-          {{day(3, 1), day(3, 7), day(3, 20)}, {day(3, 8), day(3, 14), day(3, 27)}}}) {
+          {{day(3, 1), day(3, 7), day(3, 20)}, {day(3, 8), day(3, 14), day(3, 27)}},
+          {{day(3, 1), day(3, 15), day(3, 25)}, {day(3, 16), day(3, 31), day(4, 10)}},
+          {{day(2, 16), day(2, 28), day(3, 10)}, {day(3, 1), day(3, 15), day(3, 25)}},
+          {{day(1, 13), day(1, 31), day(2, 28)}, {day(2, 1), day(2, 28), day(3, 31)}},
+          {{day(10, 1), day(10, 25), day(11, 10)}, {day(10, 26), day(11, 25), day(12, 10)}}}) {
         clsCBInformation contract;
         ASSERT_TRUE(contract.Read("=", "12", "12"));
         contract.PeriodFrom = before[0];

@@ -249,11 +249,17 @@ bool frmCBInformation::CheckItem() {
 
 bool frmCBInformation::CheckAmount(GridColumn& column) {
     Status.SetText(QStringLiteral("N"));
-    const Money total = Previous.Amount() + Now.Amount() + Stored.Amount();
-    if (total.Abs() <= Scheduled.Amount().Abs()) return true;
-    if (AppMsgBox(
-            QStringLiteral("Item %1 is Over Budget. Do you wish to keep input?").arg(Item.Text().trimmed()),
-            YesNo | QuestionIcon, CBTitle) == AnswerYes &&
+    const Money work = Previous.Amount() + Now.Amount(), budget = Scheduled.Amount().Abs();
+    if ((work + Stored.Amount()).Abs() <= budget) return true;
+    const QString stored =
+        work.Abs() <= budget
+            ? QStringLiteral(" with its stored materials of %1.\nIf they have been installed, answer No and "
+                             "lower that amount first")
+                  .arg(Stored.Amount().ToText())
+            : QString();
+    if (AppMsgBox(QStringLiteral("Item %1 is Over Budget%2. Do you wish to keep input?")
+                      .arg(Item.Text().trimmed(), stored),
+                  YesNo | QuestionIcon, CBTitle) == AnswerYes &&
         SupervisorOverride())
         return true;
     column.SetText(column.OldText());

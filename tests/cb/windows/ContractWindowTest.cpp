@@ -134,6 +134,10 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     type("Retainage", 1, "8");
     User.Expect("Item 1 is Over Budget. Do you wish to keep input?", AnswerNo);
     type("WIP this Period", 0, "1500");
+    type("Stored Materials", 0, "400");
+    User.Expect("Item 1 is Over Budget with its stored materials of $400.00.", AnswerNo);
+    type("WIP this Period", 0, "700");
+    type("Stored Materials", 0, "0");
     EXPECT_EQ(Line(*window, 0), "    1||N||$1,000.00|$0.00|$500.00|$0.00|50.00%|$500.00|$500.00|$7.00");
     Click(*window, "btnSave");
     open();
