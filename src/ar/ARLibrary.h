@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gl/GLLibrary.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
@@ -35,9 +36,13 @@ public:
         now.Note(accounts);
         return now.before != before;
     }
-    void KeepChanged(const auto& accounts) const {
-        for (size_t i = 0; i < before.size(); ++i)
-            if ((*accounts[i].second)() != before[i]) *accounts[i].first = *accounts[i].second;
+    // The income account, which stands first, only when it is one: a customer's deposit goes to another.
+    void KeepChanged(const auto& accounts, bool withIncome = true) const {
+        for (size_t i = 0; i < before.size(); ++i) {
+            const int account = (*accounts[i].second)();
+            if (account != before[i] && (i > 0 || (withIncome && account >= FirstIncomeAccount)))
+                *accounts[i].first = account;
+        }
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
+#include "gl/GLPeriodClose.h"
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
@@ -85,6 +86,20 @@ const FollowCostKeys costs([](const FollowCostKeys::Renamed& renamed) {
         row.OriginalKey = key;
         row.Save();
     }
+});
+
+const WaitsForClose invoices([](const QDate& monthEnd) {
+    QStringList texts;
+    clsTMInvoice row;
+    clsTMMarkup markup;
+    for (const clsTMInvoice& invoice : Each(row))
+        if (invoice.Processed() == u"0" && invoice.InvoiceDate() <= monthEnd)
+            texts << QStringLiteral("Time & Material Billing: invoice %1 of %2, %3")
+                         .arg(invoice.Invoice().trimmed(), invoice.Customer().trimmed(),
+                              markup.Read("=", invoice.Customer(), invoice.Invoice())
+                                  ? markup.Rows().Total().ToText()
+                                  : Money().ToText());
+    return texts;
 });
 
 } // namespace

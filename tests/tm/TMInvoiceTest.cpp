@@ -2,6 +2,7 @@
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/Receivables.h"
+#include "gl/GLPeriodClose.h"
 #include "jc/JobCost.h"
 #include "jc/JobEdit.h"
 #include "tm/BillingAnalysis.h"
@@ -77,6 +78,8 @@ protected:
 
 TEST_F(TMInvoiceTest, BillsEachCostOnce) {
     Enter();
+    EXPECT_EQ(PeriodClose::WaitingInMonth(),
+              QStringList(QStringLiteral("Time & Material Billing: invoice 1 of 12, $1,963.50")));
     ASSERT_TRUE(Process());
     EXPECT_EQ(Billed(), "$1,963.50|$0.00|Labor $1,100.00|Material $600.00|Overhead $85.00|Profit $178.50");
     EXPECT_EQ(Costs(), "| L1 M2");

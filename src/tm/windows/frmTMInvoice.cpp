@@ -355,7 +355,6 @@ void frmTMInvoice::SetUpMarkups() {
     MarkupText.Size(20).Check(take);
     Rate.As([](const QString& text) { return RateText(AsciiToPercentage(text, 999.99, -999.99, 4)); })
         .Check(take);
-    Totals.Beside().Note(QStringLiteral("(markups with the words \"Sales Tax\" in their description)"));
 }
 
 void frmTMInvoice::ShowMarkups() {
@@ -363,8 +362,8 @@ void frmTMInvoice::ShowMarkups() {
     QList<QStringList> rows;
     for (int i = 0; i < int(Edit.Rates.size()); ++i) {
         const ::Markup& row = Edit.Rates[size_t(i)];
-        rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description,
-                     RateText(row.Percentage), row.Amount.ToText(), row.Billed.ToText()});
+        rows.append({Markups::Caption(i), row.Basis.ToText(), row.Description, RateText(row.Percentage),
+                     row.Amount.ToText(), row.Billed.ToText()});
     }
     Markup.SetRows(rows);
     TaxOwed.SetAmount(Edit.Rates.SalesTax());

@@ -87,6 +87,8 @@ private:
     GridColumn& Rate = Markup.Percent(QStringLiteral("%"));
     GridColumn& MarkupAmount = Markup.Amount(QStringLiteral("$ Amount"));
     GridColumn& Billed = Markup.Amount(QStringLiteral("Amount Billed"));
-    Entry& TaxOwed = Totals.Total("txtTaxOwed", QStringLiteral("Sales tax owed for this invoice"));
+    Entry& TaxOwed =
+        Totals.Total("txtTaxOwed",
+                     QStringLiteral("Sales tax (markups with the words \"Sales Tax\" in their description)"));
     QPushButton* btnReset;
 };
