@@ -43,7 +43,7 @@ TEST_F(TMReportsTest, PrintedInvoicesAddUp) {
     Enter({{15, ""}, {15, " Sales Tax"}});
     Enter({{15, "Sales Tax"}, {15, "sales tax"}});
     const QString printed = Preview(Choose("mnuTMPrintInvoice"));
-    EXPECT_HAS(printed, "Number TM3"); // as receivables and statements name it
+    EXPECT_HAS(printed, "Number TM3");  // as receivables and statements name it
     EXPECT_HAS(printed, "Work 100.10"); // typed, so without units
     const QStringList pages = printed.split(QStringLiteral("Time and material ")).mid(1);
     ASSERT_EQ(pages.size(), 3);
