@@ -8,6 +8,7 @@
 #include <QHeaderView>
 #include <QPushButton>
 #include <QTreeWidget>
+#include <set>
 
 frmPRVoidChecks::frmPRVoidChecks()
     : Window(QStringLiteral("Void Checks")), PayrollProcess("Payroll Void Checks"),
@@ -49,6 +50,24 @@ frmPRVoidChecks::frmPRVoidChecks()
     ExitButton("btnCancel", QStringLiteral("Cancel"));
 }
 
+// The returns that tell the wages of these checks, when they are of earlier quarters; empty: none.
+static QString FormsThatChange(const QList<PayrollCheck>& checks, const QDate& thisQuarter) {
+    std::set<QDate> quarters;
+    std::set<int> years;
+    for (const PayrollCheck& check : checks) {
+        if (check.Date >= thisQuarter) continue;
+        quarters.insert(QuarterStart(check.Date));
+        if (check.Date.year() < thisQuarter.year()) years.insert(check.Date.year());
+    }
+    if (quarters.empty()) return {};
+    QString text = QStringLiteral("\n\nThis changes forms that may have been sent already:\n");
+    for (const QDate& quarter : quarters)
+        text += QStringLiteral("\nThe 941 and the unemployment reports of the quarter to ") +
+                DateText(QuarterEnd(quarter));
+    for (const int year : years) text += QStringLiteral("\nThe W-2 of %1").arg(year);
+    return text;
+}
+
 void frmPRVoidChecks::VoidChecks() {
     const QDate date = PostingDate->Date();
     if (!CheckPostingDate(date, windowTitle())) return PostingDate->Focus();
@@ -58,14 +77,19 @@ void frmPRVoidChecks::VoidChecks() {
         if (const QTreeWidgetItem* item = list->topLevelItem(row);
             item->isSelected() || (isNoneMarked && item == list->currentItem()))
             chosen << checks[row];
+    const QDate quarter = QuarterStart(std::max(date, ControlInfo().SysDate()));
     QStringList named;
     for (const PayrollCheck& check : std::as_const(chosen))
         named << QStringLiteral("Check %1, %2, %3")
-                     .arg(QString::number(check.Number), check.Name, check.NetPay.ToText());
+                     .arg(QString::number(check.Number) + (check.Date < quarter
+                                                               ? QStringLiteral(" of ") + DateText(check.Date)
+                                                               : QString()),
+                          check.Name, check.NetPay.ToText());
     if (!AskCarefully(FirstLines(chosen.size() == 1
                                      ? QStringLiteral("Void this check?")
                                      : QStringLiteral("Void these %1 checks?").arg(chosen.size()),
-                                 named)))
+                                 named) +
+                      FormsThatChange(chosen, quarter)))
         return;
     const WaitPointer wait;
     QList<clsPRDistribution::VoidedCost> costs;

@@ -97,6 +97,29 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_TRUE(ChecksToVoid().isEmpty());
 }
 
+TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) {
+    int next = 1001;
+    PrintPayrollChecks(Run, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, next));
+    const auto question = [](const QDate& date) {
+        ControlInfo().SysDate = date;
+        ControlInfo().Save();
+        frmPRVoidChecks& window = OpenWindow<frmPRVoidChecks>();
+        const Hurried enter;
+        Click(window, "btnVoid");
+        window.close();
+        Settle();
+        return enter.Asked.value(0);
+    };
+    EXPECT_EQ(question({2010, 9, 30}), u"Void this check?\n\nCheck 1001, Ann Miller 1, $799.58");
+    const QString quarter = QStringLiteral(
+        "Void this check?\n\nCheck 1001 of 09/15/2010, Ann Miller 1, $799.58\n\nThis changes forms "
+        "that may have been sent already:\n\nThe 941 and the unemployment reports of the quarter to "
+        "09/30/2010");
+    EXPECT_EQ(question({2010, 10, 1}), quarter);
+    EXPECT_EQ(question({2011, 1, 3}), quarter + QStringLiteral("\nThe W-2 of 2010"));
+}
+
 TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
     frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
     Click(window, "btnNext");
