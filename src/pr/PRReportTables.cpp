@@ -271,20 +271,24 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("l.Employee"), choice.Employees, 6);
     chosen &= RangeListToSQL(QStringLiteral("l.Job"), choice.Jobs, 6);
+    const QString lines =
+        QStringLiteral("FROM \"PR Time card header\" AS c JOIN \"PR Time Card Detail\" AS l ON "
+                       "l.Employee = c.Employee AND l.Process = c.Process LEFT JOIN \"PR "
+                       "Employees\" AS e ON e.Employee = c.Employee WHERE ") +
+        chosen.Text;
     const Rows found = CompanyDatabase().Query(
-        QStringLiteral("SELECT l.Employee, l.Job, l.Craft, %1 FROM \"PR Time card header\" AS c "
-                       "JOIN \"PR Time Card Detail\" AS l ON l.Employee = c.Employee AND l.Process = "
-                       "c.Process LEFT JOIN \"PR Employees\" AS e ON e.Employee = c.Employee WHERE %2 "
-                       "GROUP BY l.Employee, l.Job, l.Craft ORDER BY l.Employee")
-            .arg(sums.join(QStringLiteral(", ")), chosen.Text),
+        QStringLiteral(
+            "SELECT l.Employee, l.Job, l.Craft, %1 %2 GROUP BY l.Employee, l.Job, l.Craft ORDER BY "
+            "l.Employee")
+            .arg(sums.join(QStringLiteral(", ")), lines),
         chosen.Bound);
     if (found.IsEmpty()) return false;
     const Rows worked = CompanyDatabase().Query(
         QStringLiteral(
             "SELECT min(\"Payroll period start date\"), max(\"Payroll period end date\") FROM \"PR "
-            "History\" WHERE Process IN (SELECT Process FROM \"PR Time card header\" WHERE \"Check "
-            "date\" BETWEEN ? AND ?)"),
-        {choice.From, choice.To});
+            "History\" WHERE Process IN (SELECT c.Process %1)")
+            .arg(lines),
+        chosen.Bound);
     if (const QDate first = worked[0][0].ToDate(), last = worked[0][1].ToDate();
         first.isValid() && last.isValid())
         report.Formulas("Period", QStringLiteral("Work of %1 to %2").arg(DateText(first), DateText(last)));

@@ -311,6 +311,11 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     ASSERT_TRUE(employee.Save());
     for (const char* code : {"1", "2"}) {
         const int process = Pay({.Employee = code, .Date = QDate(2010, 9, 15), .Pay = 1000_usd});
+        clsPRHistory run;
+        ASSERT_TRUE(run.Read("=", process));
+        run.PayrollPeriodStartDate = QDate(2010, 9, *code == '1' ? 6 : 1); // the second is of the office
+        run.PayrollPeriodEndDate = QDate(2010, 9, *code == '1' ? 12 : 15);
+        ASSERT_TRUE(run.Save());
         clsPRTimeCardHeader card;
         ASSERT_TRUE(card.Read("=", code, process));
         for (const auto& [day, regular, overtime] :
@@ -332,6 +337,7 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     TypeIn(window, "fldDate0", QStringLiteral("09/13/2010"));
     TypeIn(window, "fldDate1", QStringLiteral("09/19/2010"));
     const QString report = Preview(window);
+    EXPECT_HAS(report, "Work of 09/06/2010 to 09/12/2010");
     EXPECT_HAS(report, "1 Ann Miller 1 / Chatham, IL");
     // The line without a day adds its pay alone.
     EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 380.00\nOvertime 1.00 1.00 30.00 90.00");
