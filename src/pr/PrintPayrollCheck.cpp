@@ -22,6 +22,7 @@ public:
                            employee.City(),     employee.State(),    employee.Zip()},
           lastLine(PageEnd - position.Down),
           sheet(QStringLiteral("Payroll Check %1").arg(card.Check()), position.Right, position.Down) {
+        const ReadLock together(card.DataFile());
         clsPRDeductionDetail detail(card.DataFile());
         clsPRDeduction item(card.DataFile());
         QSet<Bookmark> listed;
