@@ -1,6 +1,7 @@
 #include "pr/HandwrittenCheck.h"
 
 #include "gl/GLBatch.h"
+#include "pr/PayPeriods.h"
 #include "pr/PayrollAccounts.h"
 #include "pr/PayrollChecks.h"
 #include "pr/PayrollTaxes.h"
@@ -12,6 +13,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/Sheet.h"
 #include "shared/values/Spread.h"
 
 namespace {
@@ -71,6 +73,25 @@ bool HandwrittenCheck::MayBegin() {
     return problem.isEmpty();
 }
 
+void HandwrittenCheck::ProposePeriod() {
+    const PayPeriod period = ProposedPeriod(Employee);
+    Run.PayrollPeriodStartDate = period.Start;
+    Run.PayrollPeriodEndDate = period.End;
+}
+
+bool HandwrittenCheck::IsWholeSalary() const { // the rate may have more decimals
+    return Employee.EmployeeType() == u"S" && Card.RegularPay[ThisCard]() > Money() &&
+           Card.RegularPay[ThisCard]() + Money(0.01) >= Employee.PayRate();
+}
+
+double HandwrittenCheck::WaitingHours() const {
+    double hours = 0;
+    clsPRTimeCardHeader card;
+    if (Employee.BookMark() && card.Read("=", Employee.Employee(), clsPRTimeCardHeader::Waiting))
+        for (const clsPRTimeCardDetail& line : card.Detail()) hours += line.TotalHours();
+    return FNR(hours, 2);
+}
+
 void HandwrittenCheck::ReadItems() {
     const ReadLock together(CompanyDatabase());
     const QList<PayItem> before = std::exchange(Items, {});
@@ -128,7 +149,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
                 Abandon(
                     QStringLiteral("The check was not recorded, since these amounts have no General Ledger "
                                    "posting account:\n\n") +
-                    accounts.Missing().join(u'\n'));
+                    accounts.Missing().join(u'\n') + accounts.Hint());
         }
         saved = run.BookMark();
     });
@@ -152,7 +173,8 @@ void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
     run.EmployeeParse = Employee.Employee().trimmed();
     run.Calculated = QString();
     run.PostDate = Card.CheckDate();
-    run.IncludeHourly = run.IncludeSalaried = true;
+    run.IncludeHourly = Employee.EmployeeType() == u"H";
+    run.IncludeSalaried = IsSalary && IsWholeSalary();
     SetEntered(run);
     run.Save();
 }
@@ -209,13 +231,14 @@ bool HandwrittenCheck::Print() {
     clsPRTimeCardHeader card;
     if (!card.Read("=", Employee.Employee(), Run.Process())) return false;
     card.Printed = PrintPayrollCheck(Employee, card);
-    if (!card.Printed()) AppMsgBox(QStringLiteral("Failed to print check %1.").arg(card.Check()));
+    if (!card.Printed())
+        AppMsgBox(QStringLiteral("Failed to print check %1.").arg(card.Check()) + NoPrinterText());
     return card.Save() && card.Printed();
 }
 
 bool HandwrittenCheck::Confirm(bool toLedger) {
     if (!ConfirmPayrollChecks(Run, Run.EndingCheck() + 1, toLedger)) return false;
-    Run.SaveInControlInformation();
+    Run.SaveInControlInformation(false);
     return true;
 }
 

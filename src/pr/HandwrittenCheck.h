@@ -17,8 +17,9 @@ public:
     // False, said why, while a calculated payroll awaits its checks or when taxes are missing.
     static bool MayBegin();
 
-    clsPRHistory Run; // what it posts to
+    clsPRHistory Run; // what it posts to, and for which pay period
     clsPREmployee Employee;
+    void ProposePeriod(); // for which the employee is to be paid next
     // What is typed: number, date, and the figures of this card. Its lines are optional.
     clsPRTimeCardHeader Card;
     struct PayItem {
@@ -27,12 +28,16 @@ public:
         int AddTax = 0;
         Money Amount;
     };
+    bool IsSalary = true; // unless the user says that it is a bonus, or it is less
+    bool IsWholeSalary() const;
     QList<PayItem> Items; // all on file
     void ReadItems();     // anew; the amounts stay
 
     Money TotalPay() const;
     Money TotalDeductions() const;
     Money NetPay() const { return TotalPay() - TotalDeductions(); }
+
+    double WaitingHours() const; // on the employee's time card, which the next payroll pays
 
     QString NumberProblem() const; // why it can't be the check's; empty when it can
     bool IsRecorded() const { return Run.IsHandwritten(); }

@@ -8,16 +8,21 @@
 #include "pr/clsPRTimeCardHeader.h"
 
 QList<EmployersTax> EmployersTaxes(const clsPRHistory& run, const clsPRTimeCardHeader& card) {
-    return {{card.EmployersFICA[ThisCard](), run.PayrollEmployersFICADirectExpenseAccount(),
-             run.PayrollEmployersFICAIndirectExpenseAccount()},
-            {card.EmployersMedicare[ThisCard](), run.PayrollEmployersMedicareDirectExpenseAccount(),
-             run.PayrollEmployersMedicareIndirectExpenseAccount()},
-            {card.EmployersFUTA[ThisCard](), run.PayrollEmployersFUTDirectExpenseAccount(),
-             run.PayrollEmployersFUTIndirectExpenseAccount()},
-            {card.EmployersSUTA[ThisCard](), run.PayrollEmployersSUTDirectExpenseAccount(),
-             run.PayrollEmployersSUTIndirectExpenseAccount()},
-            {card.EmployersSDI[ThisCard](), run.PayrollEmployersSDIDirectExpenseAccount(),
-             run.PayrollEmployersSDIIndirectExpenseAccount()}};
+    return {
+        {"Social Security", card.EmployersFICA[ThisCard](), run.PayrollEmployersFICADirectExpenseAccount(),
+         run.PayrollEmployersFICAIndirectExpenseAccount()},
+        {"Medicare", card.EmployersMedicare[ThisCard](), run.PayrollEmployersMedicareDirectExpenseAccount(),
+         run.PayrollEmployersMedicareIndirectExpenseAccount()},
+        {"Federal unemployment", card.EmployersFUTA[ThisCard](),
+         run.PayrollEmployersFUTDirectExpenseAccount(), run.PayrollEmployersFUTIndirectExpenseAccount()},
+        {"State unemployment", card.EmployersSUTA[ThisCard](), run.PayrollEmployersSUTDirectExpenseAccount(),
+         run.PayrollEmployersSUTIndirectExpenseAccount()},
+        {"State disability", card.EmployersSDI[ThisCard](), run.PayrollEmployersSDIDirectExpenseAccount(),
+         run.PayrollEmployersSDIIndirectExpenseAccount()}};
+}
+
+static QString EmployersTaxName(const char* tax, const char* column) {
+    return QStringLiteral("Employer's taxes, %1, %2").arg(QLatin1String(tax), QLatin1String(column));
 }
 
 void PayrollAccounts::Need(int account, Money amount, const QString& purpose) {
@@ -26,27 +31,30 @@ void PayrollAccounts::Need(int account, Money amount, const QString& purpose) {
     if (known == takesPostings.end())
         known = takesPostings.insert(account, account != 0 && clsGLAccount().IsGLPostingAccount(account));
     if (*known) return;
-    const QString text =
-        purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account"));
+    Add(purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account")));
+}
+
+void PayrollAccounts::Add(const QString& text) {
     if (!missing.contains(text)) missing << text;
 }
 
 void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& card) {
     const QString name = employee.FullName();
     const auto current = [](const FieldArray<Money>& field) { return field[ThisCard](); };
-    Need(run.PayrollCashAccount(), card.NetPay(), QStringLiteral("Payroll cash"));
-    Need(run.PayrollFedWHAccount(), current(card.FederalWithholding), QStringLiteral("Federal withholding"));
+    Need(run.PayrollCashAccount(), card.NetPay(), QStringLiteral("Cash"));
+    Need(run.PayrollFedWHAccount(), current(card.FederalWithholding),
+         QStringLiteral("Withheld, Federal tax"));
     Need(run.PayrollFICAWHAccount(), current(card.FICAWithholding),
-         QStringLiteral("Social Security withholding"));
+         QStringLiteral("Withheld, Social Security"));
     Need(run.PayrollMedicareWHAccount(), current(card.MedicareWithholding),
-         QStringLiteral("Medicare withholding"));
-    Need(run.Payroll401KWHAccount(), current(card.x401k), QStringLiteral("401(k) withholding"));
+         QStringLiteral("Withheld, Medicare"));
+    Need(run.Payroll401KWHAccount(), current(card.x401k), QStringLiteral("Withheld, 401(k)"));
     Need(run.PayrollEmployersFICALiabilityAccount(), current(card.EmployersFICA),
-         QStringLiteral("Employer's Social Security contribution"));
+         EmployersTaxName("Social Security", "Owed"));
     Need(run.PayrollEmployersMedicareLiabilityAccount(), current(card.EmployersMedicare),
-         QStringLiteral("Employer's Medicare contribution"));
+         EmployersTaxName("Medicare", "Owed"));
     Need(run.PayrollEmployersFUTLiabilityAccount(), current(card.EmployersFUTA),
-         QStringLiteral("Federal unemployment tax"));
+         EmployersTaxName("Federal unemployment", "Owed"));
     const QString state = card.State();
     Need(card.StateWithholdingAccount(), current(card.StateWithholding),
          QStringLiteral("Income tax of %1").arg(state));
@@ -89,10 +97,17 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
     const clsPRTimeCardHeader& kept = card; // a void takes back what was posted
     const int ofOthers = (card.Posted() ? kept.UndistributedGL : employee.UndistributedGL)();
     const int ofJobs = (card.Posted() ? kept.DistributedGL : employee.DistributedGL)();
+    Money overhead; // on jobs
     for (const EmployersTax& tax : EmployersTaxes(run, card)) {
         if (offJobs)
-            needExpense(ofOthers, tax.Indirect, tax.Amount, QStringLiteral("Non job related overhead"));
+            needExpense(ofOthers, tax.Indirect, tax.Amount, EmployersTaxName(tax.Name, "Expense, other pay"));
         if (onJobs && !run.PayrollPostOverheadToJC())
-            needExpense(ofJobs, tax.Direct, tax.Amount, QStringLiteral("Job related overhead"));
+            needExpense(ofJobs, tax.Direct, tax.Amount, EmployersTaxName(tax.Name, "Expense, job pay"));
+        if (onJobs && run.PayrollPostOverheadToJC()) overhead += tax.Amount;
     }
+    if (!overhead || !run.PayrollUseJCOverheadCategory() || card.Posted()) return;
+    if (run.PayrollOverheadPostingCategory().trimmed().isEmpty())
+        Add(QStringLiteral("Employer's taxes on job pay: no category"));
+    if (run.PayrollOverheadPostingClass().trimmed().isEmpty())
+        Add(QStringLiteral("Employer's taxes on job pay: no class"));
 }

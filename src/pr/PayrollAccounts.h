@@ -10,6 +10,7 @@ class clsPRTimeCardHeader;
 
 // A tax that the employer pays for a check, and the run's expense accounts for it.
 struct EmployersTax {
+    const char* Name;
     Money Amount;
     int Direct, Indirect; // for wages on jobs, and for others
 };
@@ -21,11 +22,19 @@ public:
     explicit PayrollAccounts(const clsPRHistory& run) : run(run) {}
 
     void Check(const clsPREmployee& employee, clsPRTimeCardHeader& card);
-    // What lacks a posting account: "Federal withholding: account 21100"
+    // What lacks a posting account, as Control Information names it: "Withheld, Federal tax: account 21100"
     const QStringList& Missing() const { return missing; }
+
+    // Where the run's accounts are entered.
+    static QString Hint() {
+        return QStringLiteral(
+            "\n\nPlease enter them with \"Other Posting Accounts\", or in Control Information and "
+            "open this window again.");
+    }
 
 private:
     void Need(int account, Money amount, const QString& purpose);
+    void Add(const QString& text);
     const clsPRHistory& run;
     QHash<int, bool> takesPostings;
     QStringList missing;

@@ -4,6 +4,7 @@
 #include "gl/GLPeriodClose.h"
 #include "jc/BilledCosts.h"
 #include "pr/PRLibrary.h"
+#include "pr/PayPeriods.h"
 #include "pr/PrintPayrollCheck.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeduction.h"
@@ -15,6 +16,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/Sheet.h"
 
 namespace {
 
@@ -57,7 +59,7 @@ void Number(clsPRTimeCardHeader& card, const clsPRHistory& run, const PayrollChe
 // A pay item of a voided check
 struct VoidedItem {
     QString Employee, Deduction, State, Text;
-    QDate PeriodEnd;
+    PayPeriod Period;
 };
 
 QString ItemOf(const clsPRDeduction& item, const clsPREmployee& employee) {
@@ -71,9 +73,11 @@ void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, c
     clsPRDeduction item;
     for (const clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
         if (item.Read("=", detail.Deduction(), detail.State()))
-            items.append({card.Employee(), detail.Deduction(), detail.State(),
+            items.append({card.Employee(),
+                          detail.Deduction(),
+                          detail.State(),
                           ItemOf(item, employee) + QStringLiteral(": ") + detail.TotalAmount().ToText(),
-                          run.PayrollPeriodEndDate()});
+                          {run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()}});
 }
 
 // The others who wait for an item of which the last payment was voided: it has ended for them too.
@@ -104,10 +108,11 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     next.Process = next.NextProcess();
     QStringList leftOut, periods;
     for (const VoidedItem& voided : items) {
-        next.PayrollPeriodEndDate = voided.PeriodEnd;
+        next.PayrollPeriodStartDate = voided.Period.Start;
+        next.PayrollPeriodEndDate = voided.Period.End;
         if (!item.Read("=", voided.Deduction, voided.State) || item.IsInUse(next, voided.Employee)) continue;
         leftOut << voided.Text << (item.Frequency() == u"OP" ? StillWaiting(item, items) : QStringList());
-        periods << DateText(voided.PeriodEnd);
+        periods << DateText(voided.Period.End);
     }
     leftOut.removeDuplicates();
     if (leftOut.isEmpty()) return;
@@ -291,7 +296,8 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
             }
             card.Save();
         });
-        if (!isPrinted) AppMsgBox(QStringLiteral("Failed to print check %1.").arg(nextCheck));
+        if (!isPrinted)
+            AppMsgBox(QStringLiteral("Failed to print check %1.").arg(nextCheck) + NoPrinterText());
         if (!isPrinted || !isStored) return;
         ++nextCheck;
         progress.Advance();

@@ -176,7 +176,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
             for (const clsPRTimeCardDetail& line : card.Detail())
                 if (item.IsTimeToPayDetail(line)) item.CalculateDetail(run, line, detail, netPay);
         } else {
-            item.Calculate(card, run, detail, netPay);
+            item.Calculate(card, run, detail, netPay, taken.Of(card.Employee(), item));
         }
         const Money amount = detail.TotalAmount();
         if (amount.IsZero()) continue;
@@ -185,25 +185,7 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
     }
 }
 
-// A check that was written by hand for less is an advance. It is a run of its own.
-QStringList clsPRCalculation::PaidSalaries(clsPRHistory& run) {
-    QStringList paid;
-    for (const Values& row : run.DataFile().Query(
-             QStringLiteral(
-                 "SELECT DISTINCT e.Employee FROM \"PR Employees\" e JOIN \"PR Time card header\" c USING "
-                 "(Employee) JOIN \"PR History\" h USING (Process) WHERE e.Type = 'S' AND h.Process <> ? AND "
-                 "h.\"Payroll period end date\" = ? AND h.\"Starting check\" <> 0 AND h.\"Include salaried\" "
-                 "AND c.\"Regular pay\" > 0 AND (h.\"Starting check\" <> h.\"Ending check\" OR "
-                 "h.\"Calculated employees\" <> '' OR c.\"Regular pay\" + ? >= e.\"Pay rate\")"),
-             {run.Process(), run.PayrollPeriodEndDate.Get(), Money(0.01)})) // the rate may have more decimals
-        paid << row[0].ToText();
-    if (paid.isEmpty()) return paid;
-    QStringList again = run.Employees(false);
-    again.removeIf([&](const QString& code) { return !paid.contains(code); });
-    return again;
-}
-
-bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList& leftOut) {
+bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList& leftOut, bool itemsAgain) {
     Bookmark saved = 0;
     bool calculated = false;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
@@ -225,6 +207,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         SetEntered(run);
         run.Save();
         clsPRTimeCardHeader().ReturnToWaiting(run.Process());
+        taken = itemsAgain ? TakenItems() : TakenItems(run);
 
         QStringList codes = run.Employees(false), known = run.Calculated().split(u'\n', Qt::SkipEmptyParts);
         for (QStringList* list : {&codes, &known})
@@ -269,10 +252,11 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         }
         if (!problems.isEmpty()) Abandon(FirstLines(QStringLiteral("No payroll was calculated."), problems));
         if (!accounts.Missing().isEmpty())
-            Abandon(FirstLines(
-                QStringLiteral("No payroll was calculated, since these amounts have no General Ledger "
-                               "posting account:"),
-                accounts.Missing()));
+            Abandon(FirstLines(QStringLiteral(
+                                   "No payroll was calculated, since these amounts have no General Ledger "
+                                   "posting account:"),
+                               accounts.Missing()) +
+                    accounts.Hint());
         if (!skipped.isEmpty())
             AppMsgBox(FirstLines(QStringLiteral("These employees were left out:"), skipped), InformationIcon,
                       Title);

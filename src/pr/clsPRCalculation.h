@@ -1,7 +1,6 @@
 #pragma once
 
-#include "shared/values/Money.h"
-#include <QStringList>
+#include "pr/PayPeriods.h"
 
 class clsPRDeduction;
 class clsPREmployee;
@@ -13,11 +12,9 @@ class clsPRTimeCardHeader;
 class clsPRCalculation {
 public:
     // Saves the run and calculates all its checks, anew when it has been calculated before, but for those of the
-    // employees left out. False, with the reason, when that cannot be; then nothing has changed.
-    bool CalculatePayroll(clsPRHistory& run, const QStringList& leftOut = {});
-    // The salaried employees whom the run would pay although an earlier one has paid them the whole salary for a
-    // period with this end.
-    static QStringList PaidSalaries(clsPRHistory& run);
+    // employees left out. Pay items that earlier checks of the pay period have taken are taken again only when
+    // that is wanted. False, with the reason, when that cannot be; then nothing has changed.
+    bool CalculatePayroll(clsPRHistory& run, const QStringList& leftOut = {}, bool itemsAgain = false);
 
     // Hours and pay of the card from its lines, and the salary. False when there is no pay.
     bool GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card);
@@ -34,4 +31,7 @@ public:
     // What an hour of a time card line pays. A salary is shared by the regular hours; without any it pays
     // those of an average period.
     static Rates PayRates(const QString& craft, const clsPREmployee& employee, double regularHours);
+
+private:
+    TakenItems taken; // by earlier checks
 };

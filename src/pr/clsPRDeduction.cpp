@@ -2,6 +2,7 @@
 
 #include "jc/JCLibrary.h"
 #include "pr/PRLibrary.h"
+#include "pr/PayPeriods.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
@@ -68,58 +69,57 @@ bool clsPRDeduction::IsInUse(const clsPRHistory& run, const QString& employee) {
     return Frequency() != u"OP" || IsOwedOnce(run, employee);
 }
 
-// A run of the same pay period has paid others.
+// Another check of the pay period has paid others.
 bool clsPRDeduction::IsOwedOnce(const clsPRHistory& run, const QString& employee) {
     if (!Init()) return false;
     const Rows paid = DataFile().Query(
         QStringLiteral(
-            "SELECT count(*), sum(d.Employee = ?) FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE "
-            "d.Deduction = ? AND d.State = ? AND d.Process < ? AND h.\"Payroll period end date\" IS ?")
-            .arg(TableName("PR Deduction detail"), TableName("PR History")),
-        {FormatKey(employee, 6), Deduction(), State.Get(), run.Process(), run.PayrollPeriodEndDate.Get()});
+            "SELECT count(*), sum(d.Employee = ?1) FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h "
+            "USING (Process) WHERE d.Deduction = ?2 AND d.State = ?3 AND h.Process <> ?4 AND %4")
+            .arg(TableName("PR Deduction detail"), TableName("PR Time card header"), TableName("PR History"),
+                 PaysPeriod(QStringLiteral("?5"), QStringLiteral("?6"))),
+        {FormatKey(employee, 6), Deduction(), State.Get(), run.Process(), run.PayrollPeriodStartDate.Get(),
+         run.PayrollPeriodEndDate.Get()});
     return paid[0][0].ToInt() > 0 && paid[0][1].ToInt() == 0;
 }
 
 QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
     QStringList missed;
     if (!Init()) return missed;
+    const Values period{run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()};
+    const QString given =
+        QStringLiteral("FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h USING (Process) "
+                       "WHERE d.Deduction = i.Deduction AND d.State = i.State AND ")
+            .arg(TableName("PR Deduction detail"), TableName("PR Time card header"), TableName("PR History"));
+    const QString byHand = QLatin1String(clsPRHistory::ByHand);
+    const QString paysThis = PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"));
     clsPREmployee employee(DataFile());
-    for (const Values& row :
-         DataFile().Query(QStringLiteral(R"(
-        WITH Given AS (SELECT d.Deduction, d.State, d.Employee, d.Process, h."Payroll period end date" AS Period
-            FROM %1 d JOIN %2 h ON h.Process = d.Process)
-        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, (SELECT l.Period FROM Given l
-                WHERE l.Deduction = i.Deduction AND l.State = i.State ORDER BY l.Process DESC LIMIT 1) AS Last
-            FROM %3 i
-            JOIN %4 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %5 e ON e.Employee = a.Employee
-        WHERE i.Frequency = 'OP' AND e.Type <> 'I'
-            AND NOT EXISTS (SELECT 1 FROM Given g WHERE g.Deduction = i.Deduction AND g.State = i.State
-                AND g.Period IS ?1)
-            AND e.Employee NOT IN (SELECT g.Employee FROM Given g WHERE g.Deduction = i.Deduction
-                AND g.State = i.State AND g.Period IS Last)
+    for (const Values& row : DataFile().Query(
+             QStringLiteral(R"(
+        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, l."Payroll period end date"
+        FROM %1 i
+            JOIN %2 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %3 e ON e.Employee = a.Employee
+            LEFT JOIN %4 l ON l.Process = (SELECT max(d.Process) %5 c.Posted AND NOT %6)
+        WHERE i.Frequency = 'OP' AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 %5 %7)
+            AND e.Employee NOT IN (SELECT d.Employee %5 %8)
         ORDER BY 1, 2)")
-                              .arg(TableName("PR Deduction detail"), TableName("PR History"), TableName(),
-                                   TableName("PR Deduction Assignment"), TableName("PR Employees")),
-                          {run.PayrollPeriodEndDate.Get()}))
+                 .arg(TableName(), TableName("PR Deduction Assignment"), TableName("PR Employees"),
+                      TableName("PR History"), given, byHand, paysThis,
+                      PaysPeriod(QStringLiteral("l.\"Payroll period start date\""),
+                                 QStringLiteral("l.\"Payroll period end date\""))),
+             period))
         if (employee.Read("=", row[1].ToText()))
             missed << QStringLiteral("%1 of %2: %3")
                           .arg(row[0].ToText(), DateText(row[2].ToDate()), employee.FullName());
-    DataFile().Execute(
-        QStringLiteral(R"(
-        UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2) AND EXISTS (
-            SELECT 1 FROM %3 a JOIN %4 e ON e.Employee = a.Employee WHERE a.Deduction = i.Deduction
-            AND a.State = i.State AND e.Type <> 'I' AND a.Employee NOT IN (SELECT d.Employee %2))
+    DataFile().Execute(QStringLiteral(R"(
+        UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2 %3) AND EXISTS (
+            SELECT 1 FROM %4 a JOIN %5 e ON e.Employee = a.Employee WHERE a.Deduction = i.Deduction
+            AND a.State = i.State AND e.Type <> 'I' AND a.Employee NOT IN (SELECT d.Employee %2 %3))
             THEN 'OP' ELSE 'SA' END
-        WHERE Frequency = 'OP' OR (Frequency = 'OT' AND EXISTS (SELECT 1 FROM %5 d
-            WHERE d.Deduction = i.Deduction AND d.State = i.State AND d.Process = ?1)))")
-            .arg(TableName(),
-                 QStringLiteral(
-                     "FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE d.Deduction = i.Deduction AND "
-                     "d.State = i.State AND h.\"Payroll period end date\" IS ?2")
-                     .arg(TableName("PR Deduction detail"), TableName("PR History")),
-                 TableName("PR Deduction Assignment"), TableName("PR Employees"),
-                 TableName("PR Deduction detail")),
-        {run.Process(), run.PayrollPeriodEndDate.Get()});
+        WHERE Frequency = 'OP' OR (Frequency = 'OT' AND EXISTS (SELECT 1 %2 (d.Process = ?1 OR (%6 AND %3)))))")
+                           .arg(TableName(), given, paysThis, TableName("PR Deduction Assignment"),
+                                TableName("PR Employees"), byHand),
+                       period);
     return missed;
 }
 
@@ -183,14 +183,17 @@ void clsPRDeduction::AddBasis(const Basis& basis, double share, int slot, clsPRD
 }
 
 Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot,
-                           clsPRDeductionDetail& detail, Money& netPay) {
+                           clsPRDeductionDetail& detail, Money& netPay, Money taken) {
     Money computed;
     if (Method() == u"H") computed = Money(Amount() * basis.Hours);
     if (Method() == u"P") computed = basis.TotalPay.Times(Amount() / 100);
     if (Method() == u"F") computed = Money(Amount());
-    Money amount = computed;
-    if (!Cutoff().IsZero())
-        amount = std::min(amount, std::max(Cutoff() - AmountToDate(run, detail.Employee(), detail), Money()));
+    Money amount = taken ? std::max(computed - taken, Money()) : computed;
+    if (!Cutoff().IsZero()) {
+        const Money toDate =
+            AmountToDate(run, detail.Employee(), detail) + (Reset() == u"E" ? taken : Money());
+        amount = std::min(amount, std::max(Cutoff() - toDate, Money()));
+    }
     if (amount.IsZero()) return amount;
 
     AddBasis(basis, amount.ToDouble() / computed.ToDouble(), slot, detail);
@@ -205,8 +208,8 @@ Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot
 }
 
 void clsPRDeduction::Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run,
-                               clsPRDeductionDetail& detail, Money& netPay) {
-    const Money amount = Take(BasisOf(card), run, 0, detail, netPay);
+                               clsPRDeductionDetail& detail, Money& netPay, Money taken) {
+    const Money amount = Take(BasisOf(card), run, 0, detail, netPay, taken);
     if (!amount.IsZero()) detail.Post(DebitAccount(), CreditAccount(), amount);
 }
 

@@ -88,13 +88,15 @@ public:
     QStringList EndOneTimeItems(const clsPRHistory& run);
     // One that is limited to jobs, categories or classes applies to single lines of the card.
     bool IsForLines() const { return !(JobParse() + CatParse() + ClassParse()).trimmed().isEmpty(); }
+    // A flat amount for the pay period. What follows from hours, pay or lines comes with each check.
+    bool IsOncePerPeriod() const { return Method() == u"F" && !IsForLines(); }
     bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;
     // Taken within the span of the cutoff, the run's own detail included.
     Money AmountToDate(const clsPRHistory& run, const QString& employee, const clsPRDeductionDetail& detail);
     // Adds what it comes to, on the whole card or on one of its lines, to the detail and its postings. The cutoff
-    // and the net pay that is left limit it.
+    // and the net pay that is left limit it. Of what is due once for the period, earlier checks have taken a part.
     void Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run, clsPRDeductionDetail& detail,
-                   Money& netPay);
+                   Money& netPay, Money taken = {});
     void CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
                          clsPRDeductionDetail& detail, Money& netPay);
     // The same for an amount that was typed, which nothing limits. Lines that it applies to share it by their
@@ -137,7 +139,7 @@ private:
     void PostLine(const clsPRHistory& run, const clsPRTimeCardDetail& line, Money amount,
                   clsPRDeductionDetail& detail) const;
     Money Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
-               Money& netPay);
+               Money& netPay, Money taken = {});
 };
 
 // A row of "PR Deduction Assignment".

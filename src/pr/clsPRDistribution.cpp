@@ -160,7 +160,7 @@ void clsPRDistribution::PostOverhead(QList<Basis> bases) {
             ExclamationIcon, Title);
     if (bases.isEmpty()) bases << Basis{};
 
-    for (const auto& [tax, direct, indirect] : EmployersTaxes(run, *card)) {
+    for (const auto& [name, tax, direct, indirect] : EmployersTaxes(run, *card)) {
         Money pay, posted;
         for (qsizetype i = 0; i < bases.size(); ++i) {
             pay += bases[i].Pay;

@@ -1,5 +1,6 @@
 #include "pr/clsPRHistory.h"
 
+#include "pr/PayPeriods.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
 #include "shared/values/RangeList.h"
@@ -110,22 +111,37 @@ bool clsPRHistory::ReadUnprocessed() {
         if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
             company.Read();
             EachDate(*this, company, take);
+            ProposePeriod();
         }
         return true;
     }
     AddNew();
     company.Read();
     EachSetting(*this, company, take);
+    ProposePeriod();
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
     return false;
 }
 
-void clsPRHistory::SaveInControlInformation() {
-    ControlInfo().Update([this](clsControlInfo& company) {
+void clsPRHistory::ProposePeriod() {
+    const PayPeriod period = ProposedPeriod(PostDate());
+    PayrollPeriodStartDate = period.Start;
+    PayrollPeriodEndDate = period.End;
+}
+
+void clsPRHistory::SaveInControlInformation(bool withPeriod) {
+    ControlInfo().Update([&](clsControlInfo& company) {
+        const int cash = company.PayrollCashAccount();
+        const PayPeriod period{company.PayrollPeriodStartDate(), company.PayrollPeriodEndDate()};
         const QDate processing = company.SysDate();
         EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+        if (cash != 0) company.PayrollCashAccount = cash;
+        if (!withPeriod) {
+            company.PayrollPeriodStartDate = period.Start;
+            company.PayrollPeriodEndDate = period.End;
+        }
         if (PostDate() < company.EarliestGLPostingDate()) company.SysDate = processing;
     });
 }
@@ -146,27 +162,8 @@ QList<clsPRHistory::AccountFields> clsPRHistory::OtherAccounts() {
              {&PayrollEmployersFUTIndirectExpenseAccount, &PayrollEmployersFICAIndirectExpenseAccount,
               &PayrollEmployersMedicareIndirectExpenseAccount, &PayrollEmployersSUTIndirectExpenseAccount,
               &PayrollEmployersSDIIndirectExpenseAccount}},
-            {JobOverhead,
+            {"Job related overhead",
              {&PayrollEmployersFUTDirectExpenseAccount, &PayrollEmployersFICADirectExpenseAccount,
               &PayrollEmployersMedicareDirectExpenseAccount, &PayrollEmployersSUTDirectExpenseAccount,
               &PayrollEmployersSDIDirectExpenseAccount}}};
-}
-
-QString clsPRHistory::AccountsProblem() {
-    QStringList missing;
-    for (const AccountFields& account : OtherAccounts())
-        if (!(PayrollPostOverheadToJC() && account.Name == JobOverhead) &&
-            std::any_of(account.Fields.begin(), account.Fields.end(),
-                        [](const Field<int>* field) { return (*field)() == 0; }))
-            missing << account.Name;
-    if (PayrollPostOverheadToJC() && PayrollUseJCOverheadCategory()) {
-        if (IsBlank(PayrollOverheadPostingCategory()))
-            missing << QStringLiteral("Job Cost Overhead Posting Category");
-        if (IsBlank(PayrollOverheadPostingClass()))
-            missing << QStringLiteral("Job Cost Overhead Posting Class");
-    }
-    if (missing.isEmpty()) return {};
-    return QStringLiteral("There are other accounts used while calculating payroll.\nPlease click the 'Other "
-                          "Posting Accounts' button and enter what is missing:\n\n") +
-           missing.join(u'\n');
 }

@@ -18,6 +18,7 @@ public:
     Field<QDate> PayrollPeriodEndDate{this, "Payroll period end date"};
     Field<double> PROTRate{this, "Payroll overtime rate"}; // times the regular one
     Field<double> PayrollPremiumRate{this, "Payroll premium rate"};
+    // A check by hand includes the salaried when it is a whole salary, and not the hourly. Older ones include both.
     Field<bool> IncludeHourly{this, "Include hourly"};
     Field<bool> IncludeSalaried{this, "Include salaried"};
     Field<int> PayrollCashAccount{this, "Payroll cash account"};
@@ -66,6 +67,9 @@ public:
     // A check written by hand that is not confirmed yet. Its ending check is known when it is recorded, the
     // numbers of other runs once they are confirmed.
     bool IsHandwritten() const { return StartingCheck() == 0 && EndingCheck() != 0; }
+    // The same once it is confirmed, in SQL of the run "h"
+    static constexpr const char* ByHand = "(h.\"Starting check\" = h.\"Ending check\" AND h.\"Calculated "
+                                          "employees\" = '' AND h.\"Employee parse\" <> '')";
 
     bool Save(Bookmark at = 0) override {
         if (Process.IsNull()) Process = 0; // for Store
@@ -90,7 +94,9 @@ public:
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
     // without cards has only got its accounts, and takes its dates anew.
     bool ReadUnprocessed();
-    void SaveInControlInformation(); // for the next run
+    // For the next run, but for the pay period of a check by hand. A cash account holds for its run when there is
+    // one of the company.
+    void SaveInControlInformation(bool withPeriod = true);
 
     // What it posts to besides the cash account, as it is entered: one account for several fields.
     struct AccountFields {
@@ -98,12 +104,11 @@ public:
         QList<Field<int>*> Fields;
     };
     QList<AccountFields> OtherAccounts();
-    QString AccountsProblem(); // names those that are not set; empty when all are
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Process"}); }
     void Store(Bookmark at) override;
 
 private:
-    static inline const QString JobOverhead = QStringLiteral("Job related overhead");
+    void ProposePeriod();
 };

@@ -193,6 +193,49 @@ TEST_F(CalculationTest, LaterRunsGoOnFromTheYearSoFar) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 3000_usd);
 }
 
+TEST_F(CalculationTest, ASecondCheckTakesOnlyWhatIsLeftOfFlatItems) {
+    AddItem({"HEALTH", "MD", "F", 42.5});
+    AddItem({"LIMIT", "MD", "F", 50, "EP", 40_usd, "E"});
+    AddItem({"SAVE", "MD", "P", 10});
+    AddItem({"JOB", "MP", "F", 5, "EP", {}, "A", "100"});
+    Assign("1", {"HEALTH", "LIMIT", "SAVE", "JOB"});
+    const auto taken = [this] {
+        QStringList amounts;
+        clsPRDeductionDetail details;
+        for (const clsPRDeductionDetail& detail : Each(details, "PrimaryKey", "1", Run.Process()))
+            amounts << detail.Deduction().trimmed() + u' ' + detail.TotalAmount().ToText({});
+        return amounts.join(u' ');
+    };
+    TypeTimeCard("1", {{"100", 1}});
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(taken(), u"HEALTH 27.70 JOB 5.00"); // all that there is
+    ConfirmChecks();
+    const QDate end = Run.PayrollPeriodEndDate();
+    const struct {
+        QDate End;
+        bool Again;
+        const char16_t* Taken;
+    } cases[] = {
+        {end, false, u"HEALTH 14.80 JOB 5.00 LIMIT 40.00 SAVE 100.50"},
+        {end, true, u"HEALTH 42.50 JOB 5.00 LIMIT 40.00 SAVE 100.50"},
+        {end.addDays(7), false, u"HEALTH 42.50 JOB 5.00 LIMIT 40.00 SAVE 100.50"},
+    };
+    StartRun(QDate(2010, 9, 16));
+    TypeTimeCard("1", {{"100", 40}});
+    for (const auto& [period, again, amounts] : cases) {
+        Run.PayrollPeriodEndDate = period;
+        EXPECT_EQ(TakenItems(Run).Employees(Run).size(), period == end);
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run, {}, again));
+        EXPECT_EQ(taken(), amounts);
+    }
+    ConfirmChecks();
+    StartRun(QDate(2010, 9, 17));
+    Run.PayrollPeriodEndDate = end.addDays(7);
+    TypeTimeCard("1", {{"100", 4}});
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(taken(), u"JOB 5.00 SAVE 10.50");
+}
+
 TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {
     AddItem({"LOAN", "MD", "F", 60, "EP", 100_usd, "M"});
     Assign("1", {"LOAN"});
@@ -300,7 +343,7 @@ TEST_F(CalculationTest, WhatIsMissingIsNamedAndNothingChanges) {
         EXPECT_EQ(Run.Process(), 0);
     };
     Run.PayrollFedWHAccount = 29999;
-    refuses("Federal withholding: account 29999");
+    refuses("Withheld, Federal tax: account 29999");
     StartRun(QDate(2010, 9, 15));
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Working state\" = 'AL'"));
     refuses("Ann Miller 1 works in AL");

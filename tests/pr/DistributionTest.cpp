@@ -188,7 +188,7 @@ TEST_F(DistributionTest, WhatWouldNotBalanceIsNotPosted) {
     taken.Func = "MD";
     taken.Save();
     Run.PayrollFedWHAccount = 0;
-    refuses("Federal withholding: no account");
+    refuses("Withheld, Federal tax: no account");
     Run.PayrollFedWHAccount = PayrollAccount;
 
     // The month is closed before the checks are confirmed.

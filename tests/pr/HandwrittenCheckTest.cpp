@@ -197,7 +197,7 @@ TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
         EXPECT_EQ(Rows(), before);
     };
     check.Run.PayrollFedWHAccount = 0;
-    refuses("Federal withholding: no account");
+    refuses("Withheld, Federal tax: no account");
     check.Run.PayrollFedWHAccount = PayrollAccount;
     check.Card.CheckDate = QDate(2010, 8, 31);
     refuses("");
@@ -230,13 +230,59 @@ TEST_F(HandwrittenCheckTest, AnAdvanceIsNoSalary) {
         ASSERT_TRUE(check.Record(true));
         ASSERT_TRUE(check.Confirm(true));
     };
-    ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10); // without a start, its end tells
     ControlInfo().Save();
     clsPRHistory next;
     pay(7001, 400_usd);
     next.ReadUnprocessed();
-    EXPECT_TRUE(clsPRCalculation::PaidSalaries(next).isEmpty());
+    EXPECT_TRUE(PaidSalaries(next).isEmpty());
     pay(7002, 1000_usd);
     next.ReadUnprocessed();
-    EXPECT_EQ(clsPRCalculation::PaidSalaries(next).size(), 1);
+    EXPECT_EQ(PaidSalaries(next).size(), 1);
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "2"));
+    employee.PayRate = 1200_usd; // from the next period on
+    ASSERT_TRUE(employee.Save());
+    EXPECT_EQ(PaidSalaries(next).size(), 1);
+}
+
+TEST_F(HandwrittenCheckTest, ItsBankAndItsPeriodAreItsOwn) {
+    ControlInfo().PayrollPeriodStartDate = QDate(2010, 9, 4);
+    ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ControlInfo().Save();
+    HandwrittenCheck check;
+    Type(check);
+    check.Run.PayrollCashAccount = Office;
+    check.Run.PayrollPeriodEndDate = QDate(2010, 9, 17);
+    ASSERT_TRUE(check.Record(true));
+    ASSERT_TRUE(check.Confirm(true));
+    EXPECT_EQ(Posted(Cash), 0_usd);
+    clsPRHistory next;
+    EXPECT_FALSE(next.ReadUnprocessed());
+    EXPECT_EQ(next.PayrollCashAccount(), Cash);
+    EXPECT_EQ(next.PayrollPeriodEndDate(), QDate(2010, 9, 10));
+}
+
+TEST_F(HandwrittenCheckTest, AnItemForOnePeriodIsPaidOnce) {
+    Assign("1", "GIFT", "MP", 100, 0, "OT");
+    ControlInfo().PayrollPeriodStartDate = QDate(2010, 9, 4);
+    ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ControlInfo().Save();
+    HandwrittenCheck check;
+    Type(check);
+    Enter(check, "GIFT", 100_usd);
+    ASSERT_TRUE(check.Record(true));
+    ASSERT_TRUE(check.Confirm(true));
+    ReportTray paper;
+    for (const QDate& payday : {QDate(2010, 9, 15), QDate(2010, 9, 22)}) {
+        Work("1", {{"200", 40}});
+        clsPRHistory run;
+        run.ReadUnprocessed();
+        run.PostDate = payday;
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+        int next = NextPayrollCheck(run);
+        PrintPayrollChecks(run, next);
+        ASSERT_TRUE(ConfirmPayrollChecks(run, next));
+    }
+    EXPECT_EQ(Posted(Bonus), 100_usd);
 }

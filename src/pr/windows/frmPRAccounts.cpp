@@ -103,8 +103,11 @@ bool frmPRAccounts::IsValid() {
 
 bool frmPRAccounts::Accept() {
     if (!IsValid()) return false;
-    for (const AccountBox& account : std::as_const(accounts))
-        for (Field<int>* field : account.Fields) *field = int(account.Box->Number());
+    for (const AccountBox& account : std::as_const(accounts)) {
+        const int shown = (*account.Fields[0])();
+        for (Field<int>* field : account.Fields)
+            if ((*field)() == shown || (*field)() == 0) *field = int(account.Box->Number());
+    }
     run.PayrollOverheadPostingCategory = Category->Text();
     run.PayrollOverheadPostingClass = Class->Text();
     run.PayrollUseJCOverheadCategory = Where->Index() == 1;

@@ -19,7 +19,7 @@ private:
 
     struct AccountBox {
         Entry* Box;
-        QList<Field<int>*> Fields; // the first one is shown, all are written
+        QList<Field<int>*> Fields; // the first one is shown; the others follow, unless they are different
     };
     clsPRHistory& run;
     QList<AccountBox> accounts;

@@ -13,6 +13,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 
@@ -26,16 +27,39 @@ frmPRCalculate::frmPRCalculate()
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
     SetDefault(Button("btnCalculate", QStringLiteral("Calculate"), [this] { Calculate(); }));
     ExitButton("btnExit", QStringLiteral("Exit"));
+    paid = Body().Note({}, "txtPaid");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     ShowFields();
-    PostDate.Check([this] {
-        ShowTaxYear();
-        return true;
-    });
+    PostDate
+        .Check([this] {
+            ShowTaxYear();
+            return true;
+        })
+        .Corrected([this](const QString& former) { FollowPostDate(ParseDateEntry(former)); });
+    for (Entry* date : {&Start, &End})
+        date->Check([this] {
+            ShowPaid();
+            return true;
+        });
     ShowTaxYear();
+    ShowPaid();
+}
+
+void frmPRCalculate::FollowPostDate(const QDate& former) {
+    const PayPeriod before = ProposedPeriod(former), now = ProposedPeriod(PostDate.Date());
+    Follow(Start, DateText(before.Start), DateText(now.Start));
+    Follow(End, DateText(before.End), DateText(now.End));
+    ShowPaid();
+}
+
+void frmPRCalculate::ShowPaid() {
+    const QDate date = PayPeriod{Start.Date(), End.Date()}.PaidOn();
+    paid->setText(QStringLiteral("The payroll of %1 has already paid this period.").arg(DateText(date)));
+    paid->setVisible(date.isValid());
+    GrowToFit(*this);
 }
 
 // Else a period whose checks were forgotten goes without a word.
@@ -74,41 +98,48 @@ bool frmPRCalculate::ValidateCalculation() {
         return Refuse(QStringLiteral("Please enter a cash account number."), Cash);
     if (!Hourly.IsChecked() && !Salaried.IsChecked())
         return Refuse(QStringLiteral("Please select salaried and/or hourly employee types."), Hourly);
-    const QString problem = PRHistory.AccountsProblem();
-    return problem.isEmpty() || Refuse(problem);
+    return true;
 }
 
-bool frmPRCalculate::AskForPaidSalaries(QStringList& leftOut) {
-    const QStringList paid = clsPRCalculation::PaidSalaries(PRHistory);
-    if (paid.isEmpty()) return true;
-    QStringList names;
-    clsPREmployee employee;
-    for (const QString& code : paid)
-        if (employee.Read("=", code)) names << employee.FullName();
-    const int answer = Message(
-        FirstLines(
-            QStringLiteral("These employees have already got their salary for the pay period that ended "
-                           "on %1:")
-                .arg(End.Text()),
-            names) +
-            QStringLiteral(
-                "\n\nDo you want to pay it again?\n\nNo calculates only the others.  Cancel goes back "
-                "to the dates."),
-        YesNoCancel | QuestionIcon | SecondButtonDefault);
-    if (answer == AnswerNo) leftOut = paid;
-    if (answer == AnswerYes || answer == AnswerNo) return true;
-    Start.Focus();
-    return false;
+int frmPRCalculate::AskAgain(const QString& already, const QStringList& names, const QString& question) {
+    const int answer =
+        Message(FirstLines(QStringLiteral("For the pay period to %1 these employees have already %2:")
+                               .arg(End.Text(), already),
+                           names) +
+                    QStringLiteral("\n\n") + question + QStringLiteral("  Cancel goes back to the dates."),
+                YesNoCancel | QuestionIcon | SecondButtonDefault);
+    if (answer != AnswerYes && answer != AnswerNo) Start.Focus();
+    return answer;
 }
 
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
     PRHistory.EmployeeParse = Employees.List();
-    QStringList leftOut;
-    if (!AskForPaidSalaries(leftOut)) return;
+    QStringList leftOut, names;
+    for (const PaidSalary& salary : PaidSalaries(PRHistory)) {
+        leftOut << salary.Employee;
+        if (!names.contains(salary.Text)) names << salary.Text;
+    }
+    int answer = AnswerNo;
+    if (!leftOut.isEmpty())
+        answer = AskAgain(QStringLiteral("got their salary"), names,
+                          QStringLiteral("Do you want to pay it again?\n\nNo calculates only the others."));
+    if (answer == AnswerYes) leftOut.clear();
+    if (answer == AnswerCancel) return;
+
+    names.clear();
+    clsPREmployee employee;
+    for (const QString& code : TakenItems(PRHistory).Employees(PRHistory))
+        if (!leftOut.contains(code) && employee.Read("=", code)) names << employee.FullName();
+    answer = AnswerNo;
+    if (!names.isEmpty())
+        answer = AskAgain(
+            QStringLiteral("had their flat deductions, pays and contributions"), names,
+            QStringLiteral("Do you want to take these again?\n\nNo leaves out what has been taken."));
+    if (answer == AnswerCancel) return;
     {
         const WaitPointer wait;
-        if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut)) return;
+        if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut, answer == AnswerYes)) return;
     }
     ShowWaiting();
     GrowToFit(*this);

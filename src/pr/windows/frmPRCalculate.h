@@ -14,7 +14,10 @@ private:
     void Calculate();
     void ShowWaiting();
     void ShowTaxYear();
-    bool AskForPaidSalaries(QStringList& leftOut); // false: back to the dates
+    void ShowPaid();
+    void FollowPostDate(const QDate& former);
+    // Whether these get something once more for the pay period. Cancel leads back to the dates.
+    int AskAgain(const QString& already, const QStringList& names, const QString& question);
 
     clsPRHistory PRHistory;
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
@@ -26,5 +29,5 @@ private:
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
-    QLabel* waiting;
+    QLabel *paid, *waiting;
 };

@@ -61,6 +61,7 @@ bool frmPRManualCheck::NumberLeft() {
 }
 
 void frmPRManualCheck::FindEmployee() {
+    const QString former = Check.Employee.Employee();
     const QString typed = Payee.Text().trimmed();
     auto payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
         return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
@@ -73,6 +74,9 @@ void frmPRManualCheck::FindEmployee() {
         Check.Employee.AddNew();
     else
         Payee.SetText(payee->Code);
+    if (Check.Employee.Employee() == former || PeriodStart.IsTouched() || PeriodEnd.IsTouched()) return;
+    Check.ProposePeriod();
+    for (Entry* date : {&PeriodStart, &PeriodEnd}) date->Refresh();
 }
 
 void frmPRManualCheck::ShowAmount(Money amount) {
@@ -147,12 +151,27 @@ void frmPRManualCheck::RefreshCheckTotals() {
 
 void frmPRManualCheck::SetUpPosting() {
     Reach.SetIndex(0);
+    Reach.Changed([this] { ShowSalary(); });
+    Salary.Changed([this] { Check.IsSalary = Salary.IsChecked(); });
     Prints.SetChecked(true);
     Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
-    btnAccounts = PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
-                                     [this] { frmPRAccounts(Check.Run).Run(); });
+    PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
+                       [this] { frmPRAccounts(Check.Run).Run(); });
     PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"),
                                 [] { frmCheckSetup().Run(); });
+}
+
+// What is less than the salary is an advance.
+void frmPRManualCheck::ShowSalary() {
+    const bool maybe = ToLedger() && Check.IsWholeSalary();
+    Salary.Enable(maybe).SetChecked(maybe && Check.IsSalary);
+}
+
+QString frmPRManualCheck::WaitingCard() const {
+    const double hours = Check.WaitingHours();
+    if (hours == 0) return {};
+    return QStringLiteral("\n\nThe time card of %1 with %2 hours still waits.  The next payroll pays it.")
+        .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2));
 }
 
 void frmPRManualCheck::SetUpPrinting() {
@@ -190,8 +209,13 @@ void frmPRManualCheck::Shown(int page) {
     btnCancel->setEnabled(page != Recorded);
     for (Entry* number : {&Number, PrintedNumber}) number->Refresh();
     if (page == Look) Answer->SetIndex(0);
-    outcome->setText(ToLedger() ? QStringLiteral("Your audit trail reports will be printed next.")
-                                : QStringLiteral("No changes have been made to General Ledger or Job Cost."));
+    const QString waiting = page == TimeCard || page == Recorded ? WaitingCard() : QString();
+    Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
+    outcome->setText((ToLedger()
+                          ? QStringLiteral("Your audit trail reports will be printed next.")
+                          : QStringLiteral("No changes have been made to General Ledger or Job Cost.")) +
+                     waiting);
+    ShowSalary();
     RefreshCheckTotals();
 }
 
@@ -305,9 +329,12 @@ bool frmPRManualCheck::ValidateCheck() {
                       Figures, at(RegularPay));
     if (Check.Run.PayrollCashAccount() == 0)
         return Refuse(QStringLiteral("Please enter a valid GL Cash account."), Posting, at(Cash));
-    if (const QString problem = Check.Run.AccountsProblem(); !problem.isEmpty())
-        return Refuse(problem, Posting, [this] { btnAccounts->setFocus(); });
-    return true;
+    const QDate start = PeriodStart.Date(), end = PeriodEnd.Date();
+    if (!start.isValid() || !end.isValid())
+        return Refuse(QStringLiteral("Please enter the pay period."), Posting,
+                      at(start.isValid() ? PeriodEnd : PeriodStart));
+    return start <= end || Refuse(QStringLiteral("The start date must be on or before the end date."),
+                                  Posting, at(PeriodStart));
 }
 
 bool frmPRManualCheck::Record() {

@@ -32,6 +32,8 @@ private:
     void TakeItems(); // as they are typed
     void RefreshCheckTotals();
     bool ToLedger() const { return Reach.Index() == 0; }
+    void ShowSalary();
+    QString WaitingCard() const; // of the employee; empty: none
     using Window::Refuse;
     bool Refuse(const QString& reason, Pages page, const std::function<void()>& focus);
     bool IsPayeeKnown(); // or none is typed yet
@@ -56,7 +58,7 @@ private:
 
     clsPRTimeCardDetail Line; // names the columns' fields
     Form& CardPage = Page();
-    QLabel* Optional = CardPage.Note("Time card information is optional.");
+    QLabel* Optional = CardPage.Note("Time card information is optional.", "txtOptional");
     EntryGrid& Lines = CardPage.Grid("gridPR", 10);
     GridColumn& Job = Lines.Code("Job", &Line.Job);
     GridColumn& Category = Lines.Code("Category", &Line.Category);
@@ -99,6 +101,9 @@ private:
     Entry& Reach =
         PostingPage.Options("optReach", {"Record this check in Payroll, &General Ledger and Job Cost.",
                                          "Record this check in &Payroll only."});
+    Entry& PeriodStart = PostingPage.Date("fldStart", "Pay period from", &Check.Run.PayrollPeriodStartDate);
+    Entry& PeriodEnd = PostingPage.Beside().Date("fldEnd", "to", &Check.Run.PayrollPeriodEndDate);
+    Entry& Salary = PostingPage.CheckBox("chkSalary", "It is the &salary for this period, not a bonus.");
     Entry& Prints = PostingPage.CheckBox("chkPrint", "P&rint this check?");
     Entry& Cash = PostingPage.Account("dcPR", "Payroll cash account", &Check.Run.PayrollCashAccount);
 
@@ -108,7 +113,6 @@ private:
     Form& RecordedPage = Page();
     QList<std::pair<Entry*, std::function<Money()>>> totals; // on two pages
     Entry *PrintedNumber = nullptr, *Answer = nullptr;
-    QPushButton* btnAccounts = nullptr;
     QLabel* outcome = nullptr;
     bool onPaper = false; // printed, and not recorded when it is cancelled
 };

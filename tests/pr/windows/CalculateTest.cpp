@@ -31,7 +31,8 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect("Please enter a valid Payroll cash account number.");
     Click(window, "btnCalculate");
     TypeIn(window, "dcPR", "21000");
-    User.Expect("enter what is missing:\n\nSalaries\nFederal withholding\n");
+    User.Expect(
+        "posting account:\n\nWithheld, Federal tax: no account\nWithheld, Social Security: no account\n");
     Click(window, "btnCalculate");
     WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
         for (const auto& entry : accounts.Entries())
@@ -70,8 +71,11 @@ TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
 
     frmPRCalculate& window = OpenWindow<frmPRCalculate>();
     EXPECT_EQ(Shown(window, "txtTaxYear"), u"2010");
-    const QString question =
-        QStringLiteral("ended on 09/17/2010:\n\nAnn Miller 2\n\nDo you want to pay it again?");
+    EXPECT_EQ(Shown(window, "txtPaid"), u"The payroll of 09/17/2010 has already paid this period.");
+    Picture(window, "calculate-again");
+    const QString question = QStringLiteral(
+        "pay period to 09/17/2010 these employees have already got their salary:\n\nAnn Miller "
+        "2\n\nDo you want to pay it again?");
     const auto paid = [] {
         QStringList employees;
         clsPRHistory last;
@@ -92,6 +96,8 @@ TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
     last.ReadUnprocessed();
     EXPECT_EQ(LostChecks(last), QStringList()); // he was left out on purpose
     TypeIn(window, "ddDate2", "9/24/2010");
+    Press(Qt::Key_Tab);
+    EXPECT_FALSE(Find(window, "txtPaid").isVisible());
     User.Expect("There is no State Tax Information for TX");
     Click(window, "btnCalculate");
     EXPECT_EQ(paid(), u"1 2 3");

@@ -17,6 +17,8 @@ protected:
         clsPRHistory run;
         SetPayrollAccounts(run);
         run.PostDate = QDate(2010, 9, 15);
+        run.PayrollPeriodStartDate = QDate(2010, 9, 4);
+        run.PayrollPeriodEndDate = QDate(2010, 9, 10);
         run.SaveInControlInformation();
         clsPRDeduction item;
         item.AddNew();
@@ -31,6 +33,46 @@ protected:
 };
 
 } // namespace
+
+TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    TypeTimeCard("1", {{"", 40}});
+    ReportTray printer;
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "1");
+    Click(window, "btnNext");
+    const QString waits =
+        QStringLiteral("The time card of Ann Miller 1 with 40.00 hours still waits.  The next payroll "
+                       "pays it.");
+    EXPECT_TRUE(Shown(window, "txtOptional").endsWith(waits)) << qPrintable(Shown(window, "txtOptional"));
+    Picture(window, "check-waiting");
+    Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "1000");
+    Click(window, "btnNext");
+    EXPECT_FALSE(Find(window, "chkSalary").isEnabled());
+    for (int page = 3; page > 0; --page) Click(window, "btnBack");
+    TypeIn(window, "fldPayee", "2");
+    for (int page = 0; page < 3; ++page) Click(window, "btnNext");
+    Click(window, "chkSalary"); // a bonus
+    Click(window, "btnBack");
+    Click(window, "btnNext");
+    EXPECT_EQ(Shown(window, "chkSalary"), "No");
+    TypeIn(window, "fldEnd", "9/3/2010");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    User.Expect("The start date must be on or before the end date.");
+    Click(window, "btnNext");
+    EXPECT_EQ(Focus()->objectName(), "fldStart");
+    TypeIn(window, "fldEnd", "9/17/2010");
+    Click(window, "chkPrint");
+    Click(window, "btnNext");
+    EXPECT_FALSE(Shown(window, "txtOutcome").contains(u"waits"));
+    Click(window, "btnNext");
+    clsPRHistory run;
+    ASSERT_TRUE(run.MoveLast());
+    EXPECT_FALSE(run.IncludeSalaried());
+    EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 17));
+}
 
 TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     clsPRStateTax state;

@@ -71,6 +71,7 @@ TEST_F(TaxWindowsTest, FederalRatesAreShown) {
 TEST_F(TaxWindowsTest, PostingAccountsAreCheckedAndSavedWithTheRun) {
     clsPRHistory run;
     run.ReadUnprocessed();
+    run.PayrollVacationPayExpenseAccount = 22200;
     frmPRAccounts window(run);
     window.show();
     window.activateWindow();
@@ -100,8 +101,8 @@ TEST_F(TaxWindowsTest, PostingAccountsAreCheckedAndSavedWithTheRun) {
 
     clsPRHistory stored;
     ASSERT_TRUE(stored.MoveLast());
-    EXPECT_EQ(stored.AccountsProblem(), QString());
     EXPECT_EQ(stored.PayrollSickPayExpenseAccount(), 22100);
+    EXPECT_EQ(stored.PayrollVacationPayExpenseAccount(), 22200); // is another one in Control Information
     EXPECT_EQ(stored.PayrollOverheadPostingCategory(), "    10");
     EXPECT_EQ(stored.PayrollOverheadPostingClass(), "L");
     EXPECT_EQ(stored.EnteredBy(), "ANN");

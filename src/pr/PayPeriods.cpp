@@ -1,0 +1,151 @@
+#include "pr/PayPeriods.h"
+
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
+#include "shared/clsControlInfo.h"
+
+namespace {
+
+PayPeriod LastPeriod() {
+    ControlInfo().Read();
+    return {ControlInfo().PayrollPeriodStartDate(), ControlInfo().PayrollPeriodEndDate()};
+}
+
+// Whether the check "c" of the run "h" is all that the employee "e" gets for a period. Older checks by hand don't tell
+// whether they are a salary; the rate may have more decimals.
+QString IsWholePay() {
+    return QStringLiteral(
+               "c.\"Regular pay\" > 0 AND CASE e.Type WHEN 'S' THEN h.\"Include salaried\" AND (NOT "
+               "%1 OR NOT h.\"Include hourly\" OR c.\"Regular pay\" + %2 >= e.\"Pay rate\") ELSE NOT %1 END")
+        .arg(QLatin1String(clsPRHistory::ByHand))
+        .arg(Money(0.01).Units());
+}
+
+bool IsPaid(const clsPREmployee& employee, const PayPeriod& period) {
+    return !CompanyDatabase()
+                .QueryValue(
+                    QStringLiteral(
+                        "SELECT 1 FROM \"PR Time card header\" c JOIN \"PR Employees\" e USING (Employee) "
+                        "JOIN "
+                        "\"PR History\" h USING (Process) WHERE c.Employee = ?1 AND %1 AND %2 LIMIT 1")
+                        .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay()),
+                    {employee.Employee(), period.Start, period.End})
+                .IsNull();
+}
+
+QStringList KeyOf(const QString& employee, const QString& deduction, const QString& state) {
+    return {employee.toUpper(), deduction.toUpper(), state};
+}
+
+} // namespace
+
+PayPeriod PayPeriod::Next() const {
+    if (!Start.isValid() || !End.isValid()) return *this;
+    const QDate next = End.addDays(1);
+    const bool endsMonth = next.day() == 1,
+               isInMonth = Start.daysTo(End) < 31 && Start.month() == End.month();
+    if (endsMonth && isInMonth && Start.day() == 1) return {next, next.addMonths(1).addDays(-1)};
+    if (endsMonth && isInMonth && Start.day() == 16) return {next, next.addDays(14)};
+    if (isInMonth && Start.day() == 1 && End.day() == 15) return {next, Start.addMonths(1).addDays(-1)};
+    return {next, End.addDays(Start.daysTo(next))};
+}
+
+QDate PayPeriod::PaidOn() const {
+    return CompanyDatabase()
+        .QueryValue(
+            QStringLiteral(
+                "SELECT min(h.\"Post date\") FROM \"PR History\" h WHERE h.\"Payroll period start date\" IS "
+                "? "
+                "AND h.\"Payroll period end date\" = ? AND NOT %1 AND EXISTS (SELECT 1 FROM \"PR Time card "
+                "header\" c WHERE c.Process = h.Process AND c.Posted)")
+                .arg(QLatin1String(clsPRHistory::ByHand)),
+            {Start, End})
+        .ToDate();
+}
+
+// Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
+PayPeriod ProposedPeriod(const QDate& postDate) {
+    const PayPeriod last = LastPeriod();
+    const QDate paid = last.PaidOn();
+    const bool isDue =
+        paid.isValid() && 3 * paid.daysTo(postDate) >= 2 * last.Start.daysTo(last.End.addDays(1));
+    return isDue ? last.Next() : last;
+}
+
+PayPeriod ProposedPeriod(const clsPREmployee& employee) {
+    PayPeriod period = LastPeriod();
+    for (int ahead = 0; ahead < 12 && (IsPaid(employee, period) || employee.EmploymentDate() > period.End);
+         ++ahead)
+        period = period.Next();
+    return period;
+}
+
+QString PaysPeriod(const QString& start, const QString& end) {
+    return QStringLiteral(
+               "(c.Posted AND (h.\"Payroll period end date\" = %2 OR (%3 AND h.\"Payroll period start "
+               "date\" <= %2 AND h.\"Payroll period end date\" >= %1)))")
+        .arg(start, end, QLatin1String(clsPRHistory::ByHand));
+}
+
+QList<PaidSalary> PaidSalaries(clsPRHistory& run) {
+    const ReadLock together(run.DataFile());
+    QList<PaidSalary> paid;
+    const Rows found = run.DataFile().Query(
+        QStringLiteral(
+            "SELECT DISTINCT e.Employee, iif(%1, c.\"Check\", 0) AS Number, iif(%1, c.\"Check date\", ''), "
+            "iif(%1, c.\"Regular pay\", 0) FROM \"PR History\" h JOIN \"PR Time card header\" c USING "
+            "(Process) JOIN \"PR Employees\" e USING (Employee) WHERE e.Type = 'S' AND h.Process <> ?1 AND "
+            "%2 AND %3 ORDER BY e.Employee, Number")
+            .arg(QLatin1String(clsPRHistory::ByHand), PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")),
+                 IsWholePay()),
+        {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()});
+    if (found.IsEmpty()) return paid;
+    const QStringList again = run.Employees(false);
+    clsPREmployee employee(run.DataFile());
+    for (const Values& row : found) {
+        if (!again.contains(row[0].ToText()) || !employee.Read("=", row[0].ToText())) continue;
+        QString text = employee.FullName();
+        if (row[1].ToInt() != 0)
+            text += QStringLiteral(": check %1 of %2, regular pay %3")
+                        .arg(row[1].ToText(), DateText(row[2].ToDate()), row[3].ToMoney().ToText());
+        paid.append({employee.Employee(), text});
+    }
+    return paid;
+}
+
+TakenItems::TakenItems(const clsPRHistory& run) {
+    for (const Values& row : run.DataFile().Query(
+             QStringLiteral("SELECT d.Employee, d.Deduction, d.State, sum(%1) FROM \"PR History\" h CROSS "
+                            "JOIN \"PR Time card "
+                            "header\" c ON c.Process = h.Process CROSS JOIN \"PR Deduction detail\" d ON "
+                            "d.Employee = c.Employee "
+                            "AND d.Process = c.Process WHERE h.Process <> ?1 AND %2 GROUP BY 1, 2, 3")
+                 .arg(clsPRDeductionDetail::TotalAmountInSQL(),
+                      PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"))),
+             {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()}))
+        taken.insert(KeyOf(row[0].ToText(), row[1].ToText(), row[2].ToText()), row[3].ToMoney());
+}
+
+Money TakenItems::Of(const QString& employee, const clsPRDeduction& item) const {
+    if (taken.isEmpty() || !item.IsOncePerPeriod()) return {};
+    return taken.value(KeyOf(employee, item.Deduction(), item.State.Get().ToText()));
+}
+
+QStringList TakenItems::Employees(clsPRHistory& run) const {
+    QStringList employees;
+    if (taken.isEmpty()) return employees;
+    const ReadLock together(run.DataFile());
+    clsPRDeductionAssignment assignments(run.DataFile());
+    clsPRDeduction item(run.DataFile());
+    const clsPRDeductionDetail none(run.DataFile());
+    for (const QString& employee : run.Employees(false))
+        for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", employee))
+            if (item.Read("=", assigned.Deduction(), assigned.State()) && Of(employee, item) &&
+                (item.IsTimeToPay(run, employee, true, none) ||
+                 item.IsTimeToPay(run, employee, false, none)) &&
+                !employees.contains(employee))
+                employees << employee;
+    return employees;
+}

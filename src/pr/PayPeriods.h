@@ -1,0 +1,54 @@
+#pragma once
+
+#include "shared/values/Money.h"
+#include <QDate>
+#include <QHash>
+#include <QStringList>
+
+class clsPRDeduction;
+class clsPREmployee;
+class clsPRHistory;
+
+// Which pay period comes next, and who has already got what for one.
+//
+// The checks of a payroll pay the period with the same end. One that was written by hand pays every period that its
+// own overlaps, since that is often guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
+
+struct PayPeriod {
+    QDate Start, End;
+
+    // A whole month is followed by the next, a half by the other half, others by as many days. Without a start it
+    // is not known, and stays the same.
+    PayPeriod Next() const;
+    QDate PaidOn() const; // posting date of the first payroll that has paid just this one; none: not paid yet
+};
+
+// What a payroll posted on that date is for: the period of the last one, until the next payday has come.
+PayPeriod ProposedPeriod(const QDate& postDate);
+// The same for a check written by hand: the first one for which the employee has not got his pay.
+PayPeriod ProposedPeriod(const clsPREmployee& employee);
+
+// Whether the check "c" of the run "h" has paid for the period between two dates, in SQL.
+QString PaysPeriod(const QString& start, const QString& end);
+
+struct PaidSalary {
+    QString Employee;
+    QString Text; // the name; with the check when it was written by hand, since that may be a bonus
+};
+// The whole salaries that the run would pay once more.
+QList<PaidSalary> PaidSalaries(clsPRHistory& run);
+
+// What other checks have taken, paid or contributed for the period of a run.
+class TakenItems {
+public:
+    TakenItems() = default;
+    explicit TakenItems(const clsPRHistory& run);
+
+    // None of an item that comes with each check.
+    Money Of(const QString& employee, const clsPRDeduction& item) const;
+    // The codes of those from whom the run would take some of it again.
+    QStringList Employees(clsPRHistory& run) const;
+
+private:
+    QHash<QStringList, Money> taken;
+};

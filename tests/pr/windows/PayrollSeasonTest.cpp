@@ -1,0 +1,175 @@
+#include "Reports.h"
+#include "Windows.h"
+#include "pr/HandwrittenCheck.h"
+#include "pr/PRLibrary.h"
+#include "pr/PayPeriods.h"
+#include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPRStateTax.h"
+#include "pr/windows/frmPRCalculate.h"
+
+namespace {
+
+// A firm that begins in September: a crew paid by the week, with a foreman who has a salary, and an office paid twice a
+// month. All have a flat deduction and a flat pay.
+class PayrollSeason : public WindowTest {
+protected:
+    PayrollSeason() {
+        AddPayrollAccount();
+        clsPRStateTax state;
+        state.AddNew();
+        state.State = "TX";
+        state.Save();
+        for (const auto& [code, function, amount] : {std::tuple("HEALTH", "MD", 42.5), {"TOOLS", "MP", 15}}) {
+            clsPRDeduction item;
+            item.AddNew();
+            item.Deduction = code;
+            item.Func = function;
+            item.Method = "F";
+            item.Frequency = "EP";
+            item.Amount = amount;
+            item.Taxable = Taxes::All;
+            item.CreditAccount = item.DebitAccount = PayrollAccount;
+            EXPECT_TRUE(item.Save());
+        }
+        AddEmployee("11", "H", 20_usd);
+        AddEmployee("12", "H", 25_usd);
+        AddEmployee("13", "S", 1000_usd);
+        AddEmployee("21", "S", 2000_usd);
+        AddEmployee("22", "S", 2500_usd);
+        for (const char* code : {"11", "12", "13", "21", "22"})
+            clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"HEALTH", "TOOLS"});
+        clsPRHistory run;
+        SetPayrollAccounts(run);
+        run.PostDate = QDate(2010, 9, 10);
+        run.PayrollPeriodStartDate = QDate(2010, 9, 4);
+        run.PayrollPeriodEndDate = QDate(2010, 9, 10);
+        run.SaveInControlInformation();
+    }
+
+    // Writes a check by hand for the period that is proposed, or for more days, and returns its end.
+    static QString Write(const char* employee, const QDate& date, Money pay, Money health = {},
+                         bool isSalary = true, bool toLedger = true, int moreDays = 0) {
+        HandwrittenCheck check;
+        EXPECT_TRUE(check.Employee.Read("=", employee));
+        check.ProposePeriod();
+        check.Run.PayrollPeriodEndDate = check.Run.PayrollPeriodEndDate().addDays(moreDays);
+        check.Card.Check = std::max(check.Card.Check(), 101);
+        check.Card.CheckDate = date;
+        check.Card.RegularPay[ThisCard] = pay;
+        check.IsSalary = isSalary;
+        for (HandwrittenCheck::PayItem& item : check.Items)
+            if (item.Deduction == u"HEALTH") item.Amount = health;
+        EXPECT_TRUE(check.Record(toLedger));
+        EXPECT_TRUE(check.Confirm(toLedger));
+        return DateText(check.Run.PayrollPeriodEndDate());
+    }
+
+    struct Question {
+        QString Text;
+        int Answer = AnswerNo;
+    };
+    // Calculates, prints and confirms a payroll; gives the period for which it was. A blank one is what is proposed.
+    QString Pay(const QDate& date, const QString& employees, const PayPeriod& period = {},
+                const QList<Question>& questions = {}) {
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        TypeIn(window, "ddDate0", DateText(date));
+        Press(Qt::Key_Tab);
+        if (period.End.isValid()) {
+            TypeIn(window, "ddDate1", DateText(period.Start));
+            TypeIn(window, "ddDate2", DateText(period.End));
+        }
+        Find<RangeButton>(window, "btnEmployees").SetList(employees);
+        for (const Question& question : questions) User.Expect(question.Text, question.Answer);
+        Click(window, "btnCalculate");
+        const QString end = Shown(window, "ddDate2");
+        window.close();
+        Settle();
+        clsPRHistory run;
+        EXPECT_TRUE(run.ReadUnprocessed());
+        int next = NextPayrollCheck(run);
+        PrintPayrollChecks(run, next);
+        EXPECT_TRUE(ConfirmPayrollChecks(run, next));
+        return end;
+    }
+    QString PayCrew(const QDate& date, const PayPeriod& period = {}, const QList<Question>& questions = {}) {
+        for (const char* code : {"11", "12"}) TypeTimeCard(code, {{"", 40}});
+        return Pay(date, QStringLiteral("11-19"), period, questions);
+    }
+
+    static bool Void(const char* employee, const QDate& date) {
+        for (const PayrollCheck& check : ChecksToVoid())
+            if (check.Employee.trimmed() == QLatin1String(employee)) return VoidPayrollChecks({check}, date);
+        return false;
+    }
+    static Money Sum(const char* employee, const char* figure) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral(
+                            "SELECT sum(\"%1\") FROM \"PR Time card header\" WHERE Employee = ? AND Posted")
+                            .arg(QLatin1String(figure)),
+                        {EmployeeKey(QString::fromLatin1(employee))})
+            .ToMoney();
+    }
+
+    ReportTray Paper;
+};
+
+} // namespace
+
+TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
+    for (const char* code : {"11", "12", "13", "21", "22"}) // as the help says
+        for (const QDate& payday : {QDate(2010, 3, 31), QDate(2010, 6, 30)})
+            Write(code, payday, 13000_usd, 300_usd, true, false);
+    EXPECT_EQ(PayCrew({2010, 9, 17}), "09/10/2010");
+
+    // Forgotten hours three days later
+    TypeTimeCard("11", {{"", 4}});
+    EXPECT_EQ(Pay({2010, 9, 20}, QStringLiteral("11-19"), {},
+                  {{"got their salary:\n\nAnn Miller 13\n\n"},
+                   {"had their flat deductions, pays and contributions:\n\nAnn Miller 11\n\n"}}),
+              "09/10/2010");
+    EXPECT_EQ(PayCrew({2010, 9, 24}), "09/17/2010");
+    EXPECT_EQ(Pay({2010, 9, 30}, QStringLiteral("21-29"), {{2010, 9, 16}, {2010, 9, 30}}), "09/30/2010");
+    EXPECT_EQ(PayCrew({2010, 10, 1}, {{2010, 9, 18}, {2010, 9, 24}}), "09/24/2010");
+
+    // The foreman's check is lost and written anew, and his next salary is written ahead.
+    EXPECT_TRUE(Void("13", {2010, 10, 4}));
+    EXPECT_EQ(Write("13", {2010, 10, 4}, 1000_usd, 42.5_usd), "09/24/2010");
+    EXPECT_EQ(PayCrew({2010, 10, 8}), "10/01/2010");
+    EXPECT_EQ(Write("13", {2010, 10, 12}, 1000_usd, 42.5_usd), "10/08/2010");
+    const Question ahead{"got their salary:\n\nAnn Miller 13: check "};
+    EXPECT_EQ(PayCrew({2010, 10, 15}, {}, {ahead}), "10/08/2010");
+
+    // An advance and a bonus that is as high as a salary
+    Write("21", {2010, 10, 14}, 300_usd);
+    Write("22", {2010, 10, 14}, 2500_usd, {}, false);
+    EXPECT_EQ(Pay({2010, 10, 15}, QStringLiteral("21-29"), {{2010, 10, 1}, {2010, 10, 15}}), "10/15/2010");
+    EXPECT_EQ(Pay({2010, 10, 29}, QStringLiteral("21-29")), "10/31/2010");
+    EXPECT_EQ(PayCrew({2010, 10, 22}, {{2010, 10, 9}, {2010, 10, 15}}), "10/15/2010");
+    EXPECT_EQ(PayCrew({2010, 10, 29}), "10/22/2010");
+
+    // Two weeks of vacation, paid before
+    EXPECT_EQ(Write("13", {2010, 11, 1}, 2000_usd, 85_usd, true, true, 7), "11/05/2010");
+    EXPECT_EQ(PayCrew({2010, 11, 5}, {}, {ahead}), "10/29/2010");
+    EXPECT_EQ(PayCrew({2010, 11, 12}, {}, {ahead}), "11/05/2010");
+    EXPECT_EQ(PayCrew({2010, 11, 19}), "11/12/2010");
+    EXPECT_EQ(PayCrew({2010, 11, 24}), "11/19/2010"); // before a holiday
+    EXPECT_EQ(PayCrew({2010, 12, 3}), "11/26/2010");
+
+    // 12 weeks, 3 halves of a month
+    const struct {
+        const char* Employee;
+        Money Pay, Health, Tools;
+    } totals[] = {
+        {"11", 9600_usd + 80_usd, 510_usd, 180_usd},   {"12", 12000_usd, 510_usd, 180_usd},
+        {"13", 12000_usd, 510_usd, 120_usd}, // the checks by hand have none
+        {"21", 6000_usd + 300_usd, 127.5_usd, 45_usd}, {"22", 7500_usd + 2500_usd, 127.5_usd, 45_usd},
+    };
+    for (const auto& [employee, pay, health, tools] : totals) {
+        EXPECT_EQ(Sum(employee, "Regular pay"), pay) << employee;
+        EXPECT_EQ(Sum(employee, "Taxable other deductions"), health) << employee;
+        EXPECT_EQ(Sum(employee, "Taxable other pay"), tools) << employee;
+    }
+}
