@@ -5,6 +5,11 @@
 #include "gl/GLBatch.h"
 #include <map>
 
+// The SQL for the postings that payables made to the accounts of invoices' lines. All others to a cash account
+// belong to checks.
+inline constexpr const char* InvoiceLinePostings = "Source = 'AP' AND (Description LIKE 'Process Vendor %, "
+                                                   "Invoice %' OR Description LIKE 'Vendor % New Invoice %')";
+
 // Applies invoices to the books as one batch: postings, job costs, checks and vendors. Made inside
 // RunInTransaction, with the batch number and processing date that the control information holds.
 //

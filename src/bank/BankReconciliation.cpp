@@ -1,5 +1,6 @@
 #include "bank/BankReconciliation.h"
 
+#include "ap/APPosting.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
 #include "ar/clsARCustomer.h"
@@ -188,8 +189,15 @@ void BankReconciliation::Correct(const clsBankAcct& account) {
     clsGLAccount cash;
     isCreditAccount = cash.IsGLPostingAccount(Account.CashAccount()) && cash.NormalBalance() == u"C";
     if (!gathered) return;
+    Items before;
+    for (const BankItem& item : items[Journal])
+        if (item.IsCharge) before.push_back(item);
     std::erase_if(items[Journal], [](const BankItem& item) { return item.IsCharge; });
     AddStatementCharges();
+    for (BankItem& item : items[Journal])
+        for (const BankItem& former : before)
+            if (item.IsCharge && item.Name == former.Name && item.Amount == former.Amount)
+                item.Mark = former.Mark;
 }
 
 // Gathering
@@ -317,12 +325,15 @@ bool BankReconciliation::ReadMonths(Items& found, const QDate& first, const QDat
     return true;
 }
 
+// Checks and receipts stand for all other postings to the cash account.
 void BankReconciliation::ReadPostings(Items& found, const QDate& month, bool withCleared) const {
     const Rows rows = CompanyDatabase().Query(
         QStringLiteral("SELECT Key, \"Posting date\", Amount, Cleared, Reference, Description FROM "
-                       "%1.\"GL Postings\" WHERE Account = ? AND Source = 'GJ' ORDER BY Key")
-            .arg(month.isValid() ? QStringLiteral("archive") : QStringLiteral("main")),
-        {Account.CashAccount()});
+                       "%1.\"GL Postings\" WHERE Account = ?1 AND (Source = 'GJ' OR (%2 AND "
+                       "\"Posting date\" >= coalesce(?2, ''))) ORDER BY Key")
+            .arg(month.isValid() ? QStringLiteral("archive") : QStringLiteral("main"),
+                 QLatin1String(InvoiceLinePostings)),
+        {Account.CashAccount(), Account.InvoicesFrom()});
     Progress progress(month.isValid() ? QStringLiteral("General Journal Postings from ") +
                                             QString::fromLatin1(MonthNames[size_t(month.month())])
                                       : QStringLiteral("Unprocessed General Journal Postings"),
@@ -439,10 +450,15 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
     return books;
 }
 
-bool BankReconciliation::AddOlderEntries(BookBalance& books) const {
-    Items older;
-    if (!ReadMonths(older, EarliestArchive(), UsualMonth(), false)) return false;
-    for (const BankItem& item : older) books.JournalEntries += item.Amount;
+bool BankReconciliation::AddArchives(BookBalance& books) const {
+    Items postings;
+    ReadPostings(postings, {}, true);
+    if (!ReadMonths(postings, EarliestArchive(), ControlInfo().EarliestGLPostingDate().addMonths(1), true))
+        return false;
+    for (const BankItem& item : postings) {
+        if (item.Stored == BankMark::Excluded) books.Excluded += item.Amount;
+        if (item.Stored == BankMark::None && item.IsOlder) books.JournalEntries += item.Amount;
+    }
     return true;
 }
 
@@ -456,7 +472,7 @@ bool BankReconciliation::MayPostEntries() {
     ControlInfo().Read();
     clsGLAccount known;
     for (BankItem& item : items[Journal]) {
-        if (!item.IsEntry) continue;
+        if (!item.IsToPost()) continue;
         for (int account : {Account.CashAccount(), item.OtherAccount}) {
             if (known.IsGLPostingAccount(account) && item.OtherAccount != Account.CashAccount()) continue;
             AppMsgBox(QStringLiteral("%1:\n%2 is no account for this posting.  Nothing was saved.\nPlease "
@@ -510,7 +526,7 @@ void BankReconciliation::StoreChecksAndReceipts() const {
 
 void BankReconciliation::StorePostings(const QDate& month, const QByteArray& schema) const {
     const QString update = QStringLiteral("UPDATE %1.\"GL Postings\" SET Cleared = ? WHERE Key = ? AND "
-                                          "Account = ? AND Source = 'GJ' AND Amount = ? AND "
+                                          "Account = ? AND Source IN ('AP', 'GJ') AND Amount = ? AND "
                                           "\"Posting date\" IS ? AND iif(Cleared IN (1, 2), Cleared, 0) = ?")
                                .arg(QString::fromLatin1(schema));
     for (const BankItem& item : List(Journal)) {
@@ -526,7 +542,7 @@ void BankReconciliation::StorePostings(const QDate& month, const QByteArray& sch
 
 void BankReconciliation::PostEntries() const {
     for (const BankItem& item : List(Journal)) {
-        if (!item.IsEntry) continue;
+        if (!item.IsToPost()) continue;
         GLBatch batch("GJ", item.Date, item.Source);
         batch.Cleared = short(item.Mark);
         batch.Post(Account.CashAccount(), 'D', item.Amount, item.Name);

@@ -16,7 +16,7 @@ bool IsUnchanged(const clsBankAcct& account);
 // As postings store it. What is excluded does not pass through the bank.
 enum class BankMark { None, Cleared, Excluded };
 
-// A check, a receipt or a journal posting to the cash account.
+// A check, a receipt, or a posting to the cash account that is neither.
 struct BankItem {
     int Key = 0; // the check's or receipt's number, the posting's key
     QDate Date;
@@ -34,6 +34,8 @@ struct BankItem {
 
     bool IsChanged() const { return Mark != Stored; }
     bool IsClearedNow() const { return Mark == BankMark::Cleared && IsChanged(); }
+    // The statement proposes its charges every month; the bank hasn't taken one that is unmarked.
+    bool IsToPost() const { return IsEntry && (!IsCharge || Mark == BankMark::Cleared); }
 };
 
 // One statement of one bank account. Nothing is stored until Save.
@@ -73,14 +75,15 @@ public:
     struct BookBalance {
         bool IsKnown = false; // the cash account takes postings
         Money Cleared, JournalEntries;
+        Money Excluded; // journal postings marked as not passing through the bank; AddArchives adds them up
         bool Explains(Money opening) const {
             return !IsKnown || opening == Cleared || opening == Cleared - JournalEntries;
         }
     };
     BookBalance FromBooks() const;
-    // Adds the outstanding journal postings that are too old for the usual list. False when an archive could
-    // not be read.
-    bool AddOlderEntries(BookBalance& books) const;
+    // Adds the outstanding journal postings that are too old for the usual list, and the excluded ones. False
+    // when an archive could not be read.
+    bool AddArchives(BookBalance& books) const;
 
     // Stores the marks, posts the entries and begins the next statement: all of it, or nothing and the
     // reason; gather again then, for the books have changed.

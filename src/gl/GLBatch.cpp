@@ -19,13 +19,12 @@ bool IsYearRight(const QDate& date, const QString& title) {
     static QDate confirmed;
     clsControlInfo information;
     information.Read();
-    if (date == confirmed || date < information.EarliestGLPostingDate().addMonths(13) ||
-        date <= QDate::currentDate().addYears(1))
+    const QDate open = information.EarliestGLPostingDate();
+    if (date == confirmed || date < open.addMonths(12) || date <= QDate::currentDate().addMonths(6))
         return true;
     if (!AskCarefully(
-            QStringLiteral("%1 is more than a year ahead of the open month and of today.\nIs the year "
-                           "%2 right?")
-                .arg(DateText(date))
+            QStringLiteral("%1 is far ahead of today and of the open month, %2.\nIs the year %3 right?")
+                .arg(DateText(date), MonthText(open))
                 .arg(date.year()),
             title))
         return false;

@@ -7,8 +7,9 @@
 
 // How every module posts to the General Ledger.
 
-// Asks about a date more than a year after both the open month and today, once; No is the default. Windows ask
-// it before they do anything with a date that is posted to or becomes the processing date.
+// Asks about a date that lies a year after the open month and more than half a year ahead of today, once; No is
+// the default. Windows ask it before they do anything with a date that is posted to or becomes the processing
+// date.
 bool IsYearRight(const QDate& date, const QString& title);
 // Whether the date may be posted to: not before the open month, which is read afresh, since another user may
 // have closed it. Says so under the title. Windows ask it before they process; what posts asks it again

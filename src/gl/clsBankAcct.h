@@ -25,6 +25,8 @@ public:
     Field<Money> ServiceCharge{this, "Service charge"};
     Field<Money> Interest{this, "Interest"};
     Field<Money> ClosingBalance{this, "Closing balance"};
+    // Since when its statements list what payables invoices charge to the cash account; blank: always
+    Field<QDate> InvoicesFrom{this, "Invoices from"};
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Name"}); }

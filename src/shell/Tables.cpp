@@ -119,6 +119,8 @@ static const char* const FirstSumsQuantity = R"(
 
 const QList<NewColumn>& NewColumns() {
     static const QList<NewColumn> columns{
+        {"Bank account", "Invoices from",
+         R"(UPDATE "%1"."Bank account" SET "Invoices from" = "Statement start date")"},
         {"PR Deduction detail", "Function", FirstTakenItems},
         {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
         {"PO Pending Line", "Goes By Sum", FirstSums},

@@ -311,6 +311,39 @@ TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledFo
     EXPECT_EQ(march.List(Journal)[0].Amount, -40_usd);
 }
 
+TEST_F(BankReconciliationTest, OnlyChargesThatTheBankTookArePosted) {
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    statement.Toggle(Journal, 0); // the charge doesn't pass through the bank
+    statement.SetMark(Journal, 1, BankMark::None);
+    Bank.ClosingBalance = 5000_usd;
+    ASSERT_TRUE(Bank.Save());
+    statement.Correct(Bank); // which brings no mark back
+    EXPECT_TRUE(statement.Proof().IsZero());
+    statement.AddEntry(QDate(2010, 3, 2), Income, 40_usd, "Not on the statement", "12");
+    ASSERT_TRUE(statement.Save());
+    EXPECT_EQ(Posted(Charges) + Posted(InterestIncome), 0_usd);
+    EXPECT_EQ(Posted(Cash), 40_usd);
+}
+
+TEST_F(BankReconciliationTest, InvoicesChargedToCashAreListedFromTheFirstStatementThatKnowsThem) {
+    const auto invoice = [&](const QDate& date, const char* description) {
+        Post("AP", Cash, 100_usd, date, description);
+    };
+    invoice({2010, 1, 31}, "Process Vendor ACE, Invoice 1");
+    invoice({2010, 2, 1}, "Process Vendor ACE, Invoice 2");
+    invoice({2010, 2, 2}, "Vendor ACE New Invoice 3, Quick Checks");
+    invoice({2010, 2, 3}, "Vendor ACE, Check 1001, Quick Checks");
+    invoice({2010, 2, 4}, "AP Process consolidated posting");
+    for (const auto& [from, listed] : {std::pair{QDate(), 3}, {QDate(2010, 2, 1), 2}}) {
+        Bank.InvoicesFrom = from;
+        ASSERT_TRUE(Bank.Save());
+        BankReconciliation statement(Bank);
+        ASSERT_TRUE(statement.Gather(false));
+        EXPECT_EQ(int(statement.List(Journal).size()), listed + 2); // and the charges
+    }
+}
+
 TEST_F(BankReconciliationTest, AReceiptIntoTwoAccountsIsClearedInEach) {
     const int number = Receipt(30_usd);
     clsARInvoice invoice;
@@ -464,7 +497,7 @@ TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenPr
     Archive(QDate(2009, 7, 1), -10_usd);
     Archive(QDate(2009, 6, 1), 99_usd, 1);
     BankReconciliation::BookBalance books = statement.FromBooks();
-    EXPECT_TRUE(statement.AddOlderEntries(books));
+    EXPECT_TRUE(statement.AddArchives(books));
     EXPECT_TRUE(books.Explains(5010_usd));
     EXPECT_EQ(books.JournalEntries, -10_usd + statement.FromBooks().JournalEntries);
 }

@@ -1,6 +1,7 @@
 #include "../ap/Checks.h"
 #include "Reports.h"
 #include "ap/APCheckChanges.h"
+#include "ap/APInvoiceRun.h"
 #include "ap/RemovePaidItems.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
@@ -68,10 +69,30 @@ protected:
 
     void PayBill() {
         const QByteArray number = QByteArray::number(++Number);
-        Bill("ACE", number.constData(), {{AnyAmount()}});
+        if (Any(3))
+            Bill("ACE", number.constData(), {{AnyAmount()}});
+        else
+            BringToBank(QString::fromLatin1(number));
         APCheckRun run = RunOf({{"ACE", QString::fromLatin1(number), APCheckRun::Pay}}, AnyDay());
         run.CashAccount = AnyCash();
         EXPECT_TRUE(run.Process());
+    }
+    // What the invoice is charged to is money in a bank account, paid from another one or the same.
+    void BringToBank(const QString& number) {
+        clsAPVendor vendor;
+        ASSERT_TRUE(vendor.Read("=", "ACE"));
+        APInvoiceRun run;
+        run.Date = AnyDay();
+        EXPECT_TRUE(run.Process([&](const APInvoiceRun::Take& take) {
+            clsAPInvoice invoice;
+            invoice.Begin(vendor, number);
+            invoice.Gross = AnyAmount();
+            clsAPLine& line = invoice.Lines.Add();
+            line.Line = 1;
+            line.Account = AnyCash();
+            line.Amount = invoice.Gross;
+            take(invoice);
+        }));
     }
     void VoidCheck() {
         const QList<int> checks = clsAPCheck().List();
@@ -141,9 +162,12 @@ protected:
         for (int list = 0; list < BankReconciliation::ListCount; ++list)
             for (int item = 0; item < int(statement.List(list).size()); ++item) {
                 const BankItem& now = statement.List(list)[size_t(item)];
-                if (now.IsCharge || Any(now.Mark == BankMark::Cleared ? 9 : 2)) continue;
-                statement.SetMark(list, item,
-                                  now.Mark == BankMark::Cleared ? BankMark::None : BankMark::Cleared);
+                if (Any(now.Mark == BankMark::Cleared ? 9 : 2)) continue;
+                if (list == BankReconciliation::Journal)
+                    statement.Toggle(list, item);
+                else
+                    statement.SetMark(list, item,
+                                      now.Mark == BankMark::Cleared ? BankMark::None : BankMark::Cleared);
             }
         account.ClosingBalance = statement.Cleared();
         ASSERT_TRUE(account.Save());
@@ -160,8 +184,8 @@ protected:
             next.Account.ServiceCharge = next.Account.Interest = Money();
             ASSERT_TRUE(next.Gather(false));
             BankReconciliation::BookBalance books = next.FromBooks();
-            ASSERT_TRUE(next.AddOlderEntries(books));
-            EXPECT_EQ(books.Cleared - books.JournalEntries, account.OpeningBalance())
+            ASSERT_TRUE(next.AddArchives(books));
+            EXPECT_EQ(books.Cleared - books.JournalEntries - books.Excluded, account.OpeningBalance())
                 << account.Name().toStdString();
         }
     }

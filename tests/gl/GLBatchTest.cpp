@@ -120,4 +120,13 @@ TEST_F(GLBatchTest, AYearFarAheadIsAskedForOnce) {
     User.Expect("Is the year 2162 right?", AnswerYes);
     EXPECT_TRUE(CheckPostingDate(date, {}));
     EXPECT_TRUE(Run([](GLBatch&) {}, date));
+
+    // In January, with December open
+    const QDate today = QDate::currentDate(), open = today.addMonths(-1);
+    ControlInfo().CurrentlyOpenMonth = short(open.month());
+    ControlInfo().CurrentlyOpenYear = short(open.year());
+    ASSERT_TRUE(ControlInfo().Save());
+    EXPECT_TRUE(CheckPostingDate(today.addMonths(10), {}));
+    User.Expect("right?", AnswerNo);
+    EXPECT_FALSE(CheckPostingDate(today.addMonths(11), {}));
 }

@@ -31,15 +31,22 @@ public:
             .SetAmount(account.OpeningBalance() - books.Cleared);
         Body().Note(
             QStringLiteral("The cleared balance could be wrong for one or more of the following reasons:\n\n"
-                           "•  You have never reconciled this account.  Mark everything that earlier "
-                           "statements show as well.\n"
+                           "•  You have never reconciled this account.  Exit, enter %1 as the opening "
+                           "balance, less the journal entries that you will mark, and mark everything that "
+                           "earlier statements show as well.\n"
                            "•  An earlier reconciliation was left out of balance.\n"
-                           "•  Checks or receipts have not been entered yet."));
+                           "•  Checks or receipts have not been entered yet.")
+                .arg(books.Cleared.ToText()));
         Body().Note(
             QStringLiteral("•  You have made General Journal entries.  These are not considered in computing "
                            "the opening balance of your cash account.  At this time you have uncleared "
                            "journal entries totaling %1.")
                 .arg(books.JournalEntries.ToText()));
+        if (books.Excluded)
+            Body().Note(
+                QStringLiteral("•  Journal entries of %1 are marked ⊗: they don't pass through the bank.  If "
+                               "one was marked so by mistake, tick \"Previous\" and click its mark.")
+                    .arg(books.Excluded.ToText()));
         Body().Note(QStringLiteral(
             "Proceed if all information necessary to reconcile the account has been entered."));
         Button("btnProceed", QStringLiteral("&Proceed"), [this] { Done(); });
@@ -265,7 +272,7 @@ void frmBankPrep::Begin() {
         if (!statement->Gather(false)) return;
     }
     BankReconciliation::BookBalance books = statement->FromBooks();
-    if (!books.Explains(Shown.OpeningBalance())) statement->AddOlderEntries(books);
+    if (!books.Explains(Shown.OpeningBalance())) statement->AddArchives(books);
     if (books.Explains(Shown.OpeningBalance()) || frmBankBalance(statement->Account, books).Run())
         OpenWindow<frmBankReconciliation>(std::move(statement));
 }

@@ -102,7 +102,11 @@ public:
         setAllColumnsShowFocus(true);
         setAlternatingRowColors(true);
         setToolTip(QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
-                                  "statement shows."));
+                                  "statement shows.") +
+                   (list == BankReconciliation::Journal
+                        ? QStringLiteral("\nA second click, ⊗, says that the entry doesn't pass through the "
+                                         "bank.  It isn't listed next time.")
+                        : QString()));
         FitFont();
     }
 

@@ -82,7 +82,7 @@ void frmGLJournal::EnableEntry(bool isOpen) {
     Category.Enable(isOpen && !Job.IsBlank());
 }
 
-// What was typed with C or D stays on that side when another account is chosen.
+// What was typed with C or D, or called up, stays on its side when another account is chosen.
 QString frmGLJournal::SignedText(const QString& typed) {
     if (typed.trimmed().isEmpty()) return {};
     const QString side = typed.trimmed().right(1).toUpper();
@@ -204,6 +204,7 @@ void frmGLJournal::Change() {
     typedDebit.reset();
     ShowFields();
     ShowAccount();
+    if (Known.Account()) typedDebit = OnNormalSide(Posting.Amount());
     EnableEntry(true);
     SetFound(true);
     SetChanged(false);

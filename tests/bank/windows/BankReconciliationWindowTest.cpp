@@ -5,6 +5,7 @@
 #include "bank/windows/frmBankPrep.h"
 #include "bank/windows/frmBankReconciliation.h"
 #include "gl/GLBooks.h"
+#include <QLabel>
 
 namespace {
 
@@ -122,6 +123,34 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     ASSERT_EQ(OpenWindows().size(), 1);
     EXPECT_EQ(Shown(accounts, "fldStart"), u"09/01/2010"); // the next statement
     EXPECT_EQ(Shown(accounts, "fldOpening"), u"$795.00");
+}
+
+TEST_F(BankWindowsTest, AnEntryThatWasTakenOffTheListComesBack) {
+    Post("GJ", 10100, 70_usd, {2010, 8, 31}, "Deposit in transit");
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 2"));
+    auto& accounts = OpenWindow<frmBankPrep>();
+    for (const auto& [field, text] : {std::pair{"fldChargeAccount", "51500"},
+                                      {"fldInterestAccount", "30900"},
+                                      {"fldEnd", "09/30/2010"},
+                                      {"fldOpening", "1000"},
+                                      {"fldClosing", "1070"}})
+        TypeIn(accounts, field, QString::fromLatin1(text));
+    WhenOpens<Window>([](Window& warning) {
+        Picture(warning, "bank-balance-excluded");
+        QStringList texts;
+        for (const QLabel* label : warning.findChildren<QLabel*>()) texts << label->text();
+        EXPECT_TRUE(texts.join(u'|').contains(QStringLiteral("Journal entries of $70.00 are marked ⊗")));
+        Click(warning, "btnProceed");
+    });
+    Click(accounts, "btnBegin");
+    auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    User.Expect("Do you want to view all previously cleared items?", AnswerYes);
+    Click(window, "chkPrevious");
+    window.Body().Tabs()->setCurrentIndex(BankReconciliation::Journal);
+    for (const char* proof : {"-$70.00", "$0.00"}) {
+        ClickCell(List(window, "lstGeneralJournal"), 0, 3);
+        EXPECT_EQ(Shown(window, "txtProof"), QString::fromLatin1(proof));
+    }
 }
 
 TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {

@@ -235,7 +235,10 @@ TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
     });
     Click(window, "btnChange");
     EXPECT_EQ(Shown(window, "fldAmount"), u"$75.00");
-    Type("75c");
+    TypeIn(window, "fldAccount", "20100"); // the debit stays one
+    EXPECT_EQ(Shown(window, "fldAmount"), u"-$75.00");
+    TypeIn(window, "fldAccount", "10100");
+    TypeIn(window, "fldAmount", "75c");
     TypeIn(window, "fldAccount", "20100"); // it stays a credit
     EXPECT_EQ(Shown(window, "fldAmount"), u"$75.00");
     PressAlt(Qt::Key_S);
