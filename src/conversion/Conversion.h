@@ -36,6 +36,9 @@ public:
     bool HasConverted() const { return hasConverted; } // any module
     // The last message of a run that converts invoices: a later one tells that those of an earlier one stay.
     QString Outcome(const QString& text) const;
+    // What the files lack and is left to the user; the last message says it.
+    void Remind(const QString& text) { reminders << text; }
+    const QStringList& Reminders() const { return reminders; }
 
     void Log(const QString& line);
     // Shows the first lines; the log has all of them.
@@ -43,6 +46,7 @@ public:
 
 private:
     QString title, heading;
+    QStringList reminders;
     QFile log;
     bool hasConverted = false, logFailed = false;
     const bool isLater = HasConvertedInvoices();

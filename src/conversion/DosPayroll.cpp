@@ -1,4 +1,5 @@
 #include "conversion/DosConversion.h"
+#include "conversion/Payroll.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -75,13 +76,19 @@ struct Rates {
     }
 };
 
+// What the part before the quarter has used of the year's highest taxes
+struct Used {
+    Money SocialSecurity, Unemployment;
+};
+
 // Splits what was withheld for social security and Medicare together, and finds the employer's taxes.
-void ComputeTaxes(clsPRTimeCardHeader& card, Money withheld, Money unemploymentBefore) {
+void ComputeTaxes(clsPRTimeCardHeader& card, Money withheld, const Used& before) {
     const Rates rates(card.CheckDate());
     const double both = rates.SocialSecurity + rates.Medicare;
     Money medicare = both > 0 ? withheld.Times(rates.Medicare / both) : Money();
     const Money highest = rates.SocialSecurityBase.Times(rates.SocialSecurity);
-    if (highest > Money() && withheld - medicare > highest) medicare = withheld - highest;
+    const Money left = std::max(highest - before.SocialSecurity, Money());
+    if (highest > Money() && withheld - medicare > left) medicare = withheld - left;
     card.MedicareWithholding[ThisCard] = medicare;
     card.FICAWithholding[ThisCard] = withheld - medicare;
     card.EmployersMedicare[ThisCard] = medicare;
@@ -89,14 +96,14 @@ void ComputeTaxes(clsPRTimeCardHeader& card, Money withheld, Money unemploymentB
 
     Money unemployment = card.TaxablePay().Times(rates.Unemployment);
     const Money limit = rates.UnemploymentBase.Times(rates.Unemployment);
-    if (limit > Money() && unemployment + unemploymentBefore > limit)
-        unemployment = std::max(limit - unemploymentBefore, Money());
+    if (limit > Money() && unemployment + before.Unemployment > limit)
+        unemployment = std::max(limit - before.Unemployment, Money());
     card.EmployersFUTA[ThisCard] = unemployment;
 }
 
-// Writes the totals of a part of the year; gives the employer's unemployment tax.
-Money AddHistory(const clsPREmployee& employee, const DosRecord& record, Parts part,
-                 Money unemploymentBefore) {
+// Writes the totals of a part of the year.
+Used AddHistory(const clsPREmployee& employee, const DosRecord& record, Parts part, const Used& before,
+                DosConversion::Notes& notes) {
     const QDate date = record.Date(16);
     const auto figure = [&](int row) { return PartOf(record, 36 + row, 60 + row, part, date); };
     const auto amount = [&](int row) { return AtoC(figure(row)); };
@@ -110,17 +117,26 @@ Money AddHistory(const clsPREmployee& employee, const DosRecord& record, Parts p
     card.x401k[ThisCard] = amount(7);
     card.NontaxableOtherPay[ThisCard] = amount(12) - amount(7);
     card.TaxableOtherPay[ThisCard] = amount(10) - card.NontaxableOtherPay[ThisCard]();
+    if (const Money unknown = amount(11) - card.TotalPay(); unknown > Money()) { // gross pay is whole
+        card.TaxableOtherPay[ThisCard] = card.TaxableOtherPay[ThisCard]() + unknown;
+        notes.LeftOut << QStringLiteral(
+                             "Employee %1: %2 of the gross pay %3 the quarter is of an unknown kind.  It "
+                             "came over as taxable other pay.")
+                             .arg(record.Position())
+                             .arg(unknown.ToText(),
+                                  part == Quarter ? QStringLiteral("in") : QStringLiteral("before"));
+    }
     card.FederalWithholding[ThisCard] = amount(13);
     card.StateWithholding[ThisCard] = amount(14);
     card.SDIWithholding[ThisCard] = amount(16);
     card.TaxableOtherDeductions[ThisCard] = amount(17);
-    ComputeTaxes(card, amount(15), unemploymentBefore);
+    ComputeTaxes(card, amount(15), before);
     clsPRHistory run;
     run.Read("=", card.Process());
     card.RefreshHistoricalTotals(run);
     card.AddCurrentToHistoricalTotals();
     card.Save();
-    return card.EmployersFUTA[ThisCard]();
+    return {card.FICAWithholding[ThisCard](), card.EmployersFUTA[ThisCard]()};
 }
 
 QString EmployeeCode(qint64 number) {
@@ -156,8 +172,9 @@ void AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
     employee.PayPeriods = short(std::clamp(record.Small(23), 0, 366));
     employee.Rate401k = record.Number(29);
     employee.Save();
+    WriteRetirementPlan(employee);
     if (record.Date(16).isValid())
-        AddHistory(employee, record, Quarter, AddHistory(employee, record, BeforeQuarter, {}));
+        AddHistory(employee, record, Quarter, AddHistory(employee, record, BeforeQuarter, {}, notes), notes);
     else if (record.Amount(47) || record.Amount(71))
         notes.LeftOut
             << QStringLiteral("The pay to date of employee %1, which has no date.").arg(record.Position());
@@ -175,10 +192,12 @@ private:
     void Fill(clsPRDeduction& deduction, const DosRecord& record) const;
     void Assign(const QString& code, const DosRecord& record) const;
     void AddHistory(const QString& code, const DosRecord& record, DosConversion::Notes& notes) const;
+    void EndOneTimeItem(const QString& code, DosConversion::Notes& notes) const;
 
     const QSet<QString>& newEmployees;
     QHash<qint64, QString> codes; // by the record's number
     QSet<QString> taken;
+    QSet<QString> added; // of these the new ones
 };
 
 // The one of that name that was on file before.
@@ -246,7 +265,19 @@ void Deductions::Assign(const QString& code, const DosRecord& record) const {
     }
 }
 
+// One for a single period that has been paid is kept, but not used.
+void Deductions::EndOneTimeItem(const QString& code, DosConversion::Notes& notes) const {
+    clsPRDeduction item;
+    if (!added.contains(code) || !item.Read("=", code) || item.Frequency() != u"OT") return;
+    item.Frequency = "SA";
+    item.Save();
+    notes.LeftOut << QStringLiteral(
+                         "%1, for one period only, was paid already.  It is kept on file, but not used.")
+                         .arg(item.Name());
+}
+
 void Deductions::AddHistory(const QString& code, const DosRecord& record, DosConversion::Notes& notes) const {
+    if (record.Amount(61) || record.Amount(62)) EndOneTimeItem(code, notes);
     clsPREmployee employee;
     if (record.Whole(1) != record.Whole(5) || !newEmployees.contains(EmployeeCode(record.Whole(1))) ||
         !employee.Read("=", EmployeeCode(record.Whole(1))))
@@ -306,6 +337,7 @@ void Deductions::Add(const DosRecord& record, DosConversion::Notes& notes) {
         deduction.Name = name;
         Fill(deduction, record);
         deduction.Save();
+        added.insert(code);
         notes.Log << QStringLiteral("Deduction %1").arg(name);
     }
     taken.insert(code);

@@ -204,7 +204,8 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
         files.Records(QStringLiteral("JCDATH50"), 684, Task, categoriesItem);
     const Costs costs = CostsIn(files);
 
-    return run.Convert(Task, [&](QStringList& leftOut) {
+    bool anyCost = false;
+    const bool done = run.Convert(Task, [&](QStringList& leftOut) {
         // A job that was on file keeps its categories and costs as they are.
         QSet<QString> before;
         for (const CodeAndName& job : clsJCJob().List()) before.insert(job.Code);
@@ -236,5 +237,13 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
         clsAPInvoice invoice;
         for (const auto& [vendor, number] : invoices)
             if (invoice.Read("=", vendor, number, clsAPInvoice::Processed)) SettleJobCosts(invoice);
+        anyCost = !invoices.empty();
     });
+    if (done && anyCost)
+        run.Remind(QStringLiteral("The files don't tell what time and material has billed: a job's next "
+                                  "invoice would bill all past costs "
+                                  "again.  Either fill in \"Invoices dated From\" in each such invoice, or "
+                                  "set \"Billed?\" to Yes in the "
+                                  "job's costs, once for all."));
+    return done;
 }

@@ -1,4 +1,4 @@
-#include "conversion/Conversion.h"
+#include "conversion/Payroll.h"
 #include "conversion/Sablecrest.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
@@ -28,35 +28,12 @@ void WriteCraft(const SourceRecord& record) {
     craft.Save();
 }
 
-// What the employee puts by for retirement becomes a deduction of his own.
-void WriteRetirementPlan(const clsPREmployee& employee) {
-    if (employee.Rate401k() == 0 && !employee.Amount401k()) return;
-    const QString code = employee.Employee().trimmed();
-    clsPRDeduction plan;
-    plan.AddNew();
-    plan.Deduction = QStringLiteral("RP") + code;
-    plan.Name = QStringLiteral(" 401(k) plan for employee ") + code;
-    plan.Func = "MD";
-    plan.Frequency = "EP";
-    const bool isFlat = employee.Rate401k() == 0;
-    plan.Method = isFlat ? "F" : "P";
-    plan.Amount = isFlat ? employee.Amount401k().ToDouble() : employee.Rate401k();
-    plan.AddTax = Taxes::x401k;
-    plan.Taxable = 0;
-    plan.Reset = "A";
-    if (!plan.IsOnFile()) plan.Save();
-    clsPRDeductionAssignment assignment;
-    assignment.AddNew();
-    assignment.Employee = employee.Employee();
-    assignment.Deduction = plan.Deduction();
-    assignment.Save();
-}
-
-void WriteEmployee(const SourceRecord& record) {
+// False for one who was on file before
+bool WriteEmployee(const SourceRecord& record) {
     clsPREmployee employee;
     employee.AddNew();
     employee.Employee = record.Text(195, 198);
-    if (employee.IsOnFile()) return;
+    if (employee.IsOnFile()) return false;
     employee.LastName = record.Text(1, 22);
     employee.FirstName = record.Text(24, 45);
     employee.Address1 = record.Text(47, 68);
@@ -95,6 +72,7 @@ void WriteEmployee(const SourceRecord& record) {
         filed.AddedExemptions = short(record.Whole(177, 178));
     }
     if (employee.Save()) WriteRetirementPlan(employee);
+    return true;
 }
 
 void WriteStateTax(const SourceRecord& record) {
@@ -238,11 +216,14 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
     const QList<SourceRecord> assignments = read("PRDATH81", 1106, "Deduction Assignments");
     const DeductionCodes codes(deductions);
 
-    return run.Convert(Task, [&](QStringList& leftOut) {
+    bool anyEmployee = false;
+    const bool done = run.Convert(Task, [&](QStringList& leftOut) {
+        anyEmployee = false;
         QSet<QString> before; // they keep what they are assigned
         for (const CodeAndName& employee : clsPREmployee().EmployeeList(true)) before.insert(employee.Code);
         ForEach(Task, QStringLiteral("Crafts"), crafts, WriteCraft);
-        ForEach(Task, QStringLiteral("Employees"), employees, WriteEmployee);
+        ForEach(Task, QStringLiteral("Employees"), employees,
+                [&](const SourceRecord& record) { anyEmployee |= WriteEmployee(record); });
         ForEach(Task, QStringLiteral("State taxes"), taxes, WriteStateTax);
         ForEach(Task, QStringLiteral("Deductions"), deductions,
                 [&](const SourceRecord& record) { WriteDeduction(record, codes[record.Text(1, 10)]); });
@@ -256,4 +237,11 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
                                .arg(employee.trimmed());
         });
     });
+    if (done && anyEmployee)
+        run.Remind(QStringLiteral(
+            "The files lack this year's payroll, without which unemployment tax and social security are "
+            "charged anew.  Enter it before the first payroll, as the help tells under \"Starting in the "
+            "middle of a "
+            "year\", step \"Payroll\".  Take only that step: the others would enter the books twice."));
+    return done;
 }

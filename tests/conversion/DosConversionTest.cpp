@@ -221,7 +221,10 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     };
     Write("JOBCOST.DA1", {cost(7), cost(8)});
     Write("ARNVOICE.DA1", {Sale({{2, 7}, {10, 100}, {15, 100}})});
-    Write("PREMPL.DA1", {Record(108, {{1, "ANN MILLER"}, {13, 1}, {16, 81598}, {47, 4000}, {71, 4000}})});
+    Write(
+        "PREMPL.DA1",
+        {Record(108,
+                {{1, "ANN MILLER"}, {13, 1}, {16, 81598}, {38, 4000}, {47, 4000}, {62, 4000}, {71, 4000}})});
     User.Expect("Payroll data has been converted.");
     Convert();
     clsPREmployee left;
@@ -554,6 +557,49 @@ TEST_F(DosConversionTest, PayrollHistory) {
     EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 3);
     EXPECT_EQ(ControlInfo().PayrollMedicareWHAccount(), 21000);
     EXPECT_EQ(ControlInfo().PayrollSickPayExpenseAccount(), 42000);
+}
+
+TEST_F(DosConversionTest, TheYearsPayAndItsTaxesComeOverWhole) {
+    Write("PREMPL.DA1", {Record(108, {{1, "HIGH"},
+                                      {13, 1},
+                                      {16, 91510},
+                                      {38, 120000},
+                                      {47, 120000},
+                                      {51, 6621.60 + 1740},
+                                      {62, 10000},
+                                      {71, 10000},
+                                      {75, 145}}),
+                         Record(108, {{1, "TIPPED"}, {13, 1}, {16, 91510}, {38, 28000}, {47, 30000}})});
+    const auto bonus = [](const char* name, double paid) {
+        return Record(62, {{1, 1},
+                           {3, 1},
+                           {5, 1},
+                           {6, ""},
+                           {7, ""},
+                           {8, name},
+                           {9, 2},
+                           {13, 500},
+                           {27, 91510},
+                           {62, paid}});
+    };
+    Write("PRDEDUCT.DA1", {bonus("EASTER", 500), bonus("CHRISTMAS", 0)});
+    User.Expect(
+        "Employee 2: $2,000.00 of the gross pay before the quarter is of an unknown kind.  It came over as "
+        "taxable other pay.\nEaster, for one period only, was paid already.");
+    User.Expect("Payroll data has been converted.");
+    Convert(true);
+    clsPRTimeCardHeader row;
+    QMap<QString, QList<Money>> year;
+    for (const clsPRTimeCardHeader& card : Each(row))
+        year[card.Employee().trimmed()] = {card.TotalPay(YearToDate), card.FICAWithholding[YearToDate](),
+                                           card.MedicareWithholding[YearToDate]()};
+    EXPECT_EQ(year["1"], (QList<Money>{120000_usd, 6621.6_usd, 1740_usd}));
+    EXPECT_EQ(year["2"][0], 30000_usd);
+    for (const auto& [code, frequency] : {std::pair("EASTER", u"SA"), {"CHRIST", u"OT"}}) {
+        clsPRDeduction item;
+        ASSERT_TRUE(item.Read("=", code));
+        EXPECT_EQ(item.Frequency(), frequency) << code;
+    }
 }
 
 // Job cost

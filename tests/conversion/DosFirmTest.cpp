@@ -163,11 +163,12 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
           {Record(12, {{1, 12}, {3, 1}, {4, "JONES HOUSE"}}),
            Record(12, {{1, 12}, {2, 15}, {3, 2}, {4, "LUMBER"}, {5, 900}}), cost(1000, 1, "BOB THE SUB"),
            cost(333.33, 2, "ACME SUPPLY, INC"), cost(250, 4, "ACME SUPPLY, INC")});
-    Write("PREMPL.DA1", {Record(108, {{1, "ANN MILLER"}, {2, ""},  {3, ""},    {4, ""},    {5, "123-45-6789"},
-                                      {6, 44},           {7, 1},   {8, 2},     {12, "S"},  {13, 1},
-                                      {16, 91010},       {20, 25}, {23, 52},   {38, 6900}, {47, 6900},
-                                      {51, 527.85},      {53, 90}, {62, 2000}, {71, 2000}, {75, 153},
-                                      {77, 20}})});
+    Write("PREMPL.DA1",
+          {Record(108, {{1, "ANN MILLER"}, {2, ""},      {3, ""},  {4, ""},    {5, "123-45-6789"},
+                        {6, 44},           {7, 1},       {8, 2},   {12, "S"},  {13, 1},
+                        {16, 91010},       {20, 25},     {23, 52}, {29, 5},    {38, 6900},
+                        {47, 6900},        {51, 527.85}, {53, 90}, {62, 2000}, {71, 2000},
+                        {75, 153},         {77, 20}})});
     Write("PRDEDUCT.DA1", {Record(62, {{1, 1},
                                        {3, 3},
                                        {5, 1},
@@ -252,6 +253,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     EXPECT_TRUE(clsPRCalculation().CalculatePayroll(pr));
     clsPRTimeCardHeader card;
     ASSERT_TRUE(card.Read("=", "1", pr.Process()));
+    EXPECT_EQ(card.x401k[ThisCard](), 50_usd);
     EXPECT_EQ(card.TaxableOtherDeductions[ThisCard](), 10_usd);
     EXPECT_EQ(card.RegularPay[YearToDate](), 7900_usd);
     EXPECT_EQ(card.EmployersFUTA[ThisCard](), 0.8_usd); // the rest of 7000

@@ -182,8 +182,9 @@ protected:
 TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     for (int run = 0; run < 2; ++run) {
         if (run) User.Expect(QStringLiteral("keeps its ledger"));
-        User.Expect(run ? QStringLiteral("Conversion is complete.\n\nInvoices that came over in an earlier")
-                        : QStringLiteral("Conversion is complete."));
+        User.Expect(
+            run ? QStringLiteral("Conversion is complete.\n\nInvoices that came over in an earlier")
+                : QStringLiteral("Conversion is complete.\n\nThe files don't tell what time and material"));
         ASSERT_TRUE(ConvertSablecrest(Files()));
         EXPECT_EQ(Cost(), 900_usd); // what is retained is no cost yet
     }

@@ -53,6 +53,7 @@ TEST_F(SablecrestPayrollTest, BringsEmployeesWithTheirDeductionsOnce) {
         else
             User.Expect(QStringLiteral("Deductions of employee 99"));
         EXPECT_TRUE(ConvertSablecrestPayroll(Files(), Conversion));
+        EXPECT_EQ(Conversion.Reminders().size(), 1) << "nobody came over again";
         clsPREmployee employee;
         ASSERT_TRUE(employee.Read("=", "12"));
         EXPECT_EQ(employee.EmployeeType(), QStringLiteral("H"));
