@@ -3,6 +3,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "jc/BilledCosts.h"
+#include "jc/JobEdit.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
@@ -52,6 +53,35 @@ bool AddPayment(const clsJCDetail& detail, int check, Money amount, bool toPrint
     return payment.Amount() || toPrint ? payment.Save() : payment.Delete();
 }
 
+// A cost that only moves to another category of its job stays what it is, billed or paid. The invoice then has had it
+// there before.
+void MoveCosts(std::map<APJobCostKey, APJobCost>& before, const std::map<APJobCostKey, APJobCost>& after,
+               const clsAPInvoice& invoice) {
+    FollowCostKeys::Renamed renamed;
+    clsJCDetail detail;
+    for (const auto& [key, cost] : after) {
+        if (!cost.Amount || before.contains(key) || ReadJobCost(detail, key, invoice, {})) continue;
+        const auto former =
+            std::find_if(before.begin(), before.end(), [&, &to = key, &now = cost](const auto& each) {
+                const auto& [from, was] = each;
+                return from.Job == to.Job && from.Class == to.Class && was.Amount == now.Amount &&
+                       !after.contains(from) && ReadJobCost(detail, from, invoice, {}) &&
+                       detail.Amount() == now.Amount && !detail.FromJournal();
+            });
+        if (former == before.end()) continue;
+        auto stored = std::make_unique<clsJCDetail>(), moved = std::make_unique<clsJCDetail>();
+        stored->Assign(detail);
+        detail.Category = key.Category;
+        detail.Save(detail.BookMark());
+        moved->Assign(detail);
+        renamed.emplace_back(std::move(stored), std::move(moved));
+        auto node = before.extract(former);
+        node.key() = key;
+        before.insert(std::move(node));
+    }
+    FollowCostKeys::Tell(renamed);
+}
+
 } // namespace
 
 void GatherFormerPayments(const QString& vendor, const QString& invoice, int check) {
@@ -88,6 +118,7 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
         });
     };
     if (now) after = JobCostsOf(*now);
+    MoveCosts(before, after, invoice);
     std::map<APJobCostKey, APJobCost> changes = after;
     clsJCDetail posted;
     for (const auto& [key, cost] : before) {

@@ -58,6 +58,13 @@ bool ReceiptsExist() {
     return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
 }
 
+// The one that a new contract goes on with was entered under the same number.
+const char* const IsContractRetainage = "(substr(i.InvoiceNumber, -2) = '00' AND (i.Source = 'CB' OR EXISTS "
+                                        "(SELECT 1 FROM main.\"CB Information\" c "
+                                        "WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber = 'CB' || "
+                                        "substr('000000' || trim(c.ContractID), -6) "
+                                        "|| '00')))";
+
 // From a query that gives the invoice copies with their net amounts and payments.
 static void Fill(clsARDetail& detail, const QString& invoices, const Values& bound, const QDate& until) {
     const auto fill = [&](const char* columns, const char* rows) {
@@ -69,7 +76,12 @@ static void Fill(clsARDetail& detail, const QString& invoices, const Values& bou
             Values{until} + bound);
     };
     Transaction transaction(detail.DataFile());
-    fill("Net, Payments", "SELECT * FROM Chosen");
+    const QByteArray retainage =
+        QByteArray("SELECT Chosen.*, coalesce((SELECT ") + IsContractRetainage +
+        " FROM main.\"AR Invoices\" i WHERE i.CustomerID = Chosen.CustomerID AND "
+        "i.InvoiceNumber = Chosen.InvoiceNumber AND i.Processed = Chosen.Processed), 0) "
+        "FROM Chosen";
+    fill("Net, Payments, Retainage", retainage.constData());
     fill("Line, \"First line\", Description, Quantity, Unit, Per, Total",
          "SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Line = min(Line) OVER "
          "(PARTITION BY l.CustomerID, l.InvoiceNumber, l.Processed), Description, Quantity, Unit, Per, Total "

@@ -95,6 +95,10 @@ bool NoPendingARInvoices();
 bool UnpaidARInvoicesExist();
 bool ReceiptsExist();
 
+// A condition over "AR Invoices" as i: the retainage of a contract, which the customer may hold back until its last
+// application releases it.
+extern const char* const IsContractRetainage;
+
 // A row of "AR Detail", a work table from which reports take lines and payments together: a line or a payment
 // of an invoice copy, or neither for the copy itself.
 class clsARDetail : public Record {
@@ -112,9 +116,10 @@ public:
     Field<QString> Unit{this, "Unit", 6};
     Field<Money> Per{this, "Per"};
     Field<Money> Total{this, "Total"};
-    Field<Money> Amount{this, "Amount"};     // of the payment
-    Field<Money> Net{this, "Net"};           // of the invoice, in its own row
-    Field<Money> Payments{this, "Payments"}; // on it
+    Field<Money> Amount{this, "Amount"};      // of the payment
+    Field<Money> Net{this, "Net"};            // of the invoice, in its own row
+    Field<Money> Payments{this, "Payments"};  // on it
+    Field<bool> Retainage{this, "Retainage"}; // it is that of a contract
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -95,6 +95,9 @@ static QList<FollowCostKeys::Follower>& Followers() {
 FollowCostKeys::FollowCostKeys(Follower follower) {
     Followers() << follower;
 }
+void FollowCostKeys::Tell(const Renamed& renamed) {
+    for (const Follower follower : Followers()) follower(renamed);
+}
 
 bool JobEdit::Save() {
     if (!IsOpen() || !Job.Save()) return false;
@@ -120,7 +123,7 @@ bool JobEdit::Save() {
         }
     }
     const auto tell = [&] {
-        for (const FollowCostKeys::Follower follower : Followers()) follower(renamed);
+        FollowCostKeys::Tell(renamed);
         billed.Tell(QStringLiteral("This entry"), QStringLiteral("Save Job"));
     };
     if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;

@@ -60,12 +60,13 @@ private:
     QSet<QString> foundMeanwhile; // categories that postings have created since the job was opened
 };
 
-// A module that keeps keys of costs is told of those that were changed by hand, in the transaction that saves
-// the job.
+// A module that keeps keys of costs is told of those that were changed by hand or by a corrected invoice, in the
+// transaction that saves them.
 struct FollowCostKeys {
     using Renamed = std::vector<std::pair<std::unique_ptr<clsJCDetail>, std::unique_ptr<clsJCDetail>>>;
     using Follower = void (*)(const Renamed& renamed); // before and now
     explicit FollowCostKeys(Follower follower);
+    static void Tell(const Renamed& renamed);
 };
 
 // Why the dates of a category cannot stand so; empty when they can.

@@ -1,4 +1,6 @@
 #include "TwoUsers.h"
+#include "ap/JobPayments.h"
+#include "ap/clsAPInvoice.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/Receivables.h"
@@ -253,6 +255,38 @@ TEST_F(TMInvoiceTest, ACostThatWentAndCameBackStaysOffTheInvoiceThatBilledTheFor
     EXPECT_EQ(JobBilled(), 1700_usd);
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}) && edit.TakeJob(QStringLiteral("300")));
     EXPECT_EQ(Costs(&edit), "M2 | L1");
+}
+
+// A vendor's bill whose category was wrong
+TEST_F(TMInvoiceTest, ACostThatMovesToAnotherCategoryStaysBilled) {
+    const auto correct = [](const char* from, const char* to, Money amount = 500_usd) {
+        clsAPInvoice former, now;
+        for (const auto& [invoice, category, charged] :
+             {std::tuple{&former, from, 500_usd}, {&now, to, amount}}) {
+            invoice->AddNew();
+            invoice->Vendor = "ACME";
+            invoice->Invoice = "2";
+            clsAPLine& line = invoice->Lines.Add();
+            line.Job = "300";
+            line.Category = category;
+            line.Class = "M";
+            line.Amount = charged;
+        }
+        ChangeJobCosts(&former, &now, {}, {2010, 3, 15}, TMTitle, true);
+    };
+    Enter(0, 0);
+    ASSERT_TRUE(Process());
+    correct("100", "150");
+    EXPECT_EQ(Costs(), "| L1 M2");
+    TMInvoiceEdit edit; // takes the billing back
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")) && edit.Save());
+    EXPECT_EQ(Costs(), "|");
+    ASSERT_TRUE(Process());
+    correct("150", "100");
+    EXPECT_EQ(Costs(), "| L1 M2");
+    User.Expect("Job 300, category 100, class M: -$500.00");
+    correct("100", "150", 400_usd);
+    EXPECT_EQ(Costs(), "| L1");
 }
 
 TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {

@@ -77,6 +77,7 @@ frmARInvoiceReport::frmARInvoiceReport()
           kept = window.Chosen();
           return window.RangeList();
       })) {
+    Body().Note(QStringLiteral("The retainage of contracts is printed only when its invoice is chosen."));
     AddMessage(QStringLiteral("Invoice Message:"));
 }
 
@@ -86,27 +87,55 @@ void frmARInvoiceReport::Print(int destination) {
     const char* const templates[2][2] = {{"arinvs.rpt", "arinvsn.rpt"}, {"arinv.rpt", "arinvn.rpt"}};
     if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
     Select(report, "{AR Customers.CustomerID}", Customers.List());
-    if (!Invoices.List().isEmpty()) { // customers may have invoices of the same number
-        QStringList keys, gone;
+    if (SelectInvoices(report)) Run(report, destination);
+}
+
+// What a change or deletion waits to replace is out of date, and retainage is only printed when it was chosen itself.
+bool frmARInvoiceReport::SelectInvoices(clsReport& report) {
+    const bool isAll = Invoices.List().isEmpty();
+    QStringList keys, waiting, gone; // the keys are those chosen; when all are, those left out
+    const auto add = [](QStringList& names, const QString& customer, const QString& number) {
+        names << QStringLiteral("%1 of %2").arg(number.trimmed(), customer.trimmed());
+    };
+    const auto keyOf = [](const QString& customer, const QString& number) {
+        return FormulaText(customer + u'/' + number); // customers may have invoices of the same number
+    };
+    if (isAll) {
+        const QString query = QStringLiteral(
+            "SELECT CustomerID, InvoiceNumber, %1 FROM \"AR Invoices\" i WHERE Processed = 1 AND "
+            "(%1 OR EXISTS (SELECT 1 FROM \"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
+            "p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0))");
+        for (const Values& row : CompanyDatabase().Query(query.arg(QLatin1String(IsContractRetainage)))) {
+            const QString customer = row[0].ToText(), number = row[1].ToText();
+            if (!KeyInRangeList(Customers.List(), customer, 6)) continue;
+            keys << keyOf(customer, number);
+            if (!row[2].ToBool()) add(waiting, customer, number);
+        }
+    } else {
+        const ReadLock together(CompanyDatabase());
         clsARInvoice invoice;
-        std::optional<ReadLock> together(std::in_place, CompanyDatabase());
         for (const QString& row : std::as_const(kept)) {
             const QString customer = row.section(u'\t', 1), number = row.section(u'\t', 0, 0);
-            if (invoice.Read("=", customer, number, clsARInvoice::ProcessedCopy))
-                keys << FormulaText(customer + u'/' + number);
+            if (!KeyInRangeList(Customers.List(), customer, 6)) continue;
+            if (!invoice.Read("=", customer, number, clsARInvoice::ProcessedCopy))
+                add(gone, customer, number);
+            else if (invoice.Read("=", customer, number, clsARInvoice::PendingCopy))
+                add(waiting, customer, number);
             else
-                gone << QStringLiteral("%1 of %2").arg(number.trimmed(), customer.trimmed());
+                keys << keyOf(customer, number);
         }
-        together.reset();
-        if (!gone.isEmpty())
-            Message(
-                FirstLines(QStringLiteral("These invoices have been deleted since you chose them:"), gone));
-        if (keys.isEmpty()) return;
-        Select(report,
-               QStringLiteral("({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%1])")
-                   .arg(keys.join(u',')));
     }
-    Run(report, destination);
+    if (!gone.isEmpty())
+        Message(FirstLines(QStringLiteral("These invoices have been deleted since you chose them:"), gone));
+    if (!waiting.isEmpty())
+        Message(FirstLines(
+            QStringLiteral("These invoices are left out, since their changes or deletions have to be "
+                           "processed first:"),
+            waiting));
+    if (keys.isEmpty()) return isAll;
+    Select(report, QStringLiteral("%1({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%2])")
+                       .arg(isAll ? QStringLiteral("not ") : QString(), keys.join(u',')));
+    return true;
 }
 
 frmARStatement::frmARStatement()

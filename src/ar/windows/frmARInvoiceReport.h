@@ -30,7 +30,8 @@ public:
 
 private:
     void Print(int destination) override;
-    QStringList kept; // the invoices chosen, each with its customer
+    bool SelectInvoices(clsReport& report); // false: none is left to print
+    QStringList kept;                       // the invoices chosen, each with its customer
     RangeButton& Customers = CustomersOf(Body());
     RangeButton& Invoices;
 };

@@ -150,6 +150,19 @@ Money frmARReceipt::Distributed() {
 
 // "Process"
 
+// How the part of a receipt is entered that no invoice takes.
+static QString HowToKeep(Money received, const QList<AROpenInvoice>& payments) {
+    Money owed;
+    for (const AROpenInvoice& invoice : payments)
+        owed += invoice.Balance > Money() ? invoice.Balance : invoice.Payment;
+    if (received <= owed) return {};
+    return QStringLiteral(
+               "\n\nIt is %1 more than the customer owes.  To keep that as a deposit, answer No and "
+               "cancel this receipt.  Enter an invoice of %1, with the account for customers' deposits "
+               "as its income account, and process it.  Then enter this receipt again: it pays both.")
+        .arg((received - owed).ToText());
+}
+
 bool frmARReceipt::Validate() {
     const int type = Receipt.PmtType();
     if (type == clsARReceipt::Checks && Number.IsBlank())
@@ -164,13 +177,15 @@ bool frmARReceipt::Validate() {
     if (std::none_of(payments.begin(), payments.end(),
                      [](const AROpenInvoice& invoice) { return bool(invoice.Payment); }))
         return Refuse(QStringLiteral("Please apply the receipt amount to invoices."), Grid);
-    const Money total = Distributed();
-    if (Amount.Amount() == total) return true;
+    const Money total = Distributed(), received = Amount.Amount();
+    if (received == total) return true;
+    // What was typed isn't given up by an Enter too many.
     if (Message(QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against "
                                "invoices (%2).  Do you want to change the amount of the receipt to match the "
                                "payment total?")
-                    .arg(Amount.Amount().ToText(), total.ToText()),
-                YesNo | QuestionIcon) != AnswerYes)
+                        .arg(received.ToText(), total.ToText()) +
+                    HowToKeep(received, payments),
+                YesNo | QuestionIcon | (received ? SecondButtonDefault : 0)) != AnswerYes)
         return false;
     Receipt.Amount = total;
     Amount.SetAmount(total);

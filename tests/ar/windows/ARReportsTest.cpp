@@ -1,5 +1,4 @@
-#include "Reports.h"
-#include "Windows.h"
+#include "ReportWindows.h"
 #include "ar/Receivables.h"
 #include "ar/windows/frmARInvoiceReport.h"
 #include "ar/windows/frmARJournal.h"
@@ -112,6 +111,16 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"1001") && Tray.Printed[1].contains(u"1002"));
     EXPECT_TRUE(Tray.Printed[1].contains(QRegularExpression("All customers .* 0.00 +800.00")));
+    for (const char* box : {"chkLines", "chkPayments"}) Click(window, box);
+    Click(window, "btnPrint");
+    const QString table = Tray.Printed.takeLast(); // each amount below its title
+    for (const auto& [title, amount] :
+         {std::pair{"Payments", "check 77 .* 145.00"}, {"Net amount", "each .* 600.00"}}) {
+        const QRegularExpression row(QStringLiteral("\n(.*%1)\n").arg(QLatin1String(amount)));
+        const QRegularExpression heading(QStringLiteral("\n(.*%1)").arg(QLatin1String(title)));
+        EXPECT_EQ(row.match(table).capturedLength(1), heading.match(table).capturedLength(1))
+            << qPrintable(table);
+    }
     TypeIn(window, "cboYear", "10");
     TypeIn(window, "cboMonth", "4");
     Click(window, "btnPrint");
@@ -154,6 +163,42 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     User.Expect("\n\n1003 of 12");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[2].contains(u"1001"));
+}
+
+TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
+    Add("12", "1001", 610_usd);
+    Add("12", "1002", 300_usd);
+    Add("12", "1002", 200_usd, false, clsARInvoice::PendingCopy);
+    Add("12", "CB00000700", 2000_usd);
+    clsARInvoice retainage;
+    ASSERT_TRUE(retainage.Read("=", "12", "CB00000700", clsARInvoice::ProcessedCopy));
+    retainage.Source = "CB";
+    ASSERT_TRUE(retainage.Save());
+    auto& invoices = OpenWindow<frmARInvoiceReport>();
+    User.Expect("have to be processed first:\n\n1002 of 12");
+    Click(invoices, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[0].contains(u"1001") && !Tray.Printed[0].contains(u"1002") &&
+                !Tray.Printed[0].contains(u"CB"));
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) { Choose(select, {"CB00000700"}); });
+    Click(invoices, "btnInvoice");
+    Click(invoices, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[1].contains(u"CB00000700") && !Tray.Printed[1].contains(u"1001"));
+
+    auto& statements = OpenWindow<frmARStatement>();
+    const auto printed = [&] {
+        Click(statements, "btnPrint");
+        return Tray.Printed.last().simplified();
+    };
+    QString statement = printed();
+    EXPECT_HAS(statement, "03/10/2010 CB00000700 Retainage 2,045.00 0.00 2,045.00");
+    EXPECT_HAS(statement, "Retainage held back $2,045.00 Balance due $1,000.00");
+    Pay(retainage, 2045_usd); // early, and then the last application bills it
+    retainage.Amount = retainage.SalesTaxAmount = retainage.RetainageAmount = Money();
+    ASSERT_TRUE(retainage.Save());
+    statement = printed();
+    EXPECT_HAS(statement, "CB00000700 04/09/2010 0.00 2,045.00");
+    EXPECT_HAS(statement, "Balance due ($1,045.00)");
+    EXPECT_HAS_NOT(statement, "Retainage");
 }
 
 TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {

@@ -109,6 +109,36 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     EXPECT_EQ(Balance(Receivable), Money());
 }
 
+// Customer 14 owes 90.00 and sends 18,000.00.
+TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
+    struct EnterPressed : Consenting {
+        int Message(const QString& text, int flags, const QString&) override {
+            Texts << text;
+            return flags & SecondButtonDefault ? AnswerNo : AnswerYes;
+        }
+        QStringList Texts;
+    } enter;
+    auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    Click(window, "optCash");
+    TypeIn(window, "dcCustomer", "customer 14");
+    TypeIn(window, "fldAmount", "18000");
+    Press(Qt::Key_Tab);
+    Type("18000");
+    SetUserInterface(&enter);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Shown(window, "fldAmount"), u"$18,000.00");
+    EXPECT_TRUE(enter.Texts.value(0).contains(u"It is $17,910.00 more than the customer owes."));
+    TypeIn(window, "fldAmount", "0");
+    Click(window, "btnProcess");
+    EXPECT_EQ(Balance(Cash) + Balance(Receivable), Money());
+    EXPECT_EQ(Shown(window, "dcCustomer"), QString()) << "processed";
+    EXPECT_EQ(enter.Texts.size(), 2);
+    SetUserInterface(&User);
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(window, "btnExit");
+    EXPECT_EQ(Balance(Cash), 90_usd);
+}
+
 TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) {
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
     Click(window, "optCard");
