@@ -35,6 +35,24 @@ bool IsPaid(const clsPREmployee& employee, const PayPeriod& period) {
                 .IsNull();
 }
 
+// Crew and office may be paid for different periods, and then the company's last one is that of the others.
+bool IsOwnKind(const clsPREmployee& employee, const PayPeriod& period) {
+    const qint64 year = employee.PayPeriods() * period.Start.daysTo(period.End.addDays(1));
+    return year > 300 && year < 400;
+}
+
+// That of the last payroll that has paid the employee
+PayPeriod LastPeriodOf(const clsPREmployee& employee) {
+    const Rows last = CompanyDatabase().Query(
+        QStringLiteral(
+            "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM \"PR Time card "
+            "header\" c JOIN \"PR History\" h USING (Process) WHERE c.Employee = ? AND c.Posted AND NOT "
+            "%1 ORDER BY Process DESC LIMIT 1")
+            .arg(QLatin1String(clsPRHistory::ByHand)),
+        {employee.Employee()});
+    return last.IsEmpty() ? PayPeriod() : PayPeriod{last[0][0].ToDate(), last[0][1].ToDate()};
+}
+
 QStringList KeyOf(const QString& employee, const QString& deduction, const QString& state) {
     return {employee.toUpper(), deduction.toUpper(), state};
 }
@@ -76,9 +94,13 @@ PayPeriod ProposedPeriod(const QDate& postDate) {
 
 PayPeriod ProposedPeriod(const clsPREmployee& employee) {
     PayPeriod period = LastPeriod();
-    for (int ahead = 0; ahead < 12 && (IsPaid(employee, period) || employee.EmploymentDate() > period.End);
-         ++ahead)
-        period = period.Next();
+    if (!IsOwnKind(employee, period))
+        if (const PayPeriod own = LastPeriodOf(employee); own.End.isValid()) period = own;
+    const auto isHiredLater = [&] {
+        const QDate hired = employee.EmploymentDate();
+        return hired > period.End && hired <= period.Next().End;
+    };
+    while (period.Start.isValid() && (IsPaid(employee, period) || isHiredLater())) period = period.Next();
     return period;
 }
 
@@ -95,8 +117,9 @@ QList<PaidSalary> PaidSalaries(clsPRHistory& run) {
     const Rows found = run.DataFile().Query(
         QStringLiteral(
             "SELECT DISTINCT e.Employee, iif(%1, c.\"Check\", 0) AS Number, iif(%1, c.\"Check date\", ''), "
-            "iif(%1, c.\"Regular pay\", 0) FROM \"PR History\" h JOIN \"PR Time card header\" c USING "
-            "(Process) JOIN \"PR Employees\" e USING (Employee) WHERE e.Type = 'S' AND h.Process <> ?1 AND "
+            "iif(%1, c.\"Regular pay\", 0) FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c USING "
+            "(Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE e.Type = 'S' AND h.Process <> ?1 "
+            "AND "
             "%2 AND %3 ORDER BY e.Employee, Number")
             .arg(QLatin1String(clsPRHistory::ByHand), PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")),
                  IsWholePay()),

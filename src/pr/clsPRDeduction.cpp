@@ -101,7 +101,7 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
             JOIN %2 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %3 e ON e.Employee = a.Employee
             LEFT JOIN %4 l ON l.Process = (SELECT max(d.Process) %5 c.Posted AND NOT %6)
         WHERE i.Frequency = 'OP' AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 %5 %7)
-            AND e.Employee NOT IN (SELECT d.Employee %5 %8)
+            AND NOT EXISTS (SELECT 1 %5 d.Employee = e.Employee AND %8)
         ORDER BY 1, 2)")
                  .arg(TableName(), TableName("PR Deduction Assignment"), TableName("PR Employees"),
                       TableName("PR History"), given, byHand, paysThis,
@@ -114,7 +114,7 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
     DataFile().Execute(QStringLiteral(R"(
         UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2 %3) AND EXISTS (
             SELECT 1 FROM %4 a JOIN %5 e ON e.Employee = a.Employee WHERE a.Deduction = i.Deduction
-            AND a.State = i.State AND e.Type <> 'I' AND a.Employee NOT IN (SELECT d.Employee %2 %3))
+            AND a.State = i.State AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 %2 d.Employee = a.Employee AND %3))
             THEN 'OP' ELSE 'SA' END
         WHERE Frequency = 'OP' OR (Frequency = 'OT' AND EXISTS (SELECT 1 %2 (d.Process = ?1 OR (%6 AND %3)))))")
                            .arg(TableName(), given, paysThis, TableName("PR Deduction Assignment"),

@@ -19,6 +19,7 @@ public:
     bool Print(const std::shared_ptr<const ReportPages>& report, bool ask) override {
         return Sheets-- > 0 && ReportTray::Print(report, ask);
     }
+    bool HasPrinter() const override { return Sheets >= 0; }
     int Sheets = 1000;
 };
 
@@ -50,6 +51,9 @@ protected:
 
 TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     ASSERT_TRUE(Calculate());
+    Paper.Sheets = -1;
+    User.Expect("Failed to print check 1001.\n\nThis computer has no printer.");
+    PrintPayrollChecks(Run, Next);
     Paper.Sheets = 1;
     User.Expect("Failed to print check 1002.");
     PrintPayrollChecks(Run, Next);

@@ -41,6 +41,8 @@ protected:
         AddEmployee("22", "S", 2500_usd);
         for (const char* code : {"11", "12", "13", "21", "22"})
             clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"HEALTH", "TOOLS"});
+        CompanyDatabase().Execute(QStringLiteral(
+            "UPDATE \"PR Employees\" SET \"Pay periods\" = 24 WHERE \"Pay rate\" >= 20000000"));
         clsPRHistory run;
         SetPayrollAccounts(run);
         run.PostDate = QDate(2010, 9, 10);
@@ -146,13 +148,15 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
     Write("21", {2010, 10, 14}, 300_usd);
     Write("22", {2010, 10, 14}, 2500_usd, {}, false);
     EXPECT_EQ(Pay({2010, 10, 15}, QStringLiteral("21-29"), {{2010, 10, 1}, {2010, 10, 15}}), "10/15/2010");
-    EXPECT_EQ(Pay({2010, 10, 29}, QStringLiteral("21-29")), "10/31/2010");
     EXPECT_EQ(PayCrew({2010, 10, 22}, {{2010, 10, 9}, {2010, 10, 15}}), "10/15/2010");
     EXPECT_EQ(PayCrew({2010, 10, 29}), "10/22/2010");
+    EXPECT_TRUE(Void("21", {2010, 10, 29})); // the last period is that of the crew
+    EXPECT_EQ(Write("21", {2010, 10, 29}, 2000_usd, 42.5_usd), "10/15/2010");
+    EXPECT_EQ(Pay({2010, 10, 29}, QStringLiteral("21-29"), {{2010, 10, 16}, {2010, 10, 31}}), "10/31/2010");
 
     // Two weeks of vacation, paid before
     EXPECT_EQ(Write("13", {2010, 11, 1}, 2000_usd, 85_usd, true, true, 7), "11/05/2010");
-    EXPECT_EQ(PayCrew({2010, 11, 5}, {}, {ahead}), "10/29/2010");
+    EXPECT_EQ(PayCrew({2010, 11, 5}, {{2010, 10, 23}, {2010, 10, 29}}, {ahead}), "10/29/2010");
     EXPECT_EQ(PayCrew({2010, 11, 12}, {}, {ahead}), "11/05/2010");
     EXPECT_EQ(PayCrew({2010, 11, 19}), "11/12/2010");
     EXPECT_EQ(PayCrew({2010, 11, 24}), "11/19/2010"); // before a holiday
@@ -165,7 +169,7 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
     } totals[] = {
         {"11", 9600_usd + 80_usd, 510_usd, 180_usd},   {"12", 12000_usd, 510_usd, 180_usd},
         {"13", 12000_usd, 510_usd, 120_usd}, // the checks by hand have none
-        {"21", 6000_usd + 300_usd, 127.5_usd, 45_usd}, {"22", 7500_usd + 2500_usd, 127.5_usd, 45_usd},
+        {"21", 6000_usd + 300_usd, 127.5_usd, 30_usd}, {"22", 7500_usd + 2500_usd, 127.5_usd, 45_usd},
     };
     for (const auto& [employee, pay, health, tools] : totals) {
         EXPECT_EQ(Sum(employee, "Regular pay"), pay) << employee;
