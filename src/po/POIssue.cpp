@@ -152,9 +152,9 @@ void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, 
 
 } // namespace
 
-QStringList POIssue::Chosen(const char* isProcessed) const {
+QStringList POIssue::Chosen(const QString& condition) const {
     return OrderChoice{.Vendors = Vendors, .Numbers = Numbers}.Find(
-        {QStringLiteral("\"Is Processed\" = ? AND Type <> '' AND instr(?, Type) > 0"), {isProcessed, Types}});
+        {condition + QStringLiteral(" AND Type <> '' AND instr(?, Type) > 0"), {Types}});
 }
 
 // True when a category is over budget.
@@ -243,7 +243,7 @@ POIssue::Result POIssue::Process() {
     Forms forms;
     const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         forms.clear();
-        const QStringList numbers = Chosen("0");
+        const QStringList numbers = Chosen(clsPOPending::Waiting);
         if (numbers.isEmpty())
             Abandon(QStringLiteral("There is no Pending PO waiting to be processed."), POTitle);
         isOver = CheckBudgets(numbers, budget, budgetLines) && !ControlInfo().POIssueOverBudget();
@@ -287,7 +287,7 @@ POIssue::Result POIssue::Process() {
 void POIssue::Reprint() {
     Forms forms;
     clsPOPending order;
-    for (const QString& number : Chosen("1"))
+    for (const QString& number : Chosen(clsPOPending::Issued))
         if (order.Read("=", number)) forms[order.FormName().toLower()] << number;
     if (forms.isEmpty())
         Say(QStringLiteral("There is no Issued PO to re-print."));
@@ -314,14 +314,15 @@ void POIssue::Print(const Forms& forms) {
         InitReport(report, form);
         // An order that someone revises meanwhile waits for its next issue.
         report.SelectionFormula =
-            QStringLiteral("{PO Pending.Is Processed} = \"1\" and {PO Pending.Number} in [%1]")
+            QStringLiteral("({PO Pending.Is Processed} = \"1\" or {PO Pending.Status} = \"4\") and "
+                           "{PO Pending.Number} in [%1]")
                 .arg(quoted.join(u','));
         report.Destination = clsReport::Printer;
         if (!report.Action(true)) continue;
         RunInTransaction(CompanyDatabase(), POTitle, [&printed = numbers] {
             clsPOPending order;
             for (const QString& number : printed) {
-                if (!order.Read("=", number) || order.IsProcessed() != u"1") continue;
+                if (!order.Read("=", number) || order.WaitsForIssue()) continue;
                 order.IsPrinted = true;
                 order.Save();
                 WriteNumberLog(order);

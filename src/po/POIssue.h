@@ -30,7 +30,7 @@ private:
     // By the name of the form, in lower case, with the numbers of its orders
     using Forms = QMap<QString, QStringList>;
 
-    QStringList Chosen(const char* isProcessed) const;
+    QStringList Chosen(const QString& condition) const;
     static bool CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines);
     void Issue(clsPOPending& order) const;
     static void Print(const Forms& forms);

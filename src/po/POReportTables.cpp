@@ -82,7 +82,7 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
     const RemainingBudgets budgets;
     QMap<std::pair<QString, QString>, Money> pending; // of all orders, whichever are listed
     clsPOPending order;
-    for (const QString& number : OrderChoice().Find({QStringLiteral("\"Is Processed\" = '0'"), {}}))
+    for (const QString& number : OrderChoice().Find({clsPOPending::Waiting, {}}))
         if (order.Read("=", number))
             for (const auto& [category, added] : AddedByIssue(order).asKeyValueRange())
                 pending[{order.Job(), category}] += added;

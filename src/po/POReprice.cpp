@@ -129,7 +129,7 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
 } // namespace
 
 QStringList POReprice::Chosen() const {
-    return OrderChoice{.Numbers = Numbers}.Find({QStringLiteral("\"Is Processed\" = '0'"), {}});
+    return OrderChoice{.Numbers = Numbers}.Find({clsPOPending::Waiting, {}});
 }
 
 int POReprice::Run(const MayChangeOrders& ask) const {

@@ -30,9 +30,9 @@ static const CodeSource resolutions = Remarks(Codes::Resolutions, clsPORemarks::
 static const CodeSource orders(Codes::PurchaseOrders, [](const CodeContext& context) {
     CodeList found;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Number, Description FROM \"PO Pending\" WHERE CASE ? WHEN 1 THEN \"Is "
-                            "Processed\" = '0' "
-                            "WHEN 2 THEN \"Is Processed\" = '1' ELSE 1 END ORDER BY Number"),
+             QStringLiteral("SELECT Number, Description FROM \"PO Pending\" WHERE CASE ? WHEN 1 THEN %1 "
+                            "WHEN 2 THEN %2 ELSE 1 END ORDER BY Number")
+                 .arg(clsPOPending::Waiting, clsPOPending::Issued),
              {context.WhatPO}))
         found.append({row[0].ToText(), row[1].ToText()});
     return found;

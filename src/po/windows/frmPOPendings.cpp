@@ -122,7 +122,7 @@ bool frmPOPendings::OpenEntry() {
 }
 
 void frmPOPendings::ShowState() {
-    const bool isProcessed = Order.IsProcessed() == u"1";
+    const bool isProcessed = Order.IsProcessed() == u"1" || Order.Status() == POStatuses::Complete;
     Revision.SetText(IsOpen() ? Order.Revision.Text() : QString());
     Status.SetText(!IsOpen()      ? QString()
                    : Edit.IsNew() ? QStringLiteral("New PO")
