@@ -111,8 +111,11 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     loaded = StoredInvoice(Vendor.Vendor(), number);
     if (Invoice.Read("=", Vendor.Vendor(), number, clsAPInvoice::Pending)) {
         if (!order.isEmpty() && Invoice.PO() != order) {
-            AppMsgBox(QStringLiteral("Invoice %1 is associated with PO %2")
-                          .arg(number.trimmed(), Invoice.PO().trimmed()));
+            QString problem = QStringLiteral("Invoice %1 is associated with PO %2")
+                                  .arg(number.trimmed(), Invoice.PO().trimmed());
+            if (Invoice.Operation() == u"2")
+                problem += QStringLiteral(".  It was deleted, and this deletion must be processed first.");
+            AppMsgBox(problem);
             Close();
             return false;
         }
@@ -544,7 +547,10 @@ bool APInvoiceEdit::Save() {
         if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         pending.SaveWhole();
-        if (completesOrder) EndOrder(pending.PO());
+        if (completesOrder && EndOrder(pending.PO())) {
+            pending.EndsOrder = true;
+            pending.Save();
+        }
     });
     if (saved) Close();
     return saved;
@@ -584,6 +590,11 @@ bool APInvoiceEdit::Delete() {
             stored.MakePending("2");
         else
             stored.Begin(Vendor, Invoice.Invoice());
+        if (stored.EndsOrder() && state != WaitingDeletion && !IsChange())
+            Say(QStringLiteral("This invoice has ended purchase order %1, which keeps only what was billed "
+                               "until then.\nPlease revise the order if more is to come.")
+                    .arg(stored.PO().trimmed()),
+                DeleteTitle);
         if (!hasCopy) {
             stored.Operation = "2";
             stored.SaveWhole();

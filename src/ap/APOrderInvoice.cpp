@@ -5,37 +5,12 @@
 #include "po/clsPORemaining.h"
 #include "shared/values/Spread.h"
 
-namespace {
+static constexpr int QuantityDecimals = 9;
 
-constexpr int QuantityDecimals = 9;
-
-// Of an amount that was ordered without a quantity, before tax and freight
-Money RestOf(const APOrderInvoice::Item& item) {
-    const clsPOPendingLine& line = *item.Ordered;
-    const Money net = line.NetAmount(), rest = line.OpenNet() - item.Waiting;
-    return (rest < Money()) == (net < Money()) ? ShareOf(line.ExtendedCost(), rest, net).Rounded() : Money();
-}
-
-} // namespace
-
-void OrderBilling::Add(const clsAPLine& line, int sign) {
-    const auto add = [sign](Money& sum, Money amount) { sum += sign < 0 ? -amount : amount; };
-    Quantity += sign * line.LineQuantity();
-    add(Amount, line.Billed());
-    add(Tax, Money(line.POSalesTax()));
-    add(Freight, Money(line.POFreight()));
-}
-
-void OrderBilling::Add(const OrderBilling& other) {
-    Quantity += other.Quantity;
-    Amount += other.Amount;
-    Tax += other.Tax;
-    Freight += other.Freight;
-}
-
-static void Add(QMap<int, OrderBilling>& lines, clsAPInvoice& invoice, int sign = 1) {
+static void Add(QMap<int, OrderBilling>& lines, clsAPInvoice& invoice, bool isTaken = false) {
     invoice.SignOrderCharges();
-    for (const clsAPLine& line : invoice.Lines()) lines[line.LineNo()].Add(line, sign);
+    for (const clsAPLine& line : invoice.Lines())
+        lines[line.LineNo()] += isTaken ? -line.Drawn() : line.Drawn();
 }
 
 QMap<int, OrderBilling> WaitingBilling(const QString& order) {
@@ -46,47 +21,23 @@ QMap<int, OrderBilling> WaitingBilling(const QString& order) {
         clsAPInvoice processed;
         if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed) &&
             processed.PO() == order)
-            Add(lines, processed, -1);
+            Add(lines, processed, true);
         if (pending.Operation() != u"2") Add(lines, pending);
-    }
-    return lines;
-}
-
-QMap<int, OrderBilling> ProcessedBilling(clsPOPending& order) {
-    QMap<int, OrderBilling> lines;
-    clsAPInvoice row;
-    for (clsAPInvoice& invoice : Each(row, "ByOrder", order.Number(), clsAPInvoice::Processed))
-        Add(lines, invoice);
-    for (const clsPOPendingLine& line : order.Lines()) {
-        OrderBilling& billed = lines[line.LineNo()];
-        const Money removed = line.NetInvoiced() - billed.Amount;
-        billed.Quantity = line.QuantityInvoiced();
-        billed.Amount = line.NetInvoiced();
-        billed.Tax += ShareOf(line.SalesTax(), removed, line.NetAmount()).Rounded();
-        billed.Freight += ShareOf(line.Freight(), removed, line.NetAmount()).Rounded();
     }
     return lines;
 }
 
 APOrderInvoice::APOrderInvoice(const QString& order) {
     if (!Order.Read("=", order)) return;
-    const QMap<int, OrderBilling> waiting = WaitingBilling(Order.Number()),
-                                  processed = ProcessedBilling(Order);
+    const QMap<int, OrderBilling> waiting = WaitingBilling(Order.Number());
     for (const clsPOPendingLine& line : Order.Lines()) {
-        Item& item = Items.emplace_back(Item{&line});
-        const OrderBilling drawn = waiting.value(line.LineNo());
-        const OrderBilling billed = processed.value(line.LineNo());
-        freightBilled += drawn.Freight + billed.Freight;
-        costBilled += drawn.Cost() + billed.Cost();
-        item.Waiting = drawn.Amount;
-        if (line.HasQuantity() && line.GoesBySum()) {
-            item.Rest = line.ExtendedCost() - line.SumInvoiced() - drawn.Cost();
+        Item& item = Items.emplace_back(Item{&line, line.Billed() + waiting.value(line.LineNo())});
+        if (line.GoesByAmount()) {
+            item.Amount = item.Rest = line.OpenSum(item.Billed);
             item.Open = FNR(line.QuantityOf(item.Rest), QuantityDecimals);
         } else {
-            item.Open = FNR(line.OpenQuantity() - drawn.Quantity, QuantityDecimals);
-            if (!line.HasQuantity()) item.Rest = RestOf(item);
+            item.Open = FNR(line.QuantityOrdered() - item.Billed.Quantity, QuantityDecimals);
         }
-        item.Amount = item.Rest;
         if (line.HasQuantity()) SetQuantity(item, item.Open);
     }
     SalesTax = ProposedSalesTax();
@@ -98,7 +49,7 @@ void APOrderInvoice::SetQuantity(Item& item, double quantity) {
     item.Quantity = MeantQuantity(quantity, item.Open);
     if (line.GoesBySum() && item.Quantity == item.Open)
         item.Amount = item.Rest;
-    else if (line.HasQuantity())
+    else if (!line.IsLumpSum())
         item.Amount = line.CostOf(item.Quantity, line.Price(), line.QuantityOrdered() - item.Open);
 }
 
@@ -106,7 +57,7 @@ void APOrderInvoice::SetAmount(Item& item, Money amount) {
     if (amount == item.Amount) return;
     item.Amount = amount;
     const clsPOPendingLine& line = *item.Ordered;
-    if (!line.HasQuantity()) return;
+    if (line.IsLumpSum()) return;
     const double many = std::max(100.0, std::abs(line.QuantityOrdered()));
     const Money cost = line.CostOf(many, line.Price());
     if (cost) item.Quantity = FNR(many * amount.ToDouble() / cost.ToDouble(), QuantityDecimals);
@@ -124,23 +75,20 @@ Money APOrderInvoice::ProposedSalesTax() {
     return billed == totals.GrossAmount() ? totals.TaxAmount() : billed.Times(totals.TaxRate() / 100);
 }
 
-// Not more than the other invoices have left of it; and of goods that go back not more than they have billed too much
+// What is due by now less what was billed, but no more than the part of these goods. The same for goods that go back.
 Money APOrderInvoice::ProposedFreight() {
     const clsPORevisions& totals = Order.PORevision();
-    const Money freight = totals.FreightAmount(), rest = freight - freightBilled;
-    const Money share = ShareOf(freight, Billed(), totals.GrossAmount()).Rounded();
-    if (share.IsZero()) return share;
-    if ((share < Money()) != (freight < Money())) { // some of it goes back
-        const Money kept = costBilled + Billed();
-        const Money ofKept = kept.Abs() < totals.GrossAmount().Abs()
-                                 ? ShareOf(freight, kept, totals.GrossAmount()).Rounded()
-                                 : freight;
-        const Money excess = ofKept - freightBilled;
-        return share < Money() ? std::max(share, std::min(excess, Money()))
-                               : std::min(share, std::max(excess, Money()));
-    }
-    return freight < Money() ? std::min(Money(), std::max(share, rest))
-                             : std::max(Money(), std::min(share, rest));
+    const Money goods = totals.GrossAmount();
+    const auto due = [&](Money billed) {
+        const Money part = std::clamp(billed, std::min(goods, Money()), std::max(goods, Money()));
+        return ShareOf(totals.FreightAmount(), part, goods).Rounded();
+    };
+    OrderBilling before;
+    for (const Item& item : std::as_const(Items)) before += item.Billed;
+    const Money now = due(before.Goods + Billed()), open = now - before.Freight,
+                own = now - due(before.Goods);
+    if ((open < Money()) != (own < Money())) return {};
+    return own < Money() ? std::max(open, own) : std::min(open, own);
 }
 
 void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
@@ -151,7 +99,7 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
     invoice.DiscountRate = FNR(Order.PORevision().DiscountRate(), 2);
     bool takesRetainage = false;
     for (const Item& item : std::as_const(Items)) {
-        if (FNR(item.Quantity, 2) == 0 && !item.Amount) continue;
+        if (!item.IsChosen()) continue;
         const short number = invoice.NextLineNumber();
         clsAPLine& line = invoice.Lines.Add();
         line.Vendor = invoice.Vendor();
@@ -167,7 +115,7 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
         line.Amount = item.Amount;
         line.LineNo = item.Ordered->LineNo();
         line.LineQuantity = item.Quantity;
-        line.LineUnitCost = item.Ordered->Price();
+        line.LineUnitCost = line.POUnitCost = item.Ordered->Price();
         invoice.Gross = invoice.Gross() + line.Amount();
     }
     if (!takesRetainage) invoice.RetainageRate = 0;
@@ -188,7 +136,8 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
 APOrderInvoice::Lines APOrderInvoice::Billable() const {
     Lines lines;
     for (const Item& item : Items)
-        lines.insert(item.Ordered->LineNo(), {item.Ordered->Name(), item.Open, item.Ordered->Price()});
+        lines.insert(item.Ordered->LineNo(),
+                     {item.Ordered->Name(), item.Open, item.Rest, item.Ordered->Price()});
     return lines;
 }
 
@@ -199,8 +148,17 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
     const auto nameOf = [](int number, const Line& line) {
         return QStringLiteral("Line %1, %2: ").arg(number).arg(line.Name);
     };
+    // Of a line without a quantity the amounts tell it.
+    const auto isMore = [](const Line& one, const Line& other) {
+        const double more = std::abs(one.Open) - std::abs(other.Open);
+        return FNR(more, 4) != 0 ? more > 0 : one.Rest.Abs() > other.Rest.Abs();
+    };
     const auto opened = [](const Line& drawn, const Line& present) {
-        return QStringLiteral("%1 are open, no longer %2.").arg(present.Open).arg(drawn.Open);
+        const bool isSum = FNR(std::abs(drawn.Open) - std::abs(present.Open), 4) == 0;
+        const auto text = [isSum](const Line& line) {
+            return isSum ? line.Rest.ToText() : QString::number(line.Open);
+        };
+        return QStringLiteral("%1 are open, no longer %2.").arg(text(present), text(drawn));
     };
     for (const clsAPLine& billed : invoice.Lines()) {
         const auto drawn = then.find(billed.LineNo()), present = now.find(billed.LineNo());
@@ -208,7 +166,7 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
         const QString name = nameOf(billed.LineNo(), *drawn);
         if (present == now.end())
             changes << name + QStringLiteral("it is no longer ordered.");
-        else if (FNR(std::abs(drawn->Open) - std::abs(present->Open), 4) > 0)
+        else if (isMore(*drawn, *present))
             changes << name + opened(*drawn, *present);
         else if (present->UnitCost != drawn->UnitCost)
             changes << name + QStringLiteral("it costs %1, no longer %2.")
@@ -219,31 +177,31 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
         const auto drawn = then.find(number);
         if (drawn == then.end())
             changes << nameOf(number, present) + QStringLiteral("it was ordered since.");
-        else if (FNR(std::abs(present.Open) - std::abs(drawn->Open), 4) > 0)
+        else if (isMore(present, *drawn))
             changes << nameOf(number, present) + opened(*drawn, present);
     }
     return changes;
 }
 
-void EndOrder(const QString& number) {
+bool EndOrder(const QString& number) {
     clsPOPending order;
-    if (!order.Read("=", number)) return;
+    if (!order.Read("=", number)) return false;
+    bool wasOpen = false;
     Release(order);
-    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number()),
-                                  processed = ProcessedBilling(order);
+    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
-        OrderBilling billed = processed.value(line.LineNo());
-        billed.Add(waiting.value(line.LineNo()));
-        const Money net = billed.Amount;
+        const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
+        wasOpen |= line.IsOpenAfter(billed);
+        line.UnitCost = line.Price(); // if some of it comes after all
         line.QuantityOrdered =
-            FNR(line.GoesBySum() ? line.QuantityOf(billed.Cost()) : billed.Quantity, QuantityDecimals);
-        line.SalesTax = billed.Tax;
+            FNR(line.GoesBySum() ? line.QuantityOf(billed.Goods) : billed.Quantity, QuantityDecimals);
+        line.ExtendedCost = billed.Goods;
+        line.SalesTax = billed.Tax();
         line.Freight = billed.Freight;
-        line.ExtendedCost = billed.Cost();
         line.FollowSum();
-        line.NetAmount = net;
-        line.OriginalNet = net; // a change that waited for its issue is settled too
+        line.NetAmount = billed.Net;
+        line.OriginalNet = billed.Net; // a change that waited for its issue is settled too
         line.AdjustedNet = Money();
         gross += line.ExtendedCost();
         tax += line.SalesTax();
@@ -257,4 +215,5 @@ void EndOrder(const QString& number) {
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
     order.SaveWhole();
     Commit(order);
+    return wasOpen;
 }

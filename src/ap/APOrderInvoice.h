@@ -6,18 +6,8 @@ class clsAPInvoice;
 class clsAPLine;
 class clsAPVendor;
 
-// What invoices bill of a line of an order
-struct OrderBilling {
-    double Quantity = 0;
-    Money Amount, Tax, Freight;
-    Money Cost() const { return Amount - Tax - Freight; } // of what was ordered
-    void Add(const clsAPLine& line, int sign = 1);
-    void Add(const OrderBilling& other);
-};
-// By the numbers of the order's lines: what the invoices that wait for their process will change, and what the
-// processed ones have billed, those too that have been removed from the books.
+// What the invoices that wait for their process will change in what is billed, by the numbers of the order's lines
 QMap<int, OrderBilling> WaitingBilling(const QString& order);
-QMap<int, OrderBilling> ProcessedBilling(clsPOPending& order);
 
 // How much of a purchase order a new invoice bills, while the user decides it: at first all that is open.
 class APOrderInvoice {
@@ -27,11 +17,12 @@ public:
     clsPOPending Order; // without a number when it is missing
     struct Item {
         const clsPOPendingLine* Ordered;
-        double Open = 0; // neither invoiced nor billed by an invoice that waits for its process
-        Money Waiting;   // what such invoices bill
-        Money Rest;      // the amount that is open, where amounts decide
+        OrderBilling Billed; // with what waits for its process
+        double Open = 0;     // what that leaves, perhaps less than nothing
+        Money Rest;          // the same as an amount, where amounts decide
         double Quantity = 0;
         Money Amount;
+        bool IsChosen() const { return FNR(Quantity, 2) != 0 || Amount; } // else the invoice leaves it out
     };
     QList<Item> Items; // one for each line of the order
     Money SalesTax, Freight;
@@ -53,18 +44,15 @@ public:
     struct Line {
         QString Name;
         double Open;
-        Money UnitCost;
+        Money Rest, UnitCost;
     };
     using Lines = QMap<int, Line>;
     Lines Billable() const;
     // Why an invoice that was drawn then may not bill its lines now, as others have, nor end the order, if it
     // is the last, as they have ordered more: one text for each line.
     static QStringList Changes(const Lines& then, clsAPInvoice& invoice, bool isLast);
-
-private:
-    Money freightBilled, costBilled; // by the order's other invoices
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
-// their process, and frees what else it has committed. Part of a transaction.
-void EndOrder(const QString& number);
+// their process, and frees what else it has committed. Tells whether anything was open. Part of a transaction.
+bool EndOrder(const QString& number);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ap/clsAPPayment.h"
+#include "po/OrderBilling.h"
 #include "shared/data/OwnedRows.h"
 
 // A row of "AP Lines": what an invoice charges to a General Ledger account, to a job's category, or to both.
@@ -32,8 +33,13 @@ public:
     Field<double> POSalesTax{this, "PO Sales Tax"};
     Field<double> POFreight{this, "PO Freight"};
 
+    Field<Money> POUnitCost{this, "PO Unit Cost"}; // that line's price then; 0: it isn't known
+
     Money Billed() const { return Amount() + RetainageAmount(); }
-    Money BilledCost() const { return Billed() - Money(POSalesTax() + POFreight()); } // of what was ordered
+    OrderBilling Drawn() const {
+        const Money freight(POFreight());
+        return {LineQuantity(), Billed(), Billed() - Money(POSalesTax()) - freight, freight};
+    }
 
     OwnedRows<clsAPJCPayment> Payments{this};
     Money AmountPaid() { return Payments.Sum(&clsAPJCPayment::Amount); }

@@ -258,18 +258,19 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
         bool isDue = false, hasFallen = false;
         for (APOrderInvoice::Item& item : drawn.Items) {
             const clsPOPendingLine& line = *item.Ordered;
-            const double billed = line.QuantityOrdered() - item.Open;
-            Money due;
-            if (line.Activity() == activity.Activity)
-                due = line.NetAmount().Times(share) - line.NetInvoiced() - item.Waiting;
-            if (due.Abs() <= 1_usd) due = {};
-            isDue |= bool(due);
-            hasFallen |= due < Money();
-            item.Amount = due;
-            item.Quantity = due ? FNR(share * line.QuantityOrdered() - billed, 5) : 0;
+            const double part = line.PartOf(item.Billed);
+            const auto due = [&](Money amount) { return amount.Times(share) - amount.Times(part); };
+            item.Quantity = 0;
+            item.Amount = {};
+            const Money net = due(line.NetAmount());
+            if (line.Activity() != activity.Activity || net.Abs() <= 1_usd) continue;
+            item.Quantity = FNR((share - part) * line.QuantityOrdered(), 9);
+            item.Amount = due(line.ExtendedCost());
+            isDue |= bool(item.Amount);
+            hasFallen |= net < Money();
         }
         if (!isDue) continue;
-        if (drawn.Order.IsProcessed() == u"0") {
+        if (drawn.Order.WaitsForIssue()) {
             skip("it waits to be issued.");
             continue;
         }
@@ -281,7 +282,8 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
             skip("the order is complete; its share has fallen.");
             continue;
         }
-        drawn.SalesTax = drawn.Freight = {}; // the lines' net amounts hold them
+        drawn.SalesTax = drawn.ProposedSalesTax();
+        drawn.Freight = drawn.ProposedFreight();
         clsAPInvoice invoice;
         while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice)))
             ++NextInvoice;

@@ -147,8 +147,6 @@ bool RebuildNumberLog() {
             }
         }
         if (clsPOPendingLine().RecordCount() == 0) return; // they are lost: better keep the orders
-        clsPORemaining remaining;
-        for (clsPORemaining& row : Each(remaining)) row.Delete();
         Progress progress(QStringLiteral("Updating Number Log file"), order.RecordCount());
         for (clsPOPending& row : Each(order)) {
             progress.Advance();
@@ -163,7 +161,7 @@ bool RebuildNumberLog() {
                 SaveStamped(row);
             }
             WriteNumberLog(row);
-            Commit(row);
         }
+        CommitAll(CompanyDatabase());
     });
 }

@@ -53,10 +53,8 @@ void CopyLines(clsPOPending& original, clsPOPending& copy, QStringList& closed) 
         // An invoice may have brought another price since.
         added.UnitCost = line.Price();
         if (line.HasQuantity()) added.ExtendedCost = line.CostOf(line.QuantityOrdered(), line.Price());
-        added.QuantityInvoiced = 0;
-        added.NetInvoiced = Money();
         added.GoesBySum = false;
-        added.SumInvoiced = Money();
+        added.Bill(-line.Billed());
         added.IsInvoiced = "0";
         added.OriginalNet = Money();
     }

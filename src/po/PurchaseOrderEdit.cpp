@@ -52,7 +52,7 @@ void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
 }
 
 bool IsPartlyInvoiced(const clsPOPendingLine& line) {
-    return FNR(line.QuantityInvoiced(), 4) != 0 && FNR(line.OpenQuantity(), 4) != 0;
+    return line.IsBilled() && (line.IsOpen() || FNR(line.OpenQuantity(), 4) != 0);
 }
 
 } // namespace
@@ -89,26 +89,28 @@ bool PurchaseOrderEdit::Load(const QString& number) {
 
 void PurchaseOrderEdit::ReadBilled(clsPOPending& stored) {
     billed.clear();
-    const QMap<int, OrderBilling> processed = ProcessedBilling(stored),
-                                  waiting = WaitingBilling(stored.Number());
+    const QMap<int, OrderBilling> waiting = WaitingBilling(stored.Number());
     for (const clsPOPendingLine& line : stored.Lines()) {
-        const OrderBilling done = processed.value(line.LineNo()), drawn = waiting.value(line.LineNo());
-        const Money all = done.Amount + drawn.Amount;
-        if (line.IsBilled() || drawn.Amount || FNR(drawn.Quantity, 4) != 0)
-            billed.insert(line.LineNo(), {line.QuantityOrdered(), line.ExtendedCost(),
-                                          all ? all : done.Amount, // a deletion that waits may be taken back
-                                          done.Cost()});
+        const OrderBilling drawn = waiting.value(line.LineNo());
+        const Money all = line.NetInvoiced() + drawn.Net;
+        if (line.IsBilled() || drawn.Net || FNR(drawn.Quantity, 4) != 0)
+            billed.insert(line.LineNo(),
+                          {line.QuantityOrdered(), line.OrderingUnit(), line.ExtendedCost(), line.GoesBySum(),
+                           all ? all : line.NetInvoiced()}); // a deletion that waits may be taken back
     }
 }
 
-// Where the sum of a line was changed after a part was billed, the rest of it is what the invoices have left.
+// What is billed of a line is no part of its new quantity when that stands for another sum or is counted anew.
 void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
-    const auto before = billed.constFind(line.LineNo());
-    const auto isOne = [](double quantity) { return FNR(quantity, 4) == 1; };
-    if (!line.GoesBySum() && before != billed.cend() && line.ExtendedCost() != before->ExtendedCost &&
-        (line.OrderingUnit() == u"PCT" || (isOne(line.QuantityOrdered()) && isOne(before->Quantity)))) {
-        line.GoesBySum = true;
-        line.SumInvoiced = before->BilledCost;
+    if (const auto before = billed.constFind(line.LineNo()); before != billed.cend()) {
+        const auto isOne = [](double quantity) { return FNR(quantity, 4) == 1; };
+        const double quantity = line.QuantityOrdered(), former = before->Quantity;
+        const bool isNewSum = line.ExtendedCost() != before->ExtendedCost &&
+                              (line.OrderingUnit() == u"PCT" || (isOne(quantity) && isOne(former)));
+        const bool isNewQuantity =
+            FNR(quantity - former, 4) != 0 &&
+            (FNR(former, 4) == 0 || line.OrderingUnit().compare(before->Unit, Qt::CaseInsensitive) != 0);
+        line.GoesBySum = before->GoesBySum || isNewSum || isNewQuantity;
     }
     line.FollowSum();
 }
@@ -181,7 +183,6 @@ void PurchaseOrderEdit::UpdateTotals() {
     for (clsPOPendingLine& item : Each(line)) {
         gross += item.ExtendedCost();
         FollowSum(item);
-        item.NetAmount = item.ExtendedCost() + item.SalesTax() + item.Freight(); // as it will be stored
         isMoreToCome |= item.IsOpen();
     }
     Totals.SetGross(gross);

@@ -76,8 +76,10 @@ private:
 
     struct BilledLine { // as it is stored
         double Quantity;
-        Money ExtendedCost, Billed,
-            BilledCost; // by the processed invoices the cost, by all of them the other
+        QString Unit;
+        Money ExtendedCost;
+        bool GoesBySum;
+        Money Billed; // by all invoices
     };
     QMap<int, BilledLine> billed;
     bool isOpen = false, isNew = false;

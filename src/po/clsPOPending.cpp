@@ -13,9 +13,9 @@
 
 namespace {
 
-// The vendor's price becomes the line's, or does so while it is still the former one.
-void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line,
-                       std::optional<Money> former = {}) {
+// The vendor's price becomes this one, or does so while it is still the former one.
+void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line, Money unitCost,
+                       std::optional<Money> former) {
     clsPOVendorPrices price;
     if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
@@ -25,18 +25,25 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line,
         return;
     const auto asPriced = [isShare](Money cost) { return isShare ? cost.Times(100) : cost; };
     if (former && price.OrderingUnitCost() != asPriced(*former)) return;
-    price.SetOrderingCost(asPriced(line.UnitCost()));
+    price.SetOrderingCost(asPriced(unitCost));
     SaveStamped(price);
 }
 
-// At which the last processed invoice on file has billed the line, besides the one that is deleted
-Money LastPrice(const clsPOPendingLine& line, const clsAPInvoice& deleted) {
-    const Value found = CompanyDatabase().QueryValue(
-        "SELECT \"Line Unit Cost\" FROM \"AP Invoices\" AS i JOIN \"AP Lines\" USING (Vendor, Invoice, Type) "
-        "WHERE PO = ? AND Type = ? AND \"Line No\" = ? AND (Vendor, Invoice) <> (?, ?) "
-        "ORDER BY \"Date Processed\" DESC, i.rowid DESC LIMIT 1",
-        {line.Number(), int(clsAPInvoice::Processed), line.LineNo(), deleted.Vendor(), deleted.Invoice()});
-    return found.IsNull() ? line.OrderedPrice() : found.ToMoney();
+// An invoice brings a price when its own is not the one that it was drawn at. The last one counts, but one that a
+// revision has set since stays. Who corrects or deletes the invoice changes the price while that is still its own.
+void TakePrice(const clsPOPending& order, clsPOPendingLine& line, const clsAPLine* former,
+               const clsAPLine* drawn) {
+    const auto isSame = [](Money a, Money b) { return a.Rounded() == b.Rounded(); }; // as invoices show them
+    const Money noted = (drawn ? drawn : former)->POUnitCost(), ordered = line.OrderedPrice();
+    const Money usual = noted ? noted : ordered;
+    const Money brought = drawn && !isSame(drawn->LineUnitCost(), usual) ? drawn->LineUnitCost() : usual;
+    const bool isRevisedSince = !isSame(line.UnitCost(), usual) && isSame(line.UnitCost(), ordered);
+    if (!line.IsBilled() && !isRevisedSince) line.UnitCost = usual;
+    if (isSame(brought, former ? former->LineUnitCost() : usual) || (!former && isRevisedSince)) return;
+    if (!former || isSame(line.UnitCost(), former->LineUnitCost())) line.UnitCost = brought;
+    if (ControlInfo().POUpdateVendorPriceFromAP())
+        UpdateVendorPrice(order, line, brought,
+                          former ? std::optional(former->LineUnitCost()) : std::nullopt);
 }
 
 } // namespace
@@ -137,36 +144,21 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
                     orderedFreight = freight.Next(line.ExtendedCost());
         const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
         if (!former && !drawn) continue;
-        const auto add = [&](double quantity, Money amount, Money cost) {
-            line.QuantityInvoiced = line.QuantityInvoiced() + quantity;
-            line.NetInvoiced = line.NetInvoiced() + amount;
-            totals.NetInvoiced = totals.NetInvoiced() + amount;
-            if (line.GoesBySum()) line.SumInvoiced = line.SumInvoiced() + cost;
-        };
-        if (former) add(-former->LineQuantity(), -former->Billed(), -former->BilledCost());
-        if (drawn) add(drawn->LineQuantity(), drawn->Billed(), drawn->BilledCost());
-        line.FollowSum();
+        const Money price = line.UnitCost(), invoiced = line.NetInvoiced();
+        if (!line.GoesByAmount()) TakePrice(*this, line, former, drawn);
+        if (former) line.Bill(-former->Drawn());
+        if (drawn) line.Bill(drawn->Drawn());
+        totals.NetInvoiced = totals.NetInvoiced() + line.NetInvoiced() - invoiced;
         line.IsInvoiced = line.IsBilled() ? "1" : "0";
-        // An invoice brings its price once; a later one may have set another since.
-        const bool isNewPrice = drawn && !line.GoesBySum() && drawn->LineUnitCost() != line.UnitCost() &&
-                                !(former && former->LineUnitCost() == drawn->LineUnitCost());
-        const bool losesPrice =
-            former && !drawn && !line.GoesBySum() && former->LineUnitCost() == line.UnitCost();
         if (!line.IsBilled()) {
             line.UnitCost = line.OrderedPrice();
             line.SalesTax = orderedTax;
             line.Freight = orderedFreight;
-        } else if (isNewPrice || losesPrice) {
-            line.UnitCost = drawn ? drawn->LineUnitCost() : LastPrice(line, *taken);
+        } else if (line.UnitCost() != price) {
             const Money cost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
             line.Freight = cost.Times(totals.FreightRate() / 100);
         }
-        if (!ControlInfo().POUpdateVendorPriceFromAP()) continue;
-        if (isNewPrice && line.IsBilled())
-            UpdateVendorPrice(*this, line);
-        else if (former && !drawn)
-            UpdateVendorPrice(*this, line, former->LineUnitCost());
     }
     UpdateStatus(isEnded);
     SaveWhole();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "po/OrderBilling.h"
 #include "po/clsPORevisions.h"
 #include "shared/values/Spread.h"
 
@@ -42,10 +43,11 @@ public:
     Field<QString> Reason{this, "Reason", 6};
     Field<QString> Resolution{this, "Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
-    // Its sum was changed after a part was billed: from then on the amounts decide, and the quantity invoiced is
-    // the part of the sum that they make up.
+    // Its sum or its unit was changed after a part was billed: from then on the amounts decide, and the quantity
+    // invoiced is the part of the sum that they make up.
     Field<bool> GoesBySum{this, "Goes By Sum"};
-    Field<Money> SumInvoiced{this, "Sum Invoiced"}; // then: before tax and freight
+    Field<Money> SumInvoiced{this, "Sum Invoiced"}; // the goods, before tax, freight and adjustments
+    Field<Money> FreightInvoiced{this, "Freight Invoiced"};
 
     // What it costs follows from ExtendedCost, the amount that was ordered: that may be a lump sum, whose price
     // for one is rounded. UnitCost is also where an invoice leaves its price, for the invoices that follow.
@@ -57,7 +59,7 @@ public:
                    : LumpPrice();
     }
     // At which the next invoice bills
-    Money Price() const { return IsBilled() && !GoesBySum() ? UnitCost() : OrderedPrice(); }
+    Money Price() const { return IsBilled() && !GoesByAmount() ? UnitCost() : OrderedPrice(); }
     // Parts of a lump sum add up to it when each is told what came before.
     Money CostOf(double quantity, Money price, double before = 0) const {
         price = price.Rounded();
@@ -75,21 +77,46 @@ public:
         AdjustedNet = NetAmount() - OriginalNet();
     }
     bool IsOrdered() const { return HasQuantity() || NetAmount(); }
-    // What is still to be invoiced
+
+    // What processed invoices have billed of it. Only clsPOPending::UpdateInvoicedTotals adds to it.
+    OrderBilling Billed() const {
+        return {QuantityInvoiced(), NetInvoiced(), SumInvoiced(), FreightInvoiced()};
+    }
+    void Bill(const OrderBilling& more) {
+        const OrderBilling billed = Billed() + more;
+        QuantityInvoiced = billed.Quantity;
+        NetInvoiced = billed.Net;
+        SumInvoiced = billed.Goods;
+        FreightInvoiced = billed.Freight;
+        FollowSum();
+    }
+    bool IsBilled() const {
+        return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced() || SumInvoiced() || FreightInvoiced();
+    }
+
+    bool IsLumpSum() const { return !HasQuantity() && ExtendedCost(); }
+
+    // What is still to be invoiced. The quantity decides, whatever was paid for it; but of a lump sum, which has
+    // none, and of one that goes by its sum the amount. Without either nothing is open.
+    bool GoesByAmount() const { return GoesBySum() || !HasQuantity(); }
+    double PartOf(const OrderBilling& billed) const {
+        if (!GoesByAmount()) return billed.Quantity / QuantityOrdered();
+        return ExtendedCost() ? billed.Goods.ToDouble() / ExtendedCost().ToDouble() : 1;
+    }
+    // The amount that these bills leave. Of a lump sum billed too high nothing is claimed back.
+    Money OpenSum(const OrderBilling& billed) const {
+        const Money sum = ExtendedCost(), rest = sum - billed.Goods;
+        return HasQuantity() || (IsLumpSum() && (rest < Money()) == (sum < Money())) ? rest : Money();
+    }
+    bool IsOpenAfter(const OrderBilling& billed) const {
+        if (GoesByAmount()) return PartOf(billed) < 1;
+        const double rest = QuantityOrdered() - billed.Quantity;
+        return FNR(QuantityOrdered() < 0 ? -rest : rest, 4) > 0;
+    }
+    bool IsOpen() const { return IsOpenAfter(Billed()); }
     double OpenQuantity() const { return QuantityOrdered() - QuantityInvoiced(); }
-    // Whether something is. The quantity decides, whatever was paid for it; without one the amount does.
-    bool IsOpen() const {
-        if (!HasQuantity()) return bool(Rest(NetAmount()));
-        if (GoesBySum()) return bool(RestOf(ExtendedCost(), SumInvoiced()));
-        return FNR(QuantityOrdered() < 0 ? -OpenQuantity() : OpenQuantity(), 4) > 0;
-    }
-    bool IsBilled() const { return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced(); }
     // What that will cost, at the ordered price. With what was billed at it, it comes to the whole.
-    Money OpenNet() const {
-        if (!IsOpen()) return {};
-        if (!HasQuantity()) return Rest(NetAmount());
-        return NetAmount() - NetAmount().Times(QuantityInvoiced() / QuantityOrdered());
-    }
+    Money OpenNet() const { return IsOpen() ? NetAmount() - NetAmount().Times(PartOf(Billed())) : Money(); }
     // The quantity that this part of the sum stands for
     double QuantityOf(Money sum) const {
         return ExtendedCost() ? QuantityOrdered() * sum.ToDouble() / ExtendedCost().ToDouble() : 0;
@@ -101,8 +128,11 @@ public:
     // other way, have nothing committed.
     Money Committed() const {
         if (AdjustedNet().IsZero()) return OpenNet();
-        return IsOpen() && (OriginalNet() < Money()) == (NetAmount() < Money()) ? Rest(OriginalNet())
-                                                                                : Money();
+        const Money net = OriginalNet(), rest = net - NetInvoiced();
+        const bool isReturn = net < Money();
+        return IsOpen() && net && isReturn == (NetAmount() < Money()) && isReturn == (rest < Money())
+                   ? rest
+                   : Money();
     }
     bool HasQuantity() const { return FNR(QuantityOrdered(), 4) != 0; }
     Money Gross() const { return CostOf(OpenQuantity(), Price()); }
@@ -113,12 +143,6 @@ public:
 
 protected:
     Money LumpPrice() const { return ExtendedCost().Times(1 / QuantityOrdered()); }
-    // What the invoices have left of an amount; never less than nothing, for goods that go back never more
-    Money Rest(Money amount) const { return RestOf(amount, NetInvoiced()); }
-    static Money RestOf(Money amount, Money invoiced) {
-        const Money rest = amount - invoiced;
-        return amount && (rest < Money()) == (amount < Money()) ? rest : Money();
-    }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Number", "Line No"});
         layout.Index("ByActivity", {"Activity", "Number", "Line No"});

@@ -6,7 +6,8 @@
 static void Add(clsPOPending& order, int sign) {
     const auto signedAmount = [sign](Money amount) { return sign < 0 ? -amount : amount; };
     const bool wasIssued = order.DateIssued().isValid();
-    clsPORemaining remaining;
+    clsPORemaining remaining(order.DataFile());
+    remaining.Schema(order.Schema());
     for (const clsPOPendingLine& line : order.Lines()) {
         const Money open = order.IsComplete() ? Money() : line.Committed(),
                     variance = wasIssued ? line.VarianceAmount() : Money();
@@ -29,6 +30,15 @@ void Release(clsPOPending& order) {
 
 void Commit(clsPOPending& order) {
     Add(order, 1);
+}
+
+void CommitAll(Database& database, const QByteArray& schema) {
+    clsPORemaining remaining(database);
+    remaining.Schema(schema);
+    for (clsPORemaining& row : Each(remaining)) row.Delete();
+    clsPOPending order(database);
+    order.Schema(schema);
+    for (clsPOPending& row : Each(order)) Commit(row);
 }
 
 QMap<QString, Money> AddedByIssue(clsPOPending& order) {

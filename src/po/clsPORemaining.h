@@ -29,6 +29,8 @@ protected:
 // removed, and committed once it is stored again.
 void Release(clsPOPending& order);
 void Commit(clsPOPending& order);
+// The whole table anew, by the orders on file
+void CommitAll(Database& database, const QByteArray& schema = "main");
 
 // By category: what the issue of an order would add to that
 QMap<QString, Money> AddedByIssue(clsPOPending& order);

@@ -80,42 +80,34 @@ static const char* const FirstOverheadAccounts = R"(
         "Distributed GL expense" = e."Distributed GL expense"
     FROM "%1"."PR Employees" AS e WHERE e.Employee = c.Employee)";
 
-// Lump sums that were changed after a part was billed: what invoices have billed is not the part of the present
-// sum that their quantity stands for. Where an invoice has brought another price or charge instead, the quantity goes
-// on to decide: all invoices have then billed at the present price, or no revision has changed what the order comes to.
-static const char* const FirstSums = R"(
-    UPDATE "%1"."PO Pending Line" AS l SET "Goes By Sum" = 1, "Sum Invoiced" = billed.Cost
-    FROM (SELECT o.rowid AS Place, o."Net Invoiced" - CAST(round(total(d.Charges)) AS INTEGER) -
-            MoneyTimes(o."Sales Tax" + o.Freight, (o."Net Invoiced" - total(d.Billed)) / o."Net Amount") AS Cost,
-            total(abs(d.Price - o."Unit Cost") > 50) OR o."Net Invoiced" <> total(d.Billed) AS MayBeAtOtherPrices
-        FROM "%1"."PO Pending Line" AS o LEFT JOIN (SELECT PO, "Line No", b.Amount + b."Retainage amount" AS Billed,
-                abs("PO Sales Tax" + "PO Freight") * 10000 * sign(b.Amount + b."Retainage amount") AS Charges,
-                "Line Unit Cost" AS Price
-            FROM "%1"."AP Invoices" JOIN "%1"."AP Lines" AS b USING (Vendor, Invoice, Type) WHERE Type = 1) AS d
-            ON d.PO = o.Number AND d."Line No" = o."Line No"
-        WHERE o."Net Invoiced" <> 0 AND o."Net Amount" <> 0 GROUP BY o.rowid) AS billed
-    WHERE l.rowid = billed.Place AND l."Extended Cost" > 0
-        AND (l."Quantity Ordered" = 1 OR l."Ordering Unit" = 'PCT' AND l."Quantity Ordered" > 0)
-        AND abs(l."Unit Cost" - l."Extended Cost" / l."Quantity Ordered") <= 50
-        AND abs(billed.Cost - l."Extended Cost" * l."Quantity Invoiced" / l."Quantity Ordered") > 100
-        AND MayBeAtOtherPrices AND 1 < (SELECT count(DISTINCT r."Gross Amount") FROM "%1"."PO Revisions" AS r
-            JOIN "%1"."PO Pending" AS o ON o.Number = r."PO Number" AND o.Revision >= r.Revision
-            WHERE o.Number = l.Number))";
-// What is open of them has changed with it,
-static const char* const FirstSumsCommitted = R"(
-    UPDATE "%1"."PO Remaining" AS r SET "Actual Issued" = "Actual Issued" + lines.Change
-    FROM (SELECT o.Job, l.Category, sum(CASE WHEN "Adjusted Net" = 0
-            THEN MoneyTimes("Net Amount", max(1 - 1.0 * "Sum Invoiced" / "Extended Cost", 0)) -
-                MoneyTimes("Net Amount", max(1 - "Quantity Invoiced" / "Quantity Ordered", 0))
-            ELSE (("Sum Invoiced" < "Extended Cost") - ("Quantity Invoiced" < "Quantity Ordered")) *
-                max(l."Original Net" - "Net Invoiced", 0) END) AS Change
-        FROM "%1"."PO Pending Line" AS l JOIN "%1"."PO Pending" AS o USING (Number)
-        WHERE "Goes By Sum" = 1 AND "Is Complete" = 0 GROUP BY o.Job, l.Category) AS lines
-    WHERE r.Job = lines.Job AND r.Category = lines.Category)";
-// and the quantity follows the sum.
-static const char* const FirstSumsQuantity = R"(
-    UPDATE "%1"."PO Pending Line" SET "Quantity Invoiced" = "Quantity Ordered" * "Sum Invoiced" / "Extended Cost"
-    WHERE "Goes By Sum" = 1)";
+// What was billed of the orders' goods and freight, as the invoices on file tell it. Those that have been removed had
+// their share of tax and freight, as far as is known. Lines that go by their sum know it.
+static void FirstBillings(Database& database, const QByteArray& schema) {
+    clsPOPending row(database);
+    clsAPInvoice drawn(database);
+    row.Schema(schema);
+    drawn.Schema(schema);
+    for (clsPOPending& order : Each(row)) {
+        QMap<int, OrderBilling> onFile;
+        for (clsAPInvoice& invoice : Each(drawn, "ByOrder", order.Number(), clsAPInvoice::Processed)) {
+            invoice.SignOrderCharges();
+            for (const clsAPLine& line : invoice.Lines()) onFile[line.LineNo()] += line.Drawn();
+        }
+        for (clsPOPendingLine& line : order.Lines()) {
+            const OrderBilling billed = onFile.value(line.LineNo());
+            const Money removed = line.NetInvoiced() - billed.Net;
+            const auto shareOf = [&](Money charge) {
+                return ShareOf(charge, removed, line.NetAmount()).Rounded();
+            };
+            line.FreightInvoiced = billed.Freight + shareOf(line.Freight());
+            if (!line.GoesBySum())
+                line.SumInvoiced =
+                    line.NetInvoiced() - line.FreightInvoiced() - billed.Tax() - shareOf(line.SalesTax());
+            line.Save();
+        }
+    }
+    CommitAll(database, schema);
+}
 
 const QList<NewColumn>& NewColumns() {
     static const QList<NewColumn> columns{
@@ -123,9 +115,7 @@ const QList<NewColumn>& NewColumns() {
          R"(UPDATE "%1"."Bank account" SET "Invoices from" = "Statement start date")"},
         {"PR Deduction detail", "Function", FirstTakenItems},
         {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
-        {"PO Pending Line", "Goes By Sum", FirstSums},
-        {"PO Pending Line", "Goes By Sum", FirstSumsCommitted},
-        {"PO Pending Line", "Goes By Sum", FirstSumsQuantity},
+        {"PO Pending Line", "Freight Invoiced", nullptr, FirstBillings},
     };
     return columns;
 }

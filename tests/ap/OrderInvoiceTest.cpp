@@ -1,9 +1,14 @@
 #include "Reports.h"
+#include "ap/APCheckRun.h"
 #include "ap/APInvoiceEdit.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/APOrderInvoice.h"
+#include "ap/RemovePaidItems.h"
+#include "ap/Retainage.h"
+#include "exchange/Schedule.h"
 #include "po/OrderUpkeep.h"
 #include "po/POIssue.h"
+#include "po/POReprice.h"
 #include "po/PurchaseOrders.h"
 #include "po/clsPOCatalog.h"
 #include <QTemporaryDir>
@@ -182,50 +187,6 @@ TEST_F(RevisedOrderTest, WithoutSuchAChangeTheQuantityDecides) {
     Expect(1200_usd, 1200_usd);
 }
 
-// Older programs noted only the quantity.
-TEST_F(RevisedOrderTest, ASumThatAnOlderProgramHasChangedIsFollowedFromTheUpgradeOn) {
-    for (const Item& item : {Item{100, 10000_usd, "PCT"}, Item{1, 10000_usd, "LS"}}) {
-        Order(item, 8);
-        Bill(QStringLiteral("A%1").arg(Orders), 4000_usd);
-        ASSERT_TRUE(APInvoiceRun().Process());
-        Revise(9000_usd);
-        clsPOPendingLine line;
-        ASSERT_TRUE(line.Read("=", Number.constData(), 1));
-        line.QuantityInvoiced = 0.4 * item.Quantity;
-        line.GoesBySum = false;
-        ASSERT_TRUE(line.Save());
-    }
-    Order({100, 1000_usd, "PCT"}); // of this one an invoice has changed the price
-    Bill(QStringLiteral("C"), 400_usd);
-    Correct(QStringLiteral("C"), 40, 11_usd);
-    Order({1, 1000_usd, "LS"}); // of this one, too, until the next invoice; then other things were revised
-    for (const auto& [invoice, part, price] : {std::tuple("D", 0.4, 1100_usd), {"E", 0.3, 1000_usd}}) {
-        Bill(QString::fromLatin1(invoice), 100_usd);
-        Correct(QString::fromLatin1(invoice), part, price);
-        ASSERT_TRUE(APInvoiceRun().Process());
-    }
-    Revise(1000_usd);
-    CompanyDatabase().Execute("DELETE FROM \"AP Invoices\" WHERE PO = ?", {FormatKey("2", 10)}); // long paid
-    ASSERT_TRUE(RebuildNumberLog());
-
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("TW009.MDB"));
-    for (const char* column : {"Goes By Sum", "Sum Invoiced"})
-        CompanyDatabase().Execute(
-            QStringLiteral("ALTER TABLE \"PO Pending Line\" DROP COLUMN \"%1\"").arg(QLatin1String(column)));
-    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
-    CompanyDatabase().Open(path);
-    CompanyLayout().Upgrade(CompanyDatabase());
-    for (const auto& [number, open] :
-         {std::pair("1", 5000_usd), {"2", 5000_usd}, {"3", 660_usd}, {"4", 300_usd}})
-        EXPECT_EQ(APOrderInvoice(QString::fromLatin1(number)).Billed(), open) << number;
-    clsPORemaining remaining;
-    ASSERT_TRUE(remaining.Read("=", "200", "100"));
-    const Money committed = remaining.ActualIssued();
-    ASSERT_TRUE(RebuildNumberLog() && remaining.Read("=", "200", "100"));
-    EXPECT_EQ(committed, remaining.ActualIssued());
-}
-
 TEST_F(RevisedOrderTest, TheLastInvoiceEndsNothingUnasked) {
     Order({10, 30_usd});
     APOrderInvoice drawn(QStringLiteral("1"));
@@ -320,4 +281,397 @@ TEST_F(RevisedOrderTest, AWrongPriceGoesWithItsInvoice) {
         ASSERT_TRUE(price.Read());
         EXPECT_EQ(price.OrderingUnitCost(), right);
     }
+}
+
+namespace {
+
+// Orders of one line each, whose invoices bring more than the goods and may be gone from the books
+class BilledOrderTest : public RevisedOrderTest {
+protected:
+    BilledOrderTest() {
+        for (const int number : {10100, 70100}) {
+            clsGLAccount account;
+            account.AddNew();
+            account.Account = number;
+            account.AccountType = "P";
+            account.NormalBalance = "D";
+            EXPECT_TRUE(account.Save());
+        }
+        ControlInfo().POUpdateVendorPriceFromAP = true;
+        ControlInfo().Save();
+        Price.Division = "1";
+        Price.Vendor = "ACE";
+        Price.Region = NoRegion;
+        Price.ItemCode = "STUD";
+    }
+    // Without a quantity a lump sum
+    void Order(const Item& item, double tax = 0, Money freight = {}) {
+        Number = QByteArray::number(++Orders);
+        PurchaseOrderEdit edit;
+        Begin(edit, Number.constData(), {item}, tax);
+        edit.Order.OverrunBudget = true;
+        if (item.Quantity == 0) {
+            edit.Line.ExtendedCost = item.Cost;
+            edit.Line.UnitCost = Money();
+            ASSERT_TRUE(edit.Line.Save());
+            edit.UpdateTotals();
+        }
+        edit.Totals.FreightAmount = freight;
+        edit.UpdateRate(edit.Totals.FreightRate, freight);
+        ASSERT_TRUE(edit.Save());
+        Before = Committed();
+        MarkIssued(Number.constData());
+        Price.OrderingUnitCost = item.Cost;
+        ASSERT_TRUE(Price.Save());
+    }
+    struct Part {                            // as it is proposed unless told
+        std::optional<double> Quantity = {}; // of a lump sum the amount
+        std::optional<Money> Freight = {};
+        Money Adjustment = {}, Price = {};
+    };
+    QString Bill(const Part& part) {
+        const QString invoice = QString::number(++Invoices);
+        APOrderInvoice drawn(QString::fromLatin1(Number));
+        APOrderInvoice::Item& item = drawn.Items.first();
+        if (part.Quantity && item.Ordered->IsLumpSum())
+            APOrderInvoice::SetAmount(item, Money(*part.Quantity));
+        else if (part.Quantity)
+            APOrderInvoice::SetQuantity(item, *part.Quantity);
+        drawn.SalesTax = drawn.ProposedSalesTax();
+        drawn.Freight = part.Freight.value_or(drawn.ProposedFreight());
+        APInvoiceEdit edit;
+        EXPECT_TRUE(edit.Open(QStringLiteral("ACE"), invoice));
+        edit.DrawOn(drawn);
+        if (part.Price) edit.ChangeOrderLine(1, item.Quantity, part.Price);
+        edit.Invoice.Adjustment = edit.Invoice.Adjustment() + part.Adjustment;
+        edit.Recalculate();
+        EXPECT_TRUE(edit.Save());
+        return invoice;
+    }
+    static void Process() { ASSERT_TRUE(APInvoiceRun().Process()); }
+    void PayAndRemove() {
+        Process();
+        APCheckRun run;
+        for (const APUnpaidInvoice& invoice : APCheckFilter().Invoices())
+            run.Choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
+        run.Date = QDate(2010, 9, 15);
+        run.FirstCheck = 1001;
+        run.CashAccount = 10100;
+        run.PayablesAccount = 20100;
+        run.DiscountsAccount = 70100;
+        ASSERT_TRUE(run.Process());
+        ASSERT_GT(RemovePaidItems({2010, 12, 31}), 0);
+    }
+    void Revise(double quantity, const char* unit, Money sum) {
+        PurchaseOrderEdit edit;
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)) && edit.Line.MoveFirst());
+        edit.Line.QuantityOrdered = quantity;
+        edit.Line.OrderingUnit = unit;
+        edit.Line.ExtendedCost = sum;
+        edit.Line.UnitCost = quantity == 0 ? Money() : sum.Times(1 / quantity);
+        ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+        edit.UpdateTotals();
+        ASSERT_TRUE(edit.Save());
+        POIssue run;
+        run.Date = QDate(2010, 9, 20);
+        run.PrintForms = false;
+        ASSERT_EQ(run.Process(), POIssue::Finished);
+    }
+    void PaySchedule(double percent) {
+        clsPOPendingLine line;
+        ASSERT_TRUE(line.Read("=", Number.constData(), 1));
+        line.Activity = FormatKey(QString::fromLatin1(Number), 6);
+        ASSERT_TRUE(line.Save());
+        ScheduleRun run;
+        run.NextInvoice = 900;
+        const QString job = FormatKey(QStringLiteral("200"), 6);
+        ASSERT_TRUE(
+            run.Process({1, {{job, {{.Activity = line.Activity(), .PercentPaid = percent}}}}}, {job}));
+        EXPECT_EQ(run.Skipped, QStringList());
+    }
+    static Money Committed() {
+        clsPORemaining remaining;
+        remaining.Read("=", "200", "100");
+        return remaining.ActualIssued() - remaining.ActualInvoiced();
+    }
+    // What the next invoice bills with tax and freight, what is committed, and the status
+    QString State() {
+        Process();
+        const APOrderInvoice next(QString::fromLatin1(Number));
+        const clsPOPending& order = next.Order;
+        return QStringLiteral("%1 + %2 + %3, %4 %5")
+            .arg(next.Billed().ToText({}), next.SalesTax.ToText({}), next.Freight.ToText({}),
+                 (Committed() - Before).ToText({}), POStatusName(order.Status()));
+    }
+
+    clsPOVendorPrices Price;
+    Money Before; // committed by other orders
+    int Invoices = 0;
+};
+
+} // namespace
+
+TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
+    const Item sum{0, 10000_usd, "LS"}, share{100, 10000_usd, "PCT"}, one{1, 10000_usd, "LS"};
+    const auto partly = [this](const Item& item, const Part& part) {
+        return [=, this] {
+            Order(item);
+            Bill(part);
+        };
+    };
+    const auto revised = [this](const Item& item, double billed, const Item& now) {
+        return [=, this] {
+            Order(item);
+            Bill({billed});
+            Revise(now.Quantity, now.Unit, now.Cost);
+        };
+    };
+    const char* const none = "0.00 + 0.00 + 0.00, 0.00 Complete";
+    const char* const most = "6,000.00 + 0.00 + 0.00, 6,000.00 Invoiced";
+    const struct {
+        const char* Name;
+        std::function<void()> Work;
+        const char* State;
+        Money List = {}; // the vendor's price
+    } cases[] = {
+        {"back charge", partly(sum, {4000, {}, -500_usd}), most},
+        {"tax that the order hasn't", partly(sum, {4000, {}, 320_usd}), most},
+        {"all freight",
+         [&] {
+             Order(sum, 0, 60_usd);
+             Bill({4000, 60_usd});
+         },
+         "6,000.00 + 0.00 + 0.00, 6,036.00 Invoiced"},
+        {"deposit", partly(sum, {{}, {}, -3000_usd}), none},
+        {"percent of a sum", revised(one, 0.4, share), most},
+        {"sum of a percentage", revised(share, 40, one), most},
+        {"first quantity", revised(sum, 4000, one), most},
+        {"pieces in boxes", revised({100, 5_usd, "EA"}, 40, {10, 500_usd, "BOX"}),
+         "300.00 + 0.00 + 0.00, 300.00 Invoiced"},
+        {"cheaper", partly(one, {1, {}, {}, 9500_usd}), none},
+        {"half and all freight, removed",
+         [&] {
+             Order({100, 3_usd}, 0, 60_usd);
+             Bill({50, 60_usd});
+             PayAndRemove();
+         },
+         "150.00 + 0.00 + 0.00, 180.00 Invoiced"},
+        {"the same of a sum that is raised",
+         [&] {
+             Order({1, 300_usd, "LS"}, 0, 60_usd);
+             Bill({0.5, 60_usd});
+             PayAndRemove();
+             Revise(1, "LS", 400_usd);
+         },
+         "250.00 + 0.00 + 0.00, 287.50 Invoiced"},
+        {"goods that go back",
+         [&] {
+             Order({100, 5_usd}, 8, 50_usd);
+             Bill({});
+             Process();
+             const APOrderInvoice whole(QString::fromLatin1(Number));
+             EXPECT_EQ(whole.Total(), Money());
+             Bill({-10});
+             clsAPInvoice credit;
+             ASSERT_TRUE(credit.Read("=", "ACE", QString::number(Invoices), clsAPInvoice::Pending));
+             EXPECT_EQ(credit.Gross(), -50_usd);
+             EXPECT_EQ(credit.Adjustment(), -9_usd);
+             EXPECT_EQ(credit.Lines().front().POFreight(), -5);
+         },
+         "50.00 + 4.00 + 5.00, 59.00 Invoiced"},
+        {"price revised while an invoice waits",
+         [&] {
+             Order({100, 5_usd});
+             Bill({40});
+             Revise(100, "each", 600_usd);
+             Price.OrderingUnitCost = 6_usd;
+             ASSERT_TRUE(Price.Save());
+         },
+         "360.00 + 0.00 + 0.00, 360.00 Invoiced", 6_usd},
+        {"price of a removed invoice after a slip",
+         [&] {
+             Order({100, 5_usd});
+             Bill({20, {}, {}, 6_usd});
+             PayAndRemove();
+             const QString slip = Bill({20, {}, {}, 60_usd});
+             Process();
+             Delete(slip);
+         },
+         "480.00 + 0.00 + 0.00, 400.00 Invoiced", 6_usd},
+        {"the last price of two that wait",
+         [&] {
+             Order({100, 5_usd});
+             Bill({20, {}, {}, 5.50_usd});
+             Bill({20, {}, {}, 5.60_usd});
+         },
+         "336.00 + 0.00 + 0.00, 300.00 Invoiced", 5.60_usd},
+        {"the schedule after a back charge",
+         [&] {
+             Order(sum);
+             Bill({4000, {}, -500_usd});
+             Process();
+             PaySchedule(60);
+         },
+         "4,000.00 + 0.00 + 0.00, 4,000.00 Invoiced"},
+        {"the schedule before a raise",
+         [&] {
+             Order(share, 8);
+             PaySchedule(50);
+             Revise(100, "PCT", 12000_usd);
+         },
+         "7,000.00 + 560.00 + 0.00, 7,560.00 Invoiced"},
+    };
+    for (const auto& item : cases) {
+        SCOPED_TRACE(item.Name);
+        item.Work();
+        const QString proposed = APOrderInvoice(QString::fromLatin1(Number)).Billed().ToText({});
+        EXPECT_EQ(State(), QLatin1String(item.State));
+        ASSERT_TRUE(Price.Read());
+        if (item.List) {
+            EXPECT_EQ(Price.OrderingUnitCost(), item.List);
+        } else {
+            EXPECT_TRUE(State().startsWith(proposed)) << "the same while invoices wait";
+        }
+        if (proposed != u"0.00") Bill({});
+        EXPECT_EQ(State(), QLatin1String(none));
+    }
+}
+
+TEST_F(BilledOrderTest, FreightComesInPartsThatAddUpAndEndsWithTheOrder) {
+    Order({3, 100_usd}, 0, 100_usd);
+    for (const Money part : {33.33_usd, 33.34_usd, 33.33_usd}) {
+        Bill({1});
+        clsAPInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "ACE", QString::number(Invoices), clsAPInvoice::Pending));
+        EXPECT_EQ(invoice.Adjustment(), part);
+    }
+    Order({100, 5_usd}, 0, 50_usd);
+    Bill({40, 50_usd});
+    PayAndRemove();
+    EXPECT_EQ(CancelOpenQuantities({.Numbers = QString::fromLatin1(Number)}), 1);
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", Number.constData()));
+    EXPECT_EQ(order.PORevision().GrossAmount(), 200_usd);
+    EXPECT_EQ(order.PORevision().FreightAmount(), 50_usd);
+    EXPECT_EQ(order.Lines().front().QuantityOrdered(), 40);
+}
+
+TEST_F(BilledOrderTest, RetainageIsBilledWhateverBecomesOfIt) {
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    vendor.RetainageRate = 10;
+    ASSERT_TRUE(vendor.Save());
+    for (const Retainage action : {Retainage::Release, Retainage::Confiscate}) {
+        Order({0, 10000_usd, "LS"});
+        Bill({5000});
+        const QLatin1String half("5,000.00 + 0.00 + 0.00, 5,000.00 Invoiced");
+        EXPECT_EQ(State(), half);
+        EXPECT_GE(ProcessRetainage(action), 0);
+        EXPECT_EQ(APOrderInvoice(QString::fromLatin1(Number)).Billed(), 5000_usd);
+        EXPECT_EQ(State(), half);
+    }
+}
+
+TEST_F(BilledOrderTest, TwoClerksWhoDrawTheSameSumAreAsked) {
+    Order({0, 7000_usd, "LS"});
+    APInvoiceEdit first, second;
+    for (APInvoiceEdit* edit : {&first, &second}) {
+        APOrderInvoice drawn(QString::fromLatin1(Number));
+        ASSERT_TRUE(edit->Open(QStringLiteral("ACE"), edit == &first ? "A" : "B"));
+        edit->DrawOn(drawn);
+    }
+    EXPECT_TRUE(first.Save());
+    User.Expect("Line 1, Stud 2x4x8: $0.00 are open, no longer $7,000.00.", AnswerNo);
+    EXPECT_FALSE(second.Save());
+}
+
+TEST_F(BilledOrderTest, ALateDeliveryOnAClosedOrderIsBilledAtItsUnitCost) {
+    Order({210, 8.60_usd, "SHEET"});
+    ASSERT_EQ(CancelOpenQuantities({}), 1);
+    Bill({210});
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACE", "1", clsAPInvoice::Pending));
+    EXPECT_EQ(invoice.Gross(), 1806_usd);
+    EXPECT_EQ(State(), "0.00 + 0.00 + 0.00, 0.00 Complete");
+}
+
+TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
+    Order({10, 30_usd});
+    for (const bool isProcessed : {false, true}) {
+        APOrderInvoice drawn(QStringLiteral("1"));
+        APOrderInvoice::SetQuantity(drawn.Items.first(), isProcessed ? 3 : 4);
+        drawn.IsLast = true;
+        APInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
+        edit.DrawOn(drawn);
+        ASSERT_TRUE(edit.Save());
+        if (isProcessed) Process();
+        ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
+        User.Expect(isProcessed ? "Delete this invoice?" : "Delete this transaction?", AnswerYes);
+        User.Expect("This invoice has ended purchase order 1");
+        ASSERT_TRUE(edit.Delete());
+    }
+    APInvoiceEdit again;
+    User.Expect("Invoice A is associated with PO 1.  It was deleted, and this deletion must be processed");
+    EXPECT_FALSE(again.Open(QStringLiteral("ACE"), QStringLiteral("A"), QStringLiteral("2")));
+}
+
+TEST_F(BilledOrderTest, WhatIsCompleteIsNeitherIssuedNorRepriced) {
+    Order({10, 30_usd});
+    PurchaseOrderEdit edit; // to agree with the vendor's invoice
+    ASSERT_TRUE(edit.Open(QStringLiteral("1")) && edit.Line.MoveFirst());
+    edit.Line.QuantityOrdered = 9;
+    edit.Line.ExtendedCost = 270_usd;
+    ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+    edit.UpdateTotals();
+    ASSERT_TRUE(edit.Save());
+    const QString invoice = Bill({});
+    EXPECT_EQ(State(), "0.00 + 0.00 + 0.00, 0.00 Complete");
+    POIssue run;
+    run.Date = QDate(2010, 9, 20);
+    run.PrintForms = false;
+    User.Expect("There is no Pending PO waiting to be processed.");
+    EXPECT_EQ(run.Process(), POIssue::NothingDone);
+    EXPECT_EQ(POReprice().Chosen(), QStringList());
+    User.Expect("Remove paper from the printer");
+    run.Reprint();
+    EXPECT_TRUE(Tray.Printed.last().contains(QStringLiteral("270.00"))) << qPrintable(Tray.Printed.last());
+    Delete(invoice);
+    Process();
+    EXPECT_EQ(run.Process(), POIssue::Finished) << "its revision waits again";
+}
+
+// Older programs knew the goods only of lines that go by their sum, and committed what the net amounts left.
+TEST_F(BilledOrderTest, BooksOnFileTellWhatWasBilled) {
+    Order({100, 3_usd}, 0, 60_usd);
+    Bill({50});
+    PayAndRemove();
+    Order({100, 3_usd}, 0, 60_usd);
+    Bill({50, 60_usd});
+    Order({0, 10000_usd, "LS"}, 8);
+    Bill({4000, {}, -500_usd});
+    Order({100, 10000_usd, "PCT"});
+    Bill({40});
+    Process();
+    Revise(100, "PCT", 12000_usd);
+    const auto open = [] {
+        QStringList parts{Committed().ToText()};
+        for (int number = 1; number <= 4; ++number) {
+            const APOrderInvoice next(QString::number(number));
+            parts << next.Billed().ToText() << next.Freight.ToText();
+        }
+        return parts.join(u' ');
+    };
+    const QString before = open();
+    EXPECT_EQ(before, "$14,840.00 $150.00 $30.00 $150.00 $0.00 $6,000.00 $0.00 $8,000.00 $0.00");
+    for (const char* older : {R"(UPDATE "PO Pending Line" SET "Sum Invoiced" = 0 WHERE "Goes By Sum" = 0)",
+                              R"(UPDATE "PO Remaining" SET "Actual Issued" = "Actual Issued" + 5)",
+                              R"(ALTER TABLE "PO Pending Line" DROP COLUMN "Freight Invoiced")"})
+        CompanyDatabase().Execute(QString::fromLatin1(older));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("TW009.MDB"));
+    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    CompanyDatabase().Open(path);
+    CompanyLayout().Upgrade(CompanyDatabase());
+    EXPECT_EQ(open(), before);
 }

@@ -198,9 +198,6 @@ protected:
                                     {order.Number(), line.LineNo()})
                         .ToMoney())
                     << line.LineNo();
-                if (line.GoesBySum()) {
-                    EXPECT_EQ(line.SumInvoiced(), ProcessedBilling(order).value(line.LineNo()).Cost());
-                }
                 if (order.Status() == POStatuses::Issued) {
                     EXPECT_EQ(line.OriginalNet(), line.NetAmount());
                 }

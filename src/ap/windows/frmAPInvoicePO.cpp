@@ -25,6 +25,10 @@ frmAPInvoicePO::frmAPInvoicePO(APOrderInvoice& invoice)
     MoreFollow.SetChecked(true);
     OKAndCancel([this] {
         if (!Grid.CommitRow()) return false;
+        if (std::ranges::none_of(Drawn.Items, &APOrderInvoice::Item::IsChosen))
+            return Refuse(
+                QStringLiteral("This bills nothing that was ordered.  An invoice for freight or tax "
+                               "alone is entered without the purchase order."));
         Drawn.IsLast = IsLast.IsChecked();
         return true;
     });
@@ -73,16 +77,22 @@ void frmAPInvoicePO::SetUpGrid() {
 }
 
 EntryGrid::RowCheck frmAPInvoicePO::CheckRow() {
-    const double open = Current().Open;
-    if (ControlInfo().POAllowQuantityVariance() || Current().Quantity <= open) return EntryGrid::Store;
-    if (Message(QStringLiteral("The quantity invoiced (%1) is greater than the open quantity (%2)\n\n"
-                               "Reduce the invoiced quantity to match the open quantity?")
-                    .arg(Quantity.Text(), Open.Text()),
+    APOrderInvoice::Item& item = Current();
+    const bool isReturn = item.Ordered->ExtendedCost() < Money(),
+               isMore = isReturn ? item.Quantity < item.Open : item.Quantity > item.Open,
+               isTooMuch = item.Ordered->IsLumpSum() && item.Amount.Abs() > item.Rest.Abs() &&
+                           isReturn == (item.Amount < Money());
+    if (ControlInfo().POAllowQuantityVariance() || !(isMore || isTooMuch)) return EntryGrid::Store;
+    const QString text = QStringLiteral("The %1 invoiced (%2) is greater than the open %1 (%3)\n\n"
+                                        "Reduce the invoiced %1 to match the open %1?");
+    if (Message(isMore ? text.arg(QStringLiteral("quantity"), Quantity.Text(), Open.Text())
+                       : text.arg(QStringLiteral("amount"), item.Amount.ToText(), item.Rest.ToText()),
                 YesNo | QuestionIcon) != AnswerYes) {
-        Grid.GoTo(Quantity);
+        Grid.GoTo(isMore ? Quantity : Amount);
         return EntryGrid::Refuse;
     }
-    APOrderInvoice::SetQuantity(Current(), open);
+    if (isMore) APOrderInvoice::SetQuantity(item, item.Open);
+    if (isTooMuch) APOrderInvoice::SetAmount(item, item.Rest);
     ShowItem();
     return EntryGrid::Store;
 }

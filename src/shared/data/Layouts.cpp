@@ -172,9 +172,13 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
     }
     for (const NewColumn& column : NewColumns()) {
         const QString table = QString::fromLatin1(column.Table), name = QString::fromLatin1(column.Name);
-        if (from.HasTable(table) &&
-            !ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive) &&
-            ColumnNames(from, table, target).contains(name))
+        if (!from.HasTable(table) ||
+            ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive) ||
+            !ColumnNames(from, table, target).contains(name))
+            continue;
+        if (column.Work)
+            column.Work(from, attached);
+        else
             from.Execute(QString::fromUtf8(column.Statement).replace(QStringLiteral("%1"), target));
     }
     // Numbers once given away stay taken, also those of deleted rows.

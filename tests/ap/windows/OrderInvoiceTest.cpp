@@ -249,3 +249,31 @@ TEST_F(OrderInvoiceTest, WhatATypedAmountLeavesIsBilledToTheCent) {
     APOrderInvoice::SetQuantity(item, 8 - item.Quantity);
     EXPECT_EQ(item.Amount, 1313_usd);
 }
+
+TEST_F(OrderInvoiceTest, WhatIsBilledOfASumWithoutAQuantityIsChecked) {
+    PurchaseOrderEdit order;
+    Begin(order, "8", {{0, 0_usd, "LS"}});
+    order.Line.ExtendedCost = 7000_usd;
+    ASSERT_TRUE(order.Line.Save());
+    order.Order.OverrunBudget = true;
+    ASSERT_TRUE(order.Save());
+    MarkIssued("8");
+    ControlInfo().POAllowQuantityVariance = false;
+    Draw("8", "A1", [this](frmAPInvoicePO& window) {
+        EntryGrid& lines = Find<EntryGrid>(window, "Grid1");
+        const auto type = [&](const char* amount) {
+            lines.GoTo(*lines.FindColumn("This Invoice $"), 0);
+            Type(QString::fromLatin1(amount));
+        };
+        type("9000");
+        User.Expect("The amount invoiced ($9,000.00) is greater than the open amount ($7,000.00)", AnswerYes);
+        Press(Qt::Key_Down);
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$7,000.00");
+        type("0");
+        TypeIn(window, "fldFreight", "50");
+        User.Expect("This bills nothing that was ordered.");
+        Click(window, "btnOK");
+        EXPECT_TRUE(window.isVisible());
+        Click(window, "btnCancel");
+    });
+}

@@ -41,7 +41,7 @@ protected:
         line.Division = plan.Division;
         line.ItemCode = "NAIL";
         line.Name = "Nails";
-        line.NetAmount = plan.Net;
+        line.ExtendedCost = line.NetAmount = plan.Net;
         line.AdjustedNet = plan.Adjusted;
         line.OriginalNet = plan.Net - plan.Adjusted;
         ASSERT_TRUE(line.Save());
