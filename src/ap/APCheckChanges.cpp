@@ -55,26 +55,34 @@ int Renumber(clsAPCheck& check, int number) {
     return int(jobPayments.size());
 }
 
-// Makes an invoice and its lines unpaid again by what the check paid.
+// Makes an invoice and its lines unpaid again by what the check paid, with the discount that they had.
 void TakeBack(const clsAPPayment& payment) {
     clsAPInvoice invoice;
     if (!invoice.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Processed)) return;
-    std::erase_if(invoice.Payments(),
-                  [&](const clsAPPayment& each) { return each.Check() == payment.Check(); });
+    const auto isVoided = [&](const auto& each) { return each.Check() == payment.Check(); };
+    std::erase_if(invoice.Payments(), isVoided);
+    Money regained;
+    const auto regain = [&regained](clsAPLine& line, Money discount) {
+        line.DiscountLost = line.DiscountLost() - discount;
+        line.DiscountAmount = line.DiscountAmount() + discount;
+        if (line.Account()) regained += discount;
+    };
+    bool isAnyLate = false; // of the other checks
+    for (clsAPLine& line : invoice.Lines()) {
+        for (const clsAPJCPayment& part : line.Payments()) {
+            isAnyLate = isAnyLate || (!isVoided(part) && part.DiscountLost());
+            if (!isVoided(part)) continue;
+            line.PaymentAmount = line.PaymentAmount() - part.Amount();
+            regain(line, part.DiscountLost());
+        }
+        std::erase_if(line.Payments(), isVoided);
+    }
+    if (!isAnyLate) // what it left open had lost its discount too
+        for (clsAPLine& line : invoice.Lines()) regain(line, line.DiscountLost());
+    if (regained) invoice.ChangeDiscount(regained.Rounded());
     // The others may have settled it, when this one only set a cent or so right.
     invoice.Paid = !invoice.Payments().empty() && invoice.IsPaidOff();
-    invoice.Save();
-    clsAPLine row;
-    for (clsAPLine& line :
-         Each(row, "PrimaryKey", payment.Vendor(), payment.Invoice(), int(clsAPInvoice::Processed))) {
-        clsAPJCPayment part;
-        if (!part.Read("=", payment.Vendor(), payment.Invoice(), clsAPInvoice::Processed, line.Line(),
-                       payment.Check()))
-            continue;
-        line.PaymentAmount.Add(-part.Amount());
-        line.Save();
-        part.Delete();
-    }
+    invoice.SaveWhole();
 }
 
 // Frees the check, which keeps its number and date. Adds up what it had paid.

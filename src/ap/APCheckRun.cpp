@@ -33,6 +33,41 @@ QString JobOf(clsAPInvoice& invoice) {
     return job;
 }
 
+// What a check pays of an invoice: of each line that it can pay, those with an account first.
+struct APayable {
+    struct Part {
+        clsAPLine* Line;
+        Money Amount, Discount;
+    };
+    QList<Part> Parts;
+    Money Amount, Discount; // of the lines with an account; the others are costs of a job only
+    bool PaysOff = true;
+
+    APayable(clsAPInvoice& invoice, const QString& jobs, bool expired) {
+        for (bool isCharged : {true, false})
+            for (clsAPLine& line : invoice.Lines())
+                if ((line.Account() != 0) == isCharged) Add(line, jobs, expired);
+    }
+
+private:
+    void Add(clsAPLine& line, const QString& jobs, bool expired) {
+        const Money taken = line.DiscountTaken(),
+                    discountLeft = expired ? Money() : line.DiscountAmount() - taken;
+        // Against the line's sign when a change of the invoice has left it overpaid
+        const Money due = (line.Amount() - line.WCGLI() - line.AmountPaid() - taken - discountLeft).Rounded();
+        if (!due) return;
+        // Costs of a job only are no money owed: the last payment closes them all, or the invoice stayed open.
+        if ((line.Hold() || !KeyInRangeList(jobs, line.Job(), 6)) && (line.Account() || !PaysOff)) {
+            PaysOff = false;
+            return;
+        }
+        Parts.append({&line, due, discountLeft});
+        if (!line.Account()) return;
+        Amount += due;
+        Discount += discountLeft;
+    }
+};
+
 // Writes the checks of a run.
 class CheckWriter {
 public:
@@ -44,17 +79,13 @@ public:
 private:
     void Begin(const QString& payee);
     void Complete();
-    void PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired);
 
     APCheckRun& run;
     Progress& progress;
     clsAPCheck check;
     clsAPVendor vendor;
     int nextCheck;
-    Money total;          // of the check
-    Money paid, discount; // of the invoice
-    clsAPJCPayment* lastPart = nullptr;
-    bool paidOff = true;
+    Money total; // of the check
 };
 
 void CheckWriter::Begin(const QString& payee) {
@@ -82,38 +113,6 @@ int CheckWriter::Finish() {
     return FreeCheckNumber(nextCheck, run.ReuseVoided);
 }
 
-void CheckWriter::PayLine(clsAPInvoice& invoice, clsAPLine& line, bool expired) {
-    const Money before = line.AmountPaid(), taken = line.DiscountTaken();
-    const Money discountLeft = expired ? Money() : line.DiscountAmount() - taken;
-    // Against the line's sign when a change of the invoice has left it overpaid
-    const Money due = (line.Amount() - line.WCGLI() - before - taken - discountLeft).Rounded();
-    line.PaymentAmount = before;
-    // Costs of a job only are no money owed: the last payment closes them all, or the invoice stayed open.
-    const bool isLeftOut =
-        (line.Hold() || !KeyInRangeList(run.Jobs, line.Job(), 6)) && (line.Account() || !paidOff);
-    if (due && isLeftOut) {
-        paidOff = false;
-    } else if (due) {
-        clsAPJCPayment& payment = line.Payments.Add();
-        payment.AddNew();
-        payment.Vendor = invoice.Vendor();
-        payment.Invoice = invoice.Invoice();
-        payment.Processed = clsAPInvoice::Processed;
-        payment.Line = line.Line();
-        payment.Check = check.Check();
-        payment.Amount = due;
-        payment.Discount = discountLeft;
-        payment.Save();
-        if (line.Account() || !lastPart) lastPart = &payment;
-        line.PaymentAmount = before + due;
-        if (line.Account()) { // else it is a cost of the job only
-            paid += due;
-            discount += discountLeft;
-        }
-    }
-    line.Save();
-}
-
 void CheckWriter::Pay(clsAPInvoice& invoice) {
     if (check.Vendor() != invoice.Vendor()) {
         Complete();
@@ -121,44 +120,43 @@ void CheckWriter::Pay(clsAPInvoice& invoice) {
     }
     const Money takenBefore = invoice.DiscountTaken();
     const bool expired = IsExpired(invoice.DiscountExpires(), run.Date);
+    APayable payable(invoice, run.Jobs, expired);
     if (expired && invoice.DiscountAmount() != takenBefore) {
-        invoice.DiscountAmount = takenBefore;
-        invoice.DiscountRateEntered = false;
-        invoice.ComputeDiscount();
-        invoice.AllocateLineAdjustments();
+        for (clsAPLine& line : invoice.Lines()) line.LoseDiscount();
+        invoice.ChangeDiscount(takenBefore - invoice.DiscountAmount());
     }
-    paid = discount = {};
-    lastPart = nullptr;
-    paidOff = true;
-    for (bool isCharged : {true, false})
-        for (clsAPLine& line : invoice.Lines())
-            if ((line.Account() != 0) == isCharged) PayLine(invoice, line, expired);
-    if (paidOff && lastPart) { // a cent may be left of what earlier checks have not taken
+    const bool paysAny = !payable.Parts.isEmpty();
+    if (payable.PaysOff && paysAny) { // a cent may be left of what earlier checks have not taken
+        const auto isCharged = [](const APayable::Part& part) { return part.Line->Account() != 0; };
+        const auto last = std::find_if(payable.Parts.rbegin(), payable.Parts.rend(), isCharged);
         const Money all = invoice.DiscountAmount() - takenBefore;
-        lastPart->Discount = lastPart->Discount() + all - discount;
-        lastPart->Save();
-        discount = all;
+        (last != payable.Parts.rend() ? *last : payable.Parts.first()).Discount += all - payable.Discount;
+        payable.Discount = all;
     }
-
-    WriteJobPayments(invoice, check.Check(), run.Date);
-    if (lastPart) { // a sum of zero too: a void finds its lines by it
+    for (const APayable::Part& part : std::as_const(payable.Parts)) {
+        const Money lost = part.Line->DiscountLostBy(part.Amount, part.Amount);
+        clsAPJCPayment& payment = part.Line->Payments.Add();
+        payment.Check = check.Check();
+        payment.Amount = part.Amount;
+        payment.Discount = part.Discount;
+        payment.DiscountLost = lost;
+    }
+    for (clsAPLine& line : invoice.Lines()) line.PaymentAmount = line.AmountPaid();
+    if (paysAny) { // a sum of zero too: a void finds its lines by it
         clsAPPayment& payment = invoice.Payments.Add();
-        payment.AddNew();
-        payment.Vendor = invoice.Vendor();
-        payment.Invoice = invoice.Invoice();
-        payment.Processed = clsAPInvoice::Processed;
         payment.Check = check.Check();
         payment.CheckDate = run.Date;
-        payment.Amount = paid;
-        payment.Discount = discount;
-        payment.Save();
+        payment.Amount = payable.Amount;
+        payment.Discount = payable.Discount;
     }
     invoice.Paid = invoice.IsPaidOff();
-    invoice.Save();
-    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), run.Date, {}, paid + discount);
-    total += paid;
-    run.Cash += paid;
-    run.Discounts += discount;
+    invoice.SaveWhole();
+    WriteJobPayments(invoice, check.Check(), run.Date);
+    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), run.Date, {},
+                       payable.Amount + payable.Discount);
+    total += payable.Amount;
+    run.Cash += payable.Amount;
+    run.Discounts += payable.Discount;
     progress.Reached(
         QStringLiteral("%1, Invoice %2\nCreating check %3 for %4")
             .arg(vendor.Name(), invoice.Invoice().trimmed(), QString::number(check.Check()), total.ToText()));
@@ -194,8 +192,8 @@ QString NoCheckText(const QString& vendor, Money total) {
     return text;
 }
 
-Money APUnpaidInvoice::AmountOn(const QDate& date) const {
-    return (IsExpired(DiscountExpires, date) ? Balance + Discount : Balance).Rounded();
+const std::optional<Money>& APUnpaidInvoice::PayableOn(const QDate& date) const {
+    return IsExpired(DiscountExpires, date) ? Late : InTime;
 }
 
 bool APCheckFilter::Passes(clsAPInvoice& invoice) const {
@@ -222,14 +220,20 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
     for (const APInvoiceKey& key : unpaid) {
         progress.Advance();
         if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) || !Passes(invoice)) continue;
+        const auto payable = [&](bool expired) {
+            const APayable part(invoice, JobsToPay(), expired);
+            return part.Parts.isEmpty() ? std::nullopt : std::optional(part.Amount);
+        };
+        const std::optional<Money> inTime = payable(false), late = payable(true);
+        if (!inTime && !late && !invoice.Hold()) continue;
         found.append({.Vendor = key.Vendor,
                       .Invoice = key.Invoice,
                       .Description = invoice.Description(),
                       .PO = invoice.PO(),
                       .VendorReference = invoice.VendorReference(),
                       .Job = JobOf(invoice),
-                      .Balance = invoice.UnpaidBalance(),
-                      .Discount = invoice.DiscountAmount() - invoice.DiscountTaken(),
+                      .InTime = inTime,
+                      .Late = late,
                       .DiscountExpires = invoice.DiscountExpires(),
                       .Hold = invoice.Hold()});
     }

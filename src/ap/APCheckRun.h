@@ -7,12 +7,13 @@ class clsAPInvoice;
 // An unpaid invoice as a check run offers it.
 struct APUnpaidInvoice {
     QString Vendor, Invoice, Description, PO, VendorReference;
-    QString Job; // of its lines; "Multiple"
-    Money Balance, Discount;
+    QString Job;                       // of its lines; "Multiple"
+    std::optional<Money> InTime, Late; // what a check pays while the discount lasts, and afterwards
     QDate DiscountExpires;
     bool Hold;
 
-    Money AmountOn(const QDate& date) const; // what a check of that date pays
+    const std::optional<Money>& PayableOn(const QDate& date) const; // none: the run can pay no line of it
+    Money AmountOn(const QDate& date) const { return PayableOn(date).value_or(Money()); }
 };
 
 // Which unpaid invoices a check run offers.

@@ -38,12 +38,13 @@ void Negate(clsAPInvoice& invoice) {
             &invoice.DiscountAmount, &invoice.RetainageAmount});
     for (clsAPPayment& payment : invoice.Payments()) Negate({&payment.Amount, &payment.Discount});
     for (clsAPLine& line : invoice.Lines()) {
-        Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.PaymentAmount});
+        Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.DiscountLost,
+                &line.PaymentAmount});
         line.LineQuantity = -line.LineQuantity();
         line.POSalesTax = -line.POSalesTax();
         line.POFreight = -line.POFreight();
         for (clsAPJCPayment& payment : line.Payments())
-            Negate({&payment.Amount, &payment.Discount, &payment.WCGLI});
+            Negate({&payment.Amount, &payment.Discount, &payment.DiscountLost, &payment.WCGLI});
     }
 }
 
@@ -128,6 +129,8 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
         state = New;
     }
     open = true;
+    wasHeld = Invoice.IsHoldUsedUp();
+    if (wasHeld) Invoice.Hold = false;
     Invoice.SignOrderCharges();
     clsAPInvoice processed;
     if (processed.Read("=", Vendor.Vendor(), number, clsAPInvoice::Processed)) {
@@ -145,7 +148,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
 
 void APInvoiceEdit::Close() {
     Invoice.AddNew();
-    CreditMemo = open = completesOrder = false;
+    CreditMemo = open = wasHeld = completesOrder = false;
     state = New;
     Place = Nowhere;
     loaded.clear();
@@ -539,6 +542,7 @@ bool APInvoiceEdit::Save() {
         clsAPInvoice pending;
         Copy(Invoice, pending);
         pending.Paid = pending.IsPaidOff();
+        if (wasHeld && pending.Paid()) pending.Hold = true;
         SetEntered(pending);
         pending.AllocateLineAdjustments();
         if (CreditMemo) Negate(pending);

@@ -124,6 +124,7 @@ private:
     std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
     clsAPLine emptyLine;
     short highestLine = 0;
+    bool wasHeld = false; // until it was paid
     bool completesOrder = false;
     APOrderInvoice::Lines ordered; // when the new invoice was drawn on them
 };

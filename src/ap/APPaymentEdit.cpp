@@ -30,13 +30,17 @@ QString CostOf(const clsAPLine& line) {
 APPaymentEdit::APPaymentEdit(APInvoiceEdit& entry) : entry(entry) {
     clsAPInvoice& invoice = entry.Invoice;
     invoice.AllocateLineAdjustments();
+    const QList<Money> none(qsizetype(invoice.Lines().size()));
     for (const clsAPPayment& payment : invoice.Payments())
-        Payments.append({payment.Check(), payment.CheckDate(), payment.Amount(), payment.Discount(),
-                         QList<Money>(qsizetype(invoice.Lines().size()))});
+        Payments.append(
+            {payment.Check(), payment.CheckDate(), payment.Amount(), payment.Discount(), none, none});
     for (clsAPLine& line : invoice.Lines()) {
         for (const clsAPJCPayment& part : line.Payments())
             for (Payment& payment : Payments)
-                if (payment.Check == part.Check()) payment.Parts[Lines.size()] = part.Amount();
+                if (payment.Check == part.Check()) {
+                    payment.Parts[Lines.size()] = part.Amount();
+                    payment.Lost[Lines.size()] = part.DiscountLost();
+                }
         Lines.append({line.Line(), CostOf(line), line.Account(),
                       (line.Amount() - line.WCGLI() - line.DiscountAmount()).Rounded()});
     }
@@ -259,6 +263,7 @@ bool APPaymentEdit::Accept() {
             added.Amount = part;
             added.Discount =
                 line.Account() ? discounts[i].Next(part) : ShareOf(payment.Discount, part, payment.Amount);
+            added.DiscountLost = payment.Lost.value(at);
             paid += part;
         }
         line.PaymentAmount = paid;

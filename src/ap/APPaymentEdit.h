@@ -23,6 +23,7 @@ public:
         QDate Date;
         Money Amount, Discount;
         QList<Money> Parts; // by line
+        QList<Money> Lost;  // discount, by line
     };
     QList<Line> Lines;
     QList<Payment> Payments;

@@ -337,7 +337,7 @@ void APQuickCheck::PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) c
     for (const APQuickLine& given : entered.Lines) {
         const auto line = std::find_if(invoice.Lines().begin(), invoice.Lines().end(),
                                        [&](const clsAPLine& each) { return each.Line() == given.Number; });
-        if (!takesDiscount) line->DiscountAmount = line->DiscountAmount() - given.Discount; // given up
+        if (!takesDiscount) line->LoseDiscount();
         Dealer& dealer = given.Account ? charged : costs;
         const Money due = given.Due(takesDiscount);
         const Money share = isFull           ? due
@@ -348,17 +348,15 @@ void APQuickCheck::PayOn(clsAPInvoice& invoice, const APQuickInvoice& entered) c
                                       : isFull       ? given.Discount
                                                      : dealer.DiscountOf(share);
         if (!share && !shareOfDiscount) continue;
+        const Money lost = line->DiscountLostBy(share, due);
         clsAPJCPayment& payment = line->Payments.Add();
         payment.Check = number;
         payment.Amount = share;
         payment.Discount = shareOfDiscount;
+        payment.DiscountLost = lost;
         line->PaymentAmount = line->AmountPaid();
     }
-    if (!takesDiscount && entered.Discount) {
-        invoice.DiscountAmount = invoice.DiscountAmount() - entered.Discount;
-        invoice.DiscountRateEntered = false;
-        invoice.ComputeDiscount();
-    }
+    if (!takesDiscount && entered.Discount) invoice.ChangeDiscount(-entered.Discount);
     clsAPPayment& payment = invoice.Payments.Add();
     payment.Check = number;
     payment.CheckDate = date;

@@ -48,7 +48,9 @@ bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, 
         if (invoice.DiscountAmount()) invoice.ComputeDiscount();
     }
     invoice.AllocateLineAdjustments();
-    invoice.Paid = invoice.IsPaidOff();
+    const bool isPaidOff = invoice.IsPaidOff();
+    if (!isPaidOff && invoice.IsHoldUsedUp()) invoice.Hold = false;
+    invoice.Paid = isPaidOff;
     return true;
 }
 

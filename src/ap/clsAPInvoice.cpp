@@ -147,6 +147,12 @@ void clsAPInvoice::ComputeDiscount() {
         DiscountRate = RateOf(DiscountAmount(), NetAmount());
 }
 
+void clsAPInvoice::ChangeDiscount(Money change) {
+    DiscountAmount = DiscountAmount() + change;
+    DiscountRateEntered = false;
+    ComputeDiscount();
+}
+
 void clsAPInvoice::ReopenRetainage() {
     const auto isCharged = [](const clsAPLine& line) { return line.Account() && !IsBlank(line.Job()); };
     if (!RetainageAmount()) return;

@@ -29,6 +29,8 @@ public:
     Field<QString> VendorReference{this, "Vendor reference", 10};
     Field<bool> Paid{this, "Paid"}; // in full
     Field<bool> Hold{this, "Hold"}; // do not pay
+    // What was due has been paid all the same: only a void of its check brings the mark back.
+    bool IsHoldUsedUp() { return Hold() && Paid() && !Payments().empty(); }
     // What the process does with a pending copy: "0" add, "1" modify, "2" delete, "9" drop it unposted
     Field<QString> Operation{this, "Operation", 1};
     Field<QString> Description{this, "Description", 50};
@@ -79,6 +81,7 @@ public:
     void ComputeRetainage();
     void Withhold(const clsAPVendor& vendor); // where a certificate had expired by the invoice's date
     void ComputeDiscount();
+    void ChangeDiscount(Money change); // by what a late check loses, or its void brings back
 
     // Insurance, and of which net amount
     struct Withheld {

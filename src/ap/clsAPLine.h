@@ -21,6 +21,7 @@ public:
     Field<Money> Amount{this, "Amount"};
     Field<Money> WCGLI{this, "WC/GLI amount"}; // its share of what the invoice withholds for insurance
     Field<Money> DiscountAmount{this, "Discount amount"};
+    Field<Money> DiscountLost{this, "Discount lost"}; // to a check that came too late; a void brings it back
     Field<Money> RetainageAmount{this, "Retainage amount"};
     Field<bool> RetainageReleased{this, "Retainage released"};
     Field<Money> PaymentAmount{this, "Payment amount"}; // the sum of its payments
@@ -44,6 +45,9 @@ public:
     OwnedRows<clsAPJCPayment> Payments{this};
     Money AmountPaid() { return Payments.Sum(&clsAPJCPayment::Amount); }
     Money DiscountTaken() { return Payments.Sum(&clsAPJCPayment::Discount); }
+    void LoseDiscount(); // what no check has taken
+    Money DiscountLostBy(Money paid,
+                         Money due); // the part of it that a payment of what is due would have had
 
     // With an account or, for a job, with category and class.
     bool IsValidLine() const;

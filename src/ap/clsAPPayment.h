@@ -45,7 +45,8 @@ public:
     Field<int> Check{this, "Check"};
     Field<Money> Amount{this, "Amount"};
     Field<Money> Discount{this, "Discount"};
-    Field<Money> WCGLI{this, "WC/GLI"}; // how much of the line's withholding it covers
+    Field<Money> DiscountLost{this, "Discount lost"}; // its part of what the line has lost
+    Field<Money> WCGLI{this, "WC/GLI"};               // how much of the line's withholding it covers
 
     // Those of all lines of an invoice that a check paid; false when it paid none.
     bool DeleteByPayment(const QString& vendor, const QString& invoice, int processed, int check);

@@ -244,6 +244,34 @@ TEST_F(InvoiceEntry, AnInvoiceIsPaidWhenItsDiscountIsTakenToo) {
     }
 }
 
+TEST_F(InvoiceEntry, WhatFallsDueOnAPaidInvoiceIsNotOnHold) {
+    const auto isHeld = [] {
+        clsAPInvoice invoice;
+        EXPECT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Pending));
+        return invoice.Hold();
+    };
+    SavePaid(1001, 100_usd);
+    Open();
+    Edit.Invoice.Hold = true;
+    ASSERT_TRUE(Edit.Save());
+    Process();
+    Open();
+    EXPECT_FALSE(Edit.Invoice.Hold());
+    Edit.Invoice.Description = "Nothing more is due";
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_TRUE(isHeld()) << "should the check be voided";
+    Open();
+    Edit.Invoice.Gross = 150_usd;
+    Edit.Recalculate();
+    AddLine(50_usd);
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_FALSE(isHeld());
+    Open();
+    Edit.Invoice.Hold = true; // the rest, by the user
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_TRUE(isHeld());
+}
+
 TEST_F(InvoiceEntry, ChecksLines) {
     Enter();
     const auto check = [&](APLineEntry line, const char* message = "") {

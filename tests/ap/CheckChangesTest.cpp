@@ -116,6 +116,38 @@ TEST_F(CheckChanges, AVoidReachesAnInvoiceWhoseLinesAddUpToNothing) {
     EXPECT_EQ(invoice.Lines().front().PaymentAmount(), 0_usd);
 }
 
+TEST_F(CheckChanges, AVoidBringsBackTheDiscountThatItsCheckLost) {
+    // Paid by one check for job 200 and one for job 300, of which the late ones take no discount
+    const QDate late(2010, 10, 15), inTime(2010, 9, 15);
+    const struct {
+        QList<QDate> Checks;
+        QList<int> Voided;
+        Money Discount; // that a check in time takes of what is open again
+    } cases[] = {
+        {{late, late}, {0}, 120_usd},      {{late, late}, {1}, 80_usd},      {{late}, {0}, 200_usd},
+        {{late, late}, {0, 1}, 200_usd},   {{inTime, late}, {0}, 120_usd},   {{inTime, late}, {1}, 80_usd},
+        {{inTime, late}, {1, 0}, 200_usd}, {{late, inTime}, {1, 0}, 200_usd}};
+    int number = 0;
+    for (const auto& c : cases) {
+        const QByteArray invoice = QByteArray::number(++number);
+        SCOPED_TRACE(invoice.constData());
+        Bill("ACE", invoice.constData(), {{6000_usd, "200"}, {4000_usd, "300"}}, 200_usd);
+        QList<int> checks;
+        for (const QDate& date : c.Checks) {
+            APCheckRun run = RunOf({{"ACE", QString::fromLatin1(invoice), APCheckRun::Pay}}, date);
+            run.Jobs = checks.isEmpty() ? QStringLiteral("200") : QStringLiteral("300");
+            ASSERT_TRUE(run.Process());
+            checks << clsAPCheck().List().last();
+        }
+        for (int at : c.Voided) ASSERT_TRUE(VoidOf({checks[at]}).Process());
+        APCheckRun again = RunOf({{"ACE", QString::fromLatin1(invoice), APCheckRun::Pay}});
+        ASSERT_TRUE(again.Process());
+        EXPECT_EQ(again.Discounts, c.Discount);
+        EXPECT_EQ(again.Cash, c.Discount.Times(49));
+        EXPECT_TRUE(Stored("ACE", invoice.constData()).Paid());
+    }
+}
+
 TEST_F(CheckChanges, PurchasesChangeInTheYearOfTheCheck) {
     const auto purchases = [] {
         clsAPVendor vendor;

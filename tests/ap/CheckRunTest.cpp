@@ -158,7 +158,13 @@ TEST_F(CheckRunTest, EveryCentOfAPartPaymentIsAccountedFor) {
         const Money cash = Posted(10100), payables = Posted(20100), discounts = Posted(70100);
         APCheckRun run = RunOf({{"ACE", invoice, Pay}});
         run.Jobs = QString::fromLatin1(c.Jobs);
+        APCheckFilter filter;
+        filter.Jobs = run.Jobs;
+        filter.JobOption = APCheckFilter::PayTheseJobs;
+        ASSERT_EQ(filter.Invoices().size(), 1);
+        EXPECT_EQ(filter.Invoices()[0].AmountOn(run.Date), c.Check);
         ASSERT_TRUE(run.Process());
+        EXPECT_TRUE(filter.Invoices().isEmpty()) << "nothing more that this run could pay";
         EXPECT_EQ(cash - Posted(10100), c.Check);
         EXPECT_EQ(Posted(70100) - discounts, c.Taken);
         EXPECT_EQ(payables - Posted(20100), c.Check + c.Taken);
@@ -272,12 +278,19 @@ TEST_F(CheckRunTest, TheListFollowsJobsDatesAndPendingCopies) {
     filter.Jobs = "1";
     EXPECT_EQ(listed(filter), u"1 1 $100.00");
     filter.JobOption = APCheckFilter::PayTheseJobs;
-    EXPECT_EQ(listed(filter), u"1 1 $100.00, 2 Multiple $150.00");
+    EXPECT_EQ(listed(filter), u"1 1 $100.00, 2 Multiple $100.00");
     EXPECT_EQ(filter.JobsToPay(), u"1");
     filter.JobOption = APCheckFilter::PayAllJobs;
     EXPECT_EQ(filter.JobsToPay(), u"");
     AddInvoice("ACE", "1", clsAPInvoice::Pending);
     EXPECT_EQ(listed(filter), u"2 Multiple $150.00");
+    filter = {};
+    Bill("BOB", "5", {{30_usd, "", true}});
+    EXPECT_EQ(listed(filter), u"2 Multiple $150.00, 3 2 $98.00, 4  $70.00");
+    clsAPInvoice& held = Stored("BOB", "5");
+    held.Hold = true; // as a whole: it is released there
+    held.Save();
+    EXPECT_EQ(listed(filter), u"2 Multiple $150.00, 3 2 $98.00, 4  $70.00, 5  $0.00");
 }
 
 TEST_F(CheckRunTest, AVendorNoLongerOnFileLeavesOthersTotalsAlone) {

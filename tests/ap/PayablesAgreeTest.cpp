@@ -87,14 +87,19 @@ protected:
         edit.Save();
     }
     void PayAll() {
-        QList<APCheckRun::Choice> choices;
-        for (const APUnpaidInvoice& invoice : APCheckFilter().Invoices())
-            choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
-        if (choices.isEmpty()) return;
-        APCheckRun run = RunOf(choices, AnyDay());
+        APCheckFilter filter;
+        filter.JobOption = APCheckFilter::PayTheseJobs;
+        if (Any(2)) filter.Jobs = "200";
+        APCheckRun run = RunOf({}, AnyDay());
+        Money listed;
+        for (const APUnpaidInvoice& invoice : filter.Invoices()) {
+            run.Choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
+            listed += invoice.AmountOn(run.Date);
+        }
+        if (run.Choices.isEmpty()) return;
         run.CashAccount = ControlInfo().APCashAccount();
-        if (Any(2)) run.Jobs = "200";
-        run.Process();
+        run.Jobs = filter.JobsToPay();
+        if (run.Process()) EXPECT_EQ(run.Cash, listed);
     }
     void PayQuickly(bool withNew) {
         PayablesSettings().QuickCheckPaymentMode = APSettings::PaymentMode(Any(2));

@@ -1,5 +1,6 @@
 #include "../jc/JobCost.h"
 #include "Checks.h"
+#include "ap/APCheckChanges.h"
 #include "ap/APLibrary.h"
 #include "ap/APQuickCheck.h"
 #include "jc/clsJCDetail.h"
@@ -127,6 +128,16 @@ TEST_F(QuickCheckTest, AnExpiredDiscountIsTakenOrGivenUpForGood) {
     ASSERT_TRUE(Check.Process());
     EXPECT_TRUE(Stored("ACE", "2").Paid());
     ExpectPosted(-1980_usd, 20_usd, -2000_usd);
+
+    for (const auto& [voided, discount] : {std::pair{1051, 10_usd}, {1052, 20_usd}}) {
+        APCheckChanges changes;
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", voided));
+        changes.Voids = {{voided, check.Vendor(), check.CheckDate(), check.Amount()}};
+        changes.PostingDate = check.CheckDate();
+        ASSERT_TRUE(changes.Process());
+        EXPECT_EQ(Stored("ACE", "2").DiscountAmount(), discount) << voided;
+    }
 }
 
 TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {

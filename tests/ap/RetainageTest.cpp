@@ -48,6 +48,26 @@ TEST_F(RetainageTest, AReleaseWaitsForTheProcessAndThenIsPayable) {
     EXPECT_EQ(Posted(20100), 100_usd);
 }
 
+TEST_F(RetainageTest, AMarkOfHoldIsUsedUpOncePaid) {
+    Hold("ACE", "2");
+    for (const char* number : {"1", "2"}) {
+        clsAPInvoice& invoice = Stored("ACE", number);
+        invoice.Hold = true;
+        invoice.Save();
+        APCheckRun run = RunOf({{"ACE", number, APCheckRun::Pay}});
+        if (*number == '2') run.Jobs = "1"; // the rest stays on hold
+        ASSERT_TRUE(run.Process());
+        EXPECT_TRUE(Stored("ACE", number).Hold()) << "should the check be voided";
+    }
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 2);
+    ProcessInvoices();
+    const QList<APUnpaidInvoice> listed = APCheckFilter().Invoices();
+    ASSERT_EQ(listed.size(), 2);
+    EXPECT_FALSE(listed[0].Hold);
+    EXPECT_EQ(listed[0].AmountOn({2010, 9, 15}), 100_usd);
+    EXPECT_TRUE(listed[1].Hold);
+}
+
 TEST_F(RetainageTest, AJobReleasesItsPartAndTheRestFollows) {
     // with costs that go to the jobs only
     Hold("ACE", "2", {{90_usd, "2", false, 0}, {90_usd, "1", false, 0}});

@@ -125,11 +125,28 @@ void frmAPCheck::LoadInvoices() {
     ShowAmounts();
 }
 
-// They follow the processing date: a discount may have expired.
+// They follow the processing date: a discount may have expired, and then be all that is left to pay.
 void frmAPCheck::ShowAmounts() {
-    for (int row = 0; row < invoices.size(); ++row)
-        list->topLevelItem(row)->setText(Amount, AmountOf(row).ToText());
+    ChangeRows([this] {
+        for (int row = 0; row < invoices.size(); ++row) {
+            QTreeWidgetItem* item = list->topLevelItem(row);
+            item->setText(Amount, AmountOf(row).ToText());
+            const bool isHidden = !invoices[row].Hold && !invoices[row].PayableOn(Date.Date());
+            if (item->isHidden() != isHidden) item->setHidden(isHidden);
+        }
+    });
     ShowRequirement();
+}
+
+// The list is told once: it measures its columns each time.
+void frmAPCheck::ChangeRows(const std::function<void()>& change) {
+    QAbstractItemModel* model = list->model();
+    {
+        const QSignalBlocker quiet(model);
+        change();
+    }
+    if (!invoices.isEmpty())
+        Q_EMIT model->dataChanged(model->index(0, 0), model->index(model->rowCount() - 1, ColumnCount - 1));
 }
 
 void frmAPCheck::ShowRequirement() {
@@ -158,22 +175,45 @@ void frmAPCheck::NextAction(QTreeWidgetItem* row) {
     ShowRequirement();
 }
 
+// But for vendors who would owe the company something
 void frmAPCheck::PayAll() {
-    for (int row : Marked(APCheckRun::None)) SetAction(list->topLevelItem(row), APCheckRun::Pay);
+    const QList<int> unmarked = Marked(APCheckRun::None);
+    std::map<QString, Money> totals;
+    for (int row : unmarked + Marked(APCheckRun::Pay)) totals[invoices[row].Vendor] += AmountOf(row);
+    QStringList leftOut;
+    ChangeRows([&] {
+        for (int row : unmarked) {
+            const QString& vendor = invoices[row].Vendor;
+            if (totals[vendor] >= Money())
+                SetAction(list->topLevelItem(row), APCheckRun::Pay);
+            else
+                leftOut << vendor.trimmed();
+        }
+    });
     ShowRequirement();
+    leftOut.removeDuplicates();
+    if (!leftOut.isEmpty())
+        ShowStatus(QStringLiteral("Not marked, as their credit memos exceed their invoices: %1")
+                       .arg(leftOut.join(QStringLiteral(", "))));
 }
 
 QList<int> frmAPCheck::Marked(APCheckRun::Actions action) const {
     QList<int> rows;
     for (int row = 0; row < invoices.size(); ++row)
-        if (ActionOf(list->topLevelItem(row)) == action) rows.append(row);
+        if (const QTreeWidgetItem* item = list->topLevelItem(row);
+            !item->isHidden() && ActionOf(item) == action)
+            rows.append(row);
     return rows;
+}
+
+bool frmAPCheck::IsChanged(int row) const {
+    const QTreeWidgetItem* item = list->topLevelItem(row);
+    return !item->isHidden() && ActionOf(item) != (invoices[row].Hold ? APCheckRun::Hold : APCheckRun::None);
 }
 
 QString frmAPCheck::GiveUpQuestion() {
     for (int row = 0; row < invoices.size() && !finished; ++row)
-        if (ActionOf(list->topLevelItem(row)) != (invoices[row].Hold ? APCheckRun::Hold : APCheckRun::None))
-            return QStringLiteral("Give up what you have marked?");
+        if (IsChanged(row)) return QStringLiteral("Give up what you have marked?");
     return {};
 }
 
@@ -248,7 +288,7 @@ bool frmAPCheck::Validate() {
         }
         NextCheck.SetText(QString::number(next));
     }
-    return CheckTotals() && MayDelete();
+    return CheckLines() && CheckTotals() && MayDelete();
 }
 
 bool frmAPCheck::MayDelete() {
@@ -265,6 +305,17 @@ bool frmAPCheck::MayDelete() {
                             .arg(deleted.join(u'\n')));
 }
 
+// One that was on hold is listed also when none of its lines can be paid.
+bool frmAPCheck::CheckLines() {
+    for (int row : Marked(APCheckRun::Pay))
+        if (const APUnpaidInvoice& invoice = invoices[row]; !invoice.PayableOn(Date.Date()))
+            return Refuse(
+                QStringLiteral("Nothing of invoice %1 for vendor %2 can be paid.\nWhat is due of it "
+                               "is on \"Hold\" line by line, or belongs to other jobs.")
+                    .arg(invoice.Invoice.trimmed(), invoice.Vendor.trimmed()));
+    return true;
+}
+
 bool frmAPCheck::CheckTotals() {
     const QList<int> paid = Marked(APCheckRun::Pay);
     std::map<QString, Money> totals;
@@ -273,7 +324,7 @@ bool frmAPCheck::CheckTotals() {
         if (total <= Money()) return Refuse(NoCheckText(vendor, total));
     }
     if (!paid.isEmpty()) return true;
-    if (Marked(APCheckRun::None).size() == invoices.size())
+    if (Marked(APCheckRun::Hold).isEmpty() && Marked(APCheckRun::Delete).isEmpty())
         return Refuse(QStringLiteral("Please choose one or more invoices to pay."));
     return Message(QStringLiteral("You did not choose any invoices to be paid.\n\nDo you wish to continue?"),
                    YesNo | QuestionIcon) == AnswerYes;
@@ -282,10 +333,9 @@ bool frmAPCheck::CheckTotals() {
 void frmAPCheck::Process() {
     APCheckRun run;
     for (int row = 0; row < invoices.size(); ++row) {
-        const APUnpaidInvoice& invoice = invoices[row];
-        const APCheckRun::Actions action = ActionOf(list->topLevelItem(row));
-        if (action != (invoice.Hold ? APCheckRun::Hold : APCheckRun::None))
-            run.Choices.append({invoice.Vendor, invoice.Invoice, action});
+        if (IsChanged(row))
+            run.Choices.append(
+                {invoices[row].Vendor, invoices[row].Invoice, ActionOf(list->topLevelItem(row))});
     }
     run.Date = Date.Date();
     run.FirstCheck = int(NextCheck.Number());

@@ -19,17 +19,20 @@ private:
     void ShowAmounts();
     void ShowRequirement();
     void ShowWarning();
+    void ChangeRows(const std::function<void()>& change);
     void SetAction(QTreeWidgetItem* row, APCheckRun::Actions action);
     void NextAction(QTreeWidgetItem* row);
     void PayAll();
     void PlacePayAll();
     QList<int> Marked(APCheckRun::Actions action) const; // rows
+    bool IsChanged(int row) const;                       // its action
     Money AmountOf(int row) const;
 
     QString GiveUpQuestion() override;
     bool CheckNumberLeft();
     bool Validate();
     bool CheckTotals();
+    bool CheckLines();
     bool MayDelete(); // asks
     void Process();
 

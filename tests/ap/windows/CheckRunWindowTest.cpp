@@ -88,7 +88,7 @@ TEST_F(CheckRunWindow, UnsoundRunsAreRefused) {
     auto& window = OpenWindow<frmAPCheck>();
     User.Expect("Please choose one or more invoices to pay.");
     Click(window, "btnOK");
-    Click(window, "btnPayAll");
+    for (int row : {0, 1}) ClickAction(window, row);
     User.Expect("The check total for vendor ACE is -$30.00.");
     Click(window, "btnOK");
     User.Expect("(1005) has already been assigned.  The next available check number is 1006.  Use 1006?",
@@ -113,6 +113,43 @@ TEST_F(CheckRunWindow, UnsoundRunsAreRefused) {
     User.Expect("You may not post to an earlier month.");
     Click(window, "btnOK");
     EXPECT_EQ(clsAPCheck().RecordCount(), 2);
+}
+
+TEST_F(CheckRunWindow, PayAllLeavesVendorsWhoOweTheCompany) {
+    Bill("ACE", "1", {{-50_usd}});
+    Bill("ACE", "2", {{20_usd}});
+    Bill("BOB", "3", {{70_usd}});
+    Bill("BOB", "4", {{90_usd, "", true}});
+    Bill("BOB", "5", {{100_usd}}, 2_usd,
+         {2010, 9, 20}); // 98.00 are paid: the discount is owed once it expires
+    AddPayment("BOB", "5", 900, 98_usd);
+    AddLinePayment("BOB", "5", 1, 900, 98_usd);
+    clsAPInvoice& held = Stored("BOB", "4");
+    held.Hold = true;
+    held.Save();
+    auto& window = OpenWindow<frmAPCheck>();
+    const QSignalSpy changes(Find<QTreeWidget>(window, "lstInvoices").model(),
+                             &QAbstractItemModel::dataChanged);
+    Click(window, "btnPayAll");
+    EXPECT_EQ(changes.count(), 1) << "with many rows each one takes long";
+    QStringList actions;
+    for (int row : {0, 1, 2, 3}) actions << Row(window, row)->text(3);
+    EXPECT_EQ(actions.join(u' '), u"None None Pay Hold");
+    EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $70.00");
+    EXPECT_TRUE(Row(window, 4)->isHidden());
+    ClickAction(window, 3, 3); // past "Delete" and "None"
+    User.Expect("Nothing of invoice 4 for vendor BOB can be paid.");
+    Click(window, "btnOK");
+    ClickAction(window, 3);
+    TypeIn(window, "fldDate", "092110");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Row(window, 4)->text(2), u"$2.00");
+    EXPECT_FALSE(Row(window, 4)->isHidden());
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    User.Expect("Print these checks now?", AnswerNo);
+    ReportTray tray;
+    Click(window, "btnOK");
+    EXPECT_EQ(Posted(10100), -70_usd);
 }
 
 TEST_F(CheckRunWindow, TheFilterChoosesInvoicesAndTheLinesThatArePaid) {
