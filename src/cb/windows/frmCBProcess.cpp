@@ -49,7 +49,12 @@ private:
     }
 
     void Tick(Qt::CheckState state) {
-        for (int i = 0; i < List->topLevelItemCount(); ++i) List->topLevelItem(i)->setCheckState(0, state);
+        {
+            const QSignalBlocker quiet(List); // it is counted once, not for each row
+            for (int i = 0; i < List->topLevelItemCount(); ++i)
+                List->topLevelItem(i)->setCheckState(0, state);
+        }
+        btnProcess->setEnabled(!Chosen().isEmpty());
         List->setFocus();
     }
 

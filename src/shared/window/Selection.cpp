@@ -127,11 +127,17 @@ public:
         {
             const QSignalBlocker quiet(list);
             const QString ranges = Ranges();
-            for (int row = 0; row < list->topLevelItemCount(); ++row) {
-                QTreeWidgetItem* item = list->topLevelItem(row);
-                item->setSelected(!ranges.isEmpty() &&
-                                  KeyInRangeList(ranges, item->text(0), WidthOf(choice.Kind)));
+            QItemSelection chosen; // all at once: row by row thousands take seconds
+            for (int row = 0; row < list->topLevelItemCount() && !ranges.isEmpty(); ++row) {
+                if (!KeyInRangeList(ranges, list->topLevelItem(row)->text(0), WidthOf(choice.Kind))) continue;
+                const QModelIndex at = list->model()->index(row, 0);
+                if (chosen.isEmpty() || chosen.last().bottom() != row - 1)
+                    chosen.append(QItemSelectionRange(at));
+                else
+                    chosen.last() = {chosen.last().topLeft(), at};
             }
+            list->selectionModel()->select(chosen,
+                                           QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         }
         list->viewport()->update();
         if (Changed) Changed();
