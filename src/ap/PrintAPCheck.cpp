@@ -53,15 +53,14 @@ public:
         : check(check), face{check.Check(), check.Amount(),    check.CheckDate(),
                              vendor.Name(), vendor.Address1(), vendor.Address2(),
                              vendor.City(), vendor.State(),    vendor.Zip()},
-          sheet(QStringLiteral("Check %1").arg(check.Check()), position.Right, position.Down) {}
-
-    bool Print(bool& overflow) {
+          sheet(QStringLiteral("Check %1").arg(check.Check()), position.Right, position.Down) {
+        const ReadLock together(CompanyDatabase());
         Face();
         Stub(CheckFace::FirstStub);
         Stub(CheckFace::SecondStub);
-        overflow = hasMore;
-        return sheet.Print();
     }
+    bool HasMore() const { return hasMore; } // than the stubs hold
+    bool Print() const { return sheet.Print(); }
 
 private:
     void Face() {
@@ -215,7 +214,9 @@ bool PrintAPCheck(int number, bool& overflow) {
         return false;
     clsAPVendor vendor;
     vendor.Read("=", check.Vendor());
-    if (!CheckPrinter(check, vendor, ReadCheckPosition()).Print(overflow)) return false;
+    const CheckPrinter printer(check, vendor, ReadCheckPosition());
+    overflow = printer.HasMore();
+    if (!printer.Print()) return false;
     check.Printed = true;
     return check.Save();
 }
@@ -225,6 +226,7 @@ void PrintInvoicesPaid(const QList<int>& checks) {
     InitReport(report, QStringLiteral("apcheck.rpt"));
     auto& before = report.WorkTable<clsAPPaidBefore>();
     QStringList numbers;
+    Transaction together(before.DataFile());
     for (int number : checks) {
         numbers << QString::number(number);
         clsAPPayment row;
@@ -237,6 +239,7 @@ void PrintInvoicesPaid(const QList<int>& checks) {
             before.Save();
         }
     }
+    together.Commit();
     report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(numbers.join(u','));
     report.Destination = clsReport::Printer;
     report.Action();
