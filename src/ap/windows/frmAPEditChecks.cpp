@@ -9,6 +9,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
+#include <QScrollBar>
 
 frmAPEditChecks::frmAPEditChecks() : Window(QStringLiteral("Edit Checks")) {
     Grid.MayAdd = Grid.MayDelete = false;
@@ -70,17 +71,27 @@ void frmAPEditChecks::VoidChecks() {
     const auto numberIn = [&](int row) { return Grid.TextOf(row, OldNumber); };
     chosen.removeIf([&](int row) { return !MayVoidCheck(numberIn(row).toInt()); });
     if (chosen.isEmpty()) return;
-    QStringList numbers;
-    for (int row : chosen) numbers << numberIn(row);
-    if (AppMsgBox(QStringLiteral("You are voiding check%1 %2.")
-                      .arg(numbers.size() > 1 ? QStringLiteral("s") : QString(),
-                           numbers.join(QStringLiteral(", "))),
+    QStringList named;
+    for (int row : chosen)
+        named << QStringLiteral("Check %1, %2, %3")
+                     .arg(numberIn(row), Grid.TextOf(row, Name), Grid.TextOf(row, Amount));
+    if (AppMsgBox(FirstLines(named.size() == 1
+                                 ? QStringLiteral("You are voiding this check:")
+                                 : QStringLiteral("You are voiding these %1 checks:").arg(named.size()),
+                             named),
                   OKCancel | InformationIcon, QStringLiteral("Void Check")) != AnswerOK)
         return;
     QList<QStringList> rows = Grid.Rows();
     for (auto row = chosen.crbegin(); row != chosen.crend(); ++row) picked.append(rows.takeAt(*row));
+    ShowRows(rows, chosen.first());
+}
+
+// The list stays where it was, or the next click would hit another check.
+void frmAPEditChecks::ShowRows(const QList<QStringList>& rows, int current) {
+    const int top = Grid.verticalScrollBar()->value();
     Grid.SetRows(rows);
-    Grid.GoTo(Number, std::min(chosen.first(), int(rows.size()) - 1));
+    Grid.GoTo(Number, std::min(current, int(rows.size()) - 1));
+    Grid.verticalScrollBar()->setValue(top);
 }
 
 void frmAPEditChecks::PutBackPicked() {
@@ -88,7 +99,7 @@ void frmAPEditChecks::PutBackPicked() {
     std::sort(rows.begin(), rows.end(), [this](const QStringList& a, const QStringList& b) {
         return a[OldNumber.Index()].toInt() < b[OldNumber.Index()].toInt();
     });
-    Grid.SetRows(rows);
+    ShowRows(rows, std::max(0, Grid.CurrentRow()));
 }
 
 bool frmAPEditChecks::HasDates() {

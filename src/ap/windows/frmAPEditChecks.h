@@ -17,6 +17,7 @@ private:
     void Load();
     bool IsNumberFree();
     void VoidChecks();
+    void ShowRows(const QList<QStringList>& rows, int current);
     void PutBackPicked();
     bool HasDates();
     APCheckChanges Changes();

@@ -62,7 +62,7 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     EXPECT_EQ(Row(window, 1), u"1500|BOB|Bob's Plumbing|09/20/2010|$1,250.50|Yes");
 
     grid.GoTo(*grid.FindColumn(QStringLiteral("Check")), 0);
-    User.Expect("You are voiding check 1001.");
+    User.Expect("You are voiding this check:\n\nCheck 1001, Ace Lumber & Supply Company, $980.00");
     Click(window, "btnVoid");
     EXPECT_EQ(grid.RowCount(), 3);
     WhenOpens<frmAPVoidCheck>([](frmAPVoidCheck& dialog) { Click(dialog, "btnCancel"); });
@@ -72,7 +72,7 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     EXPECT_TRUE(clsAPCheck().CheckExists(1002)) << "nothing is changed yet";
 
     grid.GoTo(*grid.FindColumn(QStringLiteral("Check")), 0);
-    User.Expect("You are voiding check 1001.");
+    User.Expect("You are voiding this check:\n\nCheck 1001, Ace Lumber & Supply Company, $980.00");
     Click(window, "btnVoid");
     WhenOpens<frmAPVoidCheck>([this](frmAPVoidCheck& dialog) {
         TypeIn(dialog, "dcDate", QStringLiteral("100110"));
@@ -102,6 +102,26 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     clsAPCheck check;
     ASSERT_TRUE(check.Read("=", 1500));
     EXPECT_TRUE(check.Printed());
+}
+
+TEST_F(CheckWindows, AVoidedCheckLeavesTheListWhereItWas) {
+    for (int check = 1005; check <= 1100; ++check) AddCheck(check, "ACE", 10_usd);
+    auto& window = OpenWindow<frmAPEditChecks>();
+    Settle();
+    auto& grid = Find<EntryGrid>(window, "Grid1");
+    grid.verticalScrollBar()->setValue(40);
+    const auto clickAt = [&grid](int place) {
+        const int row = grid.rowAt(place);
+        const QPoint cell = grid.visualRect(grid.model()->index(row, 0)).center();
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, cell);
+        Settle();
+        return GridRow(grid, row).section(u'|', 0, 0);
+    };
+    const int place = grid.viewport()->height() / 2;
+    const int number = clickAt(place).toInt();
+    User.Expect("You are voiding this check:");
+    Click(window, "btnVoid");
+    EXPECT_EQ(clickAt(place).toInt(), number + 1);
 }
 
 TEST_F(CheckWindows, TheRegisterListsChecksAndTheirInvoices) {
