@@ -35,6 +35,14 @@ void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen) {
     transaction.Commit();
 }
 
+void FillAPPurchases(clsAPPurchases& purchases, int year) {
+    if (!purchases.Init()) return;
+    Fill(purchases, R"(INSERT INTO "%1"."AP Purchases"(Vendor, "This year", "Last year")
+            SELECT Vendor, "Purchases this year" - (SELECT coalesce(sum(Amount), 0) FROM main."AP Checks" AS c
+                WHERE c.Vendor = v.Vendor AND Date >= ?), "Purchases last year" FROM main."AP Vendors" AS v)",
+         {}, {QDate(year + 1, 1, 1)});
+}
+
 void FillOpenAPInvoices(clsOpenInvoice& open, const SqlCondition& chosen, const QDate& until) {
     FillOpenInvoices(open, "AP",
                      QStringLiteral(R"(SELECT Vendor, Invoice, Gross + Adjustment - "Retainage amount" -

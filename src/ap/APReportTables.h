@@ -28,6 +28,21 @@ protected:
 };
 void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen);
 
+// A row of "AP Purchases": what a vendor was paid in the purchasing year and in the one before. The vendor's own total
+// of this year has the next year's checks too while its end is put off.
+class clsAPPurchases : public Record {
+public:
+    explicit clsAPPurchases(Database& database) : Record(database, "AP Purchases", "clsAPPurchases") {}
+
+    Field<QString> Vendor{this, "Vendor", 6, NormalizeVendorCode};
+    Field<Money> ThisYear{this, "This year"};
+    Field<Money> LastYear{this, "Last year"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Vendor"}); }
+};
+void FillAPPurchases(clsAPPurchases& purchases, int year);
+
 // The invoices that were open at the end of a month, chosen by "Open Invoices".
 void FillOpenAPInvoices(clsOpenInvoice& open, const SqlCondition& chosen, const QDate& until);
 

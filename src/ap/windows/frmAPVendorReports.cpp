@@ -1,3 +1,5 @@
+#include "ap/APReportTables.h"
+#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
@@ -66,12 +68,17 @@ private:
         report.Formulas("ShowEmail", email.IsChecked());
         report.Formulas("ShowMobile", contact.IsChecked());
         report.Formulas("Preview1099", gets1099.IsChecked());
+        ControlInfo().Read();
+        const int set = ControlInfo().CurrentPurchasingYear(),
+                  year = set ? set : ControlInfo().SysDate().year();
+        report.Formulas("ThisYear", QString::number(year));
+        report.Formulas("LastYear", QString::number(year - 1));
+        FillAPPurchases(report.WorkTable<clsAPPurchases>(), year);
         if (!Subcontractors->IsChecked() || !gets1099.IsChecked()) return;
         conditions << QStringLiteral("({AP Vendors.1099})");
         // The new year's first check may have rolled the totals over already.
         if (!over600.IsChecked()) return;
-        conditions << QStringLiteral("({AP Vendors.Purchases this year} >= 600 or {AP Vendors.Purchases "
-                                     "last year} >= 600)");
+        conditions << QStringLiteral("({AP Purchases.This year} >= 600 or {AP Purchases.Last year} >= 600)");
         report.Chosen << QStringLiteral("Payments of $600 or more only");
     }
 

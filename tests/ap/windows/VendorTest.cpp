@@ -160,7 +160,7 @@ TEST_F(VendorTest, ReportsTakeTheVendorsChosen) {
     clsAPVendor& ace = Stored("ACE");
     ace.Subcontractor(true);
     ace.Gets1099 = true;
-    ace.PurchasesThisYear = 600_usd;
+    ace.PurchasesThisYear = 700_usd;
     ace.FedID = "37-1234567";
     ace.Contact = "Rita Gomez";
     ace.User[0] = "IL-4711";
@@ -180,6 +180,13 @@ TEST_F(VendorTest, ReportsTakeTheVendorsChosen) {
     Click(*list, "chk1099");
     Click(*list, "chkOver600");
     Click(*list, "chkContact");
+    AddCheck(1001, "ACE", 100_usd, {2011, 1, 5}); // the year 2010 isn't ended yet
+    Click(*list, "chkOver600");
+    const QString all = preview(list);
+    EXPECT_TRUE(all.contains(u"Payments 2010") && all.contains(u"Payments 2009") && all.contains(u"600.00") &&
+                !all.contains(u"700.00"))
+        << qPrintable(all);
+    Click(*list, "chkOver600");
     const QString over600 = preview(list);
     EXPECT_TRUE(over600.contains(u"37-1234567") && over600.contains(u"Rita Gomez") &&
                 !over600.contains(u"Fax") && !over600.contains(u"BOB"))
