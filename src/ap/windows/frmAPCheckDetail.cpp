@@ -5,7 +5,7 @@
 #include "jc/windows/JobColumns.h"
 #include "shared/values/Spread.h"
 
-frmAPCheckDetail::frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& invoice)
+frmAPCheckDetail::frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& invoice, Money typed)
     : Window(QStringLiteral("Detail for Payment - Invoice %1").arg(invoice.Number.trimmed())), check(check),
       invoice(invoice), takesDiscount(invoice.IsNew || invoice.TakesDiscount(check.Date())),
       prorated(invoice.IsNew ? invoice.Discount : invoice.Withheld + invoice.InvoiceDiscount) {
@@ -21,7 +21,12 @@ frmAPCheckDetail::frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& in
         Description.Shows([this] { return NameOf(Codes::Accounts, Account.Text()); });
         for (GridColumn* column : {&Job, &Category, &Class, &Account, &Amount}) column->ReadOnly().Skip();
     }
-    Payment.Default([this] { return Amount.Text(); }).Check([this] {
+    const auto proposed = [this, typed] {
+        Money left = typed;
+        for (const QStringList& row : Lines.Rows()) left -= AtoC(row[Payment.Index()]);
+        return typed ? Within(left, Amount.Amount()).ToText() : Amount.Text();
+    };
+    Payment.Default(proposed).Check([this] {
         Payment.SetAmount(Within(Payment.Amount(), Amount.Amount()));
         ShowTotals();
         return true;

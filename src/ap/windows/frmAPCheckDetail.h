@@ -8,7 +8,8 @@
 // takes the lines too.
 class frmAPCheckDetail : public Window {
 public:
-    frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& invoice);
+    // The lines of a new invoice propose to pay what was typed for all of them; 0: their whole amounts.
+    frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& invoice, Money typed = {});
 
 private:
     void SetUpNewLines();

@@ -104,15 +104,16 @@ bool frmAPManualCheck::PayeeLeft() {
         return true;
     }
     if (!payee.isEmpty()) Clear();
-    const auto find = [&] { // a name, or the first that begins so
-        auto vendor = std::find_if(vendors.begin(), vendors.end(), [&](const CodeAndName& each) {
-            return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
-        });
-        return vendor != vendors.end()
-                   ? vendor
-                   : std::find_if(vendors.begin(), vendors.end(), [&](const CodeAndName& each) {
-                         return each.Code.startsWith(typed, Qt::CaseInsensitive);
-                     });
+    const auto find = [&] { // a name, a vendor's code, or the first name that begins so
+        const auto is = [&](const QString& text) { return typed.compare(text, Qt::CaseInsensitive) == 0; };
+        const std::function<bool(const CodeAndName&)> ways[] = {
+            [&](const CodeAndName& each) { return is(each.Code); },
+            [&](const CodeAndName& each) { return is(each.Name); },
+            [&](const CodeAndName& each) { return each.Code.startsWith(typed, Qt::CaseInsensitive); }};
+        auto vendor = vendors.end();
+        for (const auto& matches : ways)
+            if (vendor == vendors.end()) vendor = std::find_if(vendors.begin(), vendors.end(), matches);
+        return vendor;
     };
     auto vendor = find();
     if (vendor == vendors.end()) { // entered meanwhile, perhaps
@@ -173,7 +174,10 @@ void frmAPManualCheck::SetUpInvoices() {
         return PayTyped();
     });
     Payment.Skip([this] { return !Current(); }).Check([this] {
-        if (Current()) Draft.Pay(*Current(), Payment.Amount());
+        if (Current() && NeedsDetail())
+            OpenDetail(Payment.Amount());
+        else if (Current())
+            Draft.Pay(*Current(), Payment.Amount());
         ShowInvoice();
         return true;
     });
@@ -205,10 +209,9 @@ void frmAPManualCheck::SetUpInvoices() {
     Invoices.Deleting = [this](const QList<int>& rows) { return Delete(rows); };
 }
 
-// What a new invoice is paid is told line by line, in a window of its own.
+// What a new invoice is paid is told line by line, in a window of its own, which an amount typed here opens too.
 void frmAPManualCheck::SetUpPayment() {
-    const bool needsDetail = NeedsDetail();
-    Payment.ReadOnly(needsDetail).Pick(needsDetail ? [this] {
+    Payment.Pick(NeedsDetail() ? [this] {
         OpenDetail();
         return QString();
     } : std::function<QString()>());
@@ -304,9 +307,9 @@ bool frmAPManualCheck::PayTyped() {
     return true;
 }
 
-void frmAPManualCheck::OpenDetail() {
+void frmAPManualCheck::OpenDetail(Money typed) {
     if (!Draft.HasLines(*Current())) return;
-    frmAPCheckDetail(Draft, *Current()).Run();
+    frmAPCheckDetail(Draft, *Current(), typed).Run();
     ShowInvoice();
     if (!Invoices.IsPending()) before = *Current();
 }

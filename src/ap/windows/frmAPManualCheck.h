@@ -34,8 +34,8 @@ private:
     bool InvoiceTyped();
     bool PayTyped();
     void SetUpPayment();
-    bool NeedsDetail(); // the payment is entered line by line
-    void OpenDetail();
+    bool NeedsDetail();                // the payment is entered line by line
+    void OpenDetail(Money typed = {}); // the payment, if it was
     bool Delete(const QList<int>& rows);
 
     APQuickCheck Draft;

@@ -185,8 +185,8 @@ void TypingEdit::dropEvent(QDropEvent* event) {
     event->accept();
 }
 
-// What is added is selected, so that typing on replaces it. What is on file as it was typed stays, and digits
-// become no other code: a new job 13 is not 13B. Only account numbers are completed, and of several none is
+// What is added is selected, so that typing on replaces it. What is on file as it was typed stays, also as a code
+// where the list is by name, and digits become no other code: a new job 13 is not 13B. Only account numbers are completed, and of several none is
 // taken for the one that was meant.
 void TypingEdit::Complete() {
     const QString typed = text();
@@ -200,7 +200,8 @@ void TypingEdit::Complete() {
     const CodeAndName* found = nullptr;
     int matches = 0;
     for (const CodeAndName& row : *codes) {
-        if (row.Code.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
+        for (const QString& known : {row.Code, row.Name})
+            if (known.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
         if (matches++ == 0) found = &row;
     }

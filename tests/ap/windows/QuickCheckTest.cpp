@@ -96,6 +96,29 @@ TEST_F(QuickCheckWindow, AnInvoiceIsEnteredAndPaidWithTheCheck) {
     EXPECT_TRUE(tray.Printed[0].contains(u"Quick Checks Batch 1")) << tray.Printed[0].toStdString();
 }
 
+TEST_F(QuickCheckWindow, ATypedPaymentOpensTheLinesOfANewInvoice) {
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "70", "", "78", "100", ""});
+    WhenOpens<frmAPCheckDetail>([](frmAPCheckDetail& detail) { Click(detail, "btnCancel"); });
+    Keys({"50"});
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 6), u"N|$0.00|N/A");
+    auto& grid = Find<EntryGrid>(window, "lstAP");
+    grid.GoTo(*grid.FindColumn("Pay this amount"), 0);
+    WhenOpens<frmAPCheckDetail>([this](frmAPCheckDetail& detail) {
+        Keys({"200", "100", "", "", "60", "", "", "50100", "", ""});
+        EXPECT_TRUE(Row(detail, "gridAP").endsWith(u"|$60.00|$60.00"));
+        EXPECT_TRUE(Row(detail, "gridAP", 1).endsWith(u"|$40.00|$10.00"));
+        Click(detail, "btnOK");
+    });
+    Type("70");
+    User.Expect("Print this check now?", AnswerNo);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Posted(10100), -70_usd);
+    EXPECT_EQ(Stored("BOB", "78").UnpaidBalance(), 30_usd);
+}
+
 TEST_F(QuickCheckWindow, VendorsOfOneNameAreToldApart) {
     Bill("BOB", "100", {{100_usd}});
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Smith'"));
@@ -105,6 +128,28 @@ TEST_F(QuickCheckWindow, VendorsOfOneNameAreToldApart) {
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldPayee"), u"Smith (BOB)");
     EXPECT_EQ(Row(window, "lstAP").section(u'|', 0, 0), u"100");
+}
+
+TEST_F(QuickCheckWindow, AWholeCodeComesBeforeTheBeginningOfAName) {
+    for (const auto& [code, name] : {std::pair{"GRAVEL", "Rocky Pit"}, {"ROCKY", "Gravel & Sand"}}) {
+        AddVendor(code);
+        clsAPVendor vendor;
+        vendor.Read("=", code);
+        vendor.Name = name;
+        vendor.Save();
+        Bill(code, "100", {{100_usd}});
+    }
+    auto& window = OpenWindow<frmAPManualCheck>();
+    for (const auto& [typed, payee] : {std::pair{"gravel", "Rocky Pit"},
+                                       {"gra", "Gravel & Sand"},
+                                       {"rocky", "Gravel & Sand"},
+                                       {"rocky pit", "Rocky Pit"},
+                                       {"bob", "BOB"}}) {
+        TypeIn(window, "fldPayee", QString::fromLatin1(typed));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "fldPayee"), QString::fromLatin1(payee)) << typed;
+        Click(window, "btnCancel");
+    }
 }
 
 TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
