@@ -99,7 +99,9 @@ protected:
         if (run.Choices.isEmpty()) return;
         run.CashAccount = ControlInfo().APCashAccount();
         run.Jobs = filter.JobsToPay();
-        if (run.Process()) EXPECT_EQ(run.Cash, listed);
+        if (run.Process()) {
+            EXPECT_EQ(run.Cash, listed);
+        }
     }
     void PayQuickly(bool withNew) {
         PayablesSettings().QuickCheckPaymentMode = APSettings::PaymentMode(Any(2));
