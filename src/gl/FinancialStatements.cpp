@@ -5,7 +5,6 @@
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
-#include <QSet>
 
 namespace {
 
@@ -83,13 +82,16 @@ public:
         line->Budget -= budget;
         line->Carries = true;
     }
-    void LeaveOut(int account, int month) {
-        for (const Values& row : CompanyDatabase().Query(
-                 QStringLiteral("SELECT Sequence, %1, %2 FROM \"GL Accounts\" WHERE Account = ?")
-                     .arg(Quoted(clsGLAccount::BalanceNames()[month]),
-                          Quoted(clsGLAccount::BudgetNames()[clsGLAccount::MonthsKept + month])),
-                 {account}))
-            LeaveOut(account, int(row[0].ToInt()), row[1].ToMoney(), row[2].ToMoney());
+    // The whole account, if it has carried the month's result. Otherwise it counts like the others, but has no line
+    // without an amount.
+    void LeaveOutCarried(int account, int month) {
+        Statement all(first, last);
+        all.Add(CompanyDatabase(), month, month);
+        const bool isCarried = all.Credits().Amount.IsZero();
+        for (auto line = all.lines.lowerBound({account, 0}); line != all.lines.end(); ++line)
+            if (line.key().first == account)
+                LeaveOut(account, line.key().second, isCarried ? line->Amount : Money(),
+                         isCarried ? line->Budget : Money());
     }
 
     // Totals count what the statement shows, budgets and other companies included.
@@ -209,10 +211,7 @@ Statement IncomeAccounts(int oldest, int newest, const QString& accounts = {}) {
         const Rows carried = ResultPostings(MonthAt(month));
         for (const Values& posting : carried)
             statement.LeaveOut(int(posting[0].ToInt()), int(posting[1].ToInt()), posting[2].ToMoney());
-        if (!carried.IsEmpty()) continue;
-        for (int account :
-             QSet<int>{ControlInfo().ProfitLossDebitAccount(), ControlInfo().ProfitLossCreditAccount()})
-            if (account >= FirstIncomeAccount) statement.LeaveOut(account, month);
+        if (carried.IsEmpty()) statement.LeaveOutCarried(ControlInfo().ProfitLossDebitAccount(), month);
     }
     statement.Total(accounts);
     return statement;
@@ -230,6 +229,24 @@ bool Describe(clsReport& report, const GLStatement& statement, const QString& ti
                         : oldest + QStringLiteral(" through ") +
                               MonthText(MonthAt(statement.NewestMonth), comma));
     return SelectAccounts(report, statement.Accounts, title);
+}
+
+// The postings of the months that their balances don't have yet.
+int CountWaiting(Database& company, int firstAccount, const QDate& from, const QDate& lastMonth,
+                 const QString& accounts = {}) {
+    int waiting = 0;
+    for (const Values& row : company.Query(
+             QStringLiteral("SELECT Account, count(*) FROM \"GL Postings\" WHERE Account >= ? AND "
+                            "\"Posting date\" >= coalesce(?, '') AND \"Posting date\" < ? GROUP BY Account"),
+             {firstAccount, from, lastMonth.addMonths(1)}))
+        if (AccountInList(accounts, int(row[0].ToInt()))) waiting += int(row[1].ToInt());
+    return waiting;
+}
+
+void TellWaiting(clsReport& report, int waiting) {
+    if (waiting)
+        report.Formulas(QStringLiteral("Waiting"),
+                        QStringLiteral("Postings not yet processed, and missing here: %1").arg(waiting));
 }
 
 void TellResult(clsReport& report, const QString& name, Money amount) {
@@ -300,6 +317,8 @@ bool PrepareIncomeStatement(clsReport& report, const GLStatement& statement) {
         return false;
     Statement lines = IncomeAccounts(statement.OldestMonth, statement.NewestMonth, statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowNetIncome(report, statement.Trial, lines);
+    TellWaiting(report, CountWaiting(CompanyDatabase(), FirstIncomeAccount, MonthAt(statement.OldestMonth),
+                                     MonthAt(statement.NewestMonth), statement.Accounts));
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);
     return true;
@@ -314,6 +333,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
     Statement lines(10000, FirstIncomeAccount - 1);
     Statement income(FirstIncomeAccount, 99999); // with the accounts by which the result is carried
     for (Statement* part : {&lines, &income}) part->Add(CompanyDatabase(), month, month);
+    int waiting = CountWaiting(CompanyDatabase(), 0, {}, MonthAt(month), statement.Accounts);
     QStringList added;
     for (const GLOtherCompany& other : others) {
         try {
@@ -330,6 +350,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                 return false;
             }
             for (Statement* part : {&lines, &income}) part->Add(books, back, back);
+            waiting += CountWaiting(books, 0, {}, wanted, statement.Accounts);
         } catch (const DatabaseError& problem) {
             AppMsgBox(problem.Text(), InformationIcon, title);
             return false;
@@ -340,6 +361,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
         report.Formulas(QStringLiteral("Companies"),
                         QStringLiteral("This company and these other companies: ") +
                             added.join(QStringLiteral(", ")));
+    TellWaiting(report, waiting);
     lines.Total(statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, income.Credits().Amount);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
@@ -361,6 +383,8 @@ void PrepareComparativeStatement(clsReport& report, int oldest, int newest, bool
     report.Formulas(QStringLiteral("ByPercentage"), varianceAsPercentage);
     Statement lines = IncomeAccounts(oldest, newest);
     ShowNetIncome(report, false, lines);
+    TellWaiting(report,
+                CountWaiting(CompanyDatabase(), FirstIncomeAccount, MonthAt(oldest), MonthAt(newest)));
     lines.Hand(report);
 }
 
@@ -378,5 +402,6 @@ bool PrepareTrialBalanceWorksheet(clsReport& report, const QString& accounts) {
     report.Formulas(QStringLiteral("ReportTitle"), "Trial Balance Report");
     report.Formulas(QStringLiteral("MonthEnding"),
                     QStringLiteral("For the month of ") + MonthText(MonthAt(0), QStringLiteral(", ")));
+    TellWaiting(report, CountWaiting(CompanyDatabase(), 0, {}, MonthAt(0), accounts));
     return SelectAccounts(report, accounts, QStringLiteral("Trial Balance Worksheet"));
 }

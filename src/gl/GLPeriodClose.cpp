@@ -293,8 +293,17 @@ Rows ResultPostings(const QDate& month) {
     if (!QFileInfo::exists(path)) return {};
     Database archive(path);
     CheckArchiveVersion(archive);
+    clsGLAccount debit, credit;
+    debit.IsGLPostingAccount(ControlInfo().ProfitLossDebitAccount());
+    credit.IsGLPostingAccount(ControlInfo().ProfitLossCreditAccount());
+    const bool sameSign = debit.NormalBalance() != credit.NormalBalance();
     return archive.Query(
-        QStringLiteral("SELECT Account, Sequence, Amount FROM \"GL Postings\" WHERE Source = "
-                       "'GJ' AND Description = ?"),
-        {ResultText});
+        QStringLiteral(
+            "WITH Journal AS (SELECT *, row_number() OVER (PARTITION BY Account, \"Posting date\", "
+            "Amount) AS Place FROM \"GL Postings\" WHERE Source = 'GJ' AND Description <> ?1) "
+            "SELECT Account, Sequence, Amount FROM \"GL Postings\" WHERE Source = 'GJ' AND "
+            "Description = ?1 UNION ALL SELECT d.Account, d.Sequence, d.Amount FROM Journal d JOIN "
+            "Journal c ON c.\"Posting date\" = d.\"Posting date\" AND c.Amount = ?4 * d.Amount AND "
+            "c.Place = d.Place WHERE d.Account = ?2 AND c.Account = ?3"),
+        {ResultText, debit.Account(), credit.Account(), sameSign ? 1 : -1});
 }

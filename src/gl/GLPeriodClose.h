@@ -61,5 +61,6 @@ private:
 };
 
 // The postings that carried a month's result to the balance sheet, as its archive has them: account, sequence
-// and amount. None when that was done otherwise, or not yet.
+// and amount. The close made them, or the user did, from the debit to the credit account of Control Information.
+// None when that was done otherwise, or not yet.
 Rows ResultPostings(const QDate& month);

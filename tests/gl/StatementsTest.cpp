@@ -137,30 +137,79 @@ TEST_F(StatementsTest, ATotalIsRuledOffUnderTheAmountsThatItAdds) {
         << Text();
 }
 
-TEST_F(StatementsTest, AClosedMonthLeavesOutWhatItsClosePosted) {
+TEST_F(StatementsTest, AMonthLeavesOutWhatCarriedItsResult) {
     const QTemporaryDir folder;
     Session().DataPath = folder.path();
-    {
-        Database archive(GLArchiveFileName(QDate(2010, 8, 1), true), Database::Create);
-        ArchiveLayout().CreateTables(archive);
-        clsGLPosting posting(archive);
-        posting.AddNew();
-        posting.Account = 99900;
-        posting.Source = "GJ";
-        posting.Description = "Profit/Loss for the month";
-        posting.Amount = 300_usd;
-        ASSERT_TRUE(posting.Save());
-    }
-    ControlInfo().ProfitLossDebitAccount = 40100; // named later
-    ControlInfo().Save();
+    const QString file = GLArchiveFileName(QDate(2010, 8, 1), true);
+    struct Posting {
+        int Account;
+        double Amount;
+        bool ByClose = false;
+    };
+    const auto archive = [&](const QList<Posting>& postings) {
+        QFile::remove(file);
+        Database month(file, Database::Create);
+        ArchiveLayout().CreateTables(month);
+        clsGLPosting posting(month);
+        for (const Posting& each : postings) {
+            posting.AddNew();
+            posting.Account = each.Account;
+            posting.Source = "GJ";
+            posting.PostingDate = QDate(2010, 8, 31);
+            posting.Description = each.ByClose ? "Profit/Loss for the month" : "Carried";
+            posting.Amount = Money(each.Amount);
+            ASSERT_TRUE(posting.Save());
+        }
+    };
     const auto text = [this] {
         EXPECT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 1, .NewestMonth = 1, .Trial = true}));
         return QString::fromStdString(Text());
     };
-    EXPECT_TRUE(text().contains(u"Net income (loss): 300.00"));
-    EXPECT_FALSE(text().contains(u"99900"));
-    ASSERT_TRUE(QFile::remove(GLArchiveFileName(QDate(2010, 8, 1), true)));
-    EXPECT_TRUE(text().contains(u"Net income (loss): 200.00")) << qPrintable(text());
+    // The user carries what changed after the close was given up; or he did it before, and the close the rest
+    for (const bool closeFirst : {true, false}) {
+        archive({{99900, 350, closeFirst},
+                 {28000, 350, closeFirst},
+                 {99900, -50, !closeFirst},
+                 {28000, -50, !closeFirst}});
+        EXPECT_TRUE(text().contains(u"Net income (loss): 300.00")) << qPrintable(text());
+        EXPECT_FALSE(text().contains(u"99900"));
+    }
+    archive({{99900, 250, true}, {28000, 250, true}, {99900, 50}, {10100, -50}}); // an expense of 50
+    EXPECT_TRUE(text().contains(u"Net income (loss): 250.00")) << qPrintable(text());
+
+    ControlInfo().ProfitLossDebitAccount = 30100; // where the income is
+    ControlInfo().Save();
+    archive({{99900, 300, true}});
+    EXPECT_TRUE(text().contains(u"Net income (loss): 300.00")) << qPrintable(text());
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {.Trial = true})); // the open month
+    EXPECT_NE(Text().find("Net income (loss): 1,000.00"), std::string::npos) << Text();
+}
+
+TEST_F(StatementsTest, PostingsThatWaitAreNamed) {
+    clsGLPosting posting;
+    for (const auto& [account, month] : {std::pair{40100, 9}, {10100, 9}, {40100, 10}, {10100, 10}}) {
+        posting.AddNew();
+        posting.Account = account;
+        posting.Source = "GJ";
+        posting.PostingDate = QDate(2010, month, 30);
+        posting.Amount = 700_usd;
+        ASSERT_TRUE(posting.Save());
+    }
+    const auto waits = [this](const char* count) {
+        EXPECT_NE(Text().find(std::string("not yet processed, and missing here: ") + count + "\n"),
+                  std::string::npos)
+            << Text();
+    };
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {}));
+    waits("1");
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {}));
+    waits("2");
+    PrepareComparativeStatement(Report, 1, 0, false);
+    waits("1");
+    ASSERT_TRUE(PrepareTrialBalanceWorksheet(Report, QStringLiteral("10000-19999")));
+    waits("1");
+    ASSERT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 1, .NewestMonth = 1}));
+    EXPECT_EQ(Text().find("missing here"), std::string::npos);
 }
 
 TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {

@@ -115,6 +115,7 @@ void frmControlInfo::LedgerPage(Form& page) {
     ofStatement(Account(result, QStringLiteral("&Debit account"), Information.ProfitLossDebitAccount),
                 Codes::IncomeStatementAccounts,
                 QStringLiteral("%1 is not a posting account of the income statement."));
+    result.Note(QStringLiteral("It should be an account of its own, to which nothing else is posted."));
     ofStatement(Account(result, QStringLiteral("&Credit account"), Information.ProfitLossCreditAccount),
                 Codes::BalanceSheetAccounts,
                 QStringLiteral("%1 is not a posting account of the balance sheet."));
