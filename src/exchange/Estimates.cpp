@@ -145,6 +145,12 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
     return job;
 }
 
+Money EstimatedJob::TotalBudget() const {
+    Money total;
+    for (const Category& category : Categories) total += category.Budget;
+    return total;
+}
+
 bool EstimatedJob::Transfer(const QString& number, bool replace) const {
     const QString title = QStringLiteral("Transfer from Estimating");
     return RunInTransaction(CompanyDatabase(), title, [&] {

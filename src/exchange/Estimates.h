@@ -15,6 +15,7 @@ struct EstimatedJob {
         Money Budget;
     };
     QList<Category> Categories; // each once
+    Money TotalBudget() const;
 
     // None, with the reason, when the file is not such an export or is damaged anywhere.
     static std::optional<EstimatedJob> Read(const QString& file, QString& problem);

@@ -31,8 +31,20 @@ private:
 class frmJobExists : public Window {
 public:
     enum Answers { Add, Replace, Cancel };
-    explicit frmJobExists(const QString& job) : Window(QStringLiteral("That Job Exists")) {
-        Body().Note(QStringLiteral("Job %1 already exists.\nWhich would you like to do?").arg(job));
+    frmJobExists(clsJCJob& job, const EstimatedJob& estimate) : Window(QStringLiteral("That Job Exists")) {
+        Body().Note(QStringLiteral("Job %1, '%2' already exists.\nWhich would you like to do?")
+                        .arg(job.Job().trimmed(), job.Name()));
+        Form& figures = Body().Figures();
+        const auto show = [&figures](const char* name, const char* label, Money amount) {
+            figures.Total(name, QString::fromLatin1(label)).SetAmount(amount);
+        };
+        show("txtJobContract", "Contract amount of the job", job.ContractAmount());
+        show("txtFileContract", "Contract amount of the file", estimate.Contract);
+        show("txtJobBudget", "Total budget of the job", job.TotalBudget());
+        show("txtFileBudget", "Total budget of the file", estimate.TotalBudget());
+        if (estimate.Contract)
+            Body().Note(QStringLiteral(
+                "With ADD, too, the contract amount and the name of the file replace those of the job."));
         Choice = &Body().Options("optOperation", {QStringLiteral("ADD these budgets to those in the job."),
                                                   QStringLiteral("REPLACE these budgets in the job."),
                                                   QStringLiteral("CANCEL and make no changes.")});
@@ -96,7 +108,7 @@ private:
         }
         bool replace = false;
         if (clsJCJob job; job.Read("=", number)) {
-            frmJobExists question(QStringLiteral("%1, '%2'").arg(number.trimmed(), job.Name()));
+            frmJobExists question(job, *estimate);
             if (!question.Run() || question.Answer() == frmJobExists::Cancel) return;
             replace = question.Answer() == frmJobExists::Replace;
         }

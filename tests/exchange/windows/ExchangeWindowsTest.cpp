@@ -122,6 +122,7 @@ TEST_F(ExchangeWindowsTest, BudgetsComeFromAnEstimate) {
     });
     WhenOpens<Window>([](Window& exists) {
         Picture(exists, "budgets-exists");
+        EXPECT_EQ(Shown(exists, "txtFileContract") + Shown(exists, "txtFileBudget"), u"$125,000.00$1,500.00");
         Click(exists, "btnOK");
     });
     User.Expect("Job 200, House has been updated");
