@@ -153,6 +153,11 @@ protected:
 
 } // namespace
 
+bool PayFromOneAccount() {
+    const int cash = ControlInfo().APCashAccount();
+    return cash && cash == ControlInfo().PayrollCashAccount();
+}
+
 void MakeBankAccounts() {
     ControlInfo().Read();
     const auto add = [](const char* name, const char* number, int cash, bool payables, bool payroll) {
@@ -168,7 +173,8 @@ void MakeBankAccounts() {
         account.Save();
     };
     const int cash = ControlInfo().APCashAccount();
-    if (!ControlInfo().SeparatePRCheckNumbers()) return add("Checking account", "", cash, true, true);
+    if (!ControlInfo().SeparatePRCheckNumbers() || PayFromOneAccount())
+        return add("Checking account", "", cash, true, true);
     add("Accounts Payable Checking account", "AP Only", cash, true, false);
     add("Payroll Checking account", "PR Only", ControlInfo().PayrollCashAccount(), false, true);
 }

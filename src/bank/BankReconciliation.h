@@ -7,9 +7,10 @@
 
 // Bank accounts and the statements by which they are reconciled.
 
-// The accounts of a company that has none yet: by its cash accounts, apart for payroll when that numbers its
-// checks apart.
+// The accounts of a company that has none yet: one for payroll too, unless that numbers its checks apart and has a
+// cash account of its own.
 void MakeBankAccounts();
+bool PayFromOneAccount(); // payables and payroll have the same cash account
 // Whether the row is still as the record read it: another user may have reconciled the account.
 bool IsUnchanged(const clsBankAcct& account);
 

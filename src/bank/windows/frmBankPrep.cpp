@@ -68,23 +68,21 @@ frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation"))
     if (separate) {
         const auto option = [this](Form& form, const char* name, const char* caption, Field<bool>& chosen,
                                    Field<bool>& other) {
-            form.Option(name, QString::fromLatin1(caption))
-                .Bind([&chosen] { return chosen.Text(); },
-                      [&chosen, &other](const QString&) {
-                          chosen = true;
-                          other = false;
-                      })
-                .Changed([this] { ShowWhatLacks(); });
+            return &form.Option(name, QString::fromLatin1(caption))
+                        .Bind([&chosen] { return chosen.Text(); },
+                              [&chosen, &other](const QString&) {
+                                  chosen = true;
+                                  other = false;
+                              })
+                        .Changed([this] { ShowChecks(); });
         };
-        option(AccountFrame, "optAP", "Accounts Payable checks", Shown.AP, Shown.PR);
-        option(AccountFrame.Beside(), "optPR", "Payroll checks", Shown.PR, Shown.AP);
+        Payables = option(AccountFrame, "optAP", "Accounts Payable checks", Shown.AP, Shown.PR);
+        Payroll = option(AccountFrame.Beside(), "optPR", "Payroll checks", Shown.PR, Shown.AP);
         Cash.Check([this] {
-            ShowWhatLacks();
+            ShowChecks();
             return true;
         });
-        noPayroll = AccountFrame.Warning("txtNoPayroll");
-        noPayroll->setText(QStringLiteral("No account is for payroll yet.  Its checks need one of their own: "
-                                          "\"Add\" makes it."));
+        aboutChecks = AccountFrame.Warning("txtChecks");
     } else {
         AccountFrame.Note(QStringLiteral("Both Accounts Payable and Payroll checks"));
     }
@@ -162,19 +160,31 @@ void frmBankPrep::Show(int row) {
     Shown.PR = !separate || (Shown.PR() && !Shown.AP());
     Shown.AP = !separate || !Shown.PR();
     ShowFields();
-    ShowWhatLacks();
+    ShowChecks();
 }
 
-void frmBankPrep::ShowWhatLacks() {
+void frmBankPrep::ShowChecks() {
     if (!separate) return;
-    const int payrollCash = ControlInfo().PayrollCashAccount();
+    const int payrollCash = ControlInfo().PayrollCashAccount(), cash = Shown.CashAccount();
     bool hasPayroll = false;
+    QString sharing;
     for (int row = 0; row < int(accounts.size()); ++row) {
         const clsBankAcct& account = row == shownRow ? Shown : accounts[size_t(row)]->Typed;
         hasPayroll = hasPayroll || (account.PR() && !account.AP()) ||
                      (payrollCash && account.CashAccount() == payrollCash);
+        if (row != shownRow && cash && account.CashAccount() == cash) sharing = account.Name();
     }
-    noPayroll->setVisible(!hasPayroll);
+    listsAll = sharing.isEmpty() && PayFromOneAccount() && cash == payrollCash;
+    for (Entry* kind : {Payables, Payroll}) kind->Show(!listsAll);
+    aboutChecks->setText(
+        listsAll ? QStringLiteral("Both Accounts Payable and Payroll checks")
+        : !sharing.isEmpty()
+            ? QStringLiteral("\"%1\" has the same cash account.  When you delete one of them, the other "
+                             "lists all checks.")
+                  .arg(sharing)
+        : hasPayroll ? QString()
+                     : QStringLiteral("No account is for payroll yet.  Its checks need one of their own: "
+                                      "\"Add\" makes it."));
 }
 
 // Until the reconciliation begins it is stored nowhere else.
@@ -247,6 +257,7 @@ bool frmBankPrep::Save() {
     }
     clsBankAcct saved;
     saved.Assign(Shown);
+    if (listsAll) saved.AP = saved.PR = true;
     if (!saved.Save(stored.BookMark())) return false;
     stored.GoTo(saved.BookMark());
     list->item(shownRow)->setText(saved.Name());

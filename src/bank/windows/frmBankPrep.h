@@ -16,7 +16,7 @@ public:
 private:
     QListWidget* AddList();
     void Show(int row);
-    void ShowWhatLacks();
+    void ShowChecks();
     void KeepTyped();
     void Add();
     void Delete();
@@ -31,7 +31,8 @@ private:
     std::vector<std::unique_ptr<BankAccount>> accounts; // in the order of the list
     clsBankAcct Shown;
     int shownRow = -1;
-    bool separate; // payroll numbers its checks apart
+    bool separate;         // payroll numbers its checks apart
+    bool listsAll = false; // the account that is shown, all the same
     CodeList chart;
 
     QListWidget* list = AddList();
@@ -47,7 +48,8 @@ private:
                                       Shown.ServiceChargeAccount, "Usually Expense (40000+)");
     Entry& InterestAccount = AddAccount(AccountFrame, "fldInterestAccount", "Bank interest",
                                         Shown.InterestAccount, "Usually Income (30000s)");
-    QLabel* noPayroll = nullptr;
+    Entry *Payables = nullptr, *Payroll = nullptr;
+    QLabel* aboutChecks = nullptr;
     Form& StatementFrame = Body().Frame("Statement");
     Entry& Start = StatementFrame.Date("fldStart", "Statement period from", &Shown.StatementStartDate);
     Entry& End = StatementFrame.Beside().Date("fldEnd", "to", &Shown.StatementEndDate);

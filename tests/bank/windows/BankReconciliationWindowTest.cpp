@@ -189,8 +189,10 @@ TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn
     ControlInfo().Save();
     auto& accounts = OpenWindow<frmBankPrep>();
     EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
-    auto& lacks = Find<QWidget>(accounts, "txtNoPayroll");
-    EXPECT_TRUE(lacks.isVisible());
+    const auto lacksPayroll = [&] {
+        return Shown(accounts, "txtChecks").startsWith(u"No account is for payroll");
+    };
+    EXPECT_TRUE(lacksPayroll());
     Picture(accounts, "bank-prep-separate");
     for (const auto& [field, text] : {std::pair{"fldChargeAccount", "51500"},
                                       {"fldInterestAccount", "30900"},
@@ -200,15 +202,45 @@ TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn
     Click(accounts, "btnAdd");
     QAbstractItemView& list = List(accounts, "lstAccounts");
     ClickCell(list, 1, 0);
-    EXPECT_TRUE(lacks.isVisible());
+    EXPECT_TRUE(lacksPayroll());
     Click(accounts, "optPR");
-    EXPECT_FALSE(lacks.isVisible());
+    EXPECT_FALSE(lacksPayroll());
     ClickCell(list, 0, 0);
-    EXPECT_FALSE(lacks.isVisible());
+    EXPECT_FALSE(lacksPayroll());
     EXPECT_EQ(Shown(accounts, "fldOpening"), u"$1,000.00");
     Click(accounts, "btnBegin"); // nobody else has changed it
     ASSERT_EQ(OpenWindows().size(), 2);
     clsBankAcct stored;
     ASSERT_TRUE(stored.Read("=", "Checking account"));
     EXPECT_TRUE(stored.AP() && !stored.PR());
+}
+
+TEST_F(BankWindowsTest, OneCashAccountForAllChecksIsOneBankAccount) {
+    ControlInfo().SeparatePRCheckNumbers = true;
+    ControlInfo().PayrollCashAccount = 10100;
+    ControlInfo().Save();
+    clsBankAcct other; // as set up before
+    other.AddNew();
+    other.Name = "Payroll";
+    other.CashAccount = 10100;
+    other.EndingCheck = 9999;
+    other.ServiceChargeAccount = 51500;
+    other.InterestAccount = 30900;
+    other.PR = true;
+    ASSERT_TRUE(other.Save());
+    MakeBankAccounts();
+    ASSERT_EQ(other.RecordCount(), 2);
+    auto& accounts = OpenWindow<frmBankPrep>();
+    EXPECT_TRUE(Shown(accounts, "txtChecks").startsWith(u"\"Payroll\" has the same cash account."));
+    Picture(accounts, "bank-prep-shared");
+    User.Expect("Do you want to delete \"Checking account\"?", AnswerYes);
+    Click(accounts, "btnDelete");
+    EXPECT_EQ(Shown(accounts, "txtChecks"), u"Both Accounts Payable and Payroll checks");
+    EXPECT_FALSE(Find(accounts, "optPR").isVisible());
+    Picture(accounts, "bank-prep-all");
+    TypeIn(accounts, "fldEnd", "09/30/2010");
+    TypeIn(accounts, "fldOpening", "1000");
+    Click(accounts, "btnBegin");
+    ASSERT_TRUE(other.Read("=", "Payroll"));
+    EXPECT_TRUE(other.AP() && other.PR());
 }
