@@ -68,7 +68,8 @@ void KeepPayments(clsARInvoice& processed) {
 void MarkReceipts(clsARInvoice& invoice, bool applied) {
     for (const clsARPayment& payment : invoice.Payments()) {
         clsARReceipt receipt;
-        if (!receipt.Read("=", payment.Receipt()) || receipt.Applied() == applied) continue;
+        if (!receipt.Read("=", payment.Receipt()) || receipt.Applied() == applied || receipt.Voided())
+            continue;
         if (!applied && receipt.Invoices().size() != 1) continue; // it also pays others
         receipt.Applied = applied;
         receipt.Save();

@@ -186,13 +186,9 @@ void ARReceiptBatch::End() {
 // Voids
 
 static bool MayVoid(clsARReceipt& receipt) {
-    if (receipt.IsCleared()) {
-        AppMsgBox(
-            QStringLiteral("The bank has cleared receipt %1, so it will not be voided.\n\nIf the bank has "
-                           "taken it back, reconcile that statement first: tick 'Previous' there and "
-                           "unclear the receipt.")
-                .arg(receipt.Receipt()),
-            InformationIcon, VoidTitle);
+    if (receipt.Voided()) {
+        AppMsgBox(QStringLiteral("Receipt %1 has been voided already.").arg(receipt.Receipt()),
+                  InformationIcon, VoidTitle);
         return false;
     }
     if (!clsARCustomer().Read("=", receipt.Customer())) {
@@ -230,7 +226,33 @@ static QDate VoidDate(const clsARReceipt& receipt) {
     return deposited > today && !IsSameMonth(deposited, today) ? deposited : today;
 }
 
+// The bank's statements show both what was deposited and what it has taken back. So the receipt stays, unless one
+// statement can leave out both.
+static bool StaysWithVoid(const clsARReceipt& receipt, const QDate& date) {
+    return receipt.IsCleared() || !IsSameMonth(receipt.DepositDate(), date);
+}
+
+// What takes back a receipt that stays.
+static void AddOpposite(clsARReceipt& receipt, const QDate& date, clsARReceipt& opposite) {
+    opposite.AddNew();
+    opposite.Customer = receipt.Customer;
+    opposite.Check = receipt.Check;
+    opposite.PmtType = receipt.PmtType;
+    opposite.CheckDate = receipt.CheckDate;
+    opposite.DepositDate = date;
+    opposite.Amount = -receipt.Amount();
+    opposite.BatchNumber = short(ControlInfo().ARBatchNumber());
+    opposite.Applied = opposite.Voided = receipt.Voided = true;
+    SetEntered(opposite);
+    opposite.Save();
+    receipt.FirstRecord = false; // the next one is the first again
+    receipt.Save();
+}
+
 static int Void(clsARReceipt& receipt, const QDate& date) {
+    const bool stays = StaysWithVoid(receipt, date);
+    clsARReceipt opposite;
+    if (stays) AddOpposite(receipt, date, opposite);
     GLBatch ledger("AR", date, ControlInfo().BatchReference("AR"));
     ledger.EnteredAt = QDateTime::currentDateTime();
     const QString description = QStringLiteral("Process Customer %1, Voided Receipt %2")
@@ -243,10 +265,17 @@ static int Void(clsARReceipt& receipt, const QDate& date) {
         ledger.Post(invoice.CashAccount(), 'C', payment.Amount(), description);
         ledger.Post(invoice.ReceivablesAccount(), 'D', payment.Amount(), description);
         NoteInvoicePosting("AR", payment.Customer(), payment.Invoice(), date, {}, -payment.Amount());
-        payment.Delete();
+        if (stays) {
+            clsARPayment& back = invoice.Payments.Add();
+            back.Receipt = opposite.Receipt;
+            back.Amount = -payment.Amount();
+            invoice.Payments.Save();
+        } else {
+            payment.Delete();
+        }
         ShowPaid(invoice);
     }
-    receipt.Delete();
+    if (!stays) receipt.Delete();
     return ledger.Count();
 }
 
@@ -289,16 +318,32 @@ void ARReceiptVoids::End() {
 
 // Removal
 
+// Conversions mark as cleared what was received before them.
+static QString ReconcilesReceipts() {
+    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" IS NOT 'CONVERT'");
+}
+
+QString KeepsInvoice(clsARInvoice& invoice) {
+    const Rows kept = CompanyDatabase().Query(
+        QStringLiteral("SELECT r.Voided, ReceiptID FROM \"AR Payments\" p LEFT JOIN \"AR Receipts\" r USING "
+                       "(ReceiptID) WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1 AND "
+                       "(r.Voided IS NOT 1 OR (r.Cleared = 0 AND %1)) ORDER BY r.Voided LIMIT 1")
+            .arg(ReconcilesReceipts()),
+        {invoice.Customer(), invoice.Invoice()});
+    if (kept.IsEmpty()) return {};
+    if (!kept[0][0].ToBool())
+        return QStringLiteral("You must void all payments for this invoice before you delete the invoice.");
+    return QStringLiteral(
+               "The bank has not cleared the voided receipt %1 yet.  Please reconcile its statement "
+               "before you delete the invoice.")
+        .arg(kept[0][1].ToInt());
+}
+
 bool ReceiptsExistUntil(const QDate& cutoff) {
     return !CompanyDatabase()
                 .QueryValue(QStringLiteral("SELECT 1 FROM \"AR Receipts\" WHERE DepositDate <= ? LIMIT 1"),
                             {cutoff})
                 .IsNull();
-}
-
-// Conversions mark as cleared what was received before them.
-static QString ReconcilesReceipts() {
-    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" IS NOT 'CONVERT'");
 }
 
 static QStringList& KeptInvoices() {

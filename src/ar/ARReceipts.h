@@ -48,12 +48,18 @@ struct ARReceiptVoids {
     QDate Date;    // of the earliest postings
     int Postings = 0;
 
-    // Takes the receipts back under the next batch number. One that pays an invoice for which something is
+    // Takes the receipts back under the next batch number. One that the bank has cleared, or that was deposited in
+    // an earlier month, stays beside another one of the opposite sign, both marked as voided, until the bank's
+    // statements have cleared them. The others are deleted. One that pays an invoice for which something is
     // pending, or which lacks an account, is told and stays whole. False, with the reason, when nothing was
     // done. The caller holds the lock "M02S1F04".
     bool Process(const QList<int>& receipts);
     void End(); // offers to process the postings
 };
+
+// Why a processed invoice can't be deleted: it is paid, or the bank has yet to clear what was voided of its
+// payments. Empty when it can.
+QString KeepsInvoice(clsARInvoice& invoice);
 
 // A module that still needs some of its paid invoices tells which: a condition over "AR Invoices" as i.
 //

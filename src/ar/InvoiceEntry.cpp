@@ -1,6 +1,7 @@
 #include "ar/InvoiceEntry.h"
 
 #include "ar/ARLibrary.h"
+#include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
@@ -326,9 +327,8 @@ void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
 
 bool InvoiceEntry::Delete() {
     if (state == Closed) return false;
-    if (state == Processed && !Invoice.Payments().empty()) // even when they add up to nothing
-        return Refuse(
-            QStringLiteral("You must void all payments for this invoice before you delete the invoice."));
+    if (const QString reason = state == Processed ? KeepsInvoice(Invoice) : QString(); !reason.isEmpty())
+        return Refuse(reason);
     QString question = state == Processed         ? QStringLiteral("Delete this invoice?")
                        : state == PendingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
                        : state == PendingChange

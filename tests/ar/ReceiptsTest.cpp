@@ -1,4 +1,5 @@
 #include "ar/ARLibrary.h"
+#include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
@@ -149,6 +150,45 @@ TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeItsReceipt) {
     clsInvoiceMonth month;
     ASSERT_TRUE(month.MoveFirst() && month.Month() == QDate(2010, 3, 31));
     EXPECT_EQ(month.Settled(), 1_usd); // of the one that April has taken back
+}
+
+TEST_F(ReceiptsTest, ADepositThatTheBankTakesBackLaterStaysBesideItsOpposite) {
+    AddInvoice("1001", 655_usd);
+    const std::tuple<QDate, bool, bool> cases[] = {// voided on, cleared before, stays
+                                                   {{2010, 3, 25}, false, false},
+                                                   {{2010, 3, 25}, true, true},
+                                                   {{2010, 4, 2}, false, true}};
+    clsARReceipt receipt;
+    int onFile = 0;
+    for (const auto& [date, cleared, stays] : cases) {
+        ASSERT_TRUE(Receive({655_usd}));
+        ASSERT_TRUE(receipt.MoveLast());
+        receipt.Cleared = cleared;
+        ASSERT_TRUE(receipt.Save());
+        ControlInfo().SysDate = date;
+        ControlInfo().Save();
+        ASSERT_TRUE(Voids.Process({receipt.Receipt()}));
+        EXPECT_FALSE(IsPaid("1001"));
+        EXPECT_EQ(receipt.RecordCount(), onFile += stays ? 2 : 0);
+        if (!stays) continue;
+        ASSERT_TRUE(receipt.MoveLast());
+        EXPECT_EQ(receipt.DepositDate(), date);
+        EXPECT_EQ(receipt.Amount(), Money(-655));
+        User.Expect("has been voided already.");
+        EXPECT_TRUE(Voids.Process({receipt.Receipt()}));
+    }
+    // The invoice can go once the bank's statements have shown all of them.
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+    User.Expect("The bank has not cleared the voided receipt");
+    EXPECT_FALSE(entry.Delete());
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AR Receipts\" SET Cleared = 1"));
+    User.Expect("Delete this invoice?", AnswerYes);
+    ASSERT_TRUE(entry.Delete());
+    ARInvoiceBatch batch;
+    ASSERT_TRUE(ProcessPendingInvoices({2010, 4, 2}, batch));
+    EXPECT_EQ(clsARInvoice().RecordCount() + clsARPayment().RecordCount(), 0);
+    EXPECT_TRUE(receipt.MoveLast() && receipt.Applied());
 }
 
 TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {

@@ -385,12 +385,11 @@ TEST_F(SablecrestFirmTest, WhatWasPaidBeforeIsNotOwedAgain) {
     Agree("deleted");
     EXPECT_EQ(clsJCDetail().RecordCount(), 0);
 
-    User.Expect(QStringLiteral("cleared receipt"));
     const QList<int> receipts = clsARReceipt().List();
     ASSERT_EQ(receipts.size(), 4);
     ASSERT_TRUE(ARReceiptVoids().Process({receipts.first()}));
-    Agree("receipt not voided");
-    EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 3);
+    Agree("receipt voided");
+    EXPECT_EQ(RemovePaidReceipts({2010, 9, 1}), 2);
     Agree("paid sales removed");
 
     // What is gone does not come back.

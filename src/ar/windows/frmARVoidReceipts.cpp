@@ -42,6 +42,7 @@ void frmARVoidReceipts::Load() {
     QList<QTreeWidgetItem*> rows;
     clsARReceipt row;
     for (const clsARReceipt& receipt : Each(row)) {
+        if (receipt.Voided()) continue;
         auto* item = new QTreeWidgetItem({QString::number(receipt.Receipt()), receipt.Customer().trimmed(),
                                           names.value(receipt.Customer()), DateText(receipt.DepositDate()),
                                           receipt.Check(), receipt.Amount().ToText()});

@@ -1,6 +1,7 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "ap/APCheckChanges.h"
+#include "ap/APInvoiceRun.h"
 #include "ap/Checks.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARCustomer.h"
@@ -16,13 +17,22 @@
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
 #include "shared/clsMultiUser.h"
+#include <QListWidget>
 
 namespace {
 
 // A firm whose money passes through one bank account, worked as its bookkeeper does.
 class BankStatementsTest : public CheckRunBooks<WindowTest> {
 protected:
-    enum { Cash = 10100, Receivable = 12000, Equity = 29000, Income = 30100, Interest = 30900, Fees = 51500 };
+    enum {
+        Cash = 10100,
+        PayrollCash = 10200,
+        Receivable = 12000,
+        Equity = 29000,
+        Income = 30100,
+        Interest = 30900,
+        Fees = 51500
+    };
 
     BankStatementsTest() {
         for (const auto& [account, side] : {std::pair{int(Receivable), "D"},
@@ -74,6 +84,9 @@ protected:
 
     static int Write(const char* vendor, const char* invoice, Money amount, const QDate& date) {
         Bill(vendor, invoice, {{amount}});
+        return Pay(vendor, invoice, date);
+    }
+    static int Pay(const char* vendor, const char* invoice, const QDate& date) {
         APCheckRun run =
             RunOf({{QString::fromLatin1(vendor), QString::fromLatin1(invoice), APCheckRun::Pay}}, date);
         run.FirstCheck = ControlInfo().NextCheckNumber();
@@ -93,12 +106,31 @@ protected:
         changes.DiscountsAccount = 70100;
         ASSERT_TRUE(changes.Process());
     }
-    static QList<PayrollCheck> PayEverybody(const QDate& date) {
+    // Money for another bank account: an invoice that is charged to it and paid at once.
+    static int Transfer(const char* number, int account, Money amount, const QDate& date) {
+        clsAPVendor bank;
+        EXPECT_TRUE(bank.Read("=", "BOB"));
+        APInvoiceRun invoices;
+        invoices.Date = date;
+        EXPECT_TRUE(invoices.Process([&](const APInvoiceRun::Take& take) {
+            clsAPInvoice invoice;
+            invoice.Begin(bank, QString::fromLatin1(number));
+            invoice.InvoiceDate = date;
+            invoice.Gross = amount;
+            clsAPLine& line = invoice.Lines.Add();
+            line.Line = 1;
+            line.Account = account;
+            line.Amount = amount;
+            take(invoice);
+        }));
+        return Pay("BOB", number, date);
+    }
+    static QList<PayrollCheck> PayEverybody(const QDate& date, int account = Cash) {
         for (const char* employee : {"1", "2"}) TypeTimeCard(employee, {{"", 40}});
         clsPRHistory run;
         run.AddNew();
         SetPayrollAccounts(run);
-        run.PayrollCashAccount = Cash;
+        run.PayrollCashAccount = account;
         run.PostDate = date;
         run.IncludeHourly = true;
         EXPECT_TRUE(clsPRCalculation().CalculatePayroll(run));
@@ -119,13 +151,21 @@ protected:
         receipt.MoveLast();
         return receipt.Receipt();
     }
-    static void Enter(Money amount, const QDate& date) {
+    // The number of the receipt that takes it back
+    static int Return(int receipt, const QDate& date) {
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.SysDate = date; });
+        EXPECT_TRUE(ARReceiptVoids().Process({receipt}));
+        clsARReceipt back;
+        back.MoveLast();
+        return back.Receipt();
+    }
+    static void Enter(Money amount, const QDate& date, int other = Income, Money otherAmount = {}) {
         GeneralJournal journal;
-        for (int account : {int(Cash), int(Income)}) {
+        for (int account : {int(Cash), other}) {
             journal.Posting.PostingDate = date;
             journal.Posting.Account = account;
-            journal.Posting.Amount = amount;
-            journal.Posting.Description = "Scrap sold";
+            journal.Posting.Amount = account != Cash && otherAmount ? otherAmount : amount;
+            journal.Posting.Description = "Journal entry";
             JournalField wrong;
             ASSERT_TRUE(journal.Save(wrong));
         }
@@ -141,8 +181,10 @@ protected:
 
     // With the statement in hand
     frmBankReconciliation& Begin(const char* end, const char* closing, const char* charges,
-                                 const char* interest) {
+                                 const char* interest, const char* bank = "First Bank") {
         auto& accounts = OpenWindow<frmBankPrep>();
+        auto& list = Find<QListWidget>(accounts, "lstAccounts");
+        list.setCurrentItem(list.findItems(QString::fromLatin1(bank), Qt::MatchExactly).value(0));
         TypeIn(accounts, "fldEnd", QString::fromLatin1(end));
         TypeIn(accounts, "fldClosing", QString::fromLatin1(closing));
         TypeIn(accounts, "fldCharges", QString::fromLatin1(charges));
@@ -155,7 +197,9 @@ protected:
         window.Body().Tabs()->setCurrentWidget(items.parentWidget());
         int found = 0;
         for (int row = 0; row < items.model()->rowCount(); ++row) {
-            if (!GridRow(items, row).startsWith(number + u'|')) continue;
+            if (const QString text = GridRow(items, row);
+                !text.startsWith(number + u'|') && !text.endsWith(u' ' + number))
+                continue;
             ++found;
             items.scrollTo(items.model()->index(row, 3));
             QTest::mouseClick(items.viewport(), Qt::LeftButton, {},
@@ -176,9 +220,9 @@ protected:
         Mark(window, "lstGeneralJournal", QString::fromLatin1(reference));
     }
     // What the books have in the bank, less what it has not seen yet, is its balance.
-    static void Agree(const char* outstanding) {
+    static void Agree(const char* outstanding, const char* bank = "First Bank") {
         clsBankAcct account;
-        ASSERT_TRUE(account.Read("=", "First Bank"));
+        ASSERT_TRUE(account.Read("=", bank));
         account.StatementEndDate = account.StatementStartDate().addMonths(1).addDays(-1);
         account.ServiceCharge = account.Interest = Money();
         BankReconciliation next(account);
@@ -222,6 +266,7 @@ TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
     // The lost check is voided, the customer's check comes back, and a check was entered with its figures
     // transposed: 450 in place of 540.
     VoidCheck(lost, october);
+    const int back = Return(returned, october);
     const int transposed = Write("BOB", "B2", 450_usd, october);
     const QList<PayrollCheck> second = PayEverybody(october);
     {
@@ -229,9 +274,7 @@ TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
         Mark(window, "lstChecks", QString::number(pay[1].Number));
         Mark(window, "lstChecks", QString::number(transposed));
         Mark(window, "lstDeposits", QString::number(late));
-        User.Expect("Do you want to view all previously cleared items?", AnswerYes);
-        Click(window, "chkPrevious");
-        Mark(window, "lstDeposits", QString::number(returned));
+        Mark(window, "lstDeposits", QString::number(back));
         Add(window, "540 not 450", "-90");
         EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
         Picture(window, "october");
@@ -239,9 +282,6 @@ TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
         EXPECT_TRUE(printer.Printed.last().contains(QRegularExpression("Difference +0.00")))
             << qPrintable(printer.Printed.last());
     }
-    Agree("$799.58 $799.58 $600.00");
-    ARReceiptVoids voids;
-    ASSERT_TRUE(voids.Process({returned}));
     Agree("$799.58 $799.58");
     CloseMonth();
 
@@ -263,4 +303,78 @@ TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
         Click(window, "btnOK");
     }
     Agree("$0.00");
+}
+
+// Payroll has a bank account of its own, which is funded from the other one.
+TEST_F(BankStatementsTest, TwoBanksAgreeWithTheirStatements) {
+    AddAccount(PayrollCash, "D", {});
+    ControlInfo().Update([](clsControlInfo& fresh) {
+        fresh.SeparatePRCheckNumbers = true;
+        fresh.PayrollCheckNumber = 5001;
+        fresh.PayrollCashAccount = PayrollCash;
+    });
+    clsBankAcct bank;
+    ASSERT_TRUE(bank.Read("=", "First Bank"));
+    bank.PR = false;
+    ASSERT_TRUE(bank.Save());
+    bank.AddNew();
+    bank.Name = "Payroll Bank";
+    bank.CashAccount = PayrollCash;
+    bank.ServiceChargeAccount = Fees;
+    bank.InterestAccount = Interest;
+    bank.PR = true;
+    ASSERT_TRUE(bank.Save());
+
+    ReportTray printer;
+    const int lumber = Write("ACE", "A1", 400_usd, {2010, 9, 10}),
+              lost = Write("ACE", "A2", 250_usd, {2010, 9, 12});
+    const int first = Transfer("FUND1", PayrollCash, 2000_usd, {2010, 9, 10}),
+              late = Transfer("FUND2", PayrollCash, 1000_usd, {2010, 9, 29});
+    const QList<PayrollCheck> pay = PayEverybody({2010, 9, 15}, PayrollCash);
+    const int bounced = Receive(1330_usd, {2010, 9, 25}), cleared = Receive(500_usd, {2010, 9, 20});
+    CloseMonth();
+    const int back = Return(bounced, {2010, 10, 4}); // September is not reconciled yet
+    {
+        auto& window = Begin("09/30/2010", "9417.50", "12.50", "0");
+        for (int check : {lumber, first}) Mark(window, "lstChecks", QString::number(check));
+        for (int deposit : {bounced, cleared}) Mark(window, "lstDeposits", QString::number(deposit));
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Picture(window, "two-banks");
+        Click(window, "btnOK");
+    }
+    Agree("$250.00 $1,000.00 -$1,330.00");
+    {
+        auto& window = Begin("09/30/2010", "1200.42", "0", "0", "Payroll Bank");
+        Mark(window, "lstChecks", QString::number(pay[0].Number));
+        Mark(window, "lstGeneralJournal", QStringLiteral("FUND1"));
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Picture(window, "two-banks-payroll");
+        Click(window, "btnOK");
+    }
+    Agree("$799.58 $1,000.00", "Payroll Bank");
+
+    // What was outstanding is voided, and the bank takes back what it had cleared.
+    VoidCheck(lost, {2010, 10, 8});
+    ASSERT_TRUE(VoidPayrollChecks({pay[1]}, {2010, 10, 8}));
+    const int backToo = Return(cleared, {2010, 10, 20});
+    Enter(Money(-500), {2010, 10, 21}, PayrollCash, 500_usd);
+    {
+        auto& window = Begin("10/31/2010", "6087.50", "12.50", "0");
+        Mark(window, "lstChecks", QString::number(late));
+        for (int deposit : {back, backToo}) Mark(window, "lstDeposits", QString::number(deposit));
+        Mark(window, "lstGeneralJournal", QStringLiteral("entry"));
+        EXPECT_EQ(Shown(window, "txtProof"), u"-$12.50");
+        Mark(window, "lstGeneralJournal", QStringLiteral("charge")); // not this month
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Click(window, "btnOK");
+    }
+    Agree("");
+    {
+        auto& window = Begin("10/31/2010", "2700.42", "0", "0", "Payroll Bank");
+        Mark(window, "lstGeneralJournal", QStringLiteral("FUND2"));
+        Mark(window, "lstGeneralJournal", QStringLiteral("entry"));
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Click(window, "btnOK");
+    }
+    Agree("$0.00", "Payroll Bank");
 }
