@@ -3,6 +3,7 @@
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "gl/InvoiceMonths.h"
+#include "gl/clsBankAcct.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -115,4 +116,20 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
     EXPECT_EQ(card.DistributedGL(), 50920);
     ASSERT_TRUE(card.Read("=", "2", 2));
     EXPECT_EQ(card.DistributedGL(), 0);
+}
+
+TEST(Tables, WhatEarlierStatementsLeftOutOfABankAccountStaysOut) {
+    ScriptedUser user;
+    const QTemporaryDir folder;
+    Database company(folder.filePath(QStringLiteral("TW009.MDB")), Database::Create);
+    CompanyLayout().CreateTables(company);
+    clsBankAcct account(company);
+    account.AddNew();
+    account.Name = "Checking";
+    account.StatementStartDate = QDate(2010, 9, 1);
+    ASSERT_TRUE(account.Save());
+    company.Execute(QStringLiteral("ALTER TABLE \"Bank account\" DROP COLUMN \"Invoices from\""));
+    CompanyLayout().Upgrade(company);
+    ASSERT_TRUE(account.Read("=", "Checking"));
+    EXPECT_EQ(account.InvoicesFrom(), QDate(2010, 9, 1));
 }

@@ -17,6 +17,7 @@
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
 #include "shared/clsMultiUser.h"
+#include <QLabel>
 #include <QListWidget>
 
 namespace {
@@ -242,6 +243,11 @@ protected:
 } // namespace
 
 TEST_F(BankStatementsTest, ThreeMonthsOfStatementsAgreeWithTheBooks) {
+    ControlInfo().Update([](clsControlInfo& fresh) { // payroll has numbers of its own, but no cash account
+        fresh.SeparatePRCheckNumbers = true;
+        fresh.PayrollCheckNumber = 5001;
+        fresh.PayrollCashAccount = Cash;
+    });
     ReportTray printer;
     const QDate september(2010, 9, 10), october(2010, 10, 10), november(2010, 11, 10);
     const int lumber = Write("ACE", "A1", 400_usd, september), lost = Write("BOB", "B1", 250_usd, september);
@@ -377,4 +383,32 @@ TEST_F(BankStatementsTest, TwoBanksAgreeWithTheirStatements) {
         Click(window, "btnOK");
     }
     Agree("$0.00", "Payroll Bank");
+}
+
+TEST_F(BankStatementsTest, TheFirstStatementComesOutAsTheWindowAdvises) {
+    const int lumber = Write("ACE", "A1", 400_usd, {2010, 9, 10});
+    const int deposit = Receive(600_usd, {2010, 9, 10});
+    Enter(75_usd, {2010, 9, 10});
+    CloseMonth();
+    Write("ACE", "A2", 250_usd, {2010, 10, 30});
+    auto& accounts = OpenWindow<frmBankPrep>();
+    for (const auto& [field, text] :
+         {std::pair{"fldEnd", "10/31/2010"}, {"fldOpening", "10275"}, {"fldClosing", "10275"}})
+        TypeIn(accounts, field, QString::fromLatin1(text));
+    QString advice;
+    WhenOpens<Window>([&](Window& warning) {
+        for (const QLabel* label : warning.findChildren<QLabel*>()) advice += label->text();
+        Click(warning, "btnExit");
+    });
+    Click(accounts, "btnBegin");
+    EXPECT_TRUE(advice.contains(
+        u"enter $10,075.00 as the opening balance, less the journal entries that you will mark"))
+        << qPrintable(advice);
+    TypeIn(accounts, "fldOpening", "10000");
+    Click(accounts, "btnBegin");
+    auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    Mark(window, "lstChecks", QString::number(lumber));
+    Mark(window, "lstDeposits", QString::number(deposit));
+    Mark(window, "lstGeneralJournal", QString());
+    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
 }
