@@ -1,7 +1,7 @@
 #include "exchange/XmlFile.h"
 
 #include "shared/Session.h"
-#include "shared/Settings.h"
+#include "shared/data/Files.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -9,7 +9,6 @@
 #include <QSaveFile>
 #include <QStringDecoder>
 #include <QXmlStreamReader>
-#include <filesystem>
 
 namespace {
 
@@ -115,13 +114,11 @@ bool FileAway(const QString& document, QString& problem) {
         problem = QStringLiteral("The folder %1 cannot be made.").arg(QDir::toNativeSeparators(folder));
         return false;
     }
-    const std::filesystem::path from(document.toStdU16String()), to(target.toStdU16String());
-    std::error_code reason;
-    std::filesystem::rename(from, to, reason);
-    if (reason == std::errc::cross_device_link && std::filesystem::copy_file(from, to, reason))
-        std::filesystem::remove(from, reason);
-    if (!reason) return true;
-    problem = QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(target),
-                                           QString::fromLocal8Bit(reason.message().c_str()));
-    return false;
+    try {
+        Rename(document, target);
+        return true;
+    } catch (const DatabaseError& failure) {
+        problem = failure.Text();
+        return false;
+    }
 }

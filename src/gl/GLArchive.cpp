@@ -3,6 +3,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shared/values/Values.h"
 #include <QDir>

@@ -4,6 +4,7 @@
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shared/values/RangeList.h"
 #include <QDir>

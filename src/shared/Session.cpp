@@ -31,16 +31,3 @@ QString CompanyFile(int company) {
 QString CompanyDatabasePath() {
     return FindFile(ResolveDataPath({}) + u'/' + CompanyFile(Session().Company));
 }
-
-bool CopyWhole(const QString& from, const QString& to) {
-    const QString unfinished = to + QStringLiteral(".new");
-    QFile::remove(unfinished);
-    // What a removed database of that name left behind would be played back into the copy.
-    if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
-    const bool copied = QFile::copy(from, unfinished) &&
-                        QFile::setPermissions(unfinished, QFile::ReadOwner | QFile::WriteOwner |
-                                                              QFile::ReadGroup | QFile::WriteGroup) &&
-                        QFile::rename(unfinished, to);
-    if (!copied) QFile::remove(unfinished);
-    return copied;
-}

@@ -6,6 +6,7 @@
 #include "shared/Session.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Opening.h"
 #include <QDir>
@@ -13,12 +14,8 @@
 #include <QSettings>
 #include <QStorageInfo>
 #include <QTemporaryDir>
-#include <filesystem>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
-#ifdef Q_OS_UNIX
-#include <unistd.h>
-#endif
 
 namespace {
 
@@ -37,28 +34,6 @@ template <class Work> QString ReasonOfFailure(const Work& work) {
 
 QString Shown(const QString& path) {
     return QDir::toNativeSeparators(path);
-}
-
-std::filesystem::path FilePath(const QString& path) {
-    return std::filesystem::path(path.toStdU16String());
-}
-
-// In one step, also over an existing file.
-void Rename(const QString& from, const QString& to) {
-    std::error_code problem;
-    std::filesystem::rename(FilePath(from), FilePath(to), problem);
-    if (problem)
-        throw Failure{QStringLiteral("%1 cannot be renamed: %2")
-                          .arg(Shown(from), QString::fromLocal8Bit(problem.message().c_str()))};
-}
-
-void WriteThrough(const QString& path) {
-    QFile file(path);
-    bool written = file.open(QFile::ReadWrite);
-#ifdef Q_OS_UNIX
-    written = written && fsync(file.handle()) == 0;
-#endif
-    if (!written) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(path))};
 }
 
 class Percentage {
@@ -214,18 +189,6 @@ bool IsMeant(const QString& company, const QString& file, const char* question) 
                             .arg(Shown(file), company, Session().CompanyName, QLatin1String(question)));
 }
 
-// A second name for a file that will be replaced.
-void KeepAs(const QString& file, const QString& kept) {
-    std::error_code problem;
-    std::filesystem::create_hard_link(FilePath(file), FilePath(kept), problem);
-    if (!problem) return;
-    const QDateTime time = QFileInfo(file).lastModified();
-    if (!CopyWhole(file, kept)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(kept))};
-    WriteThrough(kept);
-    QFile copy(kept);
-    if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
-}
-
 // The months of which a backup has postings that a later one lacks: their archives were lost and begun anew.
 QStringList MonthsBegunAnew(const QString& former, const QString& fresh) {
     QuaZip before(former), now(fresh);
@@ -305,13 +268,6 @@ QString DoneFolder() {
     return RestorePath("restored");
 }
 
-// Whoever shares the files can also lock them.
-QString Shared(const QString& lockFile) {
-    QFile file(lockFile);
-    if (!file.exists() && file.open(QFile::WriteOnly)) file.setPermissions(DataFilePermissions);
-    return lockFile;
-}
-
 void Unpack(const QString& file, const QString& folder) {
     const QString company = CompanyFileName();
     // The company is kept, and changed with a journal; what is unpacked is then written to its place.
@@ -380,39 +336,13 @@ QString Adopt(const QString& path, const QString& archives) {
     return information.CompanyName();
 }
 
-// A crash may have left a journal, which is played back here.
-bool OpensAsDatabase(const QString& path) {
-    try {
-        return Database(path).IsOpen();
-    } catch (const DatabaseError& problem) {
-        if (problem.IsBusy()) throw;
-        return false;
-    }
-}
-
-// The disk has lost a part of it. A file that cannot be opened is only out of reach.
-bool HasLostPart(const QString& path) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly)) return false;
-    while (!file.read(1 << 20).isEmpty()) {
-    }
-    return file.error() != QFile::NoError;
-}
-
-void KeepJournal(const QString& path, const QString& kept) {
-    const QString journal = QStringLiteral("-journal");
-    if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
-}
-
 // Months that were opened after the backup will be processed again.
 void SetLaterArchivesAside(const QString& folder, const QStringList& restored, const QDate& openMonth,
                            const QDateTime& time) {
     for (const QString& name : MonthArchives(folder)) {
         if (restored.contains(name, Qt::CaseInsensitive) || MonthOfArchive(name) < openMonth) continue;
-        const QString path = folder + u'/' + name, kept = KeptName(path, "replaced", time);
-        OpensAsDatabase(path);
-        KeepJournal(path, kept);
-        Rename(path, kept);
+        const QString path = folder + u'/' + name;
+        SetDatabaseAside(path, KeptName(path, "replaced", time));
     }
 }
 
@@ -586,7 +516,7 @@ QString ArchivePath() {
 
 QString RestoreBackup(const QString& file) {
     QString failure = ReasonOfFailure([&] {
-        const FileReplacement replacement;
+        const FileReplacement replacement(ReplacementLock());
         const QString unpacked = UnpackedFolder(), archives = ArchivePath();
         QDir(unpacked).removeRecursively();
         if (!MakeSharedFolder(unpacked))
@@ -629,7 +559,7 @@ QString RestoreBackup(const QString& file) {
 void FinishRestore() {
     QDir(DoneFolder()).removeRecursively();
     if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder())) return;
-    const FileReplacement replacement;
+    const FileReplacement replacement(ReplacementLock());
     QDir(UnpackedFolder()).removeRecursively();
     PutInPlace();
 }
@@ -641,68 +571,8 @@ void AbandonRestore() {
     QDir(DoneFolder()).removeRecursively();
 }
 
-FileReplacement::FileReplacement() : FileReplacement(RestorePath("replacement")) {}
-
-FileReplacement::FileReplacement(const QString& lockFile)
-    : file(Shared(lockFile), Database::Create), held(file) {}
-
-bool HoldTheSame(const QString& one, const QString& other) {
-    QFile first(one), second(other);
-    if (first.size() != second.size() || !first.open(QFile::ReadOnly) || !second.open(QFile::ReadOnly) ||
-        !first.seek(100) || !second.seek(100))
-        return false;
-    while (!first.atEnd())
-        if (first.read(1 << 20) != second.read(1 << 20)) return false;
-    return true;
-}
-
-QString KeptName(const QString& path, const char* why, const QDateTime& time) {
-    const QFileInfo file(path);
-    return QStringLiteral("%1/%2-%3-%4.%5")
-        .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why),
-             time.toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz")), file.suffix());
-}
-
-void MoveOver(const QString& fresh, const QString& target, const QString& like) {
-    WriteThrough(fresh);
-    QFile::setPermissions(fresh, QFile::permissions(like));
-#ifdef Q_OS_UNIX
-    // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
-    if (const QFileInfo wanted(like);
-        wanted.groupId() != QFileInfo(fresh).groupId() &&
-        chown(QFile::encodeName(fresh).constData(), uid_t(-1), wanted.groupId()) != 0)
-        qWarning("%s stays with its group.", qPrintable(fresh));
-#endif
-    Rename(fresh, target);
-}
-
-void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
-    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
-    const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
-    if (isDatabase && HoldTheSame(source, existing)) return;
-    const bool hasLostPart = HasLostPart(existing);
-    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart) {
-        if (!CopyWhole(existing, kept))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(kept))};
-        WriteThrough(kept);
-    }
-    if (isDatabase && !hasLostPart) {
-        try { // into the file itself, so that whoever opens it at this moment works on in the new books
-            Database(existing).ReplaceContent(source);
-            return;
-        } catch (const DatabaseError& problem) {
-            if (problem.IsBusy()) throw;
-        }
-    }
-    QFile::remove(copy);
-    if (!CopyWhole(source, copy)) throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(copy))};
-    if (hasLostPart && !QFileInfo::exists(kept)) { // it cannot be copied, but have a second name
-        std::error_code problem;
-        std::filesystem::create_hard_link(FilePath(existing), FilePath(kept), problem);
-        if (problem) throw Failure{QStringLiteral("%1 cannot be read.").arg(Shown(existing))};
-    }
-    KeepJournal(existing, kept);
-    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
+QString ReplacementLock() {
+    return RestorePath("replacement");
 }
 
 MonthsInBackups::MonthsInBackups() {

@@ -42,24 +42,7 @@ void AbandonRestore(); // it is never finished
 // that is damaged or gone. Throws while it is in use.
 QString ArchivePath();
 
-// Held while files are replaced, usually those of the company, by one program at a time. It ends with the program.
-class FileReplacement {
-public:
-    FileReplacement();
-    explicit FileReplacement(const QString& lockFile); // for files that belong to no company
-
-private:
-    Database file;
-    Transaction held;
-};
-// A file takes the place of another in one step, and whoever may write the one named last may write it.
-void MoveOver(const QString& fresh, const QString& target, const QString& like);
-// A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
-// it can be done again.
-void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
-bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes
-QString KeptName(const QString& path, const char* why,
-                 const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
+QString ReplacementLock(); // the FileReplacement of the company's files
 
 QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
 QStringList MonthsMissingFrom(const QString& folder,

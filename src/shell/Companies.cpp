@@ -3,6 +3,7 @@
 #include "jc/JCLibrary.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
+#include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/clsSecurity.h"

@@ -5,6 +5,7 @@
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
 #include "shell/clsSecurity.h"

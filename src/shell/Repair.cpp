@@ -3,8 +3,8 @@
 #include "gl/GLArchive.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
-#include "shared/data/WholeFile.h"
 #include "shell/Backup.h"
 #include <QDir>
 #include <QFileInfo>
@@ -263,7 +263,7 @@ RepairResult RepairCompany() {
     QString report;
     bool isDamaged = false;
     try {
-        const FileReplacement replacement;
+        const FileReplacement replacement(ReplacementLock());
         isDamaged = IsDamaged(path, "Control Information");
         report = isDamaged ? Rebuild(path) : Compact(path);
         const QString archives = ResolveDataPath(ArchivePath());

@@ -2,8 +2,8 @@
 
 #include "shared/Messages.h"
 #include "shared/Settings.h"
+#include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
-#include "shared/data/WholeFile.h"
 #include "shell/Access.h"
 #include "shell/Backup.h"
 #include <QDir>

@@ -6,6 +6,7 @@
 #include "jc/JCLibrary.h"
 #include "jc/JobUse.h"
 #include "po/clsPOPending.h"
+#include "shared/data/Files.h"
 #include <QTemporaryDir>
 
 namespace {

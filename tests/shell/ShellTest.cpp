@@ -6,6 +6,7 @@
 #include "gl/MergeArchives.h"
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
+#include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include <QLockFile>

@@ -1,0 +1,199 @@
+#include "shared/data/Files.h"
+
+#include <QDir>
+#include <filesystem>
+#include <sqlite3.h>
+#ifdef Q_OS_UNIX
+#include <unistd.h>
+#endif
+
+namespace {
+
+std::filesystem::path FilePath(const QString& path) {
+    return std::filesystem::path(path.toStdU16String());
+}
+
+DatabaseError Failure(const QString& path, const char* what, const std::error_code& reason = {}) {
+    return {0, QDir::toNativeSeparators(path) + u' ' + QLatin1String(what) +
+                   (reason ? QStringLiteral(": ") + QString::fromLocal8Bit(reason.message().c_str())
+                           : QStringLiteral("."))};
+}
+
+// Whoever shares the files can also lock them.
+QString Shared(const QString& lockFile) {
+    QFile file(lockFile);
+    if (!file.exists() && file.open(QFile::WriteOnly)) file.setPermissions(DataFilePermissions);
+    return lockFile;
+}
+
+// A crash may have left a journal, which is played back here.
+bool OpensAsDatabase(const QString& path) {
+    try {
+        return Database(path).IsOpen();
+    } catch (const DatabaseError& problem) {
+        if (problem.IsBusy()) throw;
+        return false;
+    }
+}
+
+// The disk has lost a part of it. A file that cannot be opened is only out of reach.
+bool HasLostPart(const QString& path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) return false;
+    while (!file.read(1 << 20).isEmpty()) {
+    }
+    return file.error() != QFile::NoError;
+}
+
+void KeepJournal(const QString& path, const QString& kept) {
+    const QString journal = QStringLiteral("-journal");
+    if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
+}
+
+} // namespace
+
+bool MakeSharedFolder(const QString& path) {
+    if (QFileInfo(path).isDir()) return true;
+    const QString name = QDir::cleanPath(QDir().absoluteFilePath(path)), above = QFileInfo(name).path();
+    // A drive that is not there is its own parent.
+    if (path.isEmpty() || above == name || !MakeSharedFolder(above)) return false;
+    if (!QDir().mkdir(name)) return QFileInfo(name).isDir(); // another user may have made it
+    using std::filesystem::perms; // QFile would take away that the folder hands on its group
+    std::error_code problem;
+    const std::filesystem::path folder = FilePath(name);
+    std::filesystem::permissions(folder, perms::group_all, std::filesystem::perm_options::add, problem);
+    std::filesystem::permissions(folder, perms::others_all, std::filesystem::perm_options::remove, problem);
+    return !problem;
+}
+
+bool CopyWhole(const QString& from, const QString& to) {
+    const QString unfinished = to + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    // What a removed database of that name left behind would be played back into the copy.
+    if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
+    const bool copied = QFile::copy(from, unfinished) &&
+                        QFile::setPermissions(unfinished, DataFilePermissions) &&
+                        QFile::rename(unfinished, to);
+    if (!copied) QFile::remove(unfinished);
+    return copied;
+}
+
+void WriteThrough(const QString& path) {
+    QFile file(path);
+    bool written = file.open(QFile::ReadWrite);
+#ifdef Q_OS_UNIX
+    written = written && fsync(file.handle()) == 0;
+#endif
+    if (!written) throw Failure(path, "cannot be written");
+}
+
+void Rename(const QString& from, const QString& to) {
+    std::error_code problem;
+    std::filesystem::rename(FilePath(from), FilePath(to), problem);
+    if (problem == std::errc::cross_device_link) {
+        if (!CopyWhole(from, to)) throw Failure(to, "cannot be written");
+        std::filesystem::remove(FilePath(from), problem);
+        if (problem) QFile::remove(to);
+    }
+    if (problem) throw Failure(from, "cannot be renamed", problem);
+}
+
+void KeepAs(const QString& file, const QString& kept) {
+    std::error_code problem;
+    std::filesystem::create_hard_link(FilePath(file), FilePath(kept), problem);
+    if (!problem) return;
+    const QDateTime time = QFileInfo(file).lastModified();
+    if (!CopyWhole(file, kept)) throw Failure(kept, "cannot be written");
+    WriteThrough(kept);
+    QFile copy(kept);
+    if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
+}
+
+void MoveOver(const QString& fresh, const QString& target, const QString& like) {
+    WriteThrough(fresh);
+    QFile::setPermissions(fresh, QFile::permissions(like));
+#ifdef Q_OS_UNIX
+    // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
+    if (const QFileInfo wanted(like);
+        wanted.groupId() != QFileInfo(fresh).groupId() &&
+        chown(QFile::encodeName(fresh).constData(), uid_t(-1), wanted.groupId()) != 0)
+        qWarning("%s stays with its group.", qPrintable(fresh));
+#endif
+    Rename(fresh, target);
+}
+
+void SetDatabaseAside(const QString& path, const QString& kept) {
+    OpensAsDatabase(path);
+    KeepJournal(path, kept);
+    Rename(path, kept);
+}
+
+void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
+    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
+    const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
+    if (isDatabase && HoldTheSame(source, existing)) return;
+    const bool hasLostPart = HasLostPart(existing);
+    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart) {
+        if (!CopyWhole(existing, kept)) throw Failure(kept, "cannot be written");
+        WriteThrough(kept);
+    }
+    if (isDatabase && !hasLostPart) {
+        try { // into the file itself, so that whoever opens it at this moment works on in the new books
+            Database(existing).ReplaceContent(source);
+            return;
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy()) throw;
+        }
+    }
+    QFile::remove(copy);
+    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written");
+    if (hasLostPart && !QFileInfo::exists(kept)) { // it cannot be copied, but have a second name
+        std::error_code problem;
+        std::filesystem::create_hard_link(FilePath(existing), FilePath(kept), problem);
+        if (problem) throw Failure(existing, "cannot be read");
+    }
+    KeepJournal(existing, kept);
+    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
+}
+
+bool HoldTheSame(const QString& one, const QString& other) {
+    QFile first(one), second(other);
+    if (first.size() != second.size() || !first.open(QFile::ReadOnly) || !second.open(QFile::ReadOnly) ||
+        !first.seek(100) || !second.seek(100))
+        return false;
+    while (!first.atEnd())
+        if (first.read(1 << 20) != second.read(1 << 20)) return false;
+    return true;
+}
+
+QString KeptName(const QString& path, const char* why, const QDateTime& time) {
+    const QFileInfo file(path);
+    return QStringLiteral("%1/%2-%3-%4.%5")
+        .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why),
+             time.toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz")), file.suffix());
+}
+
+bool IsDamaged(const QString& path, const char* table) {
+    for (int reading = 1; reading <= 2; ++reading) {
+        try {
+            Database file(path);
+            if (file.HasTable(QLatin1String(table)) && file.IsSound()) return false;
+        } catch (const DatabaseError& problem) {
+            const bool isForeign = (problem.Code() & 0xff) == SQLITE_ERROR; // a format that SQLite has not
+            if (!problem.IsDamage() && !isForeign) throw;
+        }
+    }
+    return true;
+}
+
+QByteArray ContentOf(Database& database) {
+    sqlite3_int64 size = 0;
+    sqlite3* handle = sqlite3_db_handle(database.Prepared("SELECT 1"));
+    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> content(
+        sqlite3_serialize(handle, "main", &size, 0), sqlite3_free);
+    if (!content) database.Throw(sqlite3_extended_errcode(handle));
+    return {reinterpret_cast<const char*>(content.get()), qsizetype(size)};
+}
+
+FileReplacement::FileReplacement(const QString& lockFile)
+    : file(Shared(lockFile), Database::Create), held(file) {}

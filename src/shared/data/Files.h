@@ -1,0 +1,54 @@
+#pragma once
+
+#include "shared/data/Database.h"
+#include <QDateTime>
+#include <QFileDevice>
+
+// Files and folders of the books: a copy is whole or not there, and what is replaced is kept.
+
+// Of files that hold names, wages and password hashes: others of the user's group may share them, nobody
+// else.
+constexpr QFileDevice::Permissions DataFilePermissions =
+    QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ReadGroup | QFileDevice::WriteGroup;
+// A new folder is for the same people, with all that are made above it; one that is there stays as it is. False
+// when it cannot be made.
+bool MakeSharedFolder(const QString& path);
+
+// Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can
+// be written to, also when the original cannot.
+bool CopyWhole(const QString& from, const QString& to);
+
+// These throw DatabaseError when they fail.
+//
+void WriteThrough(const QString& path); // to the disk itself
+// In one step, also over an existing file; to another disk by a copy.
+void Rename(const QString& from, const QString& to);
+void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced
+// A file takes the place of another in one step, and whoever may write the one named last may write it.
+void MoveOver(const QString& fresh, const QString& target, const QString& like);
+void SetDatabaseAside(const QString& path, const QString& kept); // under another name, whole
+// A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
+// it can be done again.
+void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
+
+bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes
+QString KeptName(const QString& path, const char* why,
+                 const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
+
+// Whether the file lacks that table or cannot be read whole. A read that fails for a moment looks like damage
+// too, so it must show again in a second reading over a new connection. Other problems, such as a file in use,
+// are thrown.
+bool IsDamaged(const QString& path, const char* table);
+
+// The bytes of the main file, with what the open transaction has changed.
+QByteArray ContentOf(Database& database);
+
+// Held while files are replaced, by one program at a time. It ends with the program.
+class FileReplacement {
+public:
+    explicit FileReplacement(const QString& lockFile);
+
+private:
+    Database file;
+    Transaction held;
+};
