@@ -102,27 +102,26 @@ void NoteBackup(const QString& path) {
     file.commit();
 }
 
-void CopyDatabase(const QString& from, const QString& to, Percentage& progress, double start, double end) {
-    bool isSound = false;
+// Works on a copy that goes into the backup. It needs no safety from crashes, since it is then made anew.
+void WithCopy(const QString& copy, const QString& original, const std::function<bool(Database&)>& isSound) {
     try {
-        Database copy(to, Database::Create);
-        copy.ReplaceContent(from, [&](int percent) { progress.Show(start + (end - start) * percent / 100); });
-        if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
-        isSound = copy.HasTable(QStringLiteral("GL Postings")) && copy.IsSound();
+        Database database(copy, Database::Create);
+        database.ExecuteScript(QStringLiteral("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF"));
+        if (isSound(database)) return;
     } catch (const DatabaseError& problem) {
         if (!problem.IsDamage()) throw;
     }
-    if (!isSound)
-        throw Failure{
-            QStringLiteral("%1 is damaged.  \"Repair and Compact Data\" mends that; make the backup then.")
-                .arg(Shown(from))};
+    throw Failure{
+        QStringLiteral("%1 is damaged.  \"Repair and Compact Data\" mends that; make the backup then.")
+            .arg(Shown(original))};
 }
 
-void AddToArchive(QuaZip& archive, const QString& folder, const QString& name) {
-    QFile source(folder + u'/' + name);
+void AddToArchive(QuaZip& archive, const QString& path) {
+    QFile source(path);
+    const QString name = QFileInfo(path).fileName();
     QuaZipFile entry(&archive);
-    if (!source.open(QFile::ReadOnly) ||
-        !entry.open(QFile::WriteOnly, QuaZipNewInfo(name, source.fileName())))
+    if (!source.open(QFile::ReadOnly) || !entry.open(QFile::WriteOnly, QuaZipNewInfo(name, source.fileName()),
+                                                     nullptr, 0, Z_DEFLATED, Z_BEST_SPEED))
         throw Failure{QStringLiteral("%1 cannot be added to the backup.").arg(name)};
     QByteArray block;
     while (!(block = source.read(1 << 20)).isEmpty())
@@ -182,8 +181,27 @@ void Extract(const QString& file, const QString& name, const QString& target) {
     });
 }
 
+// The name of the company whose books a backup holds; none when they cannot be read.
+std::optional<QString> CompanyIn(const QString& file) {
+    std::optional<QString> name;
+    const QString problem = ReasonOfFailure([&] {
+        const QTemporaryDir folder;
+        const QString books = folder.filePath(CompanyFileName());
+        Extract(file, CompanyFileName(), books);
+        name = Database(books, Database::ReadOnly)
+                   .QueryValue(QStringLiteral("SELECT \"Company name\" FROM \"Control Information\""))
+                   .ToText();
+    });
+    if (!problem.isEmpty()) qWarning("%s", qPrintable(problem));
+    return name;
+}
+
+bool IsThisCompany(const std::optional<QString>& name) {
+    return name && name->compare(Session().CompanyName, Qt::CaseInsensitive) == 0;
+}
+
 bool IsMeant(const QString& company, const QString& file, const char* question) {
-    return company.compare(Session().CompanyName, Qt::CaseInsensitive) == 0 ||
+    return IsThisCompany(company) ||
            AskCarefully(QStringLiteral("The backup %1\nholds the books of \"%2\", and this company is \"%3\"."
                                        "\n\n%4")
                             .arg(Shown(file), company, Session().CompanyName, QLatin1String(question)));
@@ -212,17 +230,34 @@ QStringList MonthsBegunAnew(const QString& former, const QString& fresh) {
     return begun;
 }
 
+// Whether the company has made the backup that lies there. Where it has made one before, another firm's may have taken
+// its place: both would go on replacing each other's, so that ends the backup.
+bool IsOwnBackup(const QString& file) {
+    const QList<KnownBackup> known = NotedBackups();
+    const auto isAny = [&known](const auto& isIt) { return std::any_of(known.begin(), known.end(), isIt); };
+    const QDateTime made = QFileInfo(file).lastModified();
+    // Another computer may name the folder differently.
+    if (isAny([&](const KnownBackup& backup) { return IsMadeAt(made, backup.Made); })) return true;
+    if (!isAny([&](const KnownBackup& backup) {
+            return backup.File == file && backup.Computer == QSysInfo::machineHostName();
+        }))
+        return false;
+    const std::optional<QString> company = CompanyIn(file);
+    if (!company || IsThisCompany(company)) return company.has_value();
+    throw Failure{
+        QStringLiteral("%1\nis now a backup of \"%2\", which also backs up into that folder.  It was not "
+                       "replaced.\n\nPlease choose another folder for the backups of %3.")
+            .arg(Shown(file), *company, Session().CompanyName)};
+}
+
 // Keeps the backup that a new one will replace when it is another company's, or has months or postings that are
 // missing now. Gives what the user should know of that.
 QString KeepFormerBackup(const QString& file, const QString& fresh, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
-    const QList<KnownBackup> known = NotedBackups();
-    const QDateTime made = QFileInfo(file).lastModified();
-    const bool isOwn = std::any_of(known.begin(), known.end(), [&](const KnownBackup& backup) {
-        return (backup.File == file && backup.Computer == QSysInfo::machineHostName()) ||
-               IsMadeAt(made, backup.Made); // from another computer, which may name the folder differently
-    });
-    const QStringList missing = MonthsMissingFrom(archives, NamesIn(file)),
+    const bool isOwn = IsOwnBackup(file);
+    const QStringList missing = isOwn || IsThisCompany(CompanyIn(file))
+                                    ? MonthsMissingFrom(archives, NamesIn(file))
+                                    : QStringList(),
                       begunAnew = isOwn ? MonthsBegunAnew(file, fresh) : QStringList();
     if (isOwn && missing.isEmpty() && begunAnew.isEmpty()) return {};
     const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
@@ -456,37 +491,51 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
         if (!MakeSharedFolder(folder))
             throw Failure{QStringLiteral("The folder %1 cannot be made.").arg(Shown(folder))};
+        const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");
+        if (QFileInfo::exists(file)) IsOwnBackup(file);
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};
+        const auto copyOf = [&copies](const QString& path) {
+            return copies.filePath(QFileInfo(path).fileName());
+        };
 
         Percentage progress(QStringLiteral("Making a backup of %1").arg(Session().CompanyName));
+        QStringList files;
         {
             // What others process meanwhile changes the company and a month: it waits, to be in both copies or none.
             const ReadLock together(CompanyDatabase());
             ControlInfo().Read();
-            const QStringList months = MonthArchives(archives);
-            const double step = 0.7 / double(months.size() + 1);
-            double done = 0;
-            CopyDatabase(CompanyDatabasePath(), copies.filePath(CompanyFileName()), progress, done,
-                         done + step);
-            for (const QString& month : months) {
-                done += step;
-                CopyDatabase(archives + u'/' + month, copies.filePath(month), progress, done, done + step);
-            }
+            files << CompanyDatabasePath();
+            for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
+            for (int i = 0; i < files.size(); ++i)
+                WithCopy(copyOf(files[i]), files[i], [&](Database& copy) {
+                    copy.ReplaceContent(files[i], [&](int percent) {
+                        progress.Show(0.2 * (i + percent / 100.0) / double(files.size()));
+                    });
+                    return true;
+                });
+        }
+        for (int i = 0; i < files.size(); ++i) {
+            WithCopy(copyOf(files[i]), files[i], [](Database& copy) {
+                if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
+                return copy.HasTable(QStringLiteral("GL Postings")) && copy.IsSound();
+            });
+            progress.Show(0.2 + 0.3 * (i + 1) / double(files.size()));
         }
 
-        const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");
         QFile::remove(fresh);
         QuaZip archive(fresh);
         archive.setZip64Enabled(true);
-        if (!archive.open(QuaZip::mdCreate) || !QFile::setPermissions(fresh, DataFilePermissions))
+        if (!archive.open(QuaZip::mdCreate))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(fresh))};
-        for (const QString& name : QDir(copies.path()).entryList(QDir::Files))
-            AddToArchive(archive, copies.path(), name);
+        QFile::setPermissions(fresh, DataFilePermissions);
+        for (int i = 0; i < files.size(); ++i) {
+            AddToArchive(archive, copyOf(files[i]));
+            progress.Show(0.5 + 0.4 * (i + 1) / double(files.size()));
+        }
         archive.close();
         if (archive.getZipError() != ZIP_OK)
             throw Failure{QStringLiteral("%1 cannot be written.  The disk may be full.").arg(Shown(fresh))};
-        progress.Show(0.9);
 
         WriteThrough(fresh);
         ReadArchive(fresh, [](const QString&, const std::function<QByteArray()>& next) {
@@ -594,20 +643,9 @@ MonthsInBackups::MonthsInBackups() {
 
 bool MonthsInBackups::MayTakeFrom(Backup& backup) {
     if (backup.MayTake) return *backup.MayTake;
-    QString company;
-    const QString file = backup.File.filePath(),
-                  problem = ReasonOfFailure([&] {
-                      const QTemporaryDir folder;
-                      const QString books = folder.filePath(CompanyFileName());
-                      Extract(file, CompanyFileName(), books);
-                      Database database(books, Database::ReadOnly);
-                      company = database
-                                    .QueryValue(QStringLiteral(
-                                        "SELECT \"Company name\" FROM \"Control Information\""))
-                                    .ToText();
-                  });
-    if (!problem.isEmpty()) qWarning("%s", qPrintable(problem));
-    backup.MayTake = problem.isEmpty() && IsMeant(company, file, "Take month archives from it nevertheless?");
+    const QString file = backup.File.filePath();
+    const std::optional<QString> company = CompanyIn(file);
+    backup.MayTake = company && IsMeant(*company, file, "Take month archives from it nevertheless?");
     return *backup.MayTake;
 }
 

@@ -1,6 +1,8 @@
 #include "FailingDisk.h"
 #include "Program.h"
+#include "RefusedRights.h"
 
+#include "exchange/XmlFile.h"
 #include "gl/GLArchive.h"
 #include "gl/GLProcess.h"
 #include "gl/MergeArchives.h"
@@ -287,13 +289,16 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
         EXPECT_EQ(QDir(UserDataFolder()).entryList({QString::fromLatin1(kept)}).size(), 1) << kept;
 }
 
-TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackup) {
+TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
     class : public Consenting {
         bool ProgressMade(int percent) override {
-            if (percent == 40) { // the company has been copied, the months not all
-                EXPECT_THROW(Database(CompanyDatabasePath()).Execute(QStringLiteral("DELETE FROM Locks")),
-                             DatabaseError);
-            }
+            const auto save = [] {
+                Database(CompanyDatabasePath()).Execute(QStringLiteral("DELETE FROM Locks"));
+            };
+            if (percent == 15) // the company has been copied, the months not all
+                EXPECT_THROW(save(), DatabaseError);
+            else if (percent == 25) // the copies are being tested
+                EXPECT_NO_THROW(save());
             return true;
         }
     } other;
@@ -474,6 +479,72 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     WriteFile(month, {}); // damaged
     User.Expect(question, AnswerNo);
     EXPECT_TRUE(RepairCompany().Report.contains(u"begins anew"));
+}
+
+TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
+    const QString backup = BackupFileName(BackupFolder()), notes = InData("TW002.backups");
+    const auto longAgo = [&notes] { WriteFile(notes, Content(notes).replace(0, 4, "2011")); };
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    longAgo(); // a copy of the file, for instance, has a time of its own
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    EXPECT_TRUE(KeptBackups(2).isEmpty());
+
+    ASSERT_TRUE(MakeSharedFolder(InData("oak")) && CopyWhole(InData("TW002.MDB"), InData("oak/TW002.MDB")));
+    const SessionRecord own = Session();
+    const auto enter = [](const QString& folder, const QString& name) {
+        Session().DataPath = folder;
+        Session().CompanyName = name;
+        CompanyDatabase().Open(CompanyDatabasePath());
+        ControlInfo().Update([&name](clsControlInfo& information) { information.CompanyName = name; });
+    };
+    longAgo();
+    enter(InData("oak"), QStringLiteral("Oak & Sons"));
+    User.Expect(QStringLiteral("A backup that this company has not made was there already."));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(DefaultBackupFolder()), QString());
+    EXPECT_EQ(KeptBackups(2).size(), 1);
+
+    enter(own.DataPath, own.CompanyName);
+    const QByteArray theirs = Content(backup);
+    const QString refusal = MakeBackup(BackupFolder());
+    EXPECT_TRUE(refusal.contains(u"\"Oak & Sons\"") && refusal.contains(u"another folder"))
+        << qPrintable(refusal);
+    EXPECT_EQ(Content(backup), theirs);
+    EXPECT_EQ(KeptBackups(2).size(), 1);
+}
+
+TEST_F(CompanyFileTest, AShareThatRefusesChangesOfRightsTakesAllFiles) {
+    const QTemporaryDir otherDisk(QStringLiteral("/dev/shm/XXXXXX"));
+    const QString document = otherDisk.filePath(QStringLiteral("sales.xml"));
+    WriteFile(document, "<a/>");
+    const RefusedRights share;
+    EXPECT_FALSE(QFile::setPermissions(InData("TW002.MDB"), DataFilePermissions));
+    ASSERT_TRUE(QFile::remove(InData("TWArch.MDB")) || !QFile::exists(InData("TWArch.MDB")));
+    EXPECT_TRUE(StartMonthArchive({2010, 10, 1}));
+
+    const QString folder = InData("new/backups");
+    ASSERT_EQ(MakeBackup(folder), QString());
+    Rename("after");
+    WriteFile(InData("Sep10-2.mdb"), {});
+    const RepairResult repaired = RepairCompany();
+    EXPECT_TRUE(repaired.Done && repaired.Report.contains(u"brought back")) << qPrintable(repaired.Report);
+    ASSERT_EQ(RestoreBackup(BackupFileName(folder)), QString());
+    Open();
+    EXPECT_NE(Name(), u"after");
+
+    QString problem;
+    EXPECT_TRUE(FileAway(document, problem)) << qPrintable(problem);
+    EXPECT_FALSE(QFile::exists(document));
+    const QDir processed(InData("Processed"));
+    ASSERT_EQ(processed.entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(Content(processed.filePath(processed.entryList(QDir::Files)[0])), "<a/>");
+
+    NewCompany company;
+    company.Number = 7;
+    company.Name = QStringLiteral("Seven Gables");
+    company.DataFolder = InData("seven");
+    company.OpenYear = 2010;
+    EXPECT_EQ(CreateCompany(company), QString());
+    EXPECT_EQ(StartSession(7, SystemManager).State, Opened::Yes);
 }
 
 TEST_F(CompanyFileTest, AnOlderBackupIsRestoredIntoThePresentArchiveFolder) {

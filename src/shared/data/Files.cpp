@@ -63,7 +63,7 @@ bool MakeSharedFolder(const QString& path) {
     const std::filesystem::path folder = FilePath(name);
     std::filesystem::permissions(folder, perms::group_all, std::filesystem::perm_options::add, problem);
     std::filesystem::permissions(folder, perms::others_all, std::filesystem::perm_options::remove, problem);
-    return !problem;
+    return true;
 }
 
 bool CopyWhole(const QString& from, const QString& to) {
@@ -71,11 +71,11 @@ bool CopyWhole(const QString& from, const QString& to) {
     QFile::remove(unfinished);
     // What a removed database of that name left behind would be played back into the copy.
     if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
-    const bool copied = QFile::copy(from, unfinished) &&
-                        QFile::setPermissions(unfinished, DataFilePermissions) &&
-                        QFile::rename(unfinished, to);
-    if (!copied) QFile::remove(unfinished);
-    return copied;
+    const bool copied = QFile::copy(from, unfinished);
+    QFile::setPermissions(unfinished, DataFilePermissions);
+    if (copied && QFile::rename(unfinished, to)) return true;
+    QFile::remove(unfinished);
+    return false;
 }
 
 void WriteThrough(const QString& path) {

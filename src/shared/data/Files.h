@@ -11,7 +11,7 @@
 constexpr QFileDevice::Permissions DataFilePermissions =
     QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ReadGroup | QFileDevice::WriteGroup;
 // A new folder is for the same people, with all that are made above it; one that is there stays as it is. False
-// when it cannot be made.
+// when it cannot be made. A share that refuses changes of rights has its own.
 bool MakeSharedFolder(const QString& path);
 
 // Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can

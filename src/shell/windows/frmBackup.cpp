@@ -100,6 +100,12 @@ frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) 
 
 bool frmBackup::Make() {
     const QString typed = Folder.Text().trimmed(), folder = ResolveDataPath(typed);
+    if (!QFileInfo(folder).isDir() && folder != DefaultBackupFolder() &&
+        !AskCarefully(QStringLiteral("There is no folder\n%1.\n\nMake it for the backups?")
+                          .arg(QDir::toNativeSeparators(folder)))) {
+        Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
+        return Folder.Focus(), false;
+    }
     const QString failure = MakeBackup(folder);
     if (!failure.isEmpty()) return Refuse(failure, StopIcon);
     if (folder != BackupFolder())

@@ -197,8 +197,14 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     EXPECT_EQ(Shown(Main, "txtStatus1"), u"");
     OpenWindows().first()->Close();
 
-    WhenOpens<frmBackup>([](frmBackup& backup) {
+    WhenOpens<frmBackup>([this](frmBackup& backup) {
         Picture(backup, QStringLiteral("frmBackup"));
+        const QString former = Shown(backup, "fldFolder");
+        TypeIn(backup, "fldFolder", QStringLiteral("12/4/26")); // meant for the window that follows
+        User.Expect(QStringLiteral("There is no folder"), AnswerNo);
+        Press(Qt::Key_Return);
+        EXPECT_EQ(Shown(backup, "fldFolder"), former);
+        EXPECT_FALSE(QFileInfo::exists(InData("12")));
         Click(backup, "btnBackup");
     });
     Choose("mnuGLProcess");
