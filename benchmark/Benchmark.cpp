@@ -208,8 +208,9 @@ void CompareReports(const QString& folder, const QString& path) {
         PostingCount);
     Print("report", lines, fetched);
 
-    const double accounts = PerSecond(
-        [&] { PrepareIncomeStatement(report, {.OldestMonth = 11, .NewestMonth = 0}); }, AccountCount);
+    const auto prepare = [&] { PrepareIncomeStatement(report, {.OldestMonth = 11, .NewestMonth = 0}); };
+    prepare();
+    const double accounts = PerSecond(prepare, AccountCount);
     const double read =
         PerSecond([&] { plain.Fetch("SELECT * FROM \"GL Accounts\" WHERE Account >= 30000"); }, AccountCount);
     Print("accounts", accounts, read);
