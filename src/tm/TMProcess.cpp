@@ -7,6 +7,7 @@
 #include "jc/JobEdit.h"
 #include "shared/Messages.h"
 #include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
 #include "tm/BillingAnalysis.h"
 #include "tm/TMInvoiceEdit.h"
 
@@ -169,6 +170,8 @@ bool TMRun::Process() {
 void PrintTMRun(const QStringList& numbers) {
     clsReport report;
     InitReport(report, QStringLiteral("Tmproc.rpt"));
+    report.SelectionFormula =
+        RangeListToFormula(QStringLiteral("{TM Invoice.Invoice}"), numbers.join(u','), 8);
     clsTMMargin& margins = report.WorkTable<clsTMMargin>();
     clsTMInvoice row;
     for (const QString& number : numbers)

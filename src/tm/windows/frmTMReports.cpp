@@ -109,12 +109,12 @@ private:
     void Print(int destination) override {
         clsReport report;
         InitReport(report, QStringLiteral("Tmmargin.rpt"));
+        Select(report, "{TM Invoice.Job}", Jobs.List());
         clsTMMargin& margins = report.WorkTable<clsTMMargin>();
         {
             const ReadLock together(CompanyDatabase());
             clsTMInvoice row;
-            for (const clsTMInvoice& invoice : Each(row))
-                if (KeyInRangeList(Jobs.List(), invoice.Job(), 6)) margins.Add(invoice);
+            for (const clsTMInvoice& invoice : Each(row)) margins.Add(invoice);
         }
         report.Chosen << Jobs.ChosenText();
         Run(report, destination);
