@@ -85,11 +85,14 @@ QDate PayPeriod::PaidOn() const {
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
 PayPeriod ProposedPeriod(const QDate& postDate) {
-    const PayPeriod last = LastPeriod();
-    const QDate paid = last.PaidOn();
-    const bool isDue =
-        paid.isValid() && 3 * paid.daysTo(postDate) >= 2 * last.Start.daysTo(last.End.addDays(1));
-    return isDue ? last.Next() : last;
+    PayPeriod period = LastPeriod();
+    while (period.Start.isValid()) {
+        const QDate paid = period.PaidOn();
+        const qint64 days = period.Start.daysTo(period.End.addDays(1));
+        if (!paid.isValid() || 3 * paid.daysTo(postDate) < 2 * days) break;
+        period = period.Next();
+    }
+    return period;
 }
 
 PayPeriod ProposedPeriod(const clsPREmployee& employee) {

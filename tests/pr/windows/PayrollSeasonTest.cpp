@@ -160,6 +160,9 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
     EXPECT_EQ(PayCrew({2010, 11, 12}, {}, {ahead}), "11/05/2010");
     EXPECT_EQ(PayCrew({2010, 11, 19}), "11/12/2010");
     EXPECT_EQ(PayCrew({2010, 11, 24}), "11/19/2010"); // before a holiday
+    TypeTimeCard("11", {{"", 4}});                    // forgotten two weeks ago
+    Pay({2010, 11, 29}, QStringLiteral("11"), {{2010, 11, 6}, {2010, 11, 12}},
+        {{"contributions:\n\nAnn Miller 11\n\n"}});
     EXPECT_EQ(PayCrew({2010, 12, 3}), "11/26/2010");
 
     // 12 weeks, 3 halves of a month
@@ -167,7 +170,7 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
         const char* Employee;
         Money Pay, Health, Tools;
     } totals[] = {
-        {"11", 9600_usd + 80_usd, 510_usd, 180_usd},   {"12", 12000_usd, 510_usd, 180_usd},
+        {"11", 9600_usd + 160_usd, 510_usd, 180_usd},  {"12", 12000_usd, 510_usd, 180_usd},
         {"13", 12000_usd, 510_usd, 120_usd}, // the checks by hand have none
         {"21", 6000_usd + 300_usd, 127.5_usd, 30_usd}, {"22", 7500_usd + 2500_usd, 127.5_usd, 45_usd},
     };
