@@ -75,7 +75,6 @@ Money APOrderInvoice::ProposedSalesTax() {
     return billed == totals.GrossAmount() ? totals.TaxAmount() : billed.Times(totals.TaxRate() / 100);
 }
 
-// What is due by now less what was billed, but no more than the part of these goods. The same for goods that go back.
 Money APOrderInvoice::ProposedFreight() {
     const clsPORevisions& totals = Order.PORevision();
     const Money goods = totals.GrossAmount();
@@ -83,12 +82,16 @@ Money APOrderInvoice::ProposedFreight() {
         const Money part = std::clamp(billed, std::min(goods, Money()), std::max(goods, Money()));
         return ShareOf(totals.FreightAmount(), part, goods).Rounded();
     };
-    OrderBilling before;
-    for (const Item& item : std::as_const(Items)) before += item.Billed;
-    const Money now = due(before.Goods + Billed()), open = now - before.Freight,
-                own = now - due(before.Goods);
-    if ((open < Money()) != (own < Money())) return {};
-    return own < Money() ? std::max(open, own) : std::min(open, own);
+    Money before;
+    for (const Item& item : std::as_const(Items)) before += item.Billed.Goods;
+    const Money now = due(before + Billed());
+    return OpenFreight(now - due(before), now);
+}
+
+Money APOrderInvoice::OpenFreight(Money own, Money due) const {
+    for (const Item& item : Items) due -= item.Billed.Freight;
+    if ((due < Money()) != (own < Money())) return {};
+    return own < Money() ? std::max(due, own) : std::min(due, own);
 }
 
 void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {

@@ -35,6 +35,9 @@ public:
     Money Total() const { return Billed() + SalesTax + Freight; }
     Money ProposedSalesTax();
     Money ProposedFreight();
+    // An invoice's own part of the freight, but no more than what is due by now and was not billed. The same for
+    // goods that go back.
+    Money OpenFreight(Money own, Money due) const;
 
     // Makes the new invoice, begun with its vendor and date, bill this. The amounts are signed as they are
     // stored: below zero for goods that go back.

@@ -14,20 +14,24 @@ bool HoldsRetainage(const clsAPLine& line) {
 
 // False when the invoice holds nothing back for these jobs.
 bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, const QString& jobs) {
-    Money held;
-    for (const clsAPLine& line : invoice.Lines())
-        if (line.Account() && HoldsRetainage(line)) held += line.Amount();
+    Money held, retained;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (!line.Account() || !HoldsRetainage(line)) continue;
+        held += line.Amount();
+        retained += line.RetainageAmount();
+    }
     if (held.IsZero()) return false;
 
     const bool release = action == Retainage::Release;
     const clsAPInvoice::Withheld former = invoice.Insurance();
     Spread shares(invoice.RetainageAmount(), held);
+    const bool knowsOwn = retained == invoice.RetainageAmount(); // each line, to the cent
     bool changed = false;
     for (clsAPLine& line : invoice.Lines()) {
         if (!HoldsRetainage(line) || !KeyInRangeList(jobs, line.Job(), 6)) continue;
         Money share;
         if (line.Account()) {
-            share = shares.Next(line.Amount());
+            share = knowsOwn ? line.RetainageAmount() : shares.Next(line.Amount());
             invoice.RetainageAmount = invoice.RetainageAmount() - share;
             if (!release) invoice.Gross = invoice.Gross() - share;
         } else { // cost that goes to the job only, besides the invoice's amounts

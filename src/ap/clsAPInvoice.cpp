@@ -193,9 +193,12 @@ void clsAPInvoice::AllocateLineAdjustments() {
     const auto isRetained = [](const clsAPLine& line) {
         return line.Account() && !IsBlank(line.Job()) && !line.RetainageReleased();
     };
-    Money retained, released, ledgerOnly, costOnly;
+    Money retained, held, released, ledgerOnly, costOnly;
     for (const clsAPLine& line : Lines()) {
-        if (isRetained(line)) retained += line.Amount();
+        if (isRetained(line)) {
+            retained += line.Amount();
+            held += line.RetainageAmount();
+        }
         if (line.Account() && line.RetainageReleased()) released += line.Amount();
         if (line.Account() && IsBlank(line.Job())) ledgerOnly += line.Amount();
         if (!line.Account()) costOnly += line.Amount();
@@ -225,12 +228,14 @@ void clsAPInvoice::AllocateLineAdjustments() {
     Spread insuranceShares(keeps ? openInsurance : insurance, keeps ? openNet : net);
     Spread discountShares(DiscountAmount(), net);
     Spread retainageShares(RetainageAmount(), retained);
+    const bool isSpread =
+        !PO().isEmpty() && held == RetainageAmount(); // whole amounts were billed, to the cent
     for (clsAPLine& line : Lines()) {
         const Money amount = line.Amount();
         if (line.Account()) {
             if (!keeps || !isPaidOff(line)) line.WCGLI = insuranceShares.Next(amount);
             line.DiscountAmount = discountShares.Next(amount);
-            if (isRetained(line)) line.RetainageAmount = retainageShares.Next(amount);
+            if (isRetained(line) && !isSpread) line.RetainageAmount = retainageShares.Next(amount);
         } else { // cost that goes to the job only, besides the invoice's amounts
             line.WCGLI = ShareOf(insurance, amount, net);
             line.DiscountAmount = ShareOf(DiscountAmount(), amount, net);

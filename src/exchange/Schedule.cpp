@@ -255,21 +255,23 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
                            .arg(drawn.Order.Number().trimmed(), activity.Activity.trimmed(),
                                 QLatin1String(why));
         };
-        bool isDue = false, hasFallen = false;
+        bool hasFallen = false;
+        Money charges, freight;
         for (APOrderInvoice::Item& item : drawn.Items) {
             const clsPOPendingLine& line = *item.Ordered;
             const double part = line.PartOf(item.Billed);
             const auto due = [&](Money amount) { return amount.Times(share) - amount.Times(part); };
             item.Quantity = 0;
             item.Amount = {};
-            const Money net = due(line.NetAmount());
-            if (line.Activity() != activity.Activity || net.Abs() <= 1_usd) continue;
+            const Money net = due(line.NetAmount()), goods = due(line.ExtendedCost()), more = net - goods;
+            if (line.Activity() != activity.Activity || net.Abs() <= 1_usd || !goods) continue;
             item.Quantity = FNR((share - part) * line.QuantityOrdered(), 9);
-            item.Amount = due(line.ExtendedCost());
-            isDue |= bool(item.Amount);
+            item.Amount = goods;
+            charges += more;
+            freight += ShareOf(more, line.Freight(), line.SalesTax() + line.Freight()).Rounded();
             hasFallen |= net < Money();
         }
-        if (!isDue) continue;
+        if (!drawn.Billed()) continue;
         if (drawn.Order.WaitsForIssue()) {
             skip("it waits to be issued.");
             continue;
@@ -282,8 +284,10 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
             skip("the order is complete; its share has fallen.");
             continue;
         }
-        drawn.SalesTax = drawn.ProposedSalesTax();
-        drawn.Freight = drawn.ProposedFreight();
+        const Money ordered = drawn.Order.PORevision().FreightAmount();
+        drawn.SalesTax = charges - freight;
+        drawn.Freight =
+            drawn.OpenFreight(freight, (freight < Money()) == (ordered < Money()) ? ordered : Money());
         clsAPInvoice invoice;
         while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice)))
             ++NextInvoice;

@@ -12,6 +12,7 @@
 #include "po/PurchaseOrders.h"
 #include "po/clsPOCatalog.h"
 #include <QTemporaryDir>
+#include <random>
 
 TEST_F(PurchaseOrderTest, AnInvoiceIsMadeOfAnOrderAndPostedInOneStep) {
     clsAPVendor vendor;
@@ -349,7 +350,7 @@ protected:
         return invoice;
     }
     static void Process() { ASSERT_TRUE(APInvoiceRun().Process()); }
-    void PayAndRemove() {
+    void PayAndRemove(int least = 1) {
         Process();
         APCheckRun run;
         for (const APUnpaidInvoice& invoice : APCheckFilter().Invoices())
@@ -359,8 +360,8 @@ protected:
         run.CashAccount = 10100;
         run.PayablesAccount = 20100;
         run.DiscountsAccount = 70100;
-        ASSERT_TRUE(run.Process());
-        ASSERT_GT(RemovePaidItems({2010, 12, 31}), 0);
+        ASSERT_TRUE(run.Process() || !least);
+        ASSERT_GE(RemovePaidItems({2010, 12, 31}), least);
     }
     void Revise(double quantity, const char* unit, Money sum) {
         PurchaseOrderEdit edit;
@@ -404,6 +405,7 @@ protected:
                  (Committed() - Before).ToText({}), POStatusName(order.Status()));
     }
 
+    Consenting Everyone;
     clsPOVendorPrices Price;
     Money Before; // committed by other orders
     int Invoices = 0;
@@ -513,6 +515,17 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
              PaySchedule(60);
          },
          "4,000.00 + 0.00 + 0.00, 4,000.00 Invoiced"},
+        {"the schedule after all freight",
+         [&] {
+             Order(share, 8, 100_usd);
+             Bill({40, 100_usd});
+             PaySchedule(60);
+             clsAPInvoice paid;
+             ASSERT_TRUE(paid.Read("=", "ACE", "901", clsAPInvoice::Processed));
+             EXPECT_EQ(paid.Gross(), 2000_usd);
+             EXPECT_EQ(paid.Adjustment(), 160_usd) << "no freight";
+         },
+         "4,000.00 + 320.00 + 0.00, 4,360.00 Invoiced"},
         {"the schedule before a raise",
          [&] {
              Order(share, 8);
@@ -569,6 +582,21 @@ TEST_F(BilledOrderTest, RetainageIsBilledWhateverBecomesOfIt) {
         EXPECT_GE(ProcessRetainage(action), 0);
         EXPECT_EQ(APOrderInvoice(QString::fromLatin1(Number)).Billed(), 5000_usd);
         EXPECT_EQ(State(), half);
+
+        Number = QByteArray::number(++Orders);
+        PurchaseOrderEdit edit;
+        Begin(edit, Number.constData(), {{0, 0_usd, "LS"}, {0, 0_usd, "LS"}});
+        for (clsPOPendingLine& line : Each(edit.Line)) {
+            line.ExtendedCost = line.LineNo() == 1 ? 100.05_usd : 99.95_usd;
+            ASSERT_TRUE(line.Save());
+        }
+        edit.Order.OverrunBudget = true;
+        ASSERT_TRUE(edit.Save());
+        MarkIssued(Number.constData());
+        Bill({});
+        EXPECT_TRUE(State().endsWith(u"Complete")) << "each line is billed to the cent";
+        EXPECT_GE(ProcessRetainage(action), 0);
+        EXPECT_TRUE(State().endsWith(u"Complete"));
     }
 }
 
@@ -674,4 +702,52 @@ TEST_F(BilledOrderTest, BooksOnFileTellWhatWasBilled) {
     CompanyDatabase().Open(path);
     CompanyLayout().Upgrade(CompanyDatabase());
     EXPECT_EQ(open(), before);
+}
+
+TEST_F(BilledOrderTest, WhateverHappensTheNextInvoicesEndTheOrder) {
+    std::mt19937 random;
+    const auto any = [&](int below) { return int(random() % unsigned(below)); };
+    const Item items[] = {
+        {12, 73.45_usd}, {1, 1234.56_usd, "LS"}, {100, 9876.54_usd, "PCT"}, {0, 5432.10_usd, "LS"}};
+    for (int round = 0; round < 60 && !HasFailure(); ++round) {
+        const Item& item = items[any(4)];
+        const bool hasTax = any(2), hasFreight = any(2);
+        Order(item, hasTax ? 8.25 : 0, hasFreight ? 87.65_usd : 0_usd);
+        Money sum = item.Quantity == 12 ? item.Cost.Times(12) : item.Cost;
+        QStringList steps{sum.ToText()}, invoices;
+        for (int step = 0; step < 6; ++step) {
+            const int action = any(6);
+            if (action < 2) {
+                const APOrderInvoice next(QString::fromLatin1(Number));
+                const APOrderInvoice::Item& open = next.Items.first();
+                const double part =
+                    (item.Quantity == 0 ? open.Amount.ToDouble() : open.Quantity) * (1 + any(3)) / 3;
+                if (open.Amount < 100_usd) continue;
+                steps << QStringLiteral("bill");
+                invoices << Bill(
+                    {item.Quantity == 12 ? std::ceil(part) : part, {}, any(3) ? 0_usd : -4.32_usd});
+            } else if (action == 2 && !invoices.isEmpty()) {
+                steps << QStringLiteral("process and delete");
+                Process();
+                Delete(invoices.takeLast());
+            } else if (action == 3) {
+                steps << QStringLiteral("remove");
+                PayAndRemove(0);
+                invoices.clear();
+            } else if (action == 4 && item.Quantity != 12) {
+                sum += 100_usd;
+                steps << QStringLiteral("raise");
+                Revise(item.Quantity, item.Unit, sum);
+            }
+            SCOPED_TRACE(steps.join(u' ').toStdString());
+            const APOrderInvoice next(QString::fromLatin1(Number));
+            EXPECT_EQ(next.Billed() + next.Items.first().Billed.Goods, sum);
+            const Money committed = Committed();
+            ASSERT_TRUE(RebuildNumberLog());
+            EXPECT_EQ(Committed(), committed);
+        }
+        SCOPED_TRACE(steps.join(u' ').toStdString());
+        if (APOrderInvoice(QString::fromLatin1(Number)).Billed()) Bill({});
+        EXPECT_TRUE(State().endsWith(u"Complete")) << qPrintable(State());
+    }
 }

@@ -181,6 +181,12 @@ protected:
         for (clsPOPending& order : Each(row)) {
             SCOPED_TRACE(order.Number().toStdString() + " " + order.Status().toStdString());
             Money net, invoiced;
+            QMap<int, Money> goods;
+            clsAPInvoice drawn;
+            for (clsAPInvoice& invoice : Each(drawn, "ByOrder", order.Number(), clsAPInvoice::Processed)) {
+                invoice.SignOrderCharges();
+                for (const clsAPLine& line : invoice.Lines()) goods[line.LineNo()] += line.Drawn().Goods;
+            }
             for (const clsPOPendingLine& line : order.Lines()) {
                 net += line.NetAmount();
                 invoiced += line.NetInvoiced();
@@ -198,6 +204,7 @@ protected:
                                     {order.Number(), line.LineNo()})
                         .ToMoney())
                     << line.LineNo();
+                EXPECT_EQ(line.SumInvoiced(), goods.value(line.LineNo()));
                 if (order.Status() == POStatuses::Issued) {
                     EXPECT_EQ(line.OriginalNet(), line.NetAmount());
                 }
