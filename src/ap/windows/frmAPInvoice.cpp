@@ -345,7 +345,7 @@ void frmAPInvoice::SetUpLines() {
         }
         return EntryGrid::Store;
     };
-    Lines.RowsChanged = [this] { ShowLineTotals(); };
+    Lines.CellsChanged = [this] { ShowLineTotals(); };
     Lines.Deleting = [this](const QList<int>& rows) {
         if (rows.size() == 1) return true;
         return Refuse(QStringLiteral("You may only delete one row at a time."));
@@ -381,8 +381,11 @@ void frmAPInvoice::WarnOfBudget() {
 }
 
 void frmAPInvoice::ShowLineTotals() {
-    LedgerTotal.SetAmount(Edit.GeneralLedgerTotal());
-    JobTotal.SetAmount(Edit.JobCostTotal());
+    const auto typed = [this](const GridColumn& column) {
+        return Lines.Unstored([&] { return column.IsBlank() ? Money() : LineAmount.Amount(); });
+    };
+    LedgerTotal.SetAmount(Edit.GeneralLedgerTotal() + typed(Account));
+    JobTotal.SetAmount(Edit.JobCostTotal() + typed(Job));
 }
 
 // Payments

@@ -51,7 +51,7 @@ private:
     Entry& PO = Header.Beside().Code("fldPO", "PO Number", nullptr, 10);
     Entry& Vendor = Header.Code("fldVendor", "Vendor");
     Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
-    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "&Credit Memo");
+    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "Credit &Memo");
     Entry& Hold = Header.Beside().CheckBox("chkHold", "Hold invoice", &Invoice.Hold);
     Entry& Number = Header.Code("fldInvoice", "Invoice number", nullptr, 10).InvoiceNumber();
     Entry& Description = Header.Text("fldDescription", "Description", &Invoice.Description);

@@ -46,8 +46,13 @@ double InvoiceWindow::SalesTaxOf(const QString& number) {
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                              const GridColumn& per, GridColumn& total) {
-    total.Shows([&per, &quantity] { return per.Amount().Times(quantity.Decimal()).ToText(); });
+                              const GridColumn& per, GridColumn& total, Entry& linesTotal,
+                              std::function<Money()> sum) {
+    const auto amount = [&per, &quantity] { return per.Amount().Times(quantity.Decimal()); };
+    total.Shows([amount] { return amount().ToText(); });
+    lines.CellsChanged = [&lines, &linesTotal, amount, sum = std::move(sum)] {
+        linesTotal.SetAmount(sum() + lines.Unstored(amount));
+    };
     lines.CheckRow = [&description, &quantity, &per] {
         return description.IsBlank() && quantity.Decimal() == 0 && per.Amount().IsZero() ? EntryGrid::Drop
                                                                                          : EntryGrid::Store;

@@ -17,8 +17,9 @@ protected:
     void SetUpJob(Entry& job, const RateAndAmount& tax);
     static double SalesTaxOf(const QString& job);
     virtual void TakeTax(double rate) = 0;
+    // The sum is that of the stored lines.
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                   const GridColumn& per, GridColumn& total);
+                   const GridColumn& per, GridColumn& total, Entry& linesTotal, std::function<Money()> sum);
     static constexpr char LinesRule[] = "The lines should add up to 'Amount', or to 'Net Amount' if you "
                                         "print invoices without subtotal.";
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied

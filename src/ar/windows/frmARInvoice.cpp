@@ -195,8 +195,7 @@ void frmARInvoice::SetUpLines() {
         FillFromItem();
         return true;
     });
-    TakeLines(Lines, Description, Quantity, Per, Total);
-    Lines.RowsChanged = [this] { LinesTotal.SetAmount(Edit.LinesTotal()); };
+    TakeLines(Lines, Description, Quantity, Per, Total, LinesTotal, [this] { return Edit.LinesTotal(); });
 }
 
 QString frmARInvoice::PickItem() {

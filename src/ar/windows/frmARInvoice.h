@@ -41,7 +41,7 @@ private:
     Form& Header = Body().Column();
     Entry& Customer = Header.Code("fldCustomer", "Customer");
     Entry& IsInvoice = Header.Beside().Option("optInvoice", "&Invoice");
-    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "C&redit Memo");
+    Entry& IsCreditMemo = Header.Beside().Option("optCreditMemo", "Credit &Memo");
 
     Form& Terms = Header.Column();
     Entry& Number = Terms.Code("fldInvoice", "Invoice number", nullptr, 10).InvoiceNumber();

@@ -45,14 +45,13 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         ShowTotals();
     };
 
-    TakeLines(Lines, Description, Quantity, Per, Total);
+    TakeLines(Lines, Description, Quantity, Per, Total, LinesTotal, [this] { return SumOfLines(); });
     Lines.StoringRow = [this](bool) {
         Line.Customer = Invoice.Customer;
         Line.Invoice = Invoice.Invoice;
         Line.Total = Line.Per().Times(Line.Quantity());
         return true;
     };
-    Lines.RowsChanged = [this] { ShowLinesTotal(); };
 
     AddNotesButton(QStringLiteral("View &Notes"), Lines);
     QPushButton* btnGroups = Button("btnGroups", QStringLiteral("&Groups"), [this] { EditGroups(); });
@@ -104,7 +103,7 @@ bool frmARRecurringInvoice::OpenEntry() {
     if (!IsFound()) TakeTax(SalesTaxOf(Job.Text())); // the customer's job
     ShowTotals();
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
-    ShowLinesTotal();
+    LinesTotal.SetAmount(SumOfLines());
     return true;
 }
 
@@ -157,11 +156,11 @@ void frmARRecurringInvoice::ShowTotals() {
     Net.SetAmount(Invoice.NetAmount());
 }
 
-void frmARRecurringInvoice::ShowLinesTotal() {
+Money frmARRecurringInvoice::SumOfLines() {
     Money total;
     clsARRecurringLine row(Edit.Data());
     for (const clsARRecurringLine& line : Each(row)) total += line.Total();
-    LinesTotal.SetAmount(total);
+    return total;
 }
 
 void frmARRecurringInvoice::EditGroups() {

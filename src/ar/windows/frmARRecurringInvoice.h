@@ -22,7 +22,7 @@ private:
     bool CheckGroup();
     bool IsComplete();
     void ShowTotals();
-    void ShowLinesTotal();
+    Money SumOfLines();
     void EditGroups();
 
     EditSession Edit;

@@ -8,6 +8,11 @@ class CodeTree : public QTreeWidget {
 public:
     using QTreeWidget::QTreeWidget;
     void keyboardSearch(const QString& typed) override;
+    bool IsTouched = false; // the user has been choosing in it
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
 
 private:
     QString sought;

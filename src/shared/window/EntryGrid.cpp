@@ -1,6 +1,7 @@
 #include "shared/window/EntryGrid.h"
 
 #include "shared/data/Record.h"
+#include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
 #include <QtWidgets>
@@ -84,8 +85,8 @@ protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
         QStyledItemDelegate::initStyleOption(option, index);
         if (option->widget->hasFocus()) return;
-        const QColor full = option->palette.color(QPalette::Highlight);
-        option->palette.setColor(QPalette::Highlight, full.lighter(190));
+        option->palette.setColor(QPalette::Highlight, Mixed(option->palette.color(QPalette::Base),
+                                                            option->palette.color(QPalette::Highlight), 0.3));
         option->palette.setColor(QPalette::HighlightedText, option->palette.color(QPalette::Text));
     }
 };
@@ -701,7 +702,21 @@ bool EntryGrid::FinishCell() {
     if (cell.rules.Corrected && lastId == last && CurrentColumn() == column && CellText(column) != former)
         cell.rules.Corrected(former);
     EndEdit();
+    if (CellsChanged) CellsChanged();
     return true;
+}
+
+Money EntryGrid::Unstored(const std::function<Money()>& amount) {
+    if (!pending) return {};
+    const Money typed = amount();
+    if (before.Id == 0) return typed;
+    const QScopedValueRollback only(readingRow, &before);
+    return typed - amount();
+}
+
+void EntryGrid::TellChange() {
+    if (RowsChanged) RowsChanged();
+    if (CellsChanged) CellsChanged();
 }
 
 void EntryGrid::UndoRow() {
@@ -719,7 +734,7 @@ void EntryGrid::UndoRow() {
         rows[row] = before;
         table->Changed(row);
     }
-    if (RowsChanged) RowsChanged();
+    TellChange();
 }
 
 bool EntryGrid::CommitRow() {
@@ -770,7 +785,7 @@ bool EntryGrid::StoreRow() {
     if (source.Next && source.Next(at > 0 ? rows[at - 1].Id : 0, 1).value(0) != rows[at].Id)
         Reload(); // it stands elsewhere in the order
     HoldRecord();
-    if (RowsChanged) RowsChanged();
+    TellChange();
     return true;
 }
 
@@ -810,7 +825,7 @@ void EntryGrid::DeleteRows() {
     clearSelection();
     if (table->rowCount() > 0) Move(std::min(chosen.first(), table->rowCount() - 1), -1, 0);
     window->UserChanged();
-    if (RowsChanged) RowsChanged();
+    TellChange();
 }
 
 bool EntryGrid::AskToDelete(const QList<int>& chosen) {
@@ -1022,6 +1037,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
             rows[row].Cells[column] = cellBefore;
             ShowCells(rows[row]);
             table->Changed(row);
+            if (CellsChanged) CellsChanged();
         }
         if (editing) {
             unchecked = false;

@@ -133,6 +133,7 @@ public:
     std::function<RowCheck()> CheckRow;         // says itself what is wrong, and goes there with GoTo
     std::function<bool(bool isNew)> StoringRow; // the cells are in the record; set its key and what follows
     std::function<void()> RowsChanged;          // after a row was stored, undone or deleted: totals
+    std::function<void()> CellsChanged;         // then, and after each accepted cell: totals that include it
     std::function<bool(const QList<int>& rows)> Deleting; // asks; false keeps them. Else AskToDelete does
     bool AskToDelete(const QList<int>& chosen);
 
@@ -141,6 +142,8 @@ public:
 
     bool CommitRow(); // stores the row in which the user stands; false when it was refused
     bool IsPending() const { return pending; }
+    // What a total of the stored rows lacks: the row's amount as it is typed less the one that it had.
+    Money Unstored(const std::function<Money()>& amount);
     int CurrentRow() const; // -1: none
     int RowCount();         // without the empty last one
     bool IsNewRow() const;
@@ -202,6 +205,7 @@ private:
     void UndoRow();
     bool StoreRow();
     void RefuseKey(const Record& record);
+    void TellChange();
     void ReadCells(Row& row, Record* record);
     void ShowCells(Row& row); // those that follow from others
     void FetchRows(int count);

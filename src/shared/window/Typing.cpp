@@ -55,6 +55,8 @@ QString TypingRules::Problem(const QString& typed) const {
             .arg(Size);
     if (!Calendar || typed.trimmed().isEmpty()) return {};
     const QDate date = ParseDateEntry(typed);
+    if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28
+        return QStringLiteral("\"%1\" lacks the year.").arg(typed.trimmed());
     const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
     return isSlip || Formed(typed).isEmpty() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
                                              : QString();
@@ -222,8 +224,8 @@ void TypingEdit::focusInEvent(QFocusEvent* event) {
     codes.reset();
     clickedInto = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
-    const bool isBack =
-        event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::OtherFocusReason;
+    const bool isBack = event->reason() == Qt::ActiveWindowFocusReason ||
+                        event->reason() == Qt::MenuBarFocusReason || event->reason() == Qt::OtherFocusReason;
     if (isBack && selected.Length > 0 && selected.Text == text())
         setSelection(selected.Start, selected.Length);
 }
@@ -273,6 +275,17 @@ void CodeTree::keyboardSearch(const QString& typed) {
             if (topLevelItem(row)->text(column).trimmed().startsWith(sought, Qt::CaseInsensitive))
                 return setCurrentItem(topLevelItem(row));
     QApplication::beep();
+}
+
+void CodeTree::keyPressEvent(QKeyEvent* event) {
+    const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
+    IsTouched |= moves || event->key() < Qt::Key_Escape; // not on the way out, by Enter for one
+    QTreeWidget::keyPressEvent(event);
+}
+
+void CodeTree::mousePressEvent(QMouseEvent* event) {
+    IsTouched = true;
+    QTreeWidget::mousePressEvent(event);
 }
 
 int RowHeight(const QWidget* widget) {
@@ -344,7 +357,7 @@ protected:
             close();
             return;
         default:
-            QTreeWidget::keyPressEvent(event);
+            CodeTree::keyPressEvent(event);
         }
     }
     bool focusNextPrevChild(bool) override {

@@ -83,6 +83,13 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_EQ(Row(0), u"   200|   100|S|52000|Houses|$600.00|No|$0.00");
     EXPECT_EQ(Row(1), u"   200|   300|M|50100|Materials|$350.00|Yes|$0.00");
     EXPECT_EQ(Text("txtJobTotal"), u"$950.00");
+    auto& lines = Find<EntryGrid>(*Window, "gridAP");
+    lines.GoTo(*lines.FindColumn(QStringLiteral("Amount")), 1);
+    Keys({"400"});
+    EXPECT_EQ(Text("txtJobTotal") + Text("txtLedgerTotal"), u"$1,000.00$1,000.00");
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(Text("txtJobTotal") + Text("txtLedgerTotal"), u"$950.00$950.00");
+    lines.GoToNewRow();
     Picture(*Window, "invoice-lines");
     Press(Qt::Key_Down); // from the empty row to Save
     EXPECT_EQ(Focus()->objectName(), u"btnSave");
@@ -163,7 +170,7 @@ TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"ace", "CM1"});
     User.Expect("You have just converted your invoice into a credit memo.");
-    PressAlt(Qt::Key_C);
+    PressAlt(Qt::Key_M);
     TypeIn(*Window, "fldAmount", "100");
     Keys({"", "", "0", "0", "0", "", "0", "0"});
     Picture(*Window, "credit-memo");

@@ -106,6 +106,21 @@ TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
     EXPECT_FALSE(notes);
 }
 
+TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
+    Keys({"12", ""});
+    auto& lines = Find<EntryGrid>(*Window, "gridAR");
+    lines.FocusHere();
+    Keys({"Doors", "1", "", "720", "Windows", "1", "", "530"});
+    EXPECT_EQ(Text("txtLinesTotal"), u"$1,250.00");
+    lines.GoTo(*lines.FindColumn(QStringLiteral("$Per")), 1);
+    Type("590");
+    Click(*Window, "fldAmount");
+    EXPECT_EQ(Text("txtLinesTotal"), u"$1,310.00");
+    lines.FocusHere();
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(Text("txtLinesTotal"), u"$1,250.00");
+}
+
 TEST_F(ARInvoiceTest, ANumberThatAnotherUserTakesIsProposedNoLonger) {
     Keys({"12"});
     clsARInvoice taken;

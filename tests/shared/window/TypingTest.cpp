@@ -137,9 +137,10 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     window->OpenKey({QStringLiteral("5")});
     TypeIn(*window, "fldDate", "8/1/10");
     Press(Qt::Key_Tab);
-    for (const char* slip : {"13/45", "9/15/0010"}) {
+    for (const auto& [slip, problem] :
+         {std::pair("13/45", "is not a date"), {"9/15/0010", "is not a date"}, {"8/28", "lacks the year"}}) {
         TypeIn(*window, "fldDate", slip);
-        User.Expect(QStringLiteral("\"%1\" is not a date.").arg(QLatin1String(slip)));
+        User.Expect(QStringLiteral("\"%1\" %2.").arg(QLatin1String(slip), QLatin1String(problem)));
         Press(Qt::Key_Tab);
         EXPECT_EQ(Focus(), window->Date.Widget());
     }
@@ -180,6 +181,16 @@ TEST_F(TypingTest, AltAndALetterMeanAButtonOrNothing) {
     Type("6"); // at once, and for the next entry
     EXPECT_EQ(Stored.RecordCount(), 1);
     EXPECT_EQ(Shown(*window, "fldNumber"), u"6");
+}
+
+TEST_F(TypingTest, AfterALookIntoAMenuAFieldIsAsItWasLeft) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Account.SetText(QStringLiteral("1000"));
+    window->Account.Focus();
+    for (QWidget* next : {static_cast<QWidget*>(main.menuBar()), window->Account.Widget()})
+        next->setFocus(Qt::MenuBarFocusReason);
+    Type("2000");
+    EXPECT_EQ(window->Account.Text(), u"2000");
 }
 
 TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
