@@ -38,6 +38,7 @@ frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, 
     else if (!list.isEmpty())
         for (const CodeAndName& code : std::as_const(all))
             if (KeyInRangeList(list, code.Code, 6)) chosen << code.Code;
+    TellHowToChoose(Body());
     Lists.Show(all, chosen);
     OKAndCancel([] { return true; });
 }

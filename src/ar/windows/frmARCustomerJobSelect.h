@@ -4,14 +4,17 @@
 #include "shared/window/ReportWindow.h"
 
 // Chooses the customers, jobs or invoices that a receivables report includes, by moving them from one list to
-// another.
+// another. Where nothing was moved, those count that the user has selected.
 class frmARCustomerJobSelect : public Window {
 public:
     enum Kinds { Customers, Jobs, Invoices };
     // The range list tells what is chosen already; of invoices "kept" does, as customer and number.
     frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept = {});
 
-    QStringList Chosen() const { return Lists.Chosen(); }
+    QStringList Chosen() const {
+        const QStringList moved = Lists.Chosen();
+        return moved.isEmpty() ? Lists.Highlighted() : moved;
+    }
     QString RangeList() const; // "A-C,E"; "" for none or all
 
 private:

@@ -1,5 +1,6 @@
 #include "shared/Messages.h"
 #include "shared/report/ReportPlan.h"
+#include "shared/values/RangeList.h"
 #include <algorithm>
 #include <cmath>
 
@@ -251,7 +252,8 @@ private:
         if (line.IsRow) {
             cells.reserve(plan.Columns.size());
             for (const ReportPlan::Column& column : plan.Columns) {
-                ReportCell cell = Cell(Shown(column.Value, level), column.At, column.Width, column.Align);
+                ReportCell cell =
+                    Cell(ShownCode(Shown(column.Value, level)), column.At, column.Width, column.Align);
                 const bool isAmount = column.Value.Format.IsFigure() && !cell.Text.isEmpty();
                 if ((isAmount && IsTrue(line.Rule, level)) || IsTrue(column.Rule, level))
                     cell.Rules = ReportCell::Above;

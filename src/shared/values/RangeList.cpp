@@ -60,6 +60,11 @@ QList<CodeRange> ParseRangeList(const QString& list, int width) {
     return items.isEmpty() ? QList<CodeRange>{{QString(), QString(std::abs(width), u'Z')}} : items;
 }
 
+QString ShownCode(const QString& code) {
+    const auto isOfNumber = [](QChar c) { return c == u' ' || (c >= u'0' && c <= u'9'); };
+    return code.startsWith(u' ') && std::all_of(code.begin(), code.end(), isOfNumber) ? code.trimmed() : code;
+}
+
 bool KeyInRangeList(const QString& list, const QString& key, int width) {
     const QList<CodeRange> items = Items(list, width);
     if (items.isEmpty()) return true;

@@ -16,6 +16,7 @@ struct CodeRange {
 QStringList SplitRangeList(const QString& list); // into its items, as they are typed
 QString RangeListItem(const QString& name);      // a name as an item of such a list
 QList<CodeRange> ParseRangeList(const QString& list, int width);
+QString ShownCode(const QString& code); // a number without the blanks that it is stored with
 bool KeyInRangeList(const QString& list, const QString& key, int width);
 QString RangeListLowestFrom(const QString& list, int width);
 QString RangeListHighestTo(const QString& list, int width);

@@ -150,7 +150,11 @@ bool PaymentTerm::Store() {
     return true;
 }
 
-// Two lists
+// Lists
+
+void TellHowToChoose(Form& form) {
+    form.Note(QStringLiteral("Hold Ctrl and click to choose several."));
+}
 
 TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool ordered) {
     left = AddList(form.Column(), "lstAll", all);
@@ -168,7 +172,7 @@ TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool o
     QObject::connect(right, &QTreeWidget::itemDoubleClicked, right, [this] { Move(right, left); });
 }
 
-QTreeWidget* TwoLists::AddList(Form& form, const char* name, const QString& caption) {
+CodeTree* TwoLists::AddList(Form& form, const char* name, const QString& caption) {
     form.Note(caption);
     auto* list = new CodeTree(&form);
     list->setObjectName(QString::fromLatin1(name));
@@ -228,7 +232,15 @@ QStringList TwoLists::Chosen() const {
     return codes;
 }
 
-void TwoLists::Move(QTreeWidget* from, QTreeWidget* to) {
+QStringList TwoLists::Highlighted() const {
+    QStringList codes;
+    for (int row = 0; row < left->topLevelItemCount() && left->IsTouched; ++row)
+        if (const QTreeWidgetItem* item = left->topLevelItem(row); item->isSelected())
+            codes << item->data(0, Qt::UserRole).toString();
+    return codes;
+}
+
+void TwoLists::Move(CodeTree* from, CodeTree* to) {
     const QItemSelection selection = from->selectionModel()->selection();
     if (selection.isEmpty()) return;
     QList<bool> chosen(from->topLevelItemCount());
@@ -240,6 +252,7 @@ void TwoLists::Move(QTreeWidget* from, QTreeWidget* to) {
     for (qsizetype row = 0; row < rows.size(); ++row) (chosen[row] ? moved : staying).append(rows[row]);
     from->addTopLevelItems(staying);
     to->clearSelection();
+    from->IsTouched = to->IsTouched = false;
     to->addTopLevelItems(moved);
     to->scrollToItem(moved.last());
     if (Changed) Changed();

@@ -2,7 +2,7 @@
 
 #include "shared/window/Form.h"
 
-class QTreeWidget;
+class CodeTree;
 
 // Fields that belong together, as many windows have them. Each is a member of its window:
 //
@@ -94,6 +94,8 @@ public:
     Entry &In, &Days, &On, &Day;
 };
 
+void TellHowToChoose(Form& form); // several rows of the list below
+
 // What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. Rows
 // come last in the list that they move to. Tabs in a code or name part it into columns.
 class TwoLists {
@@ -103,11 +105,13 @@ public:
 
     void Show(const CodeList& all, const QStringList& chosen = {});
     QStringList Chosen() const; // the codes, as they stand
+    // What the user has selected on the left and not moved; a row that was selected for him is none.
+    QStringList Highlighted() const;
     std::function<void()> Changed;
 
 private:
-    QTreeWidget* AddList(Form& form, const char* name, const QString& caption);
-    void Move(QTreeWidget* from, QTreeWidget* to);
+    CodeTree* AddList(Form& form, const char* name, const QString& caption);
+    void Move(CodeTree* from, CodeTree* to);
     void Shift(int step);
-    QTreeWidget *left, *right;
+    CodeTree *left, *right;
 };

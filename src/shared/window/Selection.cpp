@@ -1,6 +1,7 @@
 #include "shared/window/Selection.h"
 
 #include "shared/values/RangeList.h"
+#include "shared/window/FormParts.h"
 #include "shared/window/PickList.h"
 #include <QtWidgets>
 
@@ -105,7 +106,6 @@ public:
         list->setHeaderLabels({HeadingOf(choice.Kind), QStringLiteral("Name")});
         list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         list->setMinimumSize(form.fontMetrics().averageCharWidth() * 50, form.fontMetrics().height() * 16);
-        list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
         static_cast<QLineEdit*>(typed->Widget())->setPlaceholderText(QStringLiteral("All"));
         typed->SetText(choice.List);
         typed->Changed([this] { Select(); });
@@ -118,8 +118,7 @@ public:
         const QSignalBlocker quiet(list);
         list->clear();
         QList<QTreeWidgetItem*> items;
-        for (const CodeAndName& row : ListOf(choice.Kind, choice.Context))
-            items.append(new QTreeWidgetItem(QStringList{row.Code, row.Name}));
+        for (const CodeAndName& row : ListOf(choice.Kind, choice.Context)) items.append(new CodeRow(row));
         list->addTopLevelItems(items);
         Select();
     }
@@ -129,7 +128,7 @@ public:
             const QString ranges = Ranges();
             QItemSelection chosen; // all at once: row by row thousands take seconds
             for (int row = 0; row < list->topLevelItemCount() && !ranges.isEmpty(); ++row) {
-                if (!KeyInRangeList(ranges, list->topLevelItem(row)->text(0), WidthOf(choice.Kind))) continue;
+                if (!KeyInRangeList(ranges, CodeAt(row), WidthOf(choice.Kind))) continue;
                 const QModelIndex at = list->model()->index(row, 0);
                 if (chosen.isEmpty() || chosen.last().bottom() != row - 1)
                     chosen.append(QItemSelectionRange(at));
@@ -155,6 +154,13 @@ public:
     std::function<void()> Changed;
 
 private:
+    class CodeRow : public QTreeWidgetItem {
+    public:
+        explicit CodeRow(const CodeAndName& row)
+            : QTreeWidgetItem(QStringList{ShownCode(row.Code), row.Name}), Code(row.Code) {}
+        QString Code;
+    };
+    QString CodeAt(int row) const { return static_cast<CodeRow*>(list->topLevelItem(row))->Code; }
     CodeList Known() const { // what can be typed
         CodeContext context = choice.Context;
         context.IncludeInactive |= context.TakeInactive;
@@ -190,14 +196,11 @@ private:
         QHash<QString, qsizetype> places; // among all, where some are not listed
         if (choice.Context.TakeInactive)
             for (const CodeAndName& row : Known()) places.insert(row.Code, places.size());
-        const auto code = [this](int row) {
-            return RangeListItem(list->topLevelItem(row)->text(0).trimmed());
-        };
+        const auto code = [this](int row) { return RangeListItem(CodeAt(row).trimmed()); };
         const auto goesOn = [&](int row) {
             const QTreeWidgetItem* next = list->topLevelItem(row + 1);
             return next && next->isSelected() &&
-                   (places.isEmpty() ||
-                    places.value(next->text(0)) == places.value(list->topLevelItem(row)->text(0)) + 1);
+                   (places.isEmpty() || places.value(CodeAt(row + 1)) == places.value(CodeAt(row)) + 1);
         };
         for (int row = 0; row < count; ++row) {
             if (!list->topLevelItem(row)->isSelected()) continue;
@@ -220,6 +223,7 @@ private:
 class frmRanges : public Window {
 public:
     frmRanges(const QString& caption, const QList<RangeChoice>& choices) : Window(caption) {
+        TellHowToChoose(Body());
         for (const RangeChoice& choice : choices) {
             Form& form = Parts.empty() ? Body().Frame(CaptionOf(choice.Kind))
                                        : Body().Beside().Frame(CaptionOf(choice.Kind));

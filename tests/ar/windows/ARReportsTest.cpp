@@ -63,6 +63,39 @@ TEST_F(ARReportsTest, ChosenCodesBecomeRangesOfNeighbours) {
     EXPECT_EQ(Shown(window, "btnCustomer"), u"All C&ustomers");
 }
 
+TEST_F(ARReportsTest, WhereNothingIsMovedTheRowsThatTheUserSelectedAreChosen) {
+    AddCustomer("BAKER");
+    auto& window = OpenWindow<frmARJournal>();
+    const auto choose = [this, &window](const std::function<void(QTreeWidget&)>& work) {
+        WhenOpens<frmARCustomerJobSelect>([&work](auto& select) {
+            auto& list = Find<QTreeWidget>(select, "lstAll");
+            EXPECT_EQ(list.selectedItems().size(), 1); // by itself
+            work(list);
+            Press(Qt::Key_Return);
+        });
+        window.findChild<RangeButton*>(QStringLiteral("btnCustomer"))->SetList({});
+        Click(window, "btnCustomer");
+        return Shown(window, "btnCustomer");
+    };
+    const QString all = QStringLiteral("All C&ustomers");
+    EXPECT_EQ(choose([](QTreeWidget&) {}), all);
+    EXPECT_EQ(choose([](QTreeWidget&) { Press(Qt::Key_Down); }), u"C&ustomers: BAKER");
+    EXPECT_EQ(choose([](QTreeWidget&) { Type("1"); }), u"C&ustomers: 12");
+    EXPECT_EQ(choose([](QTreeWidget& list) {
+                  QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                                    list.visualItemRect(list.topLevelItem(1)).center());
+              }),
+              u"C&ustomers: BAKER");
+    EXPECT_EQ(choose([](QTreeWidget& list) {
+                  Press(Qt::Key_Down);
+                  Click(*list.window(), "btnAdd");
+                  Find<QTreeWidget>(*list.window(), "lstSelected").selectAll();
+                  Click(*list.window(), "btnRemove");
+                  list.setFocus();
+              }),
+              all);
+}
+
 TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
     AddCustomer("14");
     Add("12", "1001", 610_usd);

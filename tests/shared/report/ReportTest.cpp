@@ -103,6 +103,24 @@ Page 1 of 1
 )");
 }
 
+TEST_F(ReportTest, ANumberUsedAsACodeStandsBelowItsTitle) {
+    for (const char* text : {"   744", "71114", "  Lumber"}) {
+        clsGLPosting posting;
+        posting.AddNew();
+        posting.Account = 10100;
+        posting.Description = text;
+        EXPECT_TRUE(posting.Save());
+    }
+    Template(
+        R"(<report><table name="GL Postings"/><column title="Job" value="{GL Postings.Description}"/></report>)");
+    QMap<QString, qsizetype> places;
+    for (const QString& line : QString::fromStdString(Text()).split(u'\n'))
+        places[line.trimmed()] = line.indexOf(line.trimmed());
+    EXPECT_EQ(places["744"], places["Job"]);
+    EXPECT_EQ(places["71114"], places["Job"]);
+    EXPECT_EQ(places["Lumber"], places["Job"] + 2); // indented as it is typed
+}
+
 // Which accounts a selection leaves.
 TEST_F(ReportTest, UnderstandsTheFormulaLanguage) {
     Post(10100, 0.5, "AP", QDate(2010, 9, 30));

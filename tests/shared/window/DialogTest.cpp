@@ -101,6 +101,7 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
         EXPECT_EQ(Find<QTreeWidget>(ranges, "lstVendor").selectedItems().size(), 2);
         auto& list = Find<QTreeWidget>(ranges, "lstVendor");
         list.topLevelItem(0)->setSelected(true);
+        EXPECT_EQ(list.topLevelItem(0)->text(0), u"1"); // without blanks before it
         EXPECT_EQ(Shown(ranges, "fldVendor"), u"1-12");
         Picture(ranges, "ranges");
         list.setFocus();
