@@ -41,10 +41,10 @@ private:
 
     Form& Setup = Body().Page("Setup");
     Form& TypeFrame = Setup.Frame("Account type");
-    Entry& TypeOptions = TypeFrame.Options("rbnAcctType", types);
+    Entry& TypeOptions = TypeFrame.Column().Options("rbnAcctType", types);
     Entry& Type = LetterField(TypeFrame, "fldAccount4", Account.AccountType, TypeOptions, types);
     Form& SideFrame = Setup.Beside().Frame("Normal balance");
-    Entry& SideOptions = SideFrame.Options("rbnNormalBalance", sides);
+    Entry& SideOptions = SideFrame.Column().Options("rbnNormalBalance", sides);
     Entry& Side = LetterField(SideFrame, "fldAccount3", Account.NormalBalance, SideOptions, sides);
     Entry& BlankLines = Setup.Number("fldAccount5", "Blank lines to follow", &Account.BlankLines);
     Entry& NewPage = Setup.Beside().CheckBox("chkAccount", "New page to follow");

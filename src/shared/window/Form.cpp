@@ -480,6 +480,14 @@ Form& Form::Column() {
     return *inner;
 }
 
+Form& Form::TableColumn(const QString& heading) {
+    Form& column = Column();
+    column.ofTable = true;
+    line->setStretchFactor(&column, 0); // as wide as it needs
+    column.Display("", {}).SetText(heading);
+    return column;
+}
+
 Form& Form::Figures() {
     Form& figures = Column();
     figures.atRight = true;

@@ -65,6 +65,7 @@ public:
     Form& Beside();
     Form& Frame(const QString& title);               // with a border and a title
     Form& Column();                                  // a part without a border, for fields side by side
+    Form& TableColumn(const QString& heading);       // Tab goes line by line through those side by side
     Form& Figures();                                 // a column whose amounts end below one another
     Form& Page(const QString& caption);              // of the tabs in this form; the first call makes them
     EntryGrid& Grid(const char* name, int rows = 8); // takes the room that is left
@@ -72,6 +73,7 @@ public:
     void AddGrowing(QWidget* widget); // takes the room that is left
     void Align();                     // fields and frames under one another; the window does it
     QTabWidget* Tabs() const { return tabs; }
+    bool IsOfTable() const { return ofTable; }
 
 private:
     Entry& AddEntry(const char* name, const QString& label, QWidget* editor, FieldBase* field);
@@ -99,4 +101,5 @@ private:
     int rowInOuter = 0;
     bool beside = false;
     bool atRight = false;
+    bool ofTable = false;
 };

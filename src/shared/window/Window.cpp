@@ -25,19 +25,33 @@ bool IsTabPage(const QWidget* widget) {
     return pages && qobject_cast<const QTabWidget*>(pages->parentWidget());
 }
 
+QList<const QGridLayout*> TableColumns(const QLayout& layout) {
+    QList<const QGridLayout*> columns;
+    for (int i = 0; i < layout.count(); ++i)
+        if (const auto* form = dynamic_cast<const Form*>(layout.itemAt(i)->widget());
+            form && form->IsOfTable())
+            columns += static_cast<const QGridLayout*>(form->layout());
+    return columns;
+}
+
 // Whatever a layout holds, as it stands there, page by page.
 QList<QWidget*> PartsOf(const QLayout& layout) {
     QList<QWidget*> parts;
-    for (int i = 0; i < layout.count(); ++i) {
-        QLayoutItem* item = layout.itemAt(i);
-        QWidget* widget = item->widget();
+    const auto add = [&parts](QLayoutItem* item) {
+        QWidget* widget = item ? item->widget() : nullptr;
         if (const auto* tabs = qobject_cast<QTabWidget*>(widget))
             for (int page = 0; page < tabs->count(); ++page) parts += PartsOf(*tabs->widget(page)->layout());
-        else if (const QLayout* inner = widget ? widget->layout() : item->layout())
+        else if (const QLayout* inner = widget ? widget->layout() : item ? item->layout() : nullptr)
             parts += PartsOf(*inner);
         else if (widget)
             parts += widget;
+    };
+    if (const QList<const QGridLayout*> columns = TableColumns(layout); !columns.isEmpty()) {
+        for (int line = 0; line < columns.first()->rowCount(); ++line)
+            for (const QGridLayout* column : columns) add(column->itemAtPosition(line, 1));
+        return parts;
     }
+    for (int i = 0; i < layout.count(); ++i) add(layout.itemAt(i));
     return parts;
 }
 

@@ -53,10 +53,9 @@ frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information"))
 }
 
 // A posting account, or blank for none.
-Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& field, bool named) {
+Entry& frmControlInfo::Account(Form& form, const QString& label, Field<int>& field) {
     const QByteArray name = QByteArray("fld") + QByteArray(field.Name()).replace(' ', "");
-    Entry& entry = named ? form.Account(name.constData(), label)
-                         : form.Number(name.constData(), label).Size(5).List(Codes::Accounts);
+    Entry& entry = form.Account(name.constData(), label);
     entry.Bind([&field] { return field() ? field.Text() : QString(); },
                [&field](const QString& text) { field.SetText(text); });
     entry.Check([this, &entry] {
@@ -234,12 +233,9 @@ void frmControlInfo::EmployerTaxes(Form& frame) {
                                  "State disability"};
     for (const auto& column : columns) {
         const bool isFirst = &column == &columns[0];
-        Form& fields = (isFirst ? frame : frame.Beside()).Column();
-        fields.Display("", isFirst ? QStringLiteral(" ") : QString())
-            .SetText(QString::fromLatin1(column.Heading));
+        Form& fields = (isFirst ? frame : frame.Beside()).TableColumn(QString::fromLatin1(column.Heading));
         for (int tax = 0; tax < 5; ++tax)
-            Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax],
-                    false);
+            Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax]);
     }
 }
 

@@ -20,7 +20,7 @@ private:
     void BillingPage(Form& page);
     void FilesPage(Form& page);
 
-    Entry& Account(Form& form, const QString& label, Field<int>& field, bool named = true);
+    Entry& Account(Form& form, const QString& label, Field<int>& field);
     Entry& Month(Form& form, const char* name, const QString& label, Field<short>& field);
     void Batch(Form& form, const QString& label, const Field<short>& number, const Field<QDate>& date);
     void EnablePONumbering();
