@@ -2,6 +2,7 @@
 
 #include "gl/GLReports.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/Colors.h"
 #include <QApplication>
 #include <QLabel>
 
@@ -20,6 +21,6 @@ void ShowPostingNotice(QLabel* notice, const QDate& date) {
                              "immediately. The currently open GL month is\n%1")
                   .arg(OpenMonthText()));
     QPalette colors = QApplication::palette();
-    if (place != 1) colors.setColor(QPalette::WindowText, QColor(192, 0, 0));
+    if (place != 1) colors.setColor(QPalette::WindowText, AlarmColor(colors));
     notice->setPalette(colors);
 }

@@ -2,6 +2,7 @@
 
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/Colors.h"
 #include "shell/windows/ModuleIcon.h"
 #include <QtWidgets>
 
@@ -73,7 +74,8 @@ void Welcome::Adapt() {
     large.setPointSizeF(font().pointSizeF() * 1.9);
     company->setFont(large);
     QPalette quiet = palette();
-    quiet.setColor(QPalette::WindowText, quiet.color(QPalette::PlaceholderText));
+    quiet.setColor(QPalette::WindowText,
+                   Mixed(quiet.color(QPalette::WindowText), quiet.color(QPalette::Window), 0.45));
     state->setPalette(quiet);
     grid->setSpacing(unit / 2);
     const QString style =

@@ -6,9 +6,9 @@
 
 namespace {
 
-// Today, except in books of another time, such as the demonstration company's. The open month alone does not tell:
-// who uses no ledger never closes one.
-QDate Proposed() {
+// Except in books of another time, such as the demonstration company's. The open month alone does not tell: who uses
+// no ledger never closes one.
+QDate TodayOrKept() {
     const QDate today = QDate::currentDate(), kept = ControlInfo().SysDate();
     const auto isNear = [&today](const QDate& date) { return qAbs(date.daysTo(today)) <= 200; };
     return !kept.isValid() || isNear(kept) || isNear(ControlInfo().EarliestGLPostingDate()) ? today : kept;
@@ -16,9 +16,9 @@ QDate Proposed() {
 
 } // namespace
 
-frmProcessingDate::frmProcessingDate() : Window(QStringLiteral("Processing Date")) {
+frmProcessingDate::frmProcessingDate(Proposals proposal) : Window(QStringLiteral("Processing Date")) {
     ControlInfo().Read();
-    Date.SetDate(Proposed());
+    Date.SetDate(proposal == Today ? TodayOrKept() : ControlInfo().SysDate());
     OKAndCancel([this] { return Save(); });
 }
 

@@ -5,7 +5,8 @@
 // The date under which the company works: that of batches and postings, and of dates left blank.
 class frmProcessingDate : public Window {
 public:
-    frmProcessingDate();
+    enum Proposals { Kept, Today }; // at the log-in it is today
+    explicit frmProcessingDate(Proposals proposal);
 
 private:
     bool Save();

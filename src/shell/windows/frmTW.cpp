@@ -38,7 +38,10 @@ frmTW* MainWindow() {
 }
 
 static const Command changeCompany("mnuChangeCompany", [] { mainWindow->ChangeCompany(); });
-static const Command processingDate("mnuProcessingDate", [] { mainWindow->AskForDate(); });
+static const Command processingDate("mnuProcessingDate", [] {
+    frmProcessingDate(frmProcessingDate::Kept).Run();
+    mainWindow->Refresh();
+});
 static const Command password("mnuPassword", [] { frmPassword(Session().Company, Session().User).Run(); });
 static const Command exitProgram("mnuExit", [] { mainWindow->close(); });
 
@@ -96,8 +99,9 @@ void frmTW::MakeMenus() {
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(bar);
     setMenuWidget(top);
-    const auto add = [bar](const char* name, const char* caption) {
+    const auto add = [this, bar](const char* name, const char* caption) {
         QMenu* menu = bar->addMenu(QString::fromUtf8(caption));
+        menu->installEventFilter(this);
         menu->setObjectName(QString::fromLatin1(name));
         return menu;
     };
@@ -188,6 +192,8 @@ void frmTW::MakeStatusLine() {
     user = panel("txtUser", 0);
     SetStatusLine([this](int number, const QString& text) {
         (number == 0 ? hint : message)->setText(text);
+        const int room = message->geometry().right() - hint->x(); // of both
+        hint->setVisible(!hint->text().isEmpty() || message->sizeHint().width() < room * 2 / 5);
         if (number != 0) Refresh(); // what was done may have moved the date or the open month
     });
 }
@@ -225,17 +231,12 @@ bool frmTW::LogIn() {
     }
 }
 
-void frmTW::AskForDate() {
-    frmProcessingDate().Run();
-    Refresh();
-}
-
 void frmTW::Entered(bool askForDate) {
     Refresh();
     if (!ControlInfo().Read())
         CommandOf(QStringLiteral("mnuControlInfo"))();
     else if (askForDate)
-        AskForDate();
+        frmProcessingDate(frmProcessingDate::Today).Run();
     Refresh();
 }
 
@@ -271,25 +272,39 @@ void frmTW::closeEvent(QCloseEvent* event) {
 // Its place on the screen
 
 QSize frmTW::FirstSize(const QSize& screen) const {
-    const QSize usual(fontMetrics().averageCharWidth() * 236, fontMetrics().height() * 48);
-    return usual == usual.boundedTo(screen * 0.85) ? usual : screen;
+    const QSize needed(fontMetrics().averageCharWidth() * 236, fontMetrics().height() * 48);
+    const QSize most = screen * 0.85;
+    return needed == needed.boundedTo(most) ? QSize(needed.width(), most.height()) : screen;
+}
+
+QRect frmTW::Reachable(const QRect& place, const QRect& screen) const {
+    const QMargins frame(0, 0, 0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const QRect room = screen.marginsRemoved(frame);
+    const QSize size = place.size().boundedTo(room.size());
+    return {{std::clamp(place.x(), room.x(), room.right() + 1 - size.width()),
+             std::clamp(place.y(), room.y(), room.bottom() + 1 - size.height())},
+            size};
 }
 
 void frmTW::RestorePlace() {
-    const QRect screen = QGuiApplication::primaryScreen()->availableVirtualGeometry();
-    const QSize first = QGuiApplication::primaryScreen()->availableSize();
-    QList<int> place;
+    QList<int> kept;
     for (const QString& number :
          ProgramSettings().value(PositionKey).toString().split(u',', Qt::SkipEmptyParts))
-        place << number.toInt();
-    const bool kept =
-        place.size() == 4 && screen.contains(QRect(place[0], place[1], place[2], place[3]).center());
-    const QSize begun = FirstSize(first);
-    resize(kept ? QSize(place[2], place[3]).boundedTo(screen.size()) : begun.boundedTo(first * 0.85));
-    move(kept ? QPoint(place[0], place[1])
-              : QGuiApplication::primaryScreen()->availableGeometry().center() - rect().center());
-    if ((!kept && begun == first) || ProgramSettings().value(StateKey).toInt() == 2)
-        setWindowState(Qt::WindowMaximized);
+        kept << number.toInt();
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    QRect place({}, FirstSize(screen.size()).boundedTo(screen.size() * 0.85));
+    place.moveCenter(screen.center());
+    if (kept.size() == 4) {
+        place = {kept[0], kept[1], kept[2], kept[3]};
+        const QScreen* at = QGuiApplication::screenAt(place.center());
+        const auto isSeen = [](const QPoint& corner) { return QGuiApplication::screenAt(corner) != nullptr; };
+        if (!isSeen(place.topLeft()) || !isSeen(place.bottomRight()))
+            place = Reachable(place, at ? at->availableGeometry() : screen);
+    }
+    resize(place.size());
+    move(place.topLeft());
+    const bool needsAll = kept.isEmpty() && FirstSize(screen.size()) == screen.size();
+    if (needsAll || ProgramSettings().value(StateKey).toInt() == 2) setWindowState(Qt::WindowMaximized);
 }
 
 void frmTW::KeepPlace() {
@@ -309,7 +324,20 @@ void frmTW::resizeEvent(QResizeEvent* event) {
     moveEvent(&moved);
 }
 
+// Esc leads from a menu back to the field, not only to the menu bar, which would take what is typed next.
+static void LeaveMenu(QMenu& menu, QWidget& bar) {
+    menu.hide();
+    QKeyEvent leave(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    if (bar.hasFocus()) QCoreApplication::sendEvent(&bar, &leave);
+}
+
 bool frmTW::eventFilter(QObject* object, QEvent* event) {
+    if (auto* menu = qobject_cast<QMenu*>(object)) {
+        const bool leaves =
+            event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+        if (leaves) LeaveMenu(*menu, *menu->parentWidget());
+        return leaves;
+    }
     if (event->type() == QEvent::Resize && object == area->viewport())
         welcome->resize(area->viewport()->size());
     if (event->type() == QEvent::ChildRemoved && object == area->viewport())

@@ -19,14 +19,15 @@ public:
     void ChangeCompany(); // asks in the log-in window
     void Enter(int company, const QString& user,
                const QString& password = {}); // a user whose password was checked; else the log-in window
-    void AskForDate();
-    void Refresh();      // the company, its menus, the status line
-    bool CloseWindows(); // false: one of them stays open
+    void Refresh();                           // the company, its menus, the status line
+    bool CloseWindows();                      // false: one of them stays open
     // Runs a menu item's command as if it was chosen.
     void Run(const MenuItem& item);
     void RunCommand(const MenuItem& item);
     // At the first start: the whole screen, unless that has ample room for the widest window.
     QSize FirstSize(const QSize& screen) const;
+    // The place that was kept, as far as it must change to be seen whole on this screen.
+    QRect Reachable(const QRect& place, const QRect& screen) const;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

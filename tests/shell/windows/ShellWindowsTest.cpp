@@ -76,14 +76,28 @@ TEST_F(ShellWindowsTest, ANewcomerPressesEnterAndIsInTheDemonstrationCompany) {
     Picture(Main, QStringLiteral("frmTW"));
 }
 
+TEST_F(ShellWindowsTest, TheMainWindowStandsWholeOnASmallerScreen) {
+    const QRect small(0, 0, 1280, 800);
+    for (const QRect& kept :
+         {QRect(100, 50, 1700, 950), QRect(900, 300, 1000, 600), QRect(-80, -20, 1000, 600)}) {
+        const QRect place = Main.Reachable(kept, small);
+        EXPECT_TRUE(small.contains(place) && place.bottom() + 15 < small.bottom()); // and the frame's title
+        EXPECT_EQ(place.size(), kept.size().boundedTo(place.size()));
+    }
+    EXPECT_EQ(Main.Reachable({40, 30, 1000, 600}, small), QRect(40, 30, 1000, 600));
+    EXPECT_GT(Main.FirstSize({1920, 1080}).height(), 850);
+}
+
 TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStandsStill) {
     Enter();
     const QDate today = QDate::currentDate();
     for (const auto& [kept, proposed] :
          {std::pair{today.addDays(-1), today}, {today.addDays(-300), today.addDays(-300)}}) {
         ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = kept; });
-        frmProcessingDate window;
-        EXPECT_EQ(Shown(window, "fldDate"), DateText(proposed));
+        EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
+                  DateText(proposed));
+        EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Kept), "fldDate"),
+                  DateText(kept));
     }
 }
 
@@ -225,6 +239,14 @@ TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
     PressAlt(Qt::Key_S); // "System Supervisor" has it too
     EXPECT_EQ(probe.Saved, 1);
     EXPECT_EQ(Shown(probe, "fldProbe"), u"x");
+    Find<QLineEdit>(probe, "fldProbe").selectAll();
+    QTest::keyClick(Focus(), Qt::Key_J, Qt::AltModifier);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    Press(Qt::Key_Escape);
+    Main.activateWindow(); // which a real screen does
+    Settle();
+    Type(QStringLiteral("y"));
+    EXPECT_EQ(Shown(probe, "fldProbe"), u"y");
     OpenWindow<frmUsers>(); // in front of it, as a report
     ControlInfo().Update([](clsControlInfo& information) { information.SysDate = QDate(2010, 10, 1); });
     probe.Close();
@@ -337,6 +359,14 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
         Press(Qt::Key_PageDown, Qt::ControlModifier);
         EXPECT_EQ(tabs.currentIndex(), page);
     }
+    tabs.setCurrentIndex(5); // a tax after the other
+    Click(window, "fldPayrollEmployer'sFUTliabilityaccount");
+    QStringList order;
+    for (int i = 0; i < 4; ++i) {
+        order << Focus()->objectName().remove(QStringLiteral("fldPayrollEmployer's")).left(8);
+        Press(Qt::Key_Tab);
+    }
+    EXPECT_EQ(order.join(u' '), u"FUTliabi FUTdirec FUTindir FICAliab");
     tabs.setCurrentIndex(0);
     ControlInfo().Update([](clsControlInfo& information) { information.NextCheckNumber = 77; }); // meanwhile
     tabs.setCurrentIndex(4);
