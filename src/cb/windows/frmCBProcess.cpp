@@ -16,14 +16,7 @@ public:
         List->setHeaderLabels(
             {QStringLiteral("Customer"), QStringLiteral("Contract"), QStringLiteral("Description")});
         List->setRootIsDecorated(false);
-        clsCBInformation row;
-        for (clsCBInformation& contract : Each(row)) {
-            if (contract.Processed()) continue;
-            auto* item = new QTreeWidgetItem(
-                List, {contract.Customer().trimmed(), contract.Contract().trimmed(), contract.Description()});
-            contract.InitTotals();
-            item->setCheckState(0, contract.BillsAnything() ? Qt::Checked : Qt::Unchecked);
-        }
+        ListContracts();
         for (int column : {0, 1}) List->resizeColumnToContents(column);
         Body().AddGrowing(List);
         btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Confirm(); });
@@ -39,6 +32,18 @@ public:
     }
 
 private:
+    void ListContracts() {
+        const ReadLock together(CompanyDatabase());
+        clsCBInformation row;
+        for (clsCBInformation& contract : Each(row)) {
+            if (contract.Processed()) continue;
+            auto* item = new QTreeWidgetItem(
+                List, {contract.Customer().trimmed(), contract.Contract().trimmed(), contract.Description()});
+            contract.InitTotals();
+            item->setCheckState(0, contract.BillsAnything() ? Qt::Checked : Qt::Unchecked);
+        }
+    }
+
     QList<ContractKey> Chosen() const {
         QList<ContractKey> chosen;
         for (int i = 0; i < List->topLevelItemCount(); ++i) {

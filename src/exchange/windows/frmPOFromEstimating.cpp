@@ -89,6 +89,7 @@ private:
         items.clear();
         QMap<QString, int> unknown; // vendors, and their items
         int classless = 0;
+        const ReadLock together(CompanyDatabase());
         for (OrderItem item : read->Items) {
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {

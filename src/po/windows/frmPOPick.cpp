@@ -10,6 +10,7 @@ frmPOPick::frmPOPick(const QList<QStringList>& rows)
                 QStringLiteral("Type"), QStringLiteral("Status")},
                rows) {
     const auto* list = findChild<QTreeWidget*>();
+    const QSignalBlocker atOnce(list->model()); // else each change measures all columns anew
     for (int row = 0; row < list->topLevelItemCount(); ++row) {
         QTreeWidgetItem* item = list->topLevelItem(row);
         const QString status = item->text(4);
