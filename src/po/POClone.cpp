@@ -143,8 +143,8 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
     if (!committed) return {};
     if (!closed.isEmpty())
         Say(FirstLines(
-            QStringLiteral("These items had not come when the copied order was closed, so the new one "
-                           "has them without a quantity.  Enter what is to be ordered:"),
+            QStringLiteral("These lines were copied without a quantity, as nothing was left of them in the "
+                           "former order.  Enter what is to be ordered:"),
             closed));
     if (PONumberingNow() != PONumbering::Typed) {
         report.Destination = Preview ? clsReport::Window : clsReport::Printer;

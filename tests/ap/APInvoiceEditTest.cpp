@@ -491,16 +491,23 @@ TEST_F(InvoiceEntry, WhatAProcessedInvoiceWithheldStays) {
     EXPECT_EQ(Edit.Invoice.WorkersComp(), 18_usd);
 }
 
-TEST_F(InvoiceEntry, AMistakenAmountIsCorrectedToWhatWasWithheldBefore) {
-    clsAPVendor vendor;
-    vendor.GLIWithholdingRate = 3.348;
-    clsAPInvoice invoice;
-    invoice.Gross = 1041_usd;
-    invoice.GeneralLiability = 34.85_usd;
+TEST_F(InvoiceEntry, AMistakenAmountOfAPaidInvoiceIsCorrectedToTheCent) {
+    ChangeVendor([this](clsAPVendor& vendor) {
+        vendor.GLIWithholdingRate = 3.348;
+        vendor.GeneralLiabInsuranceExpires = Day;
+        vendor.RetainageRate = vendor.DiscountRate = 0;
+    });
+    Enter(1041_usd);
+    AddLine(1041_usd);
+    Pay(501, 1006.15_usd);
+    ASSERT_TRUE(Edit.Save());
     for (const auto& [gross, withheld] : {std::pair(1401_usd, 46.91_usd), {1041_usd, 34.85_usd}}) {
-        const clsAPInvoice::Withheld former = invoice.Insurance();
-        invoice.Gross = gross;
-        invoice.FollowWithheld(former, vendor);
-        EXPECT_EQ(invoice.GeneralLiability(), withheld);
+        Process();
+        Open();
+        Edit.Invoice.Gross = gross;
+        Edit.Recalculate();
+        EXPECT_EQ(Edit.Invoice.GeneralLiability(), withheld);
+        Edit.Invoice.Lines().front().Amount = gross;
+        ASSERT_TRUE(Edit.Save());
     }
 }

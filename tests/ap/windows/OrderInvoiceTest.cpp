@@ -137,6 +137,19 @@ TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
     });
 }
 
+TEST_F(OrderInvoiceTest, TheLockedUnitCostNamesItsSetting) {
+    Draw("7", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
+    QString hint;
+    SetStatusLine([&](int panel, const QString& text) {
+        if (panel == 0) hint = text;
+    });
+    auto& lines = Find<EntryGrid>(*Window, "gridAP");
+    const QModelIndex cost = lines.model()->index(0, lines.FindColumn("Unit Cost")->Index());
+    QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cost).center());
+    EXPECT_TRUE(hint.contains(QStringLiteral("\"Invoices may change the unit cost\""))) << qPrintable(hint);
+    SetStatusLine({});
+}
+
 TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
     Draw("7", "A1", [](frmAPInvoicePO& window) {
         Keys({"10", "", "0"});
