@@ -149,7 +149,8 @@ bool APCheckChanges::Process() {
     };
     if (Voids.isEmpty()) return RunInTransaction(CompanyDatabase(), Title, work);
     return RunWithControlInfo(
-        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1"), Title, work);
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1"), Title,
+        PostingDate, work);
 }
 
 void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {
@@ -220,14 +221,11 @@ void APCheckChanges::VoidAll() {
         const int account = CashAccount ? CashAccount : check.CashAccount();
         Void(check, PostingDate, cash[account], discounts);
     }
-    const int typed = std::exchange(CashAccount, 0); // for these checks only
     ControlInfo().Update([&](clsControlInfo& fresh) {
-        fresh.SysDate = PostingDate;
         // One number for the run and one for each check
         for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.BeginBatch("AP", PostingDate);
         Settle(fresh);
     });
-    if (typed) CashAccount = typed;
     RequireForChecks();
     GLBatch ledger("AP", PostingDate, ControlInfo().BatchReference("AP"));
     const QString description = QStringLiteral("AP Void Checks");

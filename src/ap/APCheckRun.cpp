@@ -252,7 +252,6 @@ bool APCheckRun::Process() {
         clsControlInfo& information = ControlInfo();
         if (pays)
             information.Update([&](clsControlInfo& fresh) {
-                fresh.SysDate = Date;
                 fresh.BeginBatch("AP", Date);
                 Settle(fresh);
             });
@@ -288,5 +287,6 @@ bool APCheckRun::Process() {
     };
     if (!pays) return RunInTransaction(CompanyDatabase(), Title, work);
     return RunWithControlInfo(
-        QStringLiteral("Could not access Control Information to save next check number.\n%1"), Title, work);
+        QStringLiteral("Could not access Control Information to save next check number.\n%1"), Title, Date,
+        work);
 }

@@ -159,16 +159,16 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
     const QString problem =
         QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
     const APAccounts chosen = *this;
-    return RunWithControlInfo(problem, Caption, [&] {
+    return RunWithControlInfo(problem, Caption, Date, [&] {
         static_cast<APAccounts&>(*this) = chosen;
         Added = Deleted = Modified = CreditMemos = {};
         ControlInfo().Update([&](clsControlInfo& fresh) {
-            fresh.SysDate = Date;
             fresh.BeginBatch("AP", Date);
             Settle(fresh);
         });
         Batch = ControlInfo().APBatchNumber();
         APPosting posting;
+        posting.CashAccount = CashAccount;
         posting.CashForReturns = chosen.CashAccount;
         post(posting);
         posting.Finish();

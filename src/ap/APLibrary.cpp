@@ -19,10 +19,10 @@ void APAccounts::Settle(clsControlInfo& fresh) {
              {DiscountsAccount, fresh.APDiscountsEarnedAccount},
              {WorkersCompAccount, fresh.APWCAccount},
              {LiabilityAccount, fresh.APGLIAccount}}) {
-        if (account)
-            stored = account;
-        else
+        if (!account)
             account = stored();
+        else if (&account != &CashAccount || !stored())
+            stored = account;
     }
 }
 

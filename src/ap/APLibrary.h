@@ -21,12 +21,12 @@ struct APSettings {
 APSettings& PayablesSettings();
 
 // The accounts to which a run of payables posts: those chosen for it, and where there is 0 those that the
-// control information has by then.
+// control information has by then. Chosen ones are stored there, but for cash while the company has an account.
 struct APAccounts {
     int CashAccount = 0, PayablesAccount = 0, DiscountsAccount = 0, WorkersCompAccount = 0,
         LiabilityAccount = 0;
-    void Settle(clsControlInfo& fresh); // stores the ones chosen there and takes the others from there
-    void RequireForChecks() const;      // ends the run when one is not set
+    void Settle(clsControlInfo& fresh);
+    void RequireForChecks() const; // ends the run when one is not set
 };
 
 // Whether quick checks take an invoice with these dates; a missing date is within every limit.

@@ -71,7 +71,9 @@ QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
 
 } // namespace
 
-APPosting::APPosting() : Ledger("AP", ControlInfo().SysDate(), ControlInfo().BatchReference("AP")) {}
+APPosting::APPosting()
+    : CashAccount(ControlInfo().APCashAccount()),
+      Ledger("AP", ControlInfo().SysDate(), ControlInfo().BatchReference("AP")) {}
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     const clsAPInvoice& either = processed ? *processed : *pending;
@@ -165,8 +167,7 @@ void APPosting::PostChecks(clsAPInvoice& invoice, Direction direction) {
         const Money amount = direction == Posting ? payment.Amount() : -payment.Amount();
         const auto [cash, isFirst] = checks.try_emplace({payment.Check(), payment.Vendor()});
         if (isFirst && isOnFile)
-            cash->second.Account =
-                check.CashAccount() || check.Amount() ? check.CashAccount() : ControlInfo().APCashAccount();
+            cash->second.Account = check.CashAccount() || check.Amount() ? check.CashAccount() : CashAccount;
         cash->second.Paid += amount;
         if (!isOnFile) continue;
         check.CashAccount = cash->second.Account;
@@ -201,13 +202,12 @@ void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
 }
 
 std::map<int, Money> APPosting::CashByAccount() {
-    const int usual = ControlInfo().APCashAccount();
     std::map<int, Money> accounts;
     clsAPCheck check;
     for (const auto& [key, cash] : checks) {
         const bool isReturned = !check.Read("=", key.first) || check.Vendor() != key.second;
         const int account = isReturned && CashForReturns ? CashForReturns : cash.Account;
-        accounts[TakesPostings(account) ? account : usual] -= cash.Paid;
+        accounts[TakesPostings(account) ? account : CashAccount] -= cash.Paid;
     }
     return accounts;
 }
@@ -222,7 +222,7 @@ void APPosting::Finish() {
     std::vector<Total> totals;
     for (const auto& [account, amount] : CashByAccount()) {
         totals.push_back({account, 'D', amount});
-        if (account != information.APCashAccount()) OtherCash += amount;
+        if (account != CashAccount) OtherCash += amount;
     }
     totals.insert(totals.end(), {{information.APAccount(), 'C', NetPayables},
                                  {information.APDiscountsEarnedAccount(), 'C', NetDiscount},

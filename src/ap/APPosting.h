@@ -34,12 +34,13 @@ public:
 
     void Finish(); // the postings to cash, payables, discounts and withholdings, once for the batch
 
+    int CashAccount = 0; // of checks that bear none yet
     // Where checks that pay nothing any more give their money back; 0: to the account that each was posted to.
     int CashForReturns = 0;
 
     // What the batch changes: cash as a debit, the next four as credits
     Money NetCash, NetPayables, NetDiscount, NetWC, NetGLI;
-    Money OtherCash;      // of the cash, what belongs to other accounts than the company's
+    Money OtherCash;      // of the cash, what belongs to other accounts
     Money NetOther;       // the lines' postings, as debits
     Money JCPostingTotal; // by how much the jobs' costs have changed
     QDate LatestCheck;    // for OfferVendorYearEnd, after the commit

@@ -198,11 +198,8 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     if (!CheckPostingDate(postingDate, Title)) return false;
     const QString problem =
         QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
-    return RunWithControlInfo(problem, Title, [&] {
-        ControlInfo().Update([&](clsControlInfo& information) {
-            information.SysDate = postingDate;
-            information.BeginBatch("AR", postingDate);
-        });
+    return RunWithControlInfo(problem, Title, postingDate, [&] {
+        ControlInfo().Update([&](clsControlInfo& information) { information.BeginBatch("AR", postingDate); });
         // Reports tell by the batch number what this run has posted.
         CompanyDatabase().Execute(
             QStringLiteral("UPDATE \"AR Invoices\" SET BatchNumber = 0 WHERE BatchNumber <> 0"));

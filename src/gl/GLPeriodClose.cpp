@@ -61,7 +61,7 @@ void OpenNextMonth() {
     const QDate next = information.EarliestGLPostingDate().addMonths(1);
     information.CurrentlyOpenMonth = short(next.month());
     information.CurrentlyOpenYear = short(next.year());
-    information.SysDate = next;
+    information.MoveSysDate(next);
     information.Save();
 }
 

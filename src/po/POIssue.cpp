@@ -223,7 +223,7 @@ POIssue::Result POIssue::Process() {
     if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return MonthIsClosed;
     if (QString reason; ControlInfo().LockMe(reason)) {
         ControlInfo().Update([this](clsControlInfo& fresh) {
-            fresh.SysDate = Date;
+            fresh.MoveSysDate(Date);
             fresh.BeginBatch("PO", Date);
         });
         ControlInfo().UnlockMe();

@@ -379,7 +379,7 @@ bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDa
                        QList<clsPRDistribution::VoidedCost>* costs) {
     QList<clsPRDistribution::VoidedCost> taken;
     const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
-        ControlInfo().Update([&](clsControlInfo& company) { company.SysDate = postingDate; });
+        ControlInfo().Update([&](clsControlInfo& company) { company.MoveSysDate(postingDate); });
         taken.clear();
         BilledCosts billed;
         QList<VoidedItem> items;

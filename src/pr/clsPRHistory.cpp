@@ -142,7 +142,7 @@ void clsPRHistory::SaveInControlInformation(bool withPeriod) {
             company.PayrollPeriodStartDate = period.Start;
             company.PayrollPeriodEndDate = period.End;
         }
-        if (PostDate() < company.EarliestGLPostingDate()) company.SysDate = processing;
+        if (PostDate() < std::max(processing, company.EarliestGLPostingDate())) company.SysDate = processing;
     });
 }
 

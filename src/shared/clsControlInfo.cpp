@@ -62,6 +62,10 @@ QString clsControlInfo::BatchReference(const char* module) {
         .arg(batch.Number(), 2, 10, QLatin1Char('0'));
 }
 
+void clsControlInfo::MoveSysDate(const QDate& date) {
+    SysDate = std::max(SysDate(), date);
+}
+
 QDate clsControlInfo::EarliestGLPostingDate() const {
     return QDate(CurrentlyOpenYear(), CurrentlyOpenMonth(), 1);
 }
@@ -95,4 +99,17 @@ bool RunWithControlInfo(const QString& problem, const QString& title, const std:
     information.UnlockMe();
     if (!done) information.Read(); // without what was undone
     return done;
+}
+
+bool RunWithControlInfo(const QString& problem, const QString& title, const QDate& date,
+                        const std::function<void()>& work) {
+    return RunWithControlInfo(problem, title, [&] {
+        QDate former;
+        ControlInfo().Update([&](clsControlInfo& fresh) {
+            former = fresh.SysDate();
+            fresh.SysDate = date;
+        });
+        work();
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.MoveSysDate(former); });
+    });
 }

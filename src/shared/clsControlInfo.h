@@ -158,7 +158,9 @@ public:
     // Begins a batch of "AP", "AR", "PO", "CB" or "TM" in memory, number 1 on a new date, and gives the
     // reference of all its postings: "20100915 07".
     QString BeginBatch(const char* module, const QDate& date);
-    QString BatchReference(const char* module);   // of the latest batch
+    QString BatchReference(const char* module); // of the latest batch
+    // A run's date becomes everybody's processing date only when it is later.
+    void MoveSysDate(const QDate& date);
     QDate EarliestGLPostingDate() const;          // first day of the open month
     int IsInGLOpenMonth(const QDate& date) const; // 0 before, 1 in, 2 after it
 
@@ -180,3 +182,6 @@ clsControlInfo& ControlInfo();
 // Does work that changes them in a transaction on the company database, under their lock. The problem is
 // shown when somebody else has it, with the reason in place of %1.
 bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work);
+// A run with a processing date of its own; afterwards the later one stands.
+bool RunWithControlInfo(const QString& problem, const QString& title, const QDate& date,
+                        const std::function<void()>& work);

@@ -100,6 +100,36 @@ TEST_F(InvoiceRunTest, PostsToTheAccountsInForceUnlessOthersWereChosen) {
     }
 }
 
+TEST_F(InvoiceRunTest, AnEarlierDateAndAnotherCashAccountHoldForTheirRun) {
+    AddAccount(10200, "D", 0_usd);
+    Bill("ACE", "1", {{100_usd}});
+    const QDate today = ControlInfo().SysDate();
+    struct Case {
+        int Check, CompanysCash;
+        QDate Date, Stays;
+        int CashStays;
+    };
+    for (const Case& each : {Case{2001, 10100, today.addDays(-5), today, 10100},
+                             Case{2002, 0, today.addDays(5), today.addDays(5), 10200}}) {
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.APCashAccount = each.CompanysCash; });
+        Change("1", [&](clsAPInvoice& invoice) { PutOnCheck(invoice, each.Check, 40_usd); });
+        APInvoiceRun run;
+        run.Date = each.Date;
+        run.CashAccount = 10200;
+        ASSERT_TRUE(run.Process());
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", each.Check));
+        EXPECT_EQ(check.CashAccount(), 10200);
+        EXPECT_EQ(Stored("ACE", "1").DateProcessed(), each.Date);
+        clsGLPosting posting;
+        ASSERT_TRUE(posting.MoveLast());
+        EXPECT_EQ(posting.PostingDate(), each.Date);
+        EXPECT_EQ(ControlInfo().SysDate(), each.Stays);
+        EXPECT_EQ(ControlInfo().APCashAccount(), each.CashStays);
+    }
+    EXPECT_EQ(Posted(10200), -80_usd);
+}
+
 TEST_F(InvoiceRunTest, NoDeletionOrCorrectionTakesBackMoreThanWasWithheldThisYear) {
     clsAPVendor vendor;
     for (const auto& [number, operation] : {std::pair("1", "2"), std::pair("2", "1")}) { // last year's

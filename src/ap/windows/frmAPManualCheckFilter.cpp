@@ -44,7 +44,11 @@ bool frmAPManualCheckFilter::Accept() {
                     .arg(reason));
         return true;
     }
-    information.Update([this](clsControlInfo& fresh) { Accounts.Chosen().Settle(fresh); });
+    information.Update([this](clsControlInfo& fresh) {
+        APAccounts chosen = Accounts.Chosen();
+        if (chosen.CashAccount) fresh.APCashAccount = chosen.CashAccount;
+        chosen.Settle(fresh);
+    });
     information.UnlockMe();
     return true;
 }

@@ -77,7 +77,7 @@ private:
         for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel}) button->setEnabled(false);
         const QDate date = Date.Date();
         ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-            information.SysDate = date;
+            information.MoveSysDate(date);
             information.BeginBatch("CB", date);
         });
         PaymentRequestRun run;

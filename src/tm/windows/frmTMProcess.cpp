@@ -28,7 +28,7 @@ private:
         btnOK->setEnabled(false);
         btnCancel->setEnabled(false);
         ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-            information.SysDate = date;
+            information.MoveSysDate(date);
             information.BeginBatch("TM", date);
         });
         TMRun run;
