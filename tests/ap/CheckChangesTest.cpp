@@ -238,6 +238,7 @@ TEST_F(CheckChanges, AVoidGivesTheMoneyBackToTheAccountItCameFrom) {
     ASSERT_TRUE(old.Save());
     write("3", 3_usd, 10200);
     write("4", 4_usd, 10200);
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.APCashAccount = 10200; });
     APCheckChanges changes = VoidOf({1001, 1002, 1003});
     changes.CashAccount = 0;
     EXPECT_EQ(changes.CashOfVoids(), 0);
