@@ -232,6 +232,7 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
                       .PO = invoice.PO(),
                       .VendorReference = invoice.VendorReference(),
                       .Job = JobOf(invoice),
+                      .Net = invoice.NetAmount(),
                       .InTime = inTime,
                       .Late = late,
                       .DiscountExpires = invoice.DiscountExpires(),

@@ -8,6 +8,7 @@ class clsAPInvoice;
 struct APUnpaidInvoice {
     QString Vendor, Invoice, Description, PO, VendorReference;
     QString Job;                       // of its lines; "Multiple"
+    Money Net;                         // of the whole invoice
     std::optional<Money> InTime, Late; // what a check pays while the discount lasts, and afterwards
     QDate DiscountExpires;
     bool Hold;

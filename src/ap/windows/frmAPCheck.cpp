@@ -296,7 +296,7 @@ bool frmAPCheck::MayDelete() {
     for (int row : Marked(APCheckRun::Delete))
         deleted << QStringLiteral("%1, invoice %2, %3")
                        .arg(invoices[row].Vendor.trimmed(), invoices[row].Invoice.trimmed(),
-                            AmountOf(row).ToText());
+                            invoices[row].Net.ToText());
     constexpr qsizetype mostNamed = 15;
     const qsizetype others = deleted.size() - mostNamed;
     if (others > 0) deleted = deleted.first(mostNamed) << QStringLiteral("and %1 others").arg(others);

@@ -195,13 +195,13 @@ TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
 }
 
 TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {
-    Bill("ACE", "CM", {{-95_usd}});
+    Bill("ACE", "CM", {{-95_usd}, {-5_usd, "", true}});
     auto& window = OpenWindow<frmAPCheck>();
     ClickAction(window, 0, 3); // past "Pay"
     EXPECT_EQ(Row(window, 0)->text(3), u"Delete");
     for (int answer : {AnswerNo, AnswerYes}) {
         User.Expect("You did not choose any invoices to be paid.", AnswerYes);
-        User.Expect("ACE, invoice CM, -$95.00", answer);
+        User.Expect("ACE, invoice CM, -$100.00", answer);
         Click(window, "btnOK");
         EXPECT_EQ(clsAPInvoice().TransactionList().size(), answer == AnswerYes ? 1 : 0);
     }
