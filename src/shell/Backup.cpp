@@ -481,6 +481,7 @@ QString UnreachedBackup() {
 }
 
 QString MakeBackup(const QString& folder) {
+    const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");
     QString kept;
     const QString failure = ReasonOfFailure([&] {
         if (!ControlInfo().Read())
@@ -491,7 +492,6 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
         if (!MakeSharedFolder(folder))
             throw Failure{QStringLiteral("The folder %1 cannot be made.").arg(Shown(folder))};
-        const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");
         if (QFileInfo::exists(file)) IsOwnBackup(file);
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};
@@ -548,6 +548,7 @@ QString MakeBackup(const QString& folder) {
         NoteBackup(file);
         progress.Show(1);
     });
+    if (!failure.isEmpty()) QFile::remove(fresh); // which may have filled the disk
     if (failure.isEmpty() && !kept.isEmpty()) AppMsgBox(kept, InformationIcon, QStringLiteral("Backup"));
     return failure;
 }
