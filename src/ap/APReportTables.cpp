@@ -24,7 +24,7 @@ QDate LastOf(const QDate& until) {
 
 void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen) {
     if (!balances.Init()) return;
-    Transaction transaction(balances.DataFile());
+    Transaction transaction(balances.DataFile(), Transaction::FillsMemory);
     Fill(balances, R"(INSERT INTO "%1"."AP Balances"(Vendor, Invoice, Type)
             SELECT DISTINCT i.Vendor, i.Invoice, i.Type)",
          Chosen + chosen.Text, chosen.Bound);
@@ -54,7 +54,7 @@ void FillOpenAPInvoices(clsOpenInvoice& open, const SqlCondition& chosen, const 
 
 bool FillAPDetail(clsAPDetail& detail, const SqlCondition& chosen, bool linePayments, const QDate& until) {
     if (!detail.Init()) return false;
-    Transaction transaction(detail.DataFile());
+    Transaction transaction(detail.DataFile(), Transaction::FillsMemory);
     Fill(detail,
          R"(INSERT INTO "%1"."AP Detail"(Vendor, Invoice, Type, Line, Account, Sequence, Job, Category,
             Class, Amount, Hold)

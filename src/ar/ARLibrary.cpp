@@ -75,7 +75,7 @@ static void Fill(clsARDetail& detail, const QString& invoices, const Values& bou
                      QLatin1String(rows)),
             Values{until} + bound);
     };
-    Transaction transaction(detail.DataFile());
+    Transaction transaction(detail.DataFile(), Transaction::FillsMemory);
     const QByteArray retainage =
         QByteArray("SELECT Chosen.*, coalesce((SELECT ") + IsContractRetainage +
         " FROM main.\"AR Invoices\" i WHERE i.CustomerID = Chosen.CustomerID AND "

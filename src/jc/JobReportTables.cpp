@@ -97,7 +97,9 @@ bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
     for (const clsJCJob& job : Each(jobs)) {
         if (JobInList(choice.Jobs, job.Job())) {
             if (progress && progress->Cancelled()) return false;
-            Transaction transaction(lines.DataFile()); // so that nobody posts between two lines of the job
+            Transaction transaction(
+                lines.DataFile(),
+                Transaction::FillsMemory); // so that nobody posts between two lines of the job
             lines.AddNew();
             lines.Job = job.Job;
             lines.RecType = clsJCReportLine::JobLine;
@@ -131,7 +133,7 @@ bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
 }
 
 void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     QHash<QString, Money> billed;
     const Rows invoices = CompanyDatabase().Query(QStringLiteral(
         "SELECT Job, sum(Amount + Adjustment) FROM main.\"AR Invoices\" WHERE Processed = 1 GROUP BY Job"));

@@ -34,7 +34,7 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
             .arg(ordered.Text, others.Text),
         ordered.Bound + others.Bound);
     const RemainingBudgets budgets;
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     for (const Values& row : found) {
         rows.AddNew();
         rows.Job = row[0].ToText();
@@ -92,7 +92,7 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
         left << budgets.Available(job, category) - pending.value({job, category});
     }
     together.reset();
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     for (const Values& row : found) {
         rows.AddNew();
         rows.Job = row[0].ToText();
@@ -131,7 +131,7 @@ void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice
             "ORDER BY m.Division, m.\"Item Code\", v.Vendor, v.Region, v.Division <> m.Division, v.Division")
             .arg(chosen.Text),
         chosen.Bound);
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     for (const Values& row : found) {
         if (rows.Read("=", row[0].ToText(), row[1].ToText(), row[2].ToText(), row[3].ToText())) continue;
         rows.AddNew();
@@ -158,7 +158,7 @@ void FillPricedItems(clsPOPricedItem& rows, const QString& vendors) {
                        "(SELECT \"Item Code\" FROM \"PO Vendor Prices\" WHERE %1)")
             .arg(chosen.Text),
         chosen.Bound);
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     for (const Values& row : found) {
         rows.AddNew();
         rows.Division = row[0].ToText();

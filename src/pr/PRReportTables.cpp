@@ -87,7 +87,7 @@ void BuildTaxableWages(clsPRTaxableWages& rows, int year) {
     double unused = 0;
     Money wageBase;
     clsPRTax(last).FICARateAndCutoff(unused, wageBase);
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     for (const FederalWages& wages : FederalWagesSince(first, PaidChecks(first, last), wageBase)) {
         rows.AddNew();
         rows.Employee = wages.Employee;
@@ -142,7 +142,7 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
 
     const QList<PaidCheck> checks = PaidChecks(YearStart(quarter), last);
     auto& rows = report.WorkTable<clsPRQuarterlyUnemployment>();
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     const auto store = [&] {
         if (rows.Employee().isEmpty()) return;
         clsPREmployee employee;
@@ -204,7 +204,7 @@ bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryCh
             "WHERE Kind IS NOT NULL AND %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
             .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen.Text),
         chosen.Bound);
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     int deductions = 0, pays = 0, contributions = 0; // lines of the check that are taken
     for (int i = 0; i < found.Count(); ++i) {
         const Values& item = found[i];
@@ -295,7 +295,7 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
 
     auto& rows = report.WorkTable<clsPRCertified>();
     auto& pay = report.WorkTable<clsPRCertifiedPay>();
-    Transaction transaction(rows.DataFile());
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     clsPREmployee employee;
     clsPRTimeCardHeader cards;
     for (const Values& line : found) {

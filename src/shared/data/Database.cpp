@@ -334,9 +334,10 @@ void Database::ReplaceContent(const QString& path, const std::function<void(int)
     if (code != SQLITE_DONE) Throw(code);
 }
 
-void Database::Begin() {
+void Database::Begin(bool writes) {
+    if (reading) reading->End();
     if (depth == 0 && levels == 0)
-        Step(Prepared("BEGIN IMMEDIATE"));
+        Step(Prepared(writes ? "BEGIN IMMEDIATE" : "BEGIN"));
     else
         ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));
     ++depth;
@@ -361,8 +362,8 @@ void Database::Rollback() {
         ExecuteScript(QStringLiteral("ROLLBACK TO level%1; RELEASE level%1").arg(depth));
 }
 
-Transaction::Transaction(Database& database) : database(database) {
-    database.Begin();
+Transaction::Transaction(Database& database, Kind kind) : database(database) {
+    database.Begin(kind == Saves);
 }
 
 Transaction::~Transaction() {

@@ -102,7 +102,7 @@ private:
     friend class EditLevel;
     friend class ReadLock;
     DatabaseError Problem(int code, const QString& path = {}) const;
-    void Begin();
+    void Begin(bool writes);
     void Commit();
     void Rollback();
 
@@ -118,7 +118,10 @@ private:
 // Rolls back when it ends without Commit. Inside another one it is a savepoint of it.
 class Transaction {
 public:
-    explicit Transaction(Database& database);
+    // FillsMemory: it reads the file as it stands at one moment, also while others process, and writes nothing but
+    // tables in memory.
+    enum Kind { Saves, FillsMemory };
+    explicit Transaction(Database& database, Kind kind = Saves);
     ~Transaction();
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;

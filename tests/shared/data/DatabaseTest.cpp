@@ -383,6 +383,26 @@ TEST_F(DatabaseTest, AReadLockKeepsOthersFromSavingOnlyUntilAWriteOrAMessage) {
     }
 }
 
+TEST_F(DatabaseTest, TablesInMemoryAreFilledWhileOthersProcess) {
+    Database::LockedTries = 0;
+    Data.Attach(Database::InMemory(), "work");
+    Data.ExecuteScript(QStringLiteral("CREATE TABLE work.Found(Amount INTEGER)"));
+    Database other(Data.FileName());
+    Transaction process(other);
+    other.Execute(QStringLiteral("UPDATE Totals SET Amount = 10000"));
+    {
+        Transaction filling(Data, Transaction::FillsMemory);
+        const QString fill = QStringLiteral("INSERT INTO work.Found SELECT Amount FROM main.Totals");
+        Data.Execute(fill);
+        EXPECT_THROW(process.Commit(), DatabaseError) << "what is read belongs together";
+        Data.Execute(fill);
+        filling.Commit();
+    }
+    process.Commit();
+    EXPECT_EQ(Data.QueryValue(QStringLiteral("SELECT sum(Amount) FROM work.Found")).ToInt(), 0);
+    EXPECT_EQ(TotalIn(Data), 1_usd);
+}
+
 TEST_F(DatabaseTest, ManyDifferentStatementsDoNotDisturbTheOnesInUse) {
     clsTotal total(Data);
     for (int i = 0; i < 1500; ++i) {
