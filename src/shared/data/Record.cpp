@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include <QFileInfo>
+#include <QScopedValueRollback>
 #include <QVarLengthArray>
 #include <map>
 #include <sqlite3.h>
@@ -28,11 +29,12 @@ const QList<QByteArray>& NumberedNames(const char* name, int count) {
 // What all records of one class share: the layout and the statements made from it.
 struct TableInfo {
     TableLayout Layout;
-    QList<QList<int>> IndexFields; // field numbers of each index
-    QList<bool> MayBeBlank;        // indexes with a date, which is NULL when it is blank
-    QByteArray Table, Select, Insert;
-    QList<bool> Total;  // for each field whether postings add to it
-    int Automatic = -1; // the field that the database numbers
+    QList<QList<int>> IndexFields;    // field numbers of each index
+    QList<bool> MayBeBlank;           // indexes with a date, which is NULL when it is blank
+    QByteArray Table, Select, Insert; // what follows "INSERT"
+    QByteArray KeyIs;                 // "Job"=? AND "Category"=?
+    QList<bool> Total;                // for each field whether postings add to it
+    int Automatic = -1;               // the field that the database numbers
 
     // Rows of the index at or beyond the leading keys, nearest first.
     const QByteArray& Seek(int index, const QByteArray& operation, int keys) const;
@@ -90,8 +92,10 @@ const TableInfo& Record::Info() const {
         made.Select = "SELECT rowid," + columns + " FROM " + made.Table;
         // An automatic number is the rowid itself.
         const bool numbered = made.Automatic >= 0;
-        made.Insert = "INSERT INTO " + made.Table + (numbered ? "(" : "(rowid,") + columns + ") VALUES(" +
+        made.Insert = " INTO " + made.Table + (numbered ? "(" : "(rowid,") + columns + ") VALUES(" +
                       (numbered ? "" : "?,") + marks + ")";
+        for (const QByteArray& column : made.Layout.Indexes[0].Columns)
+            made.KeyIs += (made.KeyIs.isEmpty() ? "" : " AND ") + Quoted(column) + "=?";
         for (const auto& index : made.Layout.Indexes) {
             QList<int> numbers;
             for (const QByteArray& column : index.Columns)
@@ -410,10 +414,7 @@ void Record::CopyFields(const Record& other) {
 Bookmark Record::FindKey() const {
     const TableInfo& known = Info();
     if (known.Automatic >= 0 && fields[size_t(known.Automatic)]->Get().ToInt() == 0) return 0;
-    QByteArray sql = "SELECT rowid FROM " + known.Table + " WHERE ";
-    for (int i = 0; i < known.IndexFields[0].size(); ++i)
-        sql += (i ? " AND " : "") + Quoted(known.Layout.Indexes[0].Columns[i]) + "=?";
-    sqlite3_stmt* statement = database.Prepared(sql);
+    sqlite3_stmt* statement = database.Prepared("SELECT rowid FROM " + known.Table + " WHERE " + known.KeyIs);
     int parameter = 0;
     for (int number : known.IndexFields[0]) fields[size_t(number)]->Bind(statement, ++parameter);
     const Bookmark found = database.StepRow(statement) ? sqlite3_column_int64(statement, 0) : 0;
@@ -421,10 +422,10 @@ Bookmark Record::FindKey() const {
     return found;
 }
 
-void Record::Insert() {
+// With unlessTaken it does nothing and gives false where a row has the key, or another value that must be unique.
+bool Record::Insert(bool unlessTaken) {
     const TableInfo& known = Info();
-    for (FieldBase* field : fields) field->added = false;
-    sqlite3_stmt* statement = database.Prepared(known.Insert);
+    sqlite3_stmt* statement = database.Prepared((unlessTaken ? "INSERT OR IGNORE" : "INSERT") + known.Insert);
     const auto bindRowid = [&](int parameter) {
         if (database.NextNewRow)
             sqlite3_bind_int64(statement, parameter, database.NextNewRow++);
@@ -434,18 +435,23 @@ void Record::Insert() {
     int parameter = 0;
     if (known.Automatic < 0) bindRowid(++parameter);
     for (size_t i = 0; i < fields.size(); ++i) {
-        if (int(i) == known.Automatic && fields[i]->Get().ToInt() == 0)
+        if (int(i) == known.Automatic && fields[i]->Get().ToInt() == 0) {
             bindRowid(++parameter);
-        else
+        } else {
+            const QScopedValueRollback whole(fields[i]->added, false);
             fields[i]->Bind(statement, ++parameter);
+        }
     }
-    database.Step(statement);
+    const int inserted = database.Step(statement);
     sqlite3_reset(statement);
+    if (inserted == 0) return false;
     row = database.LastRowId();
     if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(row);
+    return true;
 }
 
-void Record::Update(Bookmark at, bool all) {
+// False when there is no such row; byKey: or it has another key than the record, or nothing was set.
+bool Record::Change(Bookmark at, bool all, bool byKey) {
     const TableInfo& known = Info();
     QByteArray sql;
     QVarLengthArray<const FieldBase*, 80> written;
@@ -458,14 +464,21 @@ void Record::Update(Bookmark at, bool all) {
         sql += (sql.isEmpty() ? "" : ",") + column + "=" + (field->added ? column + "+?" : QByteArray("?"));
         written.append(field);
     }
-    if (sql.isEmpty()) return;
-    sqlite3_stmt* statement = database.Prepared("UPDATE " + known.Table + " SET " + sql + " WHERE rowid=?");
+    if (sql.isEmpty()) return !byKey;
+    sqlite3_stmt* statement = database.Prepared("UPDATE " + known.Table + " SET " + sql + " WHERE rowid=?" +
+                                                (byKey ? " AND " + known.KeyIs : QByteArray()));
     int parameter = 0;
     for (const FieldBase* field : written) field->Bind(statement, ++parameter);
-    sqlite3_bind_int64(statement, parameter + 1, at);
+    sqlite3_bind_int64(statement, ++parameter, at);
+    if (byKey)
+        for (int number : known.IndexFields[0]) fields[size_t(number)]->Bind(statement, ++parameter);
     const int changes = database.Step(statement);
     sqlite3_reset(statement);
-    if (changes == 0)
+    return changes > 0;
+}
+
+void Record::Update(Bookmark at, bool all) {
+    if (!Change(at, all, false))
         throw DatabaseError(
             SQLITE_ABORT,
             QStringLiteral("Another user has just removed this entry of %1.").arg(QLatin1String(table)));
@@ -510,6 +523,8 @@ void Record::WriteOwnRow() {
 
 void Record::Write(Bookmark at) {
     if (mindsOthers) return WriteOwnRow();
+    // Mostly a new row is new, and one that was read is still there under its key. Only otherwise is the key looked up.
+    if (!at && (row ? Change(row, false, true) : Insert(true))) return TakeRow(row);
     const Bookmark target = Target(at);
     if (!target) {
         Insert();

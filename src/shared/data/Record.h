@@ -174,7 +174,8 @@ private:
     template <class Work> bool Attempt(QString (Record::*title)() const, const Work& work);
     QString ReadTitle() const;
     void StoreOrKeep(Bookmark at);
-    void Insert();
+    bool Insert(bool unlessTaken = false);
+    bool Change(Bookmark at, bool all, bool byKey);
     void Update(Bookmark at, bool all);
     Bookmark FindKey() const;
 

@@ -19,11 +19,27 @@ protected:
     }
 };
 
+class clsBadge : public Record {
+public:
+    explicit clsBadge(Database& database) : Record(database, "Badges", "clsBadge") {}
+    Field<int> Number{this, "Number"};
+    Field<QString> Holder{this, "Holder"};
+    Field<Money> Spent{this, "Spent"};
+
+protected:
+    void Describe(TableLayout& layout) const override {
+        layout.PrimaryKey({"Number"});
+        layout.Index("By holder", {"Holder"}, true);
+        layout.Totals({"Spent"});
+    }
+};
+
 class RecordTest : public testing::Test {
 protected:
     RecordTest() {
         LayoutSet set;
         set.Add<clsCost>();
+        set.Add<clsBadge>();
         set.CreateTables(Data);
         for (const auto& [job, line] : std::initializer_list<std::pair<const char*, short>>{
                  {"1", 1}, {"1", 2}, {"2", 1}, {"2", 2}, {"2", 3}, {"ab-c", 1}}) {
@@ -164,6 +180,30 @@ TEST_F(RecordTest, SavesOnlyWhatWasSetAndAddsInTheTable) {
     EXPECT_EQ(Cost.Amount(), 0_usd);
     EXPECT_FALSE(Cost.Date().isValid());
     EXPECT_EQ(Cost.RecordCount(), 6);
+}
+
+TEST_F(RecordTest, ARowIsTheOneOfItsKeyAndKeepsFromOthersWhatMustBeUnique) {
+    clsBadge badge(Data);
+    const auto enter = [&badge](int number, const char* holder) {
+        badge.AddNew();
+        badge.Number = number;
+        badge.Holder = holder;
+        badge.Spent.Add(5_usd);
+        return badge.Save();
+    };
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(enter(1, "Ann"));
+    EXPECT_EQ(badge.Spent(), 10_usd);
+    User.Expect(QStringLiteral("Error 2067"));
+    EXPECT_FALSE(enter(2, "Ann"));
+    EXPECT_TRUE(enter(2, "Ben"));
+    ASSERT_EQ(badge.RecordCount(), 2);
+
+    // What others have deleted meanwhile comes back whole.
+    ASSERT_TRUE(badge.Read("=", 1) && clsBadge(Data).Delete(1));
+    badge.Spent.Add(1_usd);
+    ASSERT_TRUE(badge.Save() && badge.Read("=", 1));
+    EXPECT_EQ(badge.Holder(), u"Ann");
+    EXPECT_EQ(badge.Spent(), 11_usd);
 }
 
 TEST_F(RecordTest, ABookmarkCarriesChangedKeysAndAFailedReadKeepsTheValues) {
