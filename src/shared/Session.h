@@ -27,7 +27,3 @@ QString ProgramFolder();                      // where templates and reports lie
 QString CompanyFile(int company);             // "TW001.MDB"
 QString CompanyDatabasePath();                // that of the session's company with its data path
 QString ResolveDataPath(const QString& path); // relative paths start at the session's data folder
-
-// Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can
-// be written to, also when the original cannot.
-bool CopyWhole(const QString& from, const QString& to);

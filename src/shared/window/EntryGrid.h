@@ -95,8 +95,12 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
 //     GridColumn& Vendor = Details.Code("Vendor", &Detail.Vendor).List(Vendors);
 //     GridColumn& Amount = Details.Amount("Amount", &Detail.Amount);
 //     …
-//     Details.Show(RecordRows(Detail, [&] { return Detail.Read(">=", job); }, [&] { return Detail.Job() ==
-//     job; })); Details.StoringRow = [&](bool isNew) { if (isNew) Detail.Job = job; return true; };
+//     Details.Show(RecordRows(Detail, [&] { return Detail.Read(">=", job); },
+//                             [&] { return Detail.Job() == job; }));
+//     Details.StoringRow = [&](bool isNew) {
+//         if (isNew) Detail.Job = job;
+//         return true;
+//     };
 class EntryGrid : public QTableView, public InputPart {
 public:
     EntryGrid(Window* window, QWidget* parent);

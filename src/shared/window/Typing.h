@@ -97,9 +97,9 @@ public:
     Self& Check(std::function<bool()> accepted) {
         return Set([&] { rules.Check = std::move(accepted); });
     }
-    // Runs after an accepted Check when the user has changed the text, and is told the former one: the text last
-    // accepted or shown by the program. What follows from the field is brought here. It does not run for what the
-    // program fills in.
+    // Runs after an accepted Check when the text has changed, by the user or by IfBlank when he leaves it blank, and is
+    // told the former one: the text last accepted or shown by the program. What follows from the field is brought
+    // here. It does not run for what the program fills in otherwise.
     Self& Corrected(std::function<void(const QString& former)> corrected) {
         return Set([&] { rules.Corrected = std::move(corrected); });
     }
