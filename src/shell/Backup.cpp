@@ -102,12 +102,9 @@ void NoteBackup(const QString& path) {
     file.commit();
 }
 
-// Works on a copy that goes into the backup. It needs no safety from crashes, since it is then made anew.
-void WithCopy(const QString& copy, const QString& original, const std::function<bool(Database&)>& isSound) {
+void RequireSound(const QString& original, const std::function<bool()>& isSound) {
     try {
-        Database database(copy, Database::Create);
-        database.ExecuteScript(QStringLiteral("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF"));
-        if (isSound(database)) return;
+        if (isSound()) return;
     } catch (const DatabaseError& problem) {
         if (!problem.IsDamage()) throw;
     }
@@ -508,15 +505,18 @@ QString MakeBackup(const QString& folder) {
             files << CompanyDatabasePath();
             for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
             for (int i = 0; i < files.size(); ++i)
-                WithCopy(copyOf(files[i]), files[i], [&](Database& copy) {
-                    copy.ReplaceContent(files[i], [&](int percent) {
+                RequireSound(files[i], [&] {
+                    CopyDatabase(files[i], copyOf(files[i]), [&](int percent) {
                         progress.Show(0.2 * (i + percent / 100.0) / double(files.size()));
                     });
                     return true;
                 });
         }
         for (int i = 0; i < files.size(); ++i) {
-            WithCopy(copyOf(files[i]), files[i], [](Database& copy) {
+            RequireSound(files[i], [&] {
+                Database copy(copyOf(files[i]));
+                // After a crash it is made anew.
+                copy.ExecuteScript(QStringLiteral("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF"));
                 if (copy.HasTable(QStringLiteral("Locks"))) copy.Execute(QStringLiteral("DELETE FROM Locks"));
                 return copy.HasTable(QStringLiteral("GL Postings")) && copy.IsSound();
             });

@@ -122,6 +122,29 @@ void MoveOver(const QString& fresh, const QString& target, const QString& like) 
     Rename(fresh, target);
 }
 
+// Read through SQLite's own handle: closing another one would drop the locks that this program has on the file.
+void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress) {
+    Database source(from, Database::ReadOnly);
+    const ReadLock together(source);
+    source.QueryValue(QStringLiteral("SELECT count(*) FROM sqlite_master")); // the first read takes the lock
+    sqlite3* handle = sqlite3_db_handle(source.Prepared("SELECT 1"));
+    sqlite3_file* file = nullptr;
+    sqlite3_int64 size = 0;
+    int code = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    if (code == SQLITE_OK) code = file->pMethods->xFileSize(file, &size);
+    QFile copy(to);
+    if (!copy.open(QFile::WriteOnly)) throw Failure(to, "cannot be written");
+    QByteArray block;
+    for (sqlite3_int64 done = 0; code == SQLITE_OK && done < size; done += block.size()) {
+        block.resize(qsizetype(std::min<sqlite3_int64>(1 << 20, size - done)));
+        code = file->pMethods->xRead(file, block.data(), int(block.size()), done);
+        if (copy.write(block) != block.size() || !copy.flush())
+            throw Failure(to, "cannot be written.  The disk may be full");
+        progress(int(100 * (done + block.size()) / size));
+    }
+    if (code != SQLITE_OK) throw Failure(from, "cannot be read");
+}
+
 void SetDatabaseAside(const QString& path, const QString& kept) {
     OpensAsDatabase(path);
     KeepJournal(path, kept);

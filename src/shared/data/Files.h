@@ -26,6 +26,8 @@ void Rename(const QString& from, const QString& to);
 void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced
 // A file takes the place of another in one step, and whoever may write the one named last may write it.
 void MoveOver(const QString& fresh, const QString& target, const QString& like);
+// As it stands at one moment, also while others work in it. The progress is told in percent.
+void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress);
 void SetDatabaseAside(const QString& path, const QString& kept); // under another name, whole
 // A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
 // it can be done again.
