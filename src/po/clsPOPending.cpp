@@ -70,6 +70,7 @@ void clsPOPending::Loaded() {
 clsPORevisions& clsPOPending::PORevision() {
     if (!revision) {
         revision = std::make_unique<clsPORevisions>(DataFile());
+        revision->Schema(Schema());
         if (!revision->Read("=", Number(), Revision())) {
             revision->AddNew();
             revision->PoNumber = Number();
@@ -212,7 +213,8 @@ void clsPOPending::SaveWhole() {
 }
 
 void WriteNumberLog(clsPOPending& order) {
-    clsPONumberLog log;
+    clsPONumberLog log(order.DataFile());
+    log.Schema(order.Schema());
     if (!log.Read("=", order.Number())) log.AddNew();
     log.Number = order.Number();
     order.PassTo(log);

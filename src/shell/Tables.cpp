@@ -105,6 +105,13 @@ static void FirstBillings(Database& database, const QByteArray& schema) {
                     line.NetInvoiced() - line.FreightInvoiced() - billed.Tax() - shareOf(line.SalesTax());
             line.Save();
         }
+        clsPORevisions& totals = order.PORevision();
+        if (order.Status() != POStatuses::Invoiced || order.HasOpenLines() || !totals.BookMark()) continue;
+        order.UpdateStatus(true);
+        order.Save();
+        totals.Postatus = order.Status();
+        totals.Save();
+        WriteNumberLog(order);
     }
     CommitAll(database, schema);
 }

@@ -405,7 +405,6 @@ protected:
                  (Committed() - Before).ToText({}), POStatusName(order.Status()));
     }
 
-    Consenting Everyone;
     clsPOVendorPrices Price;
     Money Before; // committed by other orders
     int Invoices = 0;
@@ -682,17 +681,26 @@ TEST_F(BilledOrderTest, BooksOnFileTellWhatWasBilled) {
     Bill({40});
     Process();
     Revise(100, "PCT", 12000_usd);
+    Order({0, 7000_usd, "LS"});
+    Bill({{}, {}, -3000_usd});
+    Process();
     const auto open = [] {
         QStringList parts{Committed().ToText()};
-        for (int number = 1; number <= 4; ++number) {
+        for (int number = 1; number <= 5; ++number) {
             const APOrderInvoice next(QString::number(number));
             parts << next.Billed().ToText() << next.Freight.ToText();
         }
+        clsPONumberLog last;
+        EXPECT_TRUE(last.Read("=", "5"));
+        parts << POStatusName(last.Status());
         return parts.join(u' ');
     };
     const QString before = open();
-    EXPECT_EQ(before, "$14,840.00 $150.00 $30.00 $150.00 $0.00 $6,000.00 $0.00 $8,000.00 $0.00");
+    EXPECT_EQ(before,
+              "$14,840.00 $150.00 $30.00 $150.00 $0.00 $6,000.00 $0.00 $8,000.00 $0.00 $0.00 $0.00 Complete");
     for (const char* older : {R"(UPDATE "PO Pending Line" SET "Sum Invoiced" = 0 WHERE "Goes By Sum" = 0)",
+                              R"(UPDATE "PO Pending" SET Status = '3', "Is Complete" = 0 WHERE Status = '4')",
+                              R"(UPDATE "PO Number Log" SET Status = '3' WHERE Status = '4')",
                               R"(UPDATE "PO Remaining" SET "Actual Issued" = "Actual Issued" + 5)",
                               R"(ALTER TABLE "PO Pending Line" DROP COLUMN "Freight Invoiced")"})
         CompanyDatabase().Execute(QString::fromLatin1(older));
