@@ -158,8 +158,9 @@ static QString HowToKeep(Money received, const QList<AROpenInvoice>& payments) {
     if (received <= owed) return {};
     return QStringLiteral(
                "\n\nIt is %1 more than the customer owes.  To keep that as a deposit, answer No and "
-               "cancel this receipt.  Enter an invoice of %1, with the account for customers' deposits "
-               "as its income account, and process it.  Then enter this receipt again: it pays both.")
+               "cancel this receipt.  Enter an invoice of %1 without sales tax, with the account for "
+               "customers' deposits as its income account, and process it.  Then enter this receipt again: "
+               "it pays both.")
         .arg((received - owed).ToText());
 }
 

@@ -222,7 +222,11 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
         Click(statements, "btnPrint");
         return Tray.Printed.last().simplified();
     };
+    const auto placeOfBalance = [&] {
+        return Tray.Printed.last().section(QStringLiteral("Balance due"), 0, 0).count(u'\n');
+    };
     QString statement = printed();
+    const auto place = placeOfBalance();
     EXPECT_HAS(statement, "03/10/2010 CB00000700 Retainage 2,045.00 0.00 2,045.00");
     EXPECT_HAS(statement, "Retainage held back $2,045.00 Balance due $1,000.00");
     Pay(retainage, 2045_usd); // early, and then the last application bills it
@@ -232,6 +236,7 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     EXPECT_HAS(statement, "CB00000700 04/09/2010 0.00 2,045.00");
     EXPECT_HAS(statement, "Balance due ($1,045.00)");
     EXPECT_HAS_NOT(statement, "Retainage");
+    EXPECT_EQ(placeOfBalance(), place); // of a preprinted form
 }
 
 TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
