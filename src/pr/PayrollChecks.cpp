@@ -80,26 +80,6 @@ void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, c
                           {run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()}});
 }
 
-// The others who wait for an item of which the last payment was voided: it has ended for them too.
-QStringList StillWaiting(clsPRDeduction& item, const QList<VoidedItem>& items) {
-    QStringList waiting;
-    clsPREmployee employee;
-    for (const Values& assigned : CompanyDatabase().Query(
-             QStringLiteral(
-                 "SELECT DISTINCT Employee FROM \"PR Deduction Assignment\" WHERE Deduction = ? AND "
-                 "State = ? ORDER BY Employee"),
-             {item.Deduction(), item.State.Get()})) {
-        const QString code = assigned[0].ToText();
-        const bool isVoided = std::any_of(items.begin(), items.end(), [&](const VoidedItem& voided) {
-            return voided.Employee == code && voided.Deduction == item.Deduction() &&
-                   voided.State == item.State();
-        });
-        if (!isVoided && employee.Read("=", code) && employee.EmployeeType() != u"I")
-            waiting << ItemOf(item, employee) + QStringLiteral(": not paid yet");
-    }
-    return waiting;
-}
-
 // Whether a one-time item has ended by itself or been taken out of use by the user is not known, so that it
 // can't come back by itself.
 void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
@@ -111,7 +91,7 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
         next.PayrollPeriodStartDate = voided.Period.Start;
         next.PayrollPeriodEndDate = voided.Period.End;
         if (!item.Read("=", voided.Deduction, voided.State) || item.IsInUse(next, voided.Employee)) continue;
-        leftOut << voided.Text << (item.Frequency() == u"OP" ? StillWaiting(item, items) : QStringList());
+        leftOut << voided.Text;
         periods << DateText(voided.Period.End);
     }
     leftOut.removeDuplicates();

@@ -66,60 +66,56 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
 
 bool clsPRDeduction::IsInUse(const clsPRHistory& run, const QString& employee) {
     if (Frequency() == u"SA" || Frequency() == u"AN") return false;
-    return Frequency() != u"OP" || IsOwedOnce(run, employee);
+    return Frequency() != u"OP" ||
+           !DataFile()
+                .QueryValue(
+                    QStringLiteral("SELECT 1") + OwedOnce() +
+                        QStringLiteral("IS ? AND i.Deduction = ? AND i.State = ? AND e.Employee = ?"),
+                    {run.PayrollPeriodEndDate.Get(), Deduction(), State.Get(), FormatKey(employee, 6)})
+                .IsNull();
 }
 
-// Another check of the pay period has paid others.
-bool clsPRDeduction::IsOwedOnce(const clsPRHistory& run, const QString& employee) {
-    if (!Init()) return false;
-    const Rows paid = DataFile().Query(
-        QStringLiteral(
-            "SELECT count(*), sum(d.Employee = ?1) FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h "
-            "USING (Process) WHERE d.Deduction = ?2 AND d.State = ?3 AND h.Process <> ?4 AND %4")
-            .arg(TableName("PR Deduction detail"), TableName("PR Time card header"), TableName("PR History"),
-                 PaysPeriod(QStringLiteral("?5"), QStringLiteral("?6"))),
-        {FormatKey(employee, 6), Deduction(), State.Get(), run.Process(), run.PayrollPeriodStartDate.Get(),
-         run.PayrollPeriodEndDate.Get()});
-    return paid[0][0].ToInt() > 0 && paid[0][1].ToInt() == 0;
+QString clsPRDeduction::OwedOnce() const {
+    return QStringLiteral(R"(
+        FROM %1 i JOIN %2 l ON l.Process = i."First process"
+            JOIN %3 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %4 e ON e.Employee = a.Employee
+        WHERE i.Frequency = 'OP' AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 FROM %5 d
+            JOIN %6 c USING (Employee, Process) JOIN %2 h USING (Process)
+            WHERE d.Employee = e.Employee AND d.Deduction = i.Deduction AND d.State = i.State AND c.Posted
+            AND (c.Process >= l.Process OR %7)) AND l."Payroll period end date" )")
+        .arg(TableName(), TableName("PR History"), TableName("PR Deduction Assignment"),
+             TableName("PR Employees"), TableName("PR Deduction detail"), TableName("PR Time card header"),
+             PaysPeriod(QStringLiteral("l.\"Payroll period start date\""),
+                        QStringLiteral("l.\"Payroll period end date\"")));
 }
 
 QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
     QStringList missed;
     if (!Init()) return missed;
-    const Values period{run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()};
-    const QString given =
-        QStringLiteral("FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h USING (Process) "
-                       "WHERE d.Deduction = i.Deduction AND d.State = i.State AND ")
-            .arg(TableName("PR Deduction detail"), TableName("PR Time card header"), TableName("PR History"));
-    const QString byHand = QLatin1String(clsPRHistory::ByHand);
-    const QString paysThis = PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"));
+    DataFile().Execute(QStringLiteral(R"(
+        UPDATE %1 AS i SET Frequency = 'OP', "First process" = ?1 WHERE Frequency = 'OT' AND EXISTS (
+            SELECT 1 FROM %2 d JOIN %3 c USING (Employee, Process) JOIN %4 h USING (Process)
+            WHERE d.Deduction = i.Deduction AND d.State = i.State AND (c.Process = ?1 OR (%5 AND %6))))")
+                           .arg(TableName(), TableName("PR Deduction detail"),
+                                TableName("PR Time card header"), TableName("PR History"),
+                                QLatin1String(clsPRHistory::ByHand),
+                                PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"))),
+                       {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()});
+    const Values end{run.PayrollPeriodEndDate.Get()};
     clsPREmployee employee(DataFile());
     for (const Values& row : DataFile().Query(
-             QStringLiteral(R"(
-        SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, l."Payroll period end date"
-        FROM %1 i
-            JOIN %2 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %3 e ON e.Employee = a.Employee
-            LEFT JOIN %4 l ON l.Process = (SELECT max(d.Process) %5 c.Posted AND NOT %6)
-        WHERE i.Frequency = 'OP' AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 %5 %7)
-            AND NOT EXISTS (SELECT 1 %5 d.Employee = e.Employee AND %8)
-        ORDER BY 1, 2)")
-                 .arg(TableName(), TableName("PR Deduction Assignment"), TableName("PR Employees"),
-                      TableName("PR History"), given, byHand, paysThis,
-                      PaysPeriod(QStringLiteral("l.\"Payroll period start date\""),
-                                 QStringLiteral("l.\"Payroll period end date\""))),
-             period))
+             QStringLiteral("SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, "
+                            "l.\"Payroll period end date\"") +
+                 OwedOnce() + QStringLiteral("IS NOT ? ORDER BY 1, 2"),
+             end))
         if (employee.Read("=", row[1].ToText()))
             missed << QStringLiteral("%1 of %2: %3")
                           .arg(row[0].ToText(), DateText(row[2].ToDate()), employee.FullName());
-    DataFile().Execute(QStringLiteral(R"(
-        UPDATE %1 AS i SET Frequency = CASE WHEN EXISTS (SELECT 1 %2 %3) AND EXISTS (
-            SELECT 1 FROM %4 a JOIN %5 e ON e.Employee = a.Employee WHERE a.Deduction = i.Deduction
-            AND a.State = i.State AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 %2 d.Employee = a.Employee AND %3))
-            THEN 'OP' ELSE 'SA' END
-        WHERE Frequency = 'OP' OR (Frequency = 'OT' AND EXISTS (SELECT 1 %2 (d.Process = ?1 OR (%6 AND %3)))))")
-                           .arg(TableName(), given, paysThis, TableName("PR Deduction Assignment"),
-                                TableName("PR Employees"), byHand),
-                       period);
+    DataFile().Execute(QStringLiteral("UPDATE %1 SET Frequency = 'SA' WHERE Frequency = 'OP' AND "
+                                      "(Deduction, State) NOT IN (SELECT i.Deduction, i.State")
+                               .arg(TableName()) +
+                           OwedOnce() + QStringLiteral("IS ?)"),
+                       end);
     return missed;
 }
 

@@ -55,8 +55,9 @@ public:
     Field<short> W2Box{this, "W-2 box"};
     Field<QString> IRSCode{this, "IRS code", 10};
     Field<int> OnPay{this, "Computed on pay"};
-    Field<int> Taxable{this, "Taxable"};   // ask TaxBits
-    Field<int> AddTax{this, "Add to tax"}; // the withholding that it adds to; 0: none
+    Field<int> Taxable{this, "Taxable"};            // ask TaxBits
+    Field<int> AddTax{this, "Add to tax"};          // the withholding that it adds to; 0: none
+    Field<int> FirstProcess{this, "First process"}; // the payroll whose period an "OP" is for
 
     // A pay counts as wages of these taxes; a deduction is taken after them and lowers the wages of the rest.
     int TaxBits() const { return Taxable() & Taxes::All; }
@@ -126,7 +127,8 @@ protected:
     bool DeleteKeys(const Values& keys) override; // and its assignments
 
 private:
-    bool IsOwedOnce(const clsPRHistory& run, const QString& employee);
+    // The employees "e" who have not got the "OP" items "i", in SQL up to a condition on the end of the items' period.
+    QString OwedOnce() const;
 
     // What it is computed on
     struct Basis {

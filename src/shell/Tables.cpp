@@ -79,6 +79,12 @@ static const char* const FirstOverheadAccounts = R"(
     UPDATE "%1"."PR Time card header" AS c SET "Undistributed GL expense" = e."Undistributed GL expense",
         "Distributed GL expense" = e."Distributed GL expense"
     FROM "%1"."PR Employees" AS e WHERE e.Employee = c.Employee)";
+// The last payroll that gave it. Only payrolls name whom they were calculated for.
+static const char* const FirstOneTimeRuns = R"(
+    UPDATE "%1"."PR Deductions" AS i SET "First process" = ifnull((SELECT max(d.Process)
+        FROM "%1"."PR Deduction detail" AS d JOIN "%1"."PR Time card header" AS c USING (Employee, Process)
+        JOIN "%1"."PR History" AS h USING (Process) WHERE d.Deduction = i.Deduction AND d.State = i.State
+        AND c.Posted AND h."Calculated employees" <> ''), 0) WHERE Frequency = 'OP')";
 
 // What was billed of the orders' goods and freight, as the invoices on file tell it. Those that have been removed had
 // their share of tax and freight, as far as is known. Lines that go by their sum know it.
@@ -122,6 +128,7 @@ const QList<NewColumn>& NewColumns() {
          R"(UPDATE "%1"."Bank account" SET "Invoices from" = "Statement start date")"},
         {"PR Deduction detail", "Function", FirstTakenItems},
         {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
+        {"PR Deductions", "First process", FirstOneTimeRuns},
         {"PO Pending Line", "Freight Invoiced", nullptr, FirstBillings},
     };
     return columns;

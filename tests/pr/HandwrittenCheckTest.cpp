@@ -265,24 +265,32 @@ TEST_F(HandwrittenCheckTest, ItsBankAndItsPeriodAreItsOwn) {
 
 TEST_F(HandwrittenCheckTest, AnItemForOnePeriodIsPaidOnce) {
     Assign("1", "GIFT", "MP", 100, 0, "OT");
+    for (const char* code : {"2", "3"}) { // the last one doesn't work
+        AddEmployee(code, "H", 25_usd);
+        clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"GIFT"});
+    }
     ControlInfo().PayrollPeriodStartDate = QDate(2010, 9, 4);
     ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
     ControlInfo().Save();
     HandwrittenCheck check;
     Type(check);
+    check.Run.PayrollPeriodEndDate = QDate(2010, 9, 17); // with the week after
     Enter(check, "GIFT", 100_usd);
     ASSERT_TRUE(check.Record(true));
     ASSERT_TRUE(check.Confirm(true));
     ReportTray paper;
     for (const QDate& payday : {QDate(2010, 9, 15), QDate(2010, 9, 22)}) {
-        Work("1", {{"200", 40}});
+        for (const char* code : {"1", "2"}) Work(code, {{"200", 40}});
         clsPRHistory run;
         run.ReadUnprocessed();
         run.PostDate = payday;
+        run.PayrollPeriodStartDate = payday.addDays(-11);
+        run.PayrollPeriodEndDate = payday.addDays(-5);
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
         int next = NextPayrollCheck(run);
         PrintPayrollChecks(run, next);
+        if (payday.day() == 22) User.Expect("have not got them:\n\nGIFT of 09/10/2010: Ann Miller 3\n\n");
         ASSERT_TRUE(ConfirmPayrollChecks(run, next));
     }
-    EXPECT_EQ(Posted(Bonus), 100_usd);
+    EXPECT_EQ(Posted(Bonus), 200_usd);
 }

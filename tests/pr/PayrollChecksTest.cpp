@@ -340,16 +340,17 @@ TEST_F(PayrollChecksTest, AVoidNamesTheItemsThatANewCalculationLeavesOut) {
     ASSERT_TRUE(item.Read("=", "GIFT"));
     item.Frequency = "OT";
     ASSERT_TRUE(item.Save());
-    Run.ReadUnprocessed();
-    Run.PayrollPeriodEndDate = QDate(2010, 9, 22);
-    Run.EmployeeParse = "2-3";
-    ASSERT_TRUE(Calculate());
-    PrintPayrollChecks(Run, Next);
-    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
-    // The first employee still waits for it.
-    User.Expect("GIFT of Ann Miller 2: $100.00\nGIFT of Ann Miller 1: not paid yet\nGIFT of Ann Miller 3: "
-                "$100.00\n\nTo");
-    VoidPayrollChecks(ChecksToVoid().mid(1), QDate(2010, 9, 30));
+    // The first employee still waits for it, so that its period stays open.
+    for (const Money given : {500_usd, 500_usd}) {
+        Run.ReadUnprocessed();
+        Run.PayrollPeriodEndDate = QDate(2010, 9, 22);
+        Run.EmployeeParse = "2-3";
+        ASSERT_TRUE(Calculate());
+        PrintPayrollChecks(Run, Next);
+        ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+        EXPECT_EQ(Posted(Bonus), given);
+        VoidPayrollChecks(ChecksToVoid().mid(1), QDate(2010, 9, 30));
+    }
 }
 
 TEST_F(PayrollChecksTest, ChecksBeginAfterTheNumbersOfOldBalances) {

@@ -7,6 +7,7 @@
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include <QTemporaryDir>
 
@@ -75,13 +76,20 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
     item.Func = "MD";
     item.Taxable = Taxes::FICA;
     item.AddTax = Taxes::State;
+    item.Frequency = "OP";
     ASSERT_TRUE(item.Save());
+    clsPRHistory run(company);
+    run.AddNew();
+    run.Process = 2;
+    run.Calculated = "1";
+    ASSERT_TRUE(run.Save());
     clsPRTimeCardHeader card(company);
     clsPRDeductionDetail taken(company);
     for (const char* code : {"1", "2"}) { // the second has been deleted
         card.AddNew();
         card.Employee = code;
         card.Process = 2;
+        card.Posted = true;
         ASSERT_TRUE(card.Save());
         taken.AddNew();
         taken.Employee = code;
@@ -89,13 +97,14 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
         taken.Deduction = qstrcmp(code, "1") == 0 ? "HEALTH" : "GONE";
         ASSERT_TRUE(taken.Save());
     }
-    for (const char* column : {"PR Deduction detail\" DROP COLUMN \"Function",
-                               "PR Deduction detail\" DROP COLUMN "
-                               "\"Taxable",
-                               "PR Deduction detail\" DROP COLUMN \"Add to tax",
-                               "PR Deduction detail\" DROP COLUMN \"Wages taxable",
-                               "PR Time card header\" DROP COLUMN \"Undistributed GL expense",
-                               "PR Time card header\" DROP COLUMN \"Distributed GL expense"})
+    for (const char* column :
+         {"PR Deduction detail\" DROP COLUMN \"Function",
+          "PR Deduction detail\" DROP COLUMN "
+          "\"Taxable",
+          "PR Deduction detail\" DROP COLUMN \"Add to tax",
+          "PR Deduction detail\" DROP COLUMN \"Wages taxable", "PR Deductions\" DROP COLUMN \"First process",
+          "PR Time card header\" DROP COLUMN \"Undistributed GL expense",
+          "PR Time card header\" DROP COLUMN \"Distributed GL expense"})
         company.Execute(QStringLiteral("ALTER TABLE \"%1\"").arg(QLatin1String(column)));
     CompanyLayout().Upgrade(company);
     ASSERT_TRUE(taken.Read("=", "1", 2, "HEALTH"));
@@ -103,6 +112,8 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
     EXPECT_EQ(taken.Taxable(), Taxes::FICA);
     EXPECT_EQ(taken.WagesTaxable(), Taxes::FICA);
     EXPECT_EQ(taken.AddTax(), Taxes::State);
+    ASSERT_TRUE(item.Read("=", "HEALTH"));
+    EXPECT_EQ(item.FirstProcess(), 2);
     taken.WagesTaxable = Taxes::All;
     ASSERT_TRUE(taken.Save());
     company.Execute(QStringLiteral("DROP TABLE \"Invoice Months\""));
