@@ -295,10 +295,11 @@ TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
             const auto save = [] {
                 Database(CompanyDatabasePath()).Execute(QStringLiteral("DELETE FROM Locks"));
             };
-            if (percent == 15) // the company has been copied, the months not all
+            if (percent == 15) { // the company has been copied, the months not all
                 EXPECT_THROW(save(), DatabaseError);
-            else if (percent == 25) // the copies are being tested
+            } else if (percent == 25) { // the copies are being tested
                 EXPECT_NO_THROW(save());
+            }
             return true;
         }
     } other;
