@@ -58,7 +58,7 @@ Money GLBatch::Gather(int account, char side, Money amount, const QString& descr
     if (!std::exchange(knowsWaiting, true))
         for (const Values& row : CompanyDatabase().Query(
                  QStringLiteral("SELECT Key, Account, Description FROM \"GL Postings\" WHERE Source = ? AND "
-                                "Reference = ? AND \"Posting date\" = ?"),
+                                "Reference = ? AND \"Posting date\" = ? AND Cleared NOT IN (1, 2)"),
                  {source, reference, date}))
             waiting[{int(row[1].ToInt()), row[2].ToText().toLower()}] = row[0].ToInt();
     return Write(account, side, amount, description, true);

@@ -26,7 +26,8 @@ public:
     // Posts a debit ('D') or credit ('C') and gives the amount as it was stored. Nothing is written, and zero
     // given, for account 0 and for an amount of zero.
     Money Post(int account, char side, Money amount, const QString& description);
-    // The same, but added to the waiting posting of this batch with that account and description.
+    // The same, but added to the waiting posting of this batch with that account and description, unless a bank
+    // statement has marked it.
     Money Gather(int account, char side, Money amount, const QString& description);
 
     int Count() const { return count; } // postings written

@@ -110,6 +110,13 @@ TEST_F(GLBatchTest, GatheredAmountsShareAPostingUntilItIsZero) {
     EXPECT_EQ(posting.Amount(), 10_usd);
     ASSERT_TRUE(Run(gather(Money(-5))));
     EXPECT_EQ(posting.RecordCount(), 0);
+
+    ASSERT_TRUE(Run(gather(4_usd)) && posting.MoveFirst());
+    posting.Cleared = 1; // by the bank, as it stands
+    ASSERT_TRUE(posting.Save() && Run(gather(1_usd)));
+    ASSERT_TRUE(posting.MoveFirst());
+    EXPECT_EQ(posting.Amount(), 8_usd);
+    EXPECT_EQ(posting.RecordCount(), 2);
 }
 
 TEST_F(GLBatchTest, AYearFarAheadIsAskedForOnce) {
