@@ -384,10 +384,10 @@ void BankReconciliation::AddEntry(const QDate& date, int otherAccount, Money amo
     items[Journal].push_back(std::move(item));
 }
 
-// A closed month takes no postings any more.
-static QDate OpenDate(const QDate& wanted) {
-    const QDate open = ControlInfo().EarliestGLPostingDate();
-    return wanted >= open ? wanted : std::max(ControlInfo().SysDate(), open);
+QDate OpenDate(const QDate& wanted) {
+    const clsControlInfo& information = ControlInfo();
+    const QDate open = information.EarliestGLPostingDate(), today = information.SysDate();
+    return wanted >= open ? wanted : information.IsInGLOpenMonth(today) == 1 ? today : open;
 }
 
 void BankReconciliation::AddStatementCharges() {

@@ -11,6 +11,8 @@
 // cash account of its own.
 void MakeBankAccounts();
 bool PayFromOneAccount(); // payables and payroll have the same cash account
+// When what a statement brought is posted: what came too late for a closed month, in the open one.
+QDate OpenDate(const QDate& wanted);
 // Whether the row is still as the record read it: another user may have reconciled the account.
 bool IsUnchanged(const clsBankAcct& account);
 

@@ -10,9 +10,7 @@ frmBankPosting::frmBankPosting(BankReconciliation& statement)
     clsGLAccount known;
     Cash.SetText(known.IsGLPostingAccount(cash) ? QStringLiteral("%1  %2").arg(cash).arg(known.Name())
                                                 : QString::number(cash));
-    const QDate end = Statement.Account.StatementEndDate();
-    Date.SetDate(end.isValid() && end >= ControlInfo().EarliestGLPostingDate() ? end
-                                                                               : ControlInfo().SysDate());
+    Date.SetDate(OpenDate(Statement.Account.StatementEndDate()));
     Account.Check(PostingCheck(
         *this, Account,
         "That account is not a valid posting account.\nPlease choose an account from the list.", false));
