@@ -29,7 +29,7 @@ QString CodeOf(const QString& row) {
 } // namespace
 
 frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept)
-    : Window(QStringLiteral("Select %1s").arg(QLatin1String(Names[kind]))), all(AllOf(kind)),
+    : Window(QStringLiteral("Select %1s").arg(QLatin1String(Names[kind]))), kind(kind), all(AllOf(kind)),
       Lists(Body(), QStringLiteral("Reference %1 List").arg(QLatin1String(Names[kind])),
             QStringLiteral("Selected %1s").arg(QLatin1String(Names[kind]))) {
     QStringList chosen;
@@ -45,7 +45,7 @@ frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, 
 
 QString frmARCustomerJobSelect::RangeList() const {
     const QStringList rows = Chosen();
-    if (rows.size() == all.size()) return {};
+    if (kind != Invoices && rows.size() == all.size()) return {};
     // Several customers may have the same invoice number; in order of the numbers a range holds no others.
     QMap<QString, bool> codes;
     for (const CodeAndName& row : all) codes.insert(row.Code.section(u'\t', 0, 0).toUpper(), false);

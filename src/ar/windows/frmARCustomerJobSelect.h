@@ -15,9 +15,11 @@ public:
         const QStringList moved = Lists.Chosen();
         return moved.isEmpty() ? Lists.Highlighted() : moved;
     }
-    QString RangeList() const; // "A-C,E"; "" for none or all
+    // "A-C,E"; "" for none or all. Of invoices all are a choice too: some are printed only then.
+    QString RangeList() const;
 
 private:
+    Kinds kind;
     CodeList all;
     TwoLists Lists;
 };

@@ -216,6 +216,11 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     Click(invoices, "btnInvoice");
     Click(invoices, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(u"CB00000700") && !Tray.Printed[1].contains(u"1001"));
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) { Choose(select, {"1001", "1002"}); }); // all of them
+    Click(invoices, "btnInvoice");
+    User.Expect("have to be processed first:\n\n1002 of 12");
+    Click(invoices, "btnPrint");
+    EXPECT_TRUE(Tray.Printed[2].contains(u"CB00000700") && Tray.Printed[2].contains(u"1001"));
 
     auto& statements = OpenWindow<frmARStatement>();
     const auto printed = [&] {
