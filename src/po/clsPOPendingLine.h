@@ -63,8 +63,8 @@ public:
     // Parts of a lump sum add up to it when each is told what came before.
     Money CostOf(double quantity, Money price, double before = 0) const {
         price = price.Rounded();
-        const bool isOfLumpSum =
-            HasQuantity() && price == LumpPrice() && price.Times(QuantityOrdered()) != ExtendedCost();
+        const bool isOfLumpSum = HasQuantity() && price == LumpPrice() &&
+                                 (IsOneSum() || price.Times(QuantityOrdered()) != ExtendedCost());
         if (!isOfLumpSum) return price.Times(quantity);
         const auto upTo = [this](double part) { return ExtendedCost().Times(part / QuantityOrdered()); };
         return upTo(before + quantity) - upTo(before);
@@ -95,6 +95,7 @@ public:
     }
 
     bool IsLumpSum() const { return !HasQuantity() && ExtendedCost(); }
+    bool IsOneSum() const { return OrderingUnit() == u"PCT" || FNR(QuantityOrdered(), 4) == 1; } // in parts
 
     // What is still to be invoiced. The quantity decides, whatever was paid for it; but of a lump sum, which has
     // none, and of one that goes by its sum the amount. Without either nothing is open.

@@ -449,6 +449,8 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
         {"first quantity", revised(sum, 4000, one), most},
         {"pieces in boxes", revised({100, 5_usd, "EA"}, 40, {10, 500_usd, "BOX"}),
          "300.00 + 0.00 + 0.00, 300.00 Invoiced"},
+        {"half of an odd sum", partly({1, 1234.57_usd, "LS"}, {0.5}),
+         "617.28 + 0.00 + 0.00, 617.28 Invoiced"},
         {"cheaper", partly(one, {1, {}, {}, 9500_usd}), none},
         {"half and all freight, removed",
          [&] {
