@@ -328,8 +328,10 @@ Money APInvoiceEdit::JobCostTotal() {
 Money APInvoiceEdit::CostChange(const clsAPLine& line, double quantity, Money unitCost) const {
     clsPOPendingLine ordered; // an empty one multiplies too
     ordered.Read("=", Invoice.PO(), line.LineNo());
-    return ordered.CostOf(MeantQuantity(quantity, line.LineQuantity()), unitCost) -
-           ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
+    const Money cost = ordered.CostOf(MeantQuantity(quantity, line.LineQuantity()), unitCost);
+    Money former = ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
+    if (cost && !former) former = line.Drawn().Goods; // a lump sum, whose amount both give anew
+    return cost - former;
 }
 
 Money APInvoiceEdit::OrderLineAmount(qint64 number, double quantity, Money unitCost) {

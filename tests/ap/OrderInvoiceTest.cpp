@@ -445,6 +445,13 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
          "6,000.00 + 0.00 + 0.00, 6,036.00 Invoiced"},
         {"deposit", partly(sum, {{}, {}, -3000_usd}), none},
         {"percent of a sum", revised(one, 0.4, share), most},
+        {"sum corrected in the invoice",
+         [&] {
+             Order(sum);
+             Bill({3000});
+             Correct(QString::number(Invoices), 1, 4000_usd);
+         },
+         most},
         {"sum of a percentage", revised(share, 40, one), most},
         {"first quantity", revised(sum, 4000, one), most},
         {"pieces in boxes", revised({100, 5_usd, "EA"}, 40, {10, 500_usd, "BOX"}),
