@@ -1,6 +1,7 @@
 #include "ap/APCheckRun.h"
 
 #include "ap/APLibrary.h"
+#include "ap/APOrderInvoice.h"
 #include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -170,6 +171,7 @@ void Change(clsAPInvoice& invoice, APCheckRun::Actions action) {
     } else if (invoice.Payments().empty()) {
         invoice.MakePending("2");
         invoice.SaveWhole();
+        TellEndedOrder(invoice, Title);
     } else {
         AppMsgBox(QStringLiteral("Vendor %1, Invoice %2:\nYou may not delete a paid invoice.")
                       .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed()),

@@ -596,11 +596,7 @@ bool APInvoiceEdit::Delete() {
             stored.MakePending("2");
         else
             stored.Begin(Vendor, Invoice.Invoice());
-        if (stored.EndsOrder() && state != WaitingDeletion && !IsChange())
-            Say(QStringLiteral("This invoice has ended purchase order %1, which keeps only what was billed "
-                               "until then.\nPlease revise the order if more is to come.")
-                    .arg(stored.PO().trimmed()),
-                DeleteTitle);
+        if (state != WaitingDeletion && !IsChange()) TellEndedOrder(stored, DeleteTitle);
         if (!hasCopy) {
             stored.Operation = "2";
             stored.SaveWhole();

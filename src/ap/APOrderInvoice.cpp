@@ -3,6 +3,7 @@
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "po/clsPORemaining.h"
+#include "shared/Messages.h"
 #include "shared/values/Spread.h"
 
 static constexpr int QuantityDecimals = 9;
@@ -219,4 +220,12 @@ bool EndOrder(const QString& number) {
     order.SaveWhole();
     Commit(order);
     return wasOpen;
+}
+
+void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {
+    if (!invoice.EndsOrder()) return;
+    AppMsgBox(QStringLiteral("Invoice %1 has ended purchase order %2, which keeps only what was billed until "
+                             "then.\nPlease revise the order if more is to come.")
+                  .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),
+              InformationIcon, title);
 }

@@ -59,3 +59,5 @@ public:
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
 // their process, and frees what else it has committed. Tells whether anything was open. Part of a transaction.
 bool EndOrder(const QString& number);
+// Deleting the invoice that did so doesn't open the order again: says so.
+void TellEndedOrder(const clsAPInvoice& invoice, const QString& title);

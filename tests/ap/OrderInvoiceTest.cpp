@@ -633,19 +633,29 @@ TEST_F(BilledOrderTest, ALateDeliveryOnAClosedOrderIsBilledAtItsUnitCost) {
 
 TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
     Order({10, 30_usd});
-    for (const bool isProcessed : {false, true}) {
+    enum { Waiting, Processed, ByCheckRun };
+    for (const int way : {Waiting, Processed, ByCheckRun}) {
         APOrderInvoice drawn(QStringLiteral("1"));
-        APOrderInvoice::SetQuantity(drawn.Items.first(), isProcessed ? 3 : 4);
+        APOrderInvoice::SetQuantity(drawn.Items.first(), 4 - way);
         drawn.IsLast = true;
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
         edit.DrawOn(drawn);
         ASSERT_TRUE(edit.Save());
-        if (isProcessed) Process();
+        if (way != Waiting) Process();
+        const char* const told = "Invoice A has ended purchase order 1";
+        if (way == ByCheckRun) {
+            APCheckRun run;
+            run.Choices = {{QStringLiteral("ACE"), QStringLiteral("A"), APCheckRun::Delete}};
+            User.Expect(told);
+            ASSERT_TRUE(run.Process());
+            break;
+        }
         ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
-        User.Expect(isProcessed ? "Delete this invoice?" : "Delete this transaction?", AnswerYes);
-        User.Expect("This invoice has ended purchase order 1");
+        User.Expect(way == Processed ? "Delete this invoice?" : "Delete this transaction?", AnswerYes);
+        User.Expect(told);
         ASSERT_TRUE(edit.Delete());
+        Process();
     }
     APInvoiceEdit again;
     User.Expect("Invoice A is associated with PO 1.  It was deleted, and this deletion must be processed");
