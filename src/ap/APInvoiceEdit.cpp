@@ -552,8 +552,11 @@ bool APInvoiceEdit::Save() {
         clsAPInvoice former;
         if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
+        // An order that it has ended follows its correction, unless more was ordered since.
+        const bool endsOrder =
+            completesOrder || (pending.EndsOrder() && !APOrderInvoice(pending.PO()).IsAnyOpen());
         pending.SaveWhole();
-        if (completesOrder && EndOrder(pending.PO())) {
+        if (endsOrder && EndOrder(pending.PO())) {
             pending.EndsOrder = true;
             pending.Save();
         }

@@ -64,6 +64,11 @@ void APOrderInvoice::SetAmount(Item& item, Money amount) {
     if (cost) item.Quantity = FNR(many * amount.ToDouble() / cost.ToDouble(), QuantityDecimals);
 }
 
+bool APOrderInvoice::IsAnyOpen() const {
+    return std::ranges::any_of(Items,
+                               [](const Item& item) { return item.Ordered->IsOpenAfter(item.Billed); });
+}
+
 Money APOrderInvoice::Billed() const {
     Money total;
     for (const Item& item : Items) total += item.Amount;

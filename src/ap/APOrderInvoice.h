@@ -31,7 +31,8 @@ public:
     static void SetQuantity(Item& item, double quantity); // the amount follows
     static void SetAmount(Item& item, Money amount);      // the quantity follows
 
-    Money Billed() const; // by the items
+    bool IsAnyOpen() const; // of the order
+    Money Billed() const;   // by the items
     Money Total() const { return Billed() + SalesTax + Freight; }
     Money ProposedSalesTax();
     Money ProposedFreight();

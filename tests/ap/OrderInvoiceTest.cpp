@@ -662,6 +662,18 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
     EXPECT_FALSE(again.Open(QStringLiteral("ACE"), QStringLiteral("A"), QStringLiteral("2")));
 }
 
+TEST_F(BilledOrderTest, AnOrderStaysEndedWhenItsLastInvoiceIsCorrected) {
+    Order({10, 30_usd});
+    RevisedOrderTest::Bill(QStringLiteral("A"), [](APOrderInvoice& drawn) {
+        APOrderInvoice::SetQuantity(drawn.Items.first(), 4);
+        drawn.IsLast = true;
+    });
+    for (const double quantity : {5, 3, 6}) {
+        Correct(QStringLiteral("A"), quantity, 30_usd);
+        EXPECT_EQ(State(), "0.00 + 0.00 + 0.00, 0.00 Complete") << quantity;
+    }
+}
+
 TEST_F(BilledOrderTest, WhatIsCompleteIsNeitherIssuedNorRepriced) {
     Order({10, 30_usd});
     PurchaseOrderEdit edit; // to agree with the vendor's invoice
