@@ -41,15 +41,15 @@ bool IsOwnKind(const clsPREmployee& employee, const PayPeriod& period) {
     return year > 300 && year < 400;
 }
 
-// That of the last payroll that has paid the employee
+// That of the last payroll that has paid him, or others who are paid as often: his own may all be by hand.
 PayPeriod LastPeriodOf(const clsPREmployee& employee) {
     const Rows last = CompanyDatabase().Query(
         QStringLiteral(
             "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM \"PR Time card "
-            "header\" c JOIN \"PR History\" h USING (Process) WHERE c.Employee = ? AND c.Posted AND NOT "
-            "%1 ORDER BY Process DESC LIMIT 1")
+            "header\" c JOIN \"PR Employees\" e USING (Employee) JOIN \"PR History\" h USING (Process) WHERE "
+            "e.\"Pay periods\" = ? AND c.Posted AND NOT %1 ORDER BY Process DESC LIMIT 1")
             .arg(QLatin1String(clsPRHistory::ByHand)),
-        {employee.Employee()});
+        {employee.PayPeriods()});
     return last.IsEmpty() ? PayPeriod() : PayPeriod{last[0][0].ToDate(), last[0][1].ToDate()};
 }
 

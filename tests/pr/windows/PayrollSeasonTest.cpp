@@ -180,3 +180,11 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
         EXPECT_EQ(Sum(employee, "Taxable other pay"), tools) << employee;
     }
 }
+
+TEST_F(PayrollSeason, WhoIsPaidByHandOnlyFollowsThoseWhoArePaidAsOften) {
+    PayCrew({2010, 9, 17});
+    Pay({2010, 9, 17}, QStringLiteral("21-29"), {{2010, 9, 1}, {2010, 9, 15}});
+    EXPECT_TRUE(Void("13", {2010, 9, 18}));
+    EXPECT_EQ(Write("13", {2010, 9, 18}, 1000_usd), "09/10/2010");
+    EXPECT_EQ(Write("13", {2010, 9, 21}, 1000_usd), "09/17/2010");
+}
