@@ -66,12 +66,14 @@ frmTW::frmTW() : area(new QMdiArea) {
     for (QScrollBar* bar :
          {area->horizontalScrollBar(), area->verticalScrollBar()}) // moves all but the welcome
         connect(bar, &QScrollBar::valueChanged, welcome, [this] { welcome->move(0, 0); });
+    connect(qApp, &QApplication::focusChanged, this, &frmTW::FollowFocus);
     RestorePlace();
     Refresh();
 }
 
 frmTW::~frmTW() {
     disconnect(area, nullptr, this, nullptr);
+    disconnect(qApp, nullptr, this, nullptr);
     SetWorkArea(nullptr);
     SetStatusLine({});
 }
@@ -174,6 +176,25 @@ void RunMenuItem(const char* name) {
     if (auto* item = WorkArea()->window()->findChild<QAction*>(QString::fromLatin1(name))) item->trigger();
 }
 
+// A window that is larger than the area, as on a small screen, follows the keyboard from field to field and from cell
+// to cell. What the mouse has pressed stays below it.
+void frmTW::FollowFocus() {
+    const QWidget *view = area->viewport(), *field = QApplication::focusWidget();
+    if (!field || !view->isAncestorOf(field) || QApplication::mouseButtons()) return;
+    QRect place = field->rect();
+    if (auto* table = qobject_cast<const QAbstractItemView*>(field))
+        place = table->visualRect(table->currentIndex()).translated(table->viewport()->pos());
+    place.moveTopLeft(field->mapTo(view, place.topLeft()));
+    const auto scroll = [](QScrollBar* bar, int from, int length, int room) {
+        if (from < 0 || length > room)
+            bar->setValue(bar->value() + from - room / 4); // with its label
+        else if (from + length > room)
+            bar->setValue(bar->value() + from + length - room);
+    };
+    scroll(area->horizontalScrollBar(), place.x(), place.width(), view->width());
+    scroll(area->verticalScrollBar(), place.y(), place.height(), view->height());
+}
+
 // The status line
 
 void frmTW::MakeStatusLine() {
@@ -192,9 +213,13 @@ void frmTW::MakeStatusLine() {
     user = panel("txtUser", 0);
     SetStatusLine([this](int number, const QString& text) {
         (number == 0 ? hint : message)->setText(text);
-        const int room = message->geometry().right() - hint->x(); // of both
+        const int room = date->x(); // of both
         hint->setVisible(!hint->text().isEmpty() || message->sizeHint().width() < room * 2 / 5);
-        if (number != 0) Refresh(); // what was done may have moved the date or the open month
+        message->setVisible(!message->text().isEmpty() || hint->sizeHint().width() < room * 3 / 5);
+        if (number == 0)
+            FollowFocus(); // each cell of a table has its hint
+        else
+            Refresh(); // what was done may have moved the date or the open month
     });
 }
 

@@ -39,6 +39,7 @@ private:
     void MakeMenus();
     void AddItems(QMenu* menu, const QList<MenuItem>& items);
     void ListWindows(QMenu* menu);
+    void FollowFocus();
     void MakeStatusLine();
     bool LogIn(); // false: the user leaves the program
     void Entered(bool askForDate);

@@ -88,6 +88,21 @@ TEST_F(ShellWindowsTest, TheMainWindowStandsWholeOnASmallerScreen) {
     EXPECT_GT(Main.FirstSize({1920, 1080}).height(), 850);
 }
 
+TEST_F(ShellWindowsTest, AWindowLargerThanTheScreenFollowsTheKeyboard) {
+    Enter();
+    Main.resize(500, 300);
+    Choose("mnuARCustomers");
+    Window& customer = *OpenWindows().first();
+    TypeIn(customer, "fldCustomer", QStringLiteral("NEW\t"));
+    const QWidget& area = *WorkArea()->viewport();
+    for (const char* field : {"fldPager", "fldJob"}) {
+        QWidget& entry = Find<QWidget>(customer, field);
+        entry.setFocus();
+        Settle();
+        EXPECT_TRUE(area.rect().contains(QRect(entry.mapTo(&area, QPoint()), entry.size()))) << field;
+    }
+}
+
 TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStandsStill) {
     Enter();
     const QDate today = QDate::currentDate();
