@@ -333,7 +333,7 @@ static QString ChooseFile(const QString& caption, const QString& filter, const Q
         dialog.setDirectory(start);
     } else if (!start.isEmpty()) {
         if (place.dir().exists()) dialog.setDirectory(place.dir());
-        dialog.selectFile(place.fileName());
+        if (writes || place.exists()) dialog.selectFile(place.fileName());
     }
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }

@@ -80,8 +80,11 @@ TEST_F(DialogTest, AFileToWriteGetsItsEnding) {
     });
     EXPECT_EQ(ChooseFileToWrite("Export", "XML (*.xml);;All files (*.*)", folder.filePath("sent")),
               folder.filePath("sent.xml"));
-    WhenOpens<QFileDialog>([](QFileDialog&) { Press(Qt::Key_Escape); });
-    EXPECT_EQ(ChooseFile("Import", "XML (*.xml)", folder.path()), QString());
+    WhenOpens<QFileDialog>([](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.findChild<QLineEdit*>()->text(), "");
+        Press(Qt::Key_Escape);
+    });
+    EXPECT_EQ(ChooseFile("Import", "XML (*.xml)", folder.filePath("folder not yet made")), QString());
 }
 
 TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
