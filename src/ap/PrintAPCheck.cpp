@@ -226,7 +226,7 @@ void PrintInvoicesPaid(const QList<int>& checks) {
     InitReport(report, QStringLiteral("apcheck.rpt"));
     auto& before = report.WorkTable<clsAPPaidBefore>();
     QStringList numbers;
-    Transaction together(before.DataFile());
+    Transaction together(before.DataFile(), Transaction::FillsMemory);
     for (int number : checks) {
         numbers << QString::number(number);
         clsAPPayment row;

@@ -85,6 +85,7 @@ public:
     // The whole account, if it has carried the month's result. Otherwise it counts like the others, but has no line
     // without an amount.
     void LeaveOutCarried(int account, int month) {
+        if (account < first) return;
         Statement all(first, last);
         all.Add(CompanyDatabase(), month, month);
         const bool isCarried = all.Credits().Amount.IsZero();

@@ -188,8 +188,8 @@ void TypingEdit::dropEvent(QDropEvent* event) {
 }
 
 // What is added is selected, so that typing on replaces it. What is on file as it was typed stays, also as a code
-// where the list is by name, and digits become no other code: a new job 13 is not 13B. Only account numbers are completed, and of several none is
-// taken for the one that was meant.
+// where the list is by name, and digits become no other code: a new job 13 is not 13B. Only account numbers are
+// completed, and of several none is taken for the one that was meant.
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
