@@ -108,19 +108,25 @@ protected:
         User.Expect("Delete this invoice?", AnswerYes);
         ASSERT_TRUE(edit.Delete());
     }
-    void Revise(Money sum) {
+    void Revise(double quantity, const QString& unit, Money sum) {
         PurchaseOrderEdit edit;
-        ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)));
-        ASSERT_TRUE(edit.Line.MoveFirst());
+        ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)) && edit.Line.MoveFirst());
+        edit.Line.QuantityOrdered = quantity;
+        edit.Line.OrderingUnit = unit;
         edit.Line.ExtendedCost = sum;
-        edit.Line.UnitCost = sum.Times(1 / edit.Line.QuantityOrdered());
+        edit.Line.UnitCost = quantity == 0 ? Money() : sum.Times(1 / quantity);
         ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
         edit.UpdateTotals();
         ASSERT_TRUE(edit.Save());
         POIssue run;
         run.Date = QDate(2010, 9, 20);
         run.PrintForms = false;
-        run.Process();
+        ASSERT_EQ(run.Process(), POIssue::Finished);
+    }
+    void Revise(Money sum) {
+        clsPOPendingLine line;
+        ASSERT_TRUE(line.Read("=", Number.constData(), 1));
+        Revise(line.QuantityOrdered(), line.OrderingUnit(), sum);
     }
     // What is proposed next, what is committed with its tax, and the status; before and after the invoices are
     // processed
@@ -362,21 +368,6 @@ protected:
         run.DiscountsAccount = 70100;
         ASSERT_TRUE(run.Process() || !least);
         ASSERT_GE(RemovePaidItems({2010, 12, 31}), least);
-    }
-    void Revise(double quantity, const char* unit, Money sum) {
-        PurchaseOrderEdit edit;
-        ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)) && edit.Line.MoveFirst());
-        edit.Line.QuantityOrdered = quantity;
-        edit.Line.OrderingUnit = unit;
-        edit.Line.ExtendedCost = sum;
-        edit.Line.UnitCost = quantity == 0 ? Money() : sum.Times(1 / quantity);
-        ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
-        edit.UpdateTotals();
-        ASSERT_TRUE(edit.Save());
-        POIssue run;
-        run.Date = QDate(2010, 9, 20);
-        run.PrintForms = false;
-        ASSERT_EQ(run.Process(), POIssue::Finished);
     }
     void PaySchedule(double percent) {
         clsPOPendingLine line;
