@@ -11,7 +11,6 @@
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
-#include <QtWidgets>
 
 frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
     KeptKeys = 1;

@@ -3,7 +3,7 @@
 #include "gl/GLChart.h"
 #include "gl/clsGLDivision.h"
 #include "shared/window/MainWindow.h"
-#include <QtWidgets>
+#include <QShortcut>
 
 namespace {
 

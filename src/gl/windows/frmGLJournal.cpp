@@ -10,7 +10,6 @@
 #include "shared/window/PickList.h"
 #include "shared/window/Selection.h"
 #include "shell/windows/Shell.h"
-#include <QtWidgets>
 
 namespace {
 

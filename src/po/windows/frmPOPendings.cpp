@@ -19,7 +19,6 @@
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
-#include <QtWidgets>
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
-#include <QtWidgets>
 
 namespace {
 

@@ -2,7 +2,9 @@
 
 #include "shared/window/LineIcon.h"
 #include "shared/window/MainWindow.h"
-#include <QtWidgets>
+#include <QElapsedTimer>
+#include <QMessageBox>
+#include <QProgressBar>
 
 namespace {
 

@@ -2,7 +2,10 @@
 
 #include "shared/window/MainWindow.h"
 #include "shared/window/NameLabel.h"
-#include <QtWidgets>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+#include <QScopedValueRollback>
 
 void NameLabel::paintEvent(QPaintEvent*) {
     const QRect place = contentsRect().marginsRemoved({margin(), 0, margin(), 0});

@@ -4,7 +4,12 @@
 #include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
-#include <QtWidgets>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+#include <QTableView>
+#include <QTimer>
+#include <QToolButton>
 
 namespace {
 constexpr int FetchedAtOnce = 100;

@@ -2,7 +2,7 @@
 
 #include "shared/data/Record.h"
 #include "shared/window/MainWindow.h"
-#include <QtWidgets>
+#include <QScopedValueRollback>
 
 EntryWindow::EntryWindow(const QString& caption) : Window(caption) {
     btnSave = Button("btnSave", QStringLiteral("&Save"), [this] { Save(); });

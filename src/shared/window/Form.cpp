@@ -4,7 +4,12 @@
 #include "shared/window/EntryGrid.h"
 #include "shared/window/ReportWindow.h"
 #include "shared/window/Window.h"
-#include <QtWidgets>
+#include <QCheckBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QRadioButton>
 
 Form::Form(Window* window, QWidget* parent) : QWidget(parent), window(window), grid(new QGridLayout(this)) {
     grid->setContentsMargins(0, 0, 0, 0);

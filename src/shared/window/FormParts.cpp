@@ -3,7 +3,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/CodeTree.h"
 #include "shared/window/Window.h"
-#include <QtWidgets>
+#include <QRadioButton>
 
 // A rate and its amount
 

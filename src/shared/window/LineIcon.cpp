@@ -1,6 +1,7 @@
 #include "shared/window/LineIcon.h"
 
-#include <QtWidgets>
+#include <QPainter>
+#include <QPainterPath>
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "shared/window/MainWindow.h"
 
-#include <QtWidgets>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "shared/window/PickList.h"
 
-#include <QtWidgets>
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
-#include <QtWidgets>
 
 ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
     btnPreview = Button("btnPreview", QStringLiteral("Preview"), [this] { Print(0); });

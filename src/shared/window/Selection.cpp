@@ -3,7 +3,9 @@
 #include "shared/values/RangeList.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/PickList.h"
-#include <QtWidgets>
+#include <QDialog>
+#include <QFileDialog>
+#include <QFileInfo>
 
 namespace {
 

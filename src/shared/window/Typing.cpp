@@ -4,7 +4,11 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/CodeTree.h"
 #include "shared/window/Window.h"
-#include <QtWidgets>
+#include <QCalendarWidget>
+#include <QClipboard>
+#include <QMenu>
+#include <QPainter>
+#include <QStyledItemDelegate>
 
 QString TypingRules::Accepted(const QString& keys) const {
     QString accepted;

@@ -3,7 +3,14 @@
 #include "shared/Session.h"
 #include "shared/window/EntryWindow.h"
 #include "shared/window/MainWindow.h"
-#include <QtWidgets>
+#include <QMdiSubWindow>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+#include <QScopedValueRollback>
+#include <QShortcut>
+#include <QStackedWidget>
+#include <QTextEdit>
+#include <QTimer>
 
 namespace {
 

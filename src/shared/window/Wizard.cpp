@@ -1,6 +1,6 @@
 #include "shared/window/Wizard.h"
 
-#include <QtWidgets>
+#include <QStackedWidget>
 
 Wizard::Wizard(const QString& caption) : Window(caption), pages(new QStackedWidget(&Body())) {
     Body().AddGrowing(pages);

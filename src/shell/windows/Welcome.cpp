@@ -4,7 +4,9 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/Colors.h"
 #include "shell/windows/ModuleIcon.h"
-#include <QtWidgets>
+#include <QMenu>
+#include <QScrollArea>
+#include <QToolButton>
 
 namespace {
 

@@ -8,7 +8,9 @@
 #include "shell/Repair.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
-#include <QtWidgets>
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
 
 namespace {
 

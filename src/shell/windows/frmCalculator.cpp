@@ -3,7 +3,8 @@
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
-#include <QtWidgets>
+#include <QDialog>
+#include <QPlainTextEdit>
 #include <cmath>
 
 frmCalculator::frmCalculator(QWidget* parent)

@@ -4,7 +4,7 @@
 #include "shell/clsSecurity.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
-#include <QtWidgets>
+#include <QDir>
 
 namespace {
 

@@ -6,7 +6,8 @@
 #include "shared/window/Selection.h"
 #include "shell/Backup.h"
 #include "shell/clsSecurity.h"
-#include <QtWidgets>
+#include <QDir>
+#include <QFileInfo>
 
 namespace {
 

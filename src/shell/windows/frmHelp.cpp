@@ -1,6 +1,8 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
-#include <QtWidgets>
+#include <QDir>
+#include <QFile>
+#include <QTextBrowser>
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "shell/Opening.h"
 #include "shell/Repair.h"
 #include "shell/windows/Shell.h"
-#include <QtWidgets>
+#include <QSettings>
 
 namespace {
 

@@ -11,7 +11,12 @@
 #include "shell/windows/Welcome.h"
 #include "shell/windows/frmLogin.h"
 #include "shell/windows/frmProcessingDate.h"
-#include <QtWidgets>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMenu>
+#include <QMenuBar>
+#include <QScrollBar>
 
 namespace {
 

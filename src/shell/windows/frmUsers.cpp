@@ -3,7 +3,8 @@
 #include "shared/window/MainWindow.h"
 #include "shell/Access.h"
 #include "shell/Opening.h"
-#include <QtWidgets>
+#include <QCheckBox>
+#include <QGroupBox>
 
 frmUsers::frmUsers() : EntryWindow(QStringLiteral("Users and Access Rights")), table(MakeRights()) {
     Name.Key().Hint(QStringLiteral("Choose a user, or type the name of a new one")).List([] {

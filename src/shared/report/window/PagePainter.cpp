@@ -1,6 +1,6 @@
 #include "shared/report/window/PagePainter.h"
 
-#include <QtWidgets>
+#include <QPainter>
 
 namespace {
 

@@ -3,10 +3,24 @@
 #include "shared/Messages.h"
 #include "shared/report/window/PagePainter.h"
 #include "shared/window/MainWindow.h"
+#include <QAbstractPrintDialog>
+#include <QDialog>
+#include <QDir>
+#include <QFile>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QLibrary>
+#include <QMdiSubWindow>
+#include <QPageLayout>
+#include <QPageSize>
+#include <QPainter>
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
-#include <QtWidgets>
+#include <QSaveFile>
+#include <QScrollBar>
+#include <QSpinBox>
+#include <QToolBar>
 
 namespace {
 
