@@ -4,6 +4,7 @@
 #include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
+#include <QClipboard>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>

@@ -7,6 +7,7 @@
 #include <QCalendarWidget>
 #include <QClipboard>
 #include <QMenu>
+#include <QMimeData>
 #include <QPainter>
 #include <QStyledItemDelegate>
 

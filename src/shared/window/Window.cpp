@@ -3,6 +3,7 @@
 #include "shared/Session.h"
 #include "shared/window/EntryWindow.h"
 #include "shared/window/MainWindow.h"
+#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QPlainTextEdit>
 #include <QRadioButton>

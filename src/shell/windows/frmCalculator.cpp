@@ -3,6 +3,7 @@
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
+#include <QClipboard>
 #include <QDialog>
 #include <QPlainTextEdit>
 #include <cmath>

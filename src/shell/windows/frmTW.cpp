@@ -17,6 +17,8 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QScrollBar>
+#include <QSettings>
+#include <QStatusBar>
 
 namespace {
 

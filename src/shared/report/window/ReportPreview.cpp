@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLibrary>
+#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QPageLayout>
 #include <QPageSize>
