@@ -35,12 +35,6 @@ bool IsPaid(const clsPREmployee& employee, const PayPeriod& period) {
                 .IsNull();
 }
 
-// Crew and office may be paid for different periods, and then the company's last one is that of the others.
-bool IsOwnKind(const clsPREmployee& employee, const PayPeriod& period) {
-    const qint64 year = employee.PayPeriods() * period.Start.daysTo(period.End.addDays(1));
-    return year > 300 && year < 400;
-}
-
 // That of the last payroll that has paid him, or others who are paid as often: his own may all be by hand.
 PayPeriod LastPeriodOf(const clsPREmployee& employee) {
     const Rows last = CompanyDatabase().Query(
@@ -57,17 +51,58 @@ QStringList KeyOf(const QString& employee, const QString& deduction, const QStri
     return {employee.toUpper(), deduction.toUpper(), state};
 }
 
+// The weeks of those who are paid every so many weeks; 0: others.
+int WeeksOf(int payPeriods) {
+    return payPeriods > 12 && payPeriods != 24 && payPeriods <= 53 ? qRound(52.0 / payPeriods) : 0;
+}
+
+// The last day of a month that begins on that day: from the 26th to the 25th. A short month may lack the day.
+QDate MonthFrom(const QDate& start) {
+    const QDate later = start.addMonths(1);
+    return later.day() == start.day() ? later.addDays(-1) : later;
+}
+
 } // namespace
 
-PayPeriod PayPeriod::Next() const {
+// They may be paid by their working days.
+int PayPeriod::Weeks() const {
+    const int days = Days(), weeks = (days + 2) / 7;
+    return days <= 7 * weeks ? weeks : 0;
+}
+
+bool PayPeriod::IsMonth() const {
+    return End == MonthFrom(Start);
+}
+
+// The first half has 15 days, the other one what is left of the month.
+bool PayPeriod::IsHalf() const {
+    return Days() == 15 || (Start.day() > 15 && End.daysTo(MonthFrom(Start)) == 15);
+}
+
+bool PayPeriod::IsOneOf(int payPeriods) const {
+    if (payPeriods == 12) return IsMonth();
+    if (payPeriods == 24) return IsHalf();
+    // The second half of February has 13 days, like two weeks from Monday to Saturday.
+    if (const int weeks = WeeksOf(payPeriods))
+        return Weeks() == weeks && (Days() == 7 * weeks || !IsHalf() || Start.dayOfWeek() == Qt::Monday);
+    const int year = payPeriods * Days();
+    return year >= 250 && year <= 400;
+}
+
+PayPeriod PayPeriod::Next(int payPeriods) const {
     if (!Start.isValid() || !End.isValid()) return *this;
     const QDate next = End.addDays(1);
-    const bool endsMonth = next.day() == 1,
-               isInMonth = Start.daysTo(End) < 31 && Start.month() == End.month();
-    if (endsMonth && isInMonth && Start.day() == 1) return {next, next.addMonths(1).addDays(-1)};
-    if (endsMonth && isInMonth && Start.day() == 16) return {next, next.addDays(14)};
-    if (isInMonth && Start.day() == 1 && End.day() == 15) return {next, Start.addMonths(1).addDays(-1)};
-    return {next, End.addDays(Start.daysTo(next))};
+    const int weeks = Weeks();
+    if (payPeriods > 0 && !IsOneOf(payPeriods)) {
+        if (payPeriods == 12) return {next, MonthFrom(next)};
+        if (payPeriods == 24) return {next, next.day() == 16 ? MonthFrom(next.addDays(-15)) : next.addDays(14)};
+        if (const int own = WeeksOf(payPeriods)) return {next, next.addDays(7 * own - 1)};
+    }
+    if (weeks && (WeeksOf(payPeriods) || (!IsMonth() && !IsHalf())))
+        return {Start.addDays(7 * weeks), End.addDays(7 * weeks)};
+    if (IsMonth()) return {next, MonthFrom(next)};
+    if (IsHalf()) return {next, MonthFrom(Start)};
+    return {next, End.addDays(Days())};
 }
 
 QDate PayPeriod::PaidOn() const {
@@ -97,7 +132,7 @@ PayPeriod ProposedPeriod(const QDate& postDate) {
 
 PayPeriod ProposedPeriod(const clsPREmployee& employee) {
     PayPeriod period = LastPeriod();
-    if (!IsOwnKind(employee, period))
+    if (!period.IsOneOf(employee.PayPeriods()))
         if (const PayPeriod own = LastPeriodOf(employee); own.End.isValid()) period = own;
     const auto isHiredLater = [&] {
         const QDate hired = employee.EmploymentDate();

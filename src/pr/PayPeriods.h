@@ -17,10 +17,19 @@ class clsPRHistory;
 struct PayPeriod {
     QDate Start, End;
 
-    // A whole month is followed by the next, a half by the other half, others by as many days. Without a start it
-    // is not known, and stays the same.
-    PayPeriod Next() const;
+    // Whether somebody who is paid that many times a year gets one like it. Five working days count as a week.
+    bool IsOneOf(int payPeriods) const;
+    // One of its kind follows: weeks by the same weekdays, halves of a month and months by the same days. Who is paid
+    // that many times a year gets one of his own kind after another one, such as a first period of three days.
+    // Without a start it is not known, and stays the same.
+    PayPeriod Next(int payPeriods = 0) const;
     QDate PaidOn() const; // posting date of the first payroll that has paid just this one; none: not paid yet
+
+private:
+    int Days() const { return int(Start.daysTo(End)) + 1; }
+    int Weeks() const; // 0: no whole ones
+    bool IsMonth() const;
+    bool IsHalf() const; // of a month
 };
 
 // What a payroll posted on that date is for: the period of the last one, until the next payday has come.
