@@ -70,6 +70,19 @@ QString POClone::NewNumber(const QString& job) const {
     return number;
 }
 
+// All that they miss is named at once, as the user has to add it to the job.
+void POClone::CheckCategories(const QStringList& numbers) const {
+    const QString job = FormatKey(Job, 6);
+    QStringList categories;
+    clsPOPending original;
+    for (const QString& number : numbers) {
+        if (job.isEmpty() || !original.Read("=", number) || original.Job() == job) continue;
+        categories << original.Category();
+        for (const clsPOPendingLine& line : original.Lines()) categories << line.Category();
+    }
+    if (const QString problem = LacksCategories(job, categories); !problem.isEmpty()) Abandon(problem);
+}
+
 QString POClone::Copy(clsPOPending& original, clsPOCloning& audit, QStringList& closed) const {
     clsPOPending copy;
     copy.Assign(original);
@@ -85,13 +98,6 @@ QString POClone::Copy(clsPOPending& original, clsPOCloning& audit, QStringList& 
         if (!copy.GLAccount() || (account && account != former.Account())) copy.GLAccount = account;
     }
     copy.Begin();
-    if (copy.Job() != original.Job()) {
-        QStringList categories{copy.Category()};
-        for (const clsPOPendingLine& line : original.Lines()) categories << line.Category();
-        for (const QString& category : std::as_const(categories))
-            if (const QString problem = LacksCategory(copy.Job(), category); !problem.isEmpty())
-                Abandon(problem);
-    }
     CopyLines(original, copy, closed);
 
     const clsPORevisions& before = original.PORevision();
@@ -132,6 +138,7 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
         closed.clear();
         const QStringList numbers = Originals.Find();
         if (numbers.isEmpty()) Abandon(QStringLiteral("No purchase order meets your selection criteria."));
+        CheckCategories(numbers);
         if (ask && !ask(int(numbers.size()))) throw Abandoned{};
         Progress progress(QStringLiteral("Copying Purchase Orders"), int(numbers.size()));
         clsPOPending original;

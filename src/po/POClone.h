@@ -23,5 +23,6 @@ public:
 
 private:
     QString NewNumber(const QString& job) const;
+    void CheckCategories(const QStringList& numbers) const;
     QString Copy(clsPOPending& original, clsPOCloning& audit, QStringList& closed) const;
 };

@@ -57,9 +57,16 @@ bool IsPartlyInvoiced(const clsPOPendingLine& line) {
 
 } // namespace
 
-QString LacksCategory(const QString& job, const QString& category) {
-    if (category.isEmpty() || clsJCCategory().Read("=", job, category)) return {};
-    return QStringLiteral("Job %1 has no category %2.").arg(job.trimmed(), category.trimmed());
+QString LacksCategories(const QString& job, const QStringList& categories) {
+    QStringList missing;
+    for (const QString& category : categories)
+        if (!category.isEmpty() && !missing.contains(category.trimmed()) &&
+            !clsJCCategory().Read("=", job, category))
+            missing << category.trimmed();
+    if (missing.isEmpty()) return {};
+    return QStringLiteral("Job %1 has no %2 %3.")
+        .arg(job.trimmed(), missing.size() == 1 ? QStringLiteral("category") : QStringLiteral("categories"),
+             missing.join(QStringLiteral(", ")));
 }
 
 PurchaseOrderEdit::PurchaseOrderEdit() : Order(Session.Data()), Line(Session.Data()) {}
@@ -279,7 +286,7 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     // Categories were checked when they were typed, for the job that the order had then.
     if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
     const auto isUnknown = [this](const QString& category) {
-        const QString problem = LacksCategory(Order.Job(), category);
+        const QString problem = LacksCategories(Order.Job(), {category});
         if (!problem.isEmpty()) Say(problem);
         return !problem.isEmpty();
     };

@@ -89,5 +89,5 @@ private:
     QList<Values> opened; // the order as the company held it then
 };
 
-// Says so when the job has no such category; nothing when it has, or when there is none to look for.
-QString LacksCategory(const QString& job, const QString& category);
+// Names those of the categories that the job lacks; nothing when it has all.
+QString LacksCategories(const QString& job, const QStringList& categories);

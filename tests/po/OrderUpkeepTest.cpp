@@ -490,10 +490,10 @@ TEST_F(OrderUpkeepTest, ACopyBeginsAnewUnderAFreeNumber) {
     job.Account = 52000;
     job.Address1 = "4 Hill Street";
     ASSERT_TRUE(job.Save());
-    User.Expect("Job 123 has no category 100.");
+    AddCategory("110", "Roof");
+    EnterOrder("6", {{1, 10_usd, "each", "110"}});
+    User.Expect("Job 123 has no categories 110, 100.");
     POClone lacking;
-    lacking.Originals.Numbers = "7";
-    lacking.Number = "8";
     lacking.Job = "123";
     EXPECT_TRUE(lacking.Run().isEmpty());
     AddCategory("100", "Framing", "123");
