@@ -25,7 +25,6 @@ public:
             Enable();
             return true;
         });
-        List.DoubleClicked = [this] { Toggle(); };
         Taken.OnEnter([this] { Toggle(); });
         Name.Check([this] {
             return !Name.IsBlank() || Refuse(QStringLiteral("You must provide a job description."));

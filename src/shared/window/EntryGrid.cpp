@@ -1105,7 +1105,10 @@ void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {
     if (DoubleClicked && index.isValid() && index.row() == CurrentRow() && CurrentId())
         return DoubleClicked();
     if (!index.isValid() || index != currentIndex()) return;
-    if (columns[size_t(index.column())]->rules.Pick)
+    const GridColumn& column = *columns[size_t(index.column())];
+    if (column.onEnter)
+        column.onEnter();
+    else if (column.rules.Pick)
         Offer();
     else
         StartEdit({}, false);

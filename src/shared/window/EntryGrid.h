@@ -38,7 +38,7 @@ public:
     GridColumn& ReadOnly(bool isReadOnly = true);
     // Nor here, but F2, a double click and the cell's "…" do something with the row.
     GridColumn& Button(std::function<void()> action);
-    // Enter does this in the cell instead of going on.
+    // Enter and a double click do this in the cell, instead of going on and changing it.
     GridColumn& OnEnter(std::function<void()> action);
     // What the mouse that rests on a cell is told of it.
     GridColumn& Tip(std::function<QString()> text);
