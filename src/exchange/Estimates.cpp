@@ -261,16 +261,15 @@ QString GroupProblem(const QList<GroupedItem>& items) {
     return {};
 }
 
-void CreateOrders(NewOrder order, const QList<GroupedItem>& items,
-                  const std::function<QString(const OrderItem&)>& describe, QStringList& numbers) {
+QList<NewOrder> OrdersOf(NewOrder order, const QList<GroupedItem>& items,
+                         const std::function<QString(const OrderItem&)>& describe) {
+    QList<NewOrder> orders;
     for (const QList<GroupedItem>& group : Groups(items)) {
         order.Vendor = group.first().Vendor;
         order.Items.clear();
-        for (const GroupedItem& item : group) {
-            AddMissing(item.Item, order.Job);
-            order.Items << item.Item;
-        }
+        for (const GroupedItem& item : group) order.Items << item.Item;
         order.Description = describe(order.Items.first());
-        if (const QString number = order.Create(); !number.isEmpty()) numbers << number.trimmed();
+        orders << order;
     }
+    return orders;
 }

@@ -45,7 +45,7 @@ struct GroupedItem {
 void ProposeGroups(QList<GroupedItem>& items);
 // Why the items can't become orders so; empty when they can.
 QString GroupProblem(const QList<GroupedItem>& items);
-// Makes an order of each group, as their numbers first occur, in the transaction that is open. All begin like
-// the one given and are described by their first item. The numbers are added to the list.
-void CreateOrders(NewOrder order, const QList<GroupedItem>& items,
-                  const std::function<QString(const OrderItem& first)>& describe, QStringList& numbers);
+// An order of each group, as their numbers first occur. All begin like the one given and are described by their
+// first item.
+QList<NewOrder> OrdersOf(NewOrder order, const QList<GroupedItem>& items,
+                         const std::function<QString(const OrderItem& first)>& describe);

@@ -21,11 +21,13 @@ bool OrderItem::SetCost(const QString& quantity, const QString& unitCost, const 
     return std::abs(UnitCost.ToDouble() * Quantity) < 999999999.99;
 }
 
+namespace {
+
 void AddMissing(const OrderItem& from, const QString& job) {
     if (clsPOCatalogDivisions division; !division.Read("=", from.Division)) {
         division.AddNew();
         division.Division = from.Division;
-        division.Name = "Not on file.";
+        division.Name = Unnamed;
         division.Save();
     }
     clsPOMasterCatalog item;
@@ -51,43 +53,110 @@ void AddMissing(const OrderItem& from, const QString& job) {
         category.AddNew();
         category.Job = job;
         category.Category = from.Category;
-        category.Name = "Not on file.";
+        category.Name = Unnamed;
         category.Save();
     }
 }
 
-bool NewOrder::IsOnFile() const {
-    const auto text = [](const QString& division, const QString& item, const QString& category,
-                         double quantity, Money cost) {
-        return QStringList{FormatKey(division, 6), FormatKey(item, 16), FormatKey(category, 6),
-                           QString::number(quantity, 'f', 4), cost.ToText()}
-            .join(u'/');
-    };
-    QStringList wanted;
-    for (const OrderItem& item : Items)
-        wanted << text(item.Division, item.Item, item.Category, item.Quantity, item.UnitCost);
-    wanted.sort();
-    clsPOPending row;
-    for (clsPOPending& order : Each(row, "ByJob", Job)) {
-        if (order.Vendor() != FormatKey(Vendor, 6)) continue;
-        QStringList lines;
-        for (const clsPOPendingLine& line : order.Lines())
-            lines << text(line.Division(), line.ItemCode(), line.Category(), line.QuantityOrdered(),
-                          line.OrderedPrice());
-        lines.sort();
-        if (lines == wanted) return true;
-    }
-    return false;
+// What orders have of the items, each in its division and category
+struct Goods {
+    QString Item, Unit;
+    double Quantity = 0;
+};
+using Content = QMap<QString, Goods>;
+
+void Add(Content& content, const QString& key, const Goods& more) {
+    Goods& goods = content[key];
+    goods = {more.Item, more.Unit, goods.Quantity + more.Quantity};
 }
 
+QString KeyOf(const QString& division, const QString& item, const QString& category) {
+    return QStringList{FormatKey(division, 6), FormatKey(item, 16), FormatKey(category, 6)}.join(u'/');
+}
+
+Content ContentOf(const NewOrder& order) {
+    Content content;
+    for (const OrderItem& item : order.Items)
+        Add(content, KeyOf(item.Division, item.Item, item.Category),
+            {item.Item.trimmed(), item.Unit.left(4).toUpper(), item.Quantity});
+    return content;
+}
+
+Content ContentOf(clsPOPending& order) {
+    Content content;
+    for (const clsPOPendingLine& line : order.Lines())
+        if (line.IsOrdered())
+            Add(content, KeyOf(line.Division(), line.ItemCode(), line.Category()),
+                {line.ItemCode().trimmed(), line.OrderingUnit(), line.QuantityOrdered()});
+    return content;
+}
+
+// What of a job's orders on file a run would order again
+struct Repetition {
+    QMap<QString, Content> Orders; // by their numbers
+    Content Wanted;
+
+    QString Text(const QString& job) const {
+        Content onFile;
+        for (const Content& order : Orders)
+            for (const auto& [key, goods] : order.asKeyValueRange()) Add(onFile, key, goods);
+        QStringList lacking;
+        for (const auto& [key, wanted] : Wanted.asKeyValueRange()) {
+            const auto known = onFile.constFind(key);
+            if (known != onFile.cend() && known->Unit != wanted.Unit) continue; // the buyer has changed it
+            const double more = FNR(wanted.Quantity - (known == onFile.cend() ? 0 : known->Quantity), 4);
+            if (more > 0)
+                lacking << QStringLiteral("%1 %2 %3").arg(
+                    QString::number(more, 'f', QLocale::FloatingPointShortest), wanted.Unit, wanted.Item);
+        }
+        const QString separator = QStringLiteral(", ");
+        return QStringLiteral("Job %1: PO %2").arg(job.trimmed(), Orders.keys().join(separator)) +
+               (lacking.isEmpty() ? QString()
+                                  : QStringLiteral(", without ") + lacking.join(separator));
+    }
+};
+
+// A corrected document brings a house's material again, perhaps with other quantities, prices and vendors. So an
+// order repeats each one that has at least half of its items in it.
+QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
+    QMap<QString, QMap<QString, Content>> onFile; // by jobs
+    QMap<QString, Repetition> repeated;
+    QList<NewOrder> others;
+    for (const NewOrder& order : orders) {
+        if (!onFile.contains(order.Job)) {
+            QMap<QString, Content>& ofJob = onFile[order.Job];
+            clsPOPending row;
+            for (clsPOPending& known : Each(row, "ByJob", order.Job))
+                if (const Content content = ContentOf(known); !content.isEmpty())
+                    ofJob.insert(known.Number().trimmed(), content);
+        }
+        const Content wanted = ContentOf(order);
+        bool repeats = false;
+        for (const auto& [number, known] : std::as_const(onFile[order.Job]).asKeyValueRange()) {
+            qsizetype same = 0;
+            for (const QString& key : known.keys()) same += wanted.contains(key);
+            if (2 * same < known.size()) continue;
+            repeated[order.Job].Orders.insert(number, known);
+            repeats = true;
+        }
+        if (!repeats)
+            others << order;
+        else
+            for (const auto& [key, goods] : wanted.asKeyValueRange()) Add(repeated[order.Job].Wanted, key, goods);
+    }
+    if (repeated.isEmpty()) return orders;
+    QStringList texts;
+    for (const auto& [job, repetition] : repeated.asKeyValueRange()) texts << repetition.Text(job);
+    const QString question =
+        FirstLines(QStringLiteral("These purchase orders are on file and have much of what is to be ordered now:"),
+                   texts) +
+        QStringLiteral("\n\nDo you want to order it again?  \"No\" leaves out the new orders for it as a whole.");
+    return AskCarefully(question, POTitle) ? orders : others;
+}
+
+} // namespace
+
 QString NewOrder::Create() const {
-    if (IsOnFile() &&
-        !AskCarefully(
-            QStringLiteral("Job %1 has a purchase order to vendor %2 with the same lines.\n\nDo you want "
-                           "another one?")
-                .arg(Job.trimmed(), Vendor.trimmed()),
-            POTitle))
-        return {};
     clsPOPending order;
     order.AddNew();
     order.Number = TakePONumber(Job, JobSuffix::ThreeDigits);
@@ -154,4 +223,13 @@ QString NewOrder::Create() const {
     order.OriginalNet = totals.NetAmount;
     order.SaveWhole();
     return order.Number();
+}
+
+QStringList CreateOrders(const QList<NewOrder>& orders) {
+    const QList<NewOrder> wanted = WithoutRepeated(orders);
+    for (const NewOrder& order : orders) // whoever enters what was left out by hand finds it
+        for (const OrderItem& item : order.Items) AddMissing(item, order.Job);
+    QStringList numbers;
+    for (const NewOrder& order : wanted) numbers << order.Create().trimmed();
+    return numbers;
 }

@@ -20,13 +20,14 @@ struct NewOrder {
     QDate DeliveryDate;
     QList<OrderItem> Items;
 
-    // Stores it under the next number, in the transaction that is open, and gives that. "" when the job has
-    // the same order already and the user doesn't want another.
+    // Stores it under the next number, in the transaction that is open, and gives that.
     QString Create() const;
-
-private:
-    bool IsOnFile() const;
 };
 
-// Adds what purchasing and the job lack of an item; what is there stays as it is.
-void AddMissing(const OrderItem& item, const QString& job);
+// Creates the orders of one run, in the transaction that is open, and gives their numbers. What purchasing and the
+// jobs lack of the items is added; what is there stays as it is. One question names the orders on file that the run
+// would repeat, and what they lack; "No" leaves out each order that repeats one.
+QStringList CreateOrders(const QList<NewOrder>& orders);
+
+// The name of what was added to the books only because an item named it
+inline const QString Unnamed = QStringLiteral("Not on file.");

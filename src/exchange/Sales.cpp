@@ -138,7 +138,7 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
 
 bool TakeOver(const QList<SalesJob>& jobs, QStringList& orders) {
     return RunInTransaction(CompanyDatabase(), POTitle, [&] {
-        orders.clear();
+        QList<NewOrder> wanted;
         for (const SalesJob& sold : jobs) {
             if (clsJCProject project; !sold.Project.isEmpty() && !project.Read("=", sold.Project)) {
                 project.AddNew();
@@ -154,7 +154,8 @@ bool TakeOver(const QList<SalesJob>& jobs, QStringList& orders) {
             order.Job = sold.Job;
             order.Account = sold.WIPAccount;
             order.TaxRate = sold.TaxRate;
-            CreateOrders(order, items, &OrderItem::Name, orders);
+            wanted << OrdersOf(order, items, &OrderItem::Name);
         }
+        orders = CreateOrders(wanted);
     });
 }

@@ -2,6 +2,7 @@
 
 #include "ap/clsAPVendor.h"
 #include "exchange/Sales.h"
+#include "po/POMessages.h"
 #include "po/PurchaseOrders.h"
 #include <QTemporaryDir>
 
@@ -31,6 +32,12 @@ protected:
         const auto root = ReadXml(File("a.xml", text), problem);
         EXPECT_TRUE(root) << qPrintable(problem);
         return root.value_or(XmlElement());
+    }
+    static QStringList Create(const QList<NewOrder>& orders) {
+        QStringList numbers;
+        EXPECT_TRUE(
+            RunInTransaction(CompanyDatabase(), POTitle, [&] { numbers = CreateOrders(orders); }));
+        return numbers;
     }
     QTemporaryDir folder;
 };

@@ -116,26 +116,33 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     freight.UnitCost = 10_usd;
     freight.Freight = 5_usd;
     const NewOrder order{"ACME", "200", "Studs", 50100, 6, QDate(2010, 10, 1), {freight, item}};
-    QString number;
-    const auto create = [&] {
-        return RunInTransaction(CompanyDatabase(), {}, [&] {
-            for (const OrderItem& ordered : order.Items) AddMissing(ordered, order.Job);
-            number = order.Create();
-        });
-    };
-    ASSERT_TRUE(create());
-    EXPECT_EQ(number.trimmed(), "41");
+    EXPECT_EQ(Create({order}), QStringList{"41"});
     clsPOPending stored;
-    ASSERT_TRUE(stored.Read("=", number));
+    ASSERT_TRUE(stored.Read("=", "41"));
     EXPECT_EQ(stored.DeliveryDate(), QDate(2010, 10, 1));
     ASSERT_EQ(stored.Lines().size(), 2u);
     EXPECT_EQ(stored.Lines().front().NetAmount(), 36.80_usd);
     EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
     EXPECT_EQ(stored.PORevision().GrossAmount().Times(stored.PORevision().FreightRate() / 100), 5_usd);
     EXPECT_EQ(stored.PORevision().DiscountAmount(), 5.72_usd);
-    User.Expect("with the same lines", AnswerNo);
-    ASSERT_TRUE(create());
-    EXPECT_EQ(number, "");
+}
+
+TEST_F(ExchangeTest, ACorrectedDocumentOrdersNothingTwice) {
+    const auto order = [](const char* vendor, const QList<std::pair<const char*, double>>& items) {
+        NewOrder made{vendor, FormatKey("200", 6), "Lumber", 50100, 0, {}, {}};
+        for (const auto& [item, quantity] : items)
+            made.Items << OrderItem{vendor, "100", "M", item, item, "EA", "06", "", quantity, 10_usd, {}};
+        return made;
+    };
+    const NewOrder lumber = order("ACME", {{"STUD", 100}, {"PLATE", 20}, {"NAIL", 5}}),
+                   nails = order("ACME", {{"NAIL", 5}}),
+                   corrected = order("ACE", {{"STUD", 130}, {"PLATE", 20}, {"JOIST", 2.5}});
+    EXPECT_EQ(Create({lumber}), QStringList{"41"});
+    EXPECT_EQ(Create({nails, nails}), QStringList({"42", "43"})) << "deliveries of one run";
+    User.Expect("Job 200: PO 41, without 2.5 EA JOIST, 30 EA STUD\n", AnswerNo);
+    EXPECT_EQ(Create({corrected, order("ACE", {{"DOOR", 1}})}), QStringList{"44"});
+    User.Expect("Job 200: PO 41, 42, 43\n", AnswerYes);
+    EXPECT_EQ(Create({lumber}), QStringList{"45"});
 }
 
 TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
@@ -189,12 +196,8 @@ TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
 
 // Of an order of 1,000.00 the share that is due and not billed yet; the same document again adds nothing.
 TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
-    QString number;
-    ASSERT_TRUE(RunInTransaction(CompanyDatabase(), {}, [&] {
-        OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}};
-        AddMissing(item, "200");
-        number = NewOrder{"ACME", "200", "Studs", 50100, 0, {}, {item}}.Create();
-    }));
+    const OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}};
+    const QString number = Create({{"ACME", "200", "Studs", 50100, 0, {}, {item}}}).value(0);
     const auto receive = [&](const char* percent, const QByteArray& more = {}) {
         QString problem;
         const auto read = ScheduledPayments::Read(

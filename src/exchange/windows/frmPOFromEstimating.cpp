@@ -74,53 +74,64 @@ private:
 
     void Refresh() {
         if (!Grid.Finish()) return;
-        if (loaded) return Grid.Sort();
-        if (file.isEmpty()) {
+        if (!loaded && file.isEmpty()) {
             Refuse(QStringLiteral("Estimating Transfer File not found."), ExclamationIcon);
             return;
         }
         const WaitPointer wait;
-        QString problem;
-        const std::optional<EstimatedItems> read = EstimatedItems::Read(file, problem);
-        if (!read) {
-            Refuse(QStringLiteral("Could not open the transfer file.\n\n") + problem);
-            return;
+        std::optional<EstimatedItems> read;
+        if (!loaded) {
+            QString problem;
+            read = EstimatedItems::Read(file, problem);
+            if (!read) {
+                Refuse(QStringLiteral("Could not open the transfer file.\n\n") + problem);
+                return;
+            }
+            items.clear();
+            waiting = read->Items;
         }
-        items.clear();
+        QStringList left;
+        if (!TakeIn(left)) return Close();
+        Grid.Show(items);
+        loaded = true;
+        btnProcess->setEnabled(!items.isEmpty());
+        if (read && read->BelowGap) left << QStringLiteral("%1 below an empty row").arg(read->BelowGap);
+        if (read && read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
+        if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
+        Grid.Grid.FocusHere();
+    }
+    // Puts the items that wait on new orders. Those of unknown vendors wait on until these are added.
+    bool TakeIn(QStringList& left) {
+        QList<GroupedItem> taken;
         QMap<QString, int> unknown; // vendors, and their items
-        int classless = 0;
+        int classless = 0, last = 0;
         const ReadLock together(CompanyDatabase());
-        for (OrderItem item : read->Items) {
+        for (OrderItem item : std::exchange(waiting, {})) {
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {
-                if (item.Vendor == u"BLANK") {
-                    Refuse(QStringLiteral("Current line has no vendor and cannot be processed. Must create "
-                                          "'BLANK' vendor and "
-                                          "try later."),
-                           StopIcon);
-                    return Close();
-                }
+                if (item.Vendor == u"BLANK")
+                    return Refuse(QStringLiteral("Current line has no vendor and cannot be processed. Must "
+                                                 "create 'BLANK' vendor and "
+                                                 "try later."),
+                                  StopIcon);
                 ++unknown[item.Vendor.trimmed()];
+                waiting << item;
             } else if (!KeyInRangeList(Vendors.List(), item.Vendor, 6)) {
                 continue;
             } else if (item.Class.isEmpty()) {
                 ++classless;
             } else if (KeyInRangeList(Classes.List(), item.Class, 1)) {
-                items.append({item, item.Vendor, 0, item.Extended()});
+                taken.append({item, item.Vendor, 0, item.Extended()});
             }
         }
-        ProposeGroups(items);
-        Grid.Show(items);
-        loaded = true;
-        btnProcess->setEnabled(!items.isEmpty());
-        QStringList left;
+        ProposeGroups(taken);
+        for (const GroupedItem& item : std::as_const(items)) last = std::max(last, item.Group);
+        for (GroupedItem& item : taken) item.Group += last;
+        items += taken;
         for (const auto& [vendor, count] : unknown.asKeyValueRange())
             left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
         if (classless) left << QStringLiteral("%1 without a class").arg(classless);
-        if (read->BelowGap) left << QStringLiteral("%1 below an empty row").arg(read->BelowGap);
-        if (read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
-        if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
-        Grid.Grid.FocusHere();
+        return true;
     }
 
     void Process() {
@@ -154,15 +165,16 @@ private:
         std::stable_sort(sorted.begin(), sorted.end(),
                          [](const GroupedItem& a, const GroupedItem& b) { return a.Group < b.Group; });
         for (GroupedItem& item : sorted) item.Item.Vendor = item.Vendor;
-        const auto nameOfCategory = [&order](const OrderItem& first) {
+        const auto describe = [&order](const OrderItem& first) {
             clsJCCategory category;
-            return category.Read("=", order.Job, first.Category) ? category.Name() : QString();
+            const bool isNamed =
+                category.Read("=", order.Job, first.Category) && category.Name() != Unnamed;
+            return isNamed ? category.Name() : first.Name;
         };
         QStringList orders;
         const WaitPointer wait;
         const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
-            orders.clear();
-            CreateOrders(order, sorted, nameOfCategory, orders);
+            orders = CreateOrders(OrdersOf(order, sorted, describe));
         });
         if (!done) return;
         if (orders.isEmpty())
@@ -180,6 +192,7 @@ private:
         loaded = false;
         for (RangeButton* choice : {&Vendors, &Classes}) choice->SetList({});
         items.clear();
+        waiting.clear();
         Grid.Clear();
         for (QPushButton* button : {btnProcess, btnRefresh, btnCancel}) button->setEnabled(false);
         Job.Focus();
@@ -187,6 +200,7 @@ private:
 
     QString file, loadedJob;
     QList<GroupedItem> items;
+    QList<OrderItem> waiting; // of vendors who are not on file
     bool loaded = false; // the grid shows what the choices ask for
     Form& Header = Body().Column();
     Entry& Job = Header.Code("fldJob", QStringLiteral("Job"));

@@ -64,8 +64,23 @@ TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
     Click(window, "btnRefresh");
     Picture(window, "estimate-orders");
     EXPECT_EQ(Row(window, "gridItems", 0), "M|ACME|STUD|Stud, 8 ft|$250.00|   100|1");
+    auto& items = Find<EntryGrid>(window, "gridItems");
+    items.GoTo(*items.FindColumn("PO #"), 1);
+    Type("3");
+    Press(Qt::Key_Tab);
+    clsAPVendor added;
+    added.AddNew();
+    added.Vendor = "NOBODY";
+    ASSERT_TRUE(added.Save());
+    Click(window, "btnRefresh");
+    EXPECT_EQ(Row(window, "gridItems", 2) + Row(window, "gridItems", 3),
+              "M|ACME|NAIL|Nails|$200.00|   100|3S|NOBODY|X|X|$1.00|   110|4");
     Click(window, "btnProcess");
-    EXPECT_EQ(Orders(), QStringList({"41 ACME 200 $477.00", "42 ACE 200 $13,250.00"}));
+    EXPECT_EQ(Orders(), QStringList({"41 ACME 200 $265.00", "42 ACE 200 $13,250.00", "43 ACME 200 $212.00",
+                                     "44 NOBODY 200 $1.06"}));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "44"));
+    EXPECT_EQ(order.Description(), "X") << "its category is new";
 }
 
 TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
@@ -87,6 +102,17 @@ TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
         Press(Qt::Key_Return);
     }
     EXPECT_EQ(jobs.TextOf(0, take) + jobs.TextOf(1, take), "YesNo");
+    const auto doubleClick = [&](const char* column) {
+        const QPoint place =
+            jobs.visualRect(jobs.model()->index(0, jobs.FindColumn(column)->Index())).center();
+        QTest::mouseClick(jobs.viewport(), Qt::LeftButton, {}, place);
+        QTest::mouseDClick(jobs.viewport(), Qt::LeftButton, {}, place);
+        Settle();
+    };
+    doubleClick("Description");
+    EXPECT_EQ(jobs.TextOf(0, take), "Yes");
+    doubleClick("Take");
+    EXPECT_EQ(jobs.TextOf(0, take), "No");
     Click(window, "btnSelectAll");
     Picture(window, "sales-jobs-all");
     User.Expect("WIP Account Number");
@@ -130,16 +156,8 @@ TEST_F(ExchangeWindowsTest, BudgetsComeFromAnEstimate) {
 }
 
 TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
-    ASSERT_TRUE(RunInTransaction(CompanyDatabase(), {}, [] {
-        NewOrder{"ACME",
-                 "200",
-                 "Studs",
-                 50100,
-                 0,
-                 {},
-                 {{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 10, 100_usd, {}}}}
-            .Create();
-    }));
+    const OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 10, 100_usd, {}};
+    Create({{"ACME", "200", "Studs", 50100, 0, {}, {item}}});
     MarkIssued("41");
     for (const char* item : {"mnuJCExport", "mnuPOExport"}) {
         Window& window = Open(item);
