@@ -54,6 +54,10 @@ bool UnpaidARInvoicesExist() {
     return Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 1 AND Paid = 0 LIMIT 1");
 }
 
+bool ARRetainageExists() {
+    return Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 1 AND RetainageAmount > 0 LIMIT 1");
+}
+
 bool ReceiptsExist() {
     return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
 }

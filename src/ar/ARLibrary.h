@@ -93,6 +93,7 @@ bool IsNewSalesYear(const QDate& date);
 // What must be there before a window opens.
 bool NoPendingARInvoices();
 bool UnpaidARInvoicesExist();
+bool ARRetainageExists(); // on processed invoices
 bool ReceiptsExist();
 
 // A condition over "AR Invoices" as i: the retainage of a contract, which the customer may hold back until its last

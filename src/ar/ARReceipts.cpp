@@ -93,6 +93,63 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
     return open;
 }
 
+// What no open invoice takes
+
+QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
+    QStringList lines;
+    const ReadLock together(CompanyDatabase());
+    clsARInvoice row, listed;
+    for (clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::PendingCopy, customer)) {
+        const bool isCredit = invoice.InvType() == clsARInvoice::CreditMemos;
+        if (isCredit && !withCreditMemos) continue;
+        const bool isMissing =
+            listed.Read("=", customer, invoice.Invoice(), clsARInvoice::ProcessedCopy) && !listed.Paid();
+        if (!isMissing && !invoice.Balance()) continue; // its payment came along
+        lines << (isCredit ? QStringLiteral("Credit memo %1 ") : QStringLiteral("Invoice %1 "))
+                         .arg(invoice.Invoice().trimmed()) +
+                     (invoice.Operation() == clsARInvoice::Remove
+                          ? QStringLiteral("waits to be deleted.  \"UN-Delete\" in its window keeps it.")
+                          : QStringLiteral("waits to be processed."));
+    }
+    clsARCustomer owing;
+    if (owing.Read("=", customer))
+        for (Bookmark open : owing.PayableInvoices())
+            if (row.GoTo(open) && !HasAccounts(row))
+                lines << QStringLiteral("Invoice %1 lacks an account.  Enter it in its window.")
+                             .arg(row.Invoice().trimmed());
+    if (lines.isEmpty()) return {};
+    return FirstLines(QStringLiteral("This can't be paid yet:"), lines) +
+           QStringLiteral(
+               "\n\nTo pay it, cancel this receipt and process the invoices first.  Then enter the "
+               "receipt again.");
+}
+
+QString HowToReceive(const QString& customer, Money amount) {
+    if (const QString waiting = ARInvoicesToProcess(customer, false); !waiting.isEmpty()) return waiting;
+    const QString deposit =
+        QStringLiteral("To keep the money as a deposit, cancel this receipt.  Enter an invoice of %1 without "
+                       "sales tax, with the account for customers' deposits as its income account, and "
+                       "process it.  Then enter this receipt again.")
+            .arg(amount ? amount.ToText() : QStringLiteral("that amount"));
+    Money retainage;
+    QStringList retained;
+    clsARInvoice row;
+    for (const clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy, customer)) {
+        if (!invoice.Retainage()) continue;
+        retainage += invoice.Retainage(); // a credit memo takes it back
+        retained << QStringLiteral("Invoice %1: %2")
+                        .arg(invoice.Invoice().trimmed(), invoice.Retainage().ToText());
+    }
+    if (retainage <= Money()) return deposit;
+    return FirstLines(QStringLiteral("Retainage is held back:"), retained) +
+           QStringLiteral(
+               "\n\nTo receive that, cancel this receipt.  Open the invoice, lower \"Retainage\" by "
+               "what is paid of it, save and process it.  Then enter this receipt again.\n\nThe "
+               "money may also be for something else, or another invoice may have billed that "
+               "retainage.  ") +
+           deposit;
+}
+
 // Receipts
 
 static bool IsSameMonth(const QDate& one, const QDate& other) {
@@ -124,8 +181,10 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
         if (!invoice.Read("=", receipt.Customer(), paid.Invoice, clsARInvoice::ProcessedCopy) ||
             invoice.Balance() != paid.Balance || HasPendingCopy(invoice) || !HasAccounts(invoice)) {
             Abandon(QStringLiteral("Invoice %1 has been changed or paid since the list was read.\nNothing "
-                                   "was processed.  Please look at the payments again.")
-                        .arg(paid.Invoice.trimmed()),
+                                   "was processed.  ")
+                            .arg(paid.Invoice.trimmed()) +
+                        (HasPendingCopy(invoice) ? ARInvoicesToProcess(receipt.Customer())
+                                                 : QStringLiteral("Please look at the payments again.")),
                     ReceiptTitle);
         }
         if (invoice.TotalPayments().IsZero()) receipt.FirstRecord = true;

@@ -18,6 +18,12 @@ struct AROpenInvoice {
 // What a customer can pay now. Invoices that lack an account are told and left out.
 QList<AROpenInvoice> OpenARInvoices(const QString& customer);
 
+// Tells the user of what the customer owes beside that and how his money for it is entered: what waits is processed
+// first, retainage is released, and only the rest is a deposit. The amount is 0 where it isn't known yet.
+QString HowToReceive(const QString& customer, Money amount);
+// Only what waits to be processed; empty: nothing.
+QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos = true);
+
 // The receipts of one deposit, under one batch number.
 class ARReceiptBatch {
 public:

@@ -108,6 +108,46 @@ TEST_F(ReceiptsTest, WhatHasChangedSinceItWasListedIsNotPaid) {
     EXPECT_EQ(ControlInfo().ARBatchNumber(), 1);
 }
 
+// What a customer may pay that no open invoice takes
+TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
+    const auto add = [](const char* number, Money amount, Money retainage, int copy, int operation = 0,
+                        Money paid = {}) {
+        clsARInvoice invoice;
+        Begin(invoice, number, copy);
+        invoice.Amount = amount;
+        invoice.InvType = amount < Money() ? clsARInvoice::CreditMemos : clsARInvoice::Invoices;
+        invoice.RetainageAmount = retainage;
+        invoice.Operation = short(operation);
+        ASSERT_TRUE(invoice.Save());
+        if (paid) Pay(invoice, paid);
+    };
+    const auto advice = [] { return HowToReceive(QStringLiteral("12"), 90_usd); };
+    constexpr int pending = clsARInvoice::PendingCopy, processed = clsARInvoice::ProcessedCopy;
+    add("1001", Money(-50), {}, pending);
+    add("1002", 500_usd, {}, pending, clsARInvoice::Add, 500_usd);
+    EXPECT_TRUE(advice().startsWith(u"To keep the money as a deposit")) << "nothing is owed for these";
+    EXPECT_TRUE(ARInvoicesToProcess(QStringLiteral("12")).contains(u"Credit memo 1001 waits"));
+
+    add("1003", 1000_usd, 100_usd, processed);
+    add("1004", 2000_usd, 200_usd, processed);
+    add("1005", Money(-500), Money(-50), processed);
+    EXPECT_TRUE(advice().startsWith(u"Retainage is held back:\n\nInvoice 1003: $100.00\nInvoice 1004: "
+                                    u"$200.00\nInvoice 1005: -$50.00\n\n"));
+    add("1006", Money(-2500), Money(-250), processed);
+    EXPECT_TRUE(advice().startsWith(u"To keep the money as a deposit")) << "all is taken back";
+
+    add("1007", 10_usd, {}, pending);
+    add("1004", 2000_usd, 200_usd, pending, clsARInvoice::Remove);
+    clsARInvoice bare;
+    ASSERT_TRUE(bare.Read("=", "12", "1003", processed));
+    bare.CashAccount = 0;
+    ASSERT_TRUE(bare.Save());
+    EXPECT_TRUE(
+        advice().contains(u"\n\nInvoice 1004 waits to be deleted.  \"UN-Delete\" in its window keeps "
+                          u"it.\nInvoice 1007 waits to be processed.\nInvoice 1003 lacks an account."));
+    EXPECT_FALSE(advice().contains(u"deposit"));
+}
+
 TEST_F(ReceiptsTest, CashIsPostedInTheMonthOfItsDeposit) {
     AddInvoice("1001", 655_usd);
     const std::pair<QDate, QDate> days[] = {

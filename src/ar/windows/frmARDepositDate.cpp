@@ -41,7 +41,7 @@ void frmARDepositDate::OpenReceipts() {
 static const Command receipts(
     "mnuARQuickReceipts",
     [] {
-        if (UnpaidARInvoicesExist()) return true;
+        if (UnpaidARInvoicesExist() || ARRetainageExists()) return true;
         AppMsgBox(NoUnpaidInvoices(clsARInvoice().TransactionList().size()), InformationIcon);
         return false;
     },

@@ -1,5 +1,6 @@
 #include "ar/windows/frmARReceipt.h"
 
+#include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
@@ -71,17 +72,23 @@ void frmARReceipt::ShowWords() {
 
 // The customer
 
+// By name or code. The list offers who owes something on an invoice; others may pay retainage, or an invoice that waits.
+std::optional<CodeAndName> frmARReceipt::FindCustomer(const QString& typed) const {
+    const CodeList everybody = ByName(clsARCustomer().List(true));
+    for (const CodeList* list : {&customers, &everybody})
+        for (QString CodeAndName::*what : {&CodeAndName::Code, &CodeAndName::Name})
+            for (const CodeAndName& customer : *list)
+                if (typed.compare(customer.*what, Qt::CaseInsensitive) == 0) return customer;
+    for (const CodeAndName& customer : everybody)
+        if (customer.Code.startsWith(typed, Qt::CaseInsensitive)) return customer;
+    return {};
+}
+
 bool frmARReceipt::ChooseCustomer() {
     const QString typed = Customer.Text().trimmed();
     if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;
-    const auto find = [&](QString CodeAndName::*what) {
-        return std::find_if(customers.begin(), customers.end(), [&](const CodeAndName& customer) {
-            return typed.compare((customer.*what).trimmed(), Qt::CaseInsensitive) == 0;
-        });
-    };
-    auto found = find(&CodeAndName::Code);
-    if (found == customers.end()) found = find(&CodeAndName::Name); // his code, as other windows take it
-    if (!typed.isEmpty() && found == customers.end())
+    std::optional<CodeAndName> found;
+    if (!typed.isEmpty() && !(found = FindCustomer(typed)))
         return Refuse(QStringLiteral("Please select a customer name."));
     if (!customerName.isEmpty()) {
         if (Message(
@@ -93,11 +100,15 @@ bool frmARReceipt::ChooseCustomer() {
         }
         ClearEntry();
     }
-    if (typed.isEmpty()) return true;
+    if (!found) return true;
     customerName = found->Code;
     Customer.SetText(customerName);
     Receipt.Customer = found->Name;
-    return LoadInvoices();
+    if (!LoadInvoices()) return false;
+    if (invoices.isEmpty())
+        Message(QStringLiteral("%1 has no open invoice.\n\n").arg(customerName) +
+                HowToReceive(Receipt.Customer(), Amount.Amount()));
+    return true;
 }
 
 bool frmARReceipt::LoadInvoices() {
@@ -150,18 +161,12 @@ Money frmARReceipt::Distributed() {
 
 // "Process"
 
-// How the part of a receipt is entered that no invoice takes.
-static QString HowToKeep(Money received, const QList<AROpenInvoice>& payments) {
+// What is received beyond the invoices shown.
+static Money Surplus(Money received, const QList<AROpenInvoice>& payments) {
     Money owed;
     for (const AROpenInvoice& invoice : payments)
         owed += invoice.Balance > Money() ? invoice.Balance : invoice.Payment;
-    if (received <= owed) return {};
-    return QStringLiteral(
-               "\n\nIt is %1 more than the customer owes.  To keep that as a deposit, answer No and "
-               "cancel this receipt.  Enter an invoice of %1 without sales tax, with the account for "
-               "customers' deposits as its income account, and process it.  Then enter this receipt again: "
-               "it pays both.")
-        .arg((received - owed).ToText());
+    return received - owed;
 }
 
 bool frmARReceipt::Validate() {
@@ -176,17 +181,27 @@ bool frmARReceipt::Validate() {
     if (!CheckPostingDate(depositDate, windowTitle())) return false;
     const QList<AROpenInvoice> payments = Payments();
     if (std::none_of(payments.begin(), payments.end(),
-                     [](const AROpenInvoice& invoice) { return bool(invoice.Payment); }))
-        return Refuse(QStringLiteral("Please apply the receipt amount to invoices."), Grid);
-    const Money total = Distributed(), received = Amount.Amount();
+                     [](const AROpenInvoice& invoice) { return bool(invoice.Payment); })) {
+        QString missing = ARInvoicesToProcess(Receipt.Customer());
+        if (missing.isEmpty() && payments.isEmpty())
+            missing = HowToReceive(Receipt.Customer(), Amount.Amount());
+        return Refuse(
+            (QStringLiteral("Please apply the receipt amount to invoices.\n\n") + missing).trimmed(), Grid);
+    }
+    const Money total = Distributed(), received = Amount.Amount(), surplus = Surplus(received, payments);
     if (received == total) return true;
+    QString question = QStringLiteral("The amount of the receipt (%1) is not equal to the total payments "
+                                      "against invoices (%2).  Do you want to change the amount of the "
+                                      "receipt to match the payment total?")
+                           .arg(received.ToText(), total.ToText());
+    if (surplus > Money())
+        question +=
+            QStringLiteral("\n\nIt is %1 more than is owed on these invoices.  To receive that too, answer "
+                           "No.\n\n")
+                .arg(surplus.ToText()) +
+            HowToReceive(Receipt.Customer(), surplus);
     // What was typed isn't given up by an Enter too many.
-    if (Message(QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against "
-                               "invoices (%2).  Do you want to change the amount of the receipt to match the "
-                               "payment total?")
-                        .arg(received.ToText(), total.ToText()) +
-                    HowToKeep(received, payments),
-                YesNo | QuestionIcon | (received ? SecondButtonDefault : 0)) != AnswerYes)
+    if (Message(question, YesNo | QuestionIcon | (received ? SecondButtonDefault : 0)) != AnswerYes)
         return false;
     Receipt.Amount = total;
     Amount.SetAmount(total);

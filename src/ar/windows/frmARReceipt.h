@@ -14,6 +14,7 @@ private:
     void ShowType();
     void ShowWords();
     void ListCustomers();
+    std::optional<CodeAndName> FindCustomer(const QString& typed) const;
     bool ChooseCustomer();
     bool LoadInvoices(); // anew, with the payments typed so far
     bool LimitPayment();

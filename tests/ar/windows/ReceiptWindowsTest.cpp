@@ -2,6 +2,8 @@
 #include "Windows.h"
 #include "ar/Receivables.h"
 #include "ar/windows/frmARDepositDate.h"
+#include "ar/windows/frmARInvoice.h"
+#include "ar/windows/frmARProcess.h"
 #include "ar/windows/frmARReceipt.h"
 #include "ar/windows/frmARVoidReceipts.h"
 #include "ar/windows/frmRemoveARPaidItems.h"
@@ -127,7 +129,8 @@ TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     SetUserInterface(&enter);
     Click(window, "btnProcess");
     EXPECT_EQ(Shown(window, "fldAmount"), u"$18,000.00");
-    EXPECT_TRUE(enter.Texts.value(0).contains(u"It is $17,910.00 more than the customer owes."));
+    EXPECT_TRUE(enter.Texts.value(0).contains(u"It is $17,910.00 more than is owed on these invoices."));
+    EXPECT_TRUE(enter.Texts[0].contains(u"Enter an invoice of $17,910.00 without sales tax"));
     TypeIn(window, "fldAmount", "0");
     Click(window, "btnProcess");
     EXPECT_EQ(Balance(Cash) + Balance(Receivable), Money());
@@ -137,6 +140,148 @@ TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     User.Expect("Process General Ledger postings?", AnswerYes);
     Click(window, "btnExit");
     EXPECT_EQ(Balance(Cash), 90_usd);
+}
+
+namespace {
+
+// A customer holds back 6,730.00 of 72,300.00.
+class MoneyBeyondTheListTest : public Receivables<WindowTest> {
+protected:
+    enum { Deposits = 20300 };
+
+    MoneyBeyondTheListTest() {
+        AddAccount(Deposits, "C", {});
+        SaveInvoice("2022", "72300", "6730");
+        ProcessInvoices();
+    }
+    // Enters an invoice, or changes it: what is empty stays as it is.
+    void SaveInvoice(const char* number, const char* amount, const char* retainage, int income = 0) {
+        auto& window = OpenWindow<frmARInvoice>();
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", QString::fromLatin1(number));
+        Press(Qt::Key_Tab);
+        TypeIn(window, "fldDueDate", "041010");
+        if (income) TypeIn(window, "fldIncome", QString::number(income));
+        if (*amount) TypeIn(window, "fldAmount", QString::fromLatin1(amount));
+        if (*retainage) TypeIn(window, "fldRetainageAmount", QString::fromLatin1(retainage));
+        Click(window, "btnSave");
+        Click(window, "btnExit");
+    }
+    static void ProcessInvoices() {
+        ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARProc")));
+        Click(OpenWindow<frmARProcess>(), "btnOK");
+    }
+    void Begin(const char* amount) {
+        Click(*Window, "optCash");
+        TypeIn(*Window, "dcCustomer", "cust");
+        TypeIn(*Window, "fldAmount", QString::fromLatin1(amount));
+        Press(Qt::Key_Tab);
+    }
+    void Pay(std::initializer_list<const char*> payments) {
+        for (const char* payment : payments) {
+            Type(QString::fromLatin1(payment));
+            Press(Qt::Key_Return);
+        }
+        Click(*Window, "btnProcess");
+    }
+
+    ReportTray Tray;
+    frmARReceipt* Window = &OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+};
+
+} // namespace
+
+TEST_F(MoneyBeyondTheListTest, WhoFollowsTheAdviceReceivesRetainageAndBooksNoDeposit) {
+    Begin("70570");
+    User.Expect("It is $5,000.00 more than is owed on these invoices.  To receive that too, answer "
+                "No.\n\nRetainage is "
+                "held back:\n\nInvoice 2022: $6,730.00\n\nTo receive that, cancel this receipt.  Open the "
+                "invoice, lower \"Retainage\" by what is paid of it",
+                AnswerNo);
+    Pay({"65570"});
+    Click(*Window, "btnCancel");
+    SaveInvoice("2022", "", "1730");
+    User.Expect("Customer 12 has no open invoice.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to be "
+                "processed.\n\nTo pay it, cancel this receipt and process the invoices first.");
+    Begin("70570");
+    Click(*Window, "btnCancel");
+    ProcessInvoices();
+    Begin("70570");
+    Pay({"70570"});
+    EXPECT_EQ(Shown(*Window, "dcCustomer"), QString()) << "processed";
+
+    // The last check of the job
+    ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARQuickReceipts")));
+    User.Expect("Customer 12 has no open invoice.\n\nRetainage is held back:\n\nInvoice 2022: $1,730.00");
+    Begin("1730");
+    Click(*Window, "btnCancel");
+    SaveInvoice("2022", "", "0");
+    ProcessInvoices();
+    Begin("1730");
+    Pay({"1730"});
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(*Window, "btnExit");
+    EXPECT_EQ(Balance(Cash), 72300_usd);
+    EXPECT_EQ(Balance(Income), 72300_usd);
+    for (int account : {int(Receivable), int(Retainage), int(Deposits)}) EXPECT_EQ(Balance(account), Money());
+    User.Expect("There are no unpaid invoices.");
+    EXPECT_FALSE(ConditionOf(QStringLiteral("mnuARQuickReceipts")));
+}
+
+TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDeposit) {
+    SaveInvoice("2030", "6730", "", Retainage);
+    ProcessInvoices();
+    Begin("72800");
+    User.Expect(
+        "another invoice may have billed that retainage.  To keep the money as a deposit, cancel this "
+        "receipt.  Enter an invoice of $500.00 without sales tax",
+        AnswerNo);
+    Pay({"65570", "6730"});
+    Click(*Window, "btnCancel");
+    SaveInvoice("2031", "500", "", Deposits);
+    ProcessInvoices();
+    Begin("72800");
+    Pay({"65570", "6730", "500"});
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(*Window, "btnExit");
+    EXPECT_EQ(Balance(Cash), 72800_usd);
+    EXPECT_EQ(Balance(Deposits), 500_usd);
+    for (int account : {int(Receivable), int(Retainage)}) EXPECT_EQ(Balance(account), Money());
+}
+
+TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
+    Begin("65570");
+    Type("65570");
+    Press(Qt::Key_Return);
+    SaveInvoice("2022", "72400", "");
+    User.Expect(
+        "Invoice 2022 has been changed or paid since the list was read.\nNothing was processed.  This "
+        "can't be paid yet:\n\nInvoice 2022 waits to be processed.");
+    Click(*Window, "btnProcess");
+    User.Expect(
+        "Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to "
+        "be processed.");
+    Click(*Window, "btnProcess");
+}
+
+TEST_F(MoneyBeyondTheListTest, AnInvoiceThatWaitsToBeDeletedCanBeKept) {
+    const auto pressDelete = [this](const char* question) {
+        auto& window = OpenWindow<frmARInvoice>();
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", "2022");
+        Press(Qt::Key_Tab);
+        User.Expect(QString::fromLatin1(question), AnswerYes);
+        Click(window, "btnDelete");
+        Click(window, "btnExit");
+    };
+    pressDelete("Delete this invoice?");
+    User.Expect("Invoice 2022 waits to be deleted.  \"UN-Delete\" in its window keeps it.");
+    Begin("65570");
+    Click(*Window, "btnCancel");
+    pressDelete("Cancel the Delete of this invoice?");
+    Begin("65570");
+    Pay({"65570"});
+    EXPECT_EQ(Shown(*Window, "dcCustomer"), QString()) << "processed";
 }
 
 TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) {
