@@ -74,7 +74,7 @@ bool HandwrittenCheck::MayBegin() {
 }
 
 void HandwrittenCheck::ProposePeriod() {
-    const PayPeriod period = ProposedPeriod(Employee);
+    const PayPeriod period = ::ProposePeriod(Employee, Card.CheckDate());
     Run.PayrollPeriodStartDate = period.Start;
     Run.PayrollPeriodEndDate = period.End;
 }

@@ -19,7 +19,7 @@ public:
 
     clsPRHistory Run; // what it posts to, and for which pay period
     clsPREmployee Employee;
-    void ProposePeriod(); // for which the employee is to be paid next
+    void ProposePeriod(); // for which the employee is to be paid on the check's date
     // What is typed: number, date, and the figures of this card. Its lines are optional.
     clsPRTimeCardHeader Card;
     struct PayItem {

@@ -4,6 +4,7 @@
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
+#include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -33,18 +34,6 @@ bool IsPaid(const clsPREmployee& employee, const PayPeriod& period) {
                         .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay()),
                     {employee.Employee(), period.Start, period.End})
                 .IsNull();
-}
-
-// That of the last payroll that has paid him, or others who are paid as often: his own may all be by hand.
-PayPeriod LastPeriodOf(const clsPREmployee& employee) {
-    const Rows last = CompanyDatabase().Query(
-        QStringLiteral(
-            "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM \"PR Time card "
-            "header\" c JOIN \"PR Employees\" e USING (Employee) JOIN \"PR History\" h USING (Process) WHERE "
-            "e.\"Pay periods\" = ? AND c.Posted AND NOT %1 ORDER BY Process DESC LIMIT 1")
-            .arg(QLatin1String(clsPRHistory::ByHand)),
-        {employee.PayPeriods()});
-    return last.IsEmpty() ? PayPeriod() : PayPeriod{last[0][0].ToDate(), last[0][1].ToDate()};
 }
 
 QStringList KeyOf(const QString& employee, const QString& deduction, const QString& state) {
@@ -95,7 +84,8 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
     const int weeks = Weeks();
     if (payPeriods > 0 && !IsOneOf(payPeriods)) {
         if (payPeriods == 12) return {next, MonthFrom(next)};
-        if (payPeriods == 24) return {next, next.day() == 16 ? MonthFrom(next.addDays(-15)) : next.addDays(14)};
+        if (payPeriods == 24)
+            return {next, next.day() == 16 ? MonthFrom(next.addDays(-15)) : next.addDays(14)};
         if (const int own = WeeksOf(payPeriods)) return {next, next.addDays(7 * own - 1)};
     }
     if (weeks && (WeeksOf(payPeriods) || (!IsMonth() && !IsHalf())))
@@ -105,41 +95,283 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
     return {next, End.addDays(Days())};
 }
 
-QDate PayPeriod::PaidOn() const {
-    return CompanyDatabase()
-        .QueryValue(
-            QStringLiteral(
-                "SELECT min(h.\"Post date\") FROM \"PR History\" h WHERE h.\"Payroll period start date\" IS "
-                "? "
-                "AND h.\"Payroll period end date\" = ? AND NOT %1 AND EXISTS (SELECT 1 FROM \"PR Time card "
-                "header\" c WHERE c.Process = h.Process AND c.Posted)")
-                .arg(QLatin1String(clsPRHistory::ByHand)),
-            {Start, End})
-        .ToDate();
+namespace {
+
+// Which period somebody has next
+struct Turn {
+    PayPeriod Period, PassedOver;
+    QDate Payday;          // on which it was paid, or is to be paid
+    bool IsDue = false;    // not paid yet
+    bool IsVoided = false; // its check was
+};
+
+class PayCalendar {
+public:
+    PayCalendar(Database& file, const QDate& date) : file(file), date(date) {}
+
+    struct Person {
+        QString Code;
+        bool IsHourly;
+        int PayPeriods;
+        QDate Hired;
+    };
+    static Person PersonOf(const clsPREmployee& employee) {
+        return {employee.Employee(), employee.EmployeeType() == u"H", employee.PayPeriods(),
+                employee.EmploymentDate()};
+    }
+    // What most of them have next, in whose turn it is. Without any payrolls it is the company's period.
+    Turn TurnOf(const QList<Person>& people);
+
+private:
+    struct PaidCheck {
+        PayPeriod Period;
+        QDate Date;
+        bool IsPosted, IsByHand, IsWholePay;
+    };
+    QList<PaidCheck> ChecksOf(const QString& employee) const;
+    QDate PaydayOf(const PayPeriod& period);
+    Turn Follow(const PayPeriod& last, int payPeriods);
+    enum Length { Own, Other };
+    std::optional<Turn> TurnOf(const Person& person, Length length);
+    std::optional<Turn> MostOf(const QList<Person>& people, Length length);
+    std::optional<Turn> TurnOfThoseAlike(const QList<Person>& people);
+    bool IsForOthers(const PayPeriod& period, const QList<Person>& people) const;
+    QList<Person> Everybody() const; // who is not inactive
+
+    Database& file;
+    QDate date;
+    QMap<std::pair<QDate, QDate>, QDate> paydays;
+};
+
+// The latest ones, in their order. Those of older books have no payroll.
+QList<PayCalendar::PaidCheck> PayCalendar::ChecksOf(const QString& employee) const {
+    QList<PaidCheck> checks;
+    for (const Values& row : file.Query(
+             QStringLiteral(
+                 "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\", h.\"Post date\", "
+                 "c.Posted, %1, iif(c.Posted, %2, NOT %1 OR (e.Type = 'S' AND h.\"Include salaried\")) FROM "
+                 "\"PR Time card header\" c JOIN \"PR Employees\" e USING (Employee) JOIN \"PR History\" h "
+                 "USING (Process) WHERE c.Employee = ? AND c.\"Check\" > ? AND (c.Posted OR NOT (%3)) ORDER "
+                 "BY "
+                 "c.Process DESC LIMIT 30")
+                 .arg(QLatin1String(clsPRHistory::ByHand), IsWholePay(),
+                      QLatin1String(clsPRTimeCardHeader::IsPaid)),
+             {employee, clsPRTimeCardHeader::LastNoCheck}))
+        if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
+            period.Start.isValid() && period.End.isValid())
+            checks.prepend(
+                {period, row[2].ToDate(), row[3].ToInt() != 0, row[4].ToInt() != 0, row[5].ToInt() != 0});
+    return checks;
+}
+
+// When a payroll has paid just this period; none: not yet. Forgotten hours are paid in the days after it, and one man
+// may have got his pay a whole period ahead: then it is the payroll of the others.
+QDate PayCalendar::PaydayOf(const PayPeriod& period) {
+    const std::pair key(period.Start, period.End);
+    if (paydays.contains(key)) return paydays[key];
+    QDate payday;
+    qint64 most = 0;
+    for (const Values& row : file.Query(
+             QStringLiteral("SELECT h.\"Post date\", (SELECT count(*) FROM \"PR Time card header\" c WHERE "
+                            "c.Process = h.Process AND c.\"Check\" <> 0) FROM \"PR History\" h WHERE "
+                            "h.\"Payroll period start date\" IS ? AND h.\"Payroll period end date\" = ? AND "
+                            "h.\"Starting check\" <> 0 AND NOT %1 ORDER BY 1")
+                 .arg(QLatin1String(clsPRHistory::ByHand)),
+             {period.Start, period.End})) {
+        const bool isNextPayday =
+            3 * payday.daysTo(row[0].ToDate()) >= 2 * (period.Start.daysTo(period.End) + 1);
+        if (payday.isValid() && row[1].ToInt() <= most && (row[1].ToInt() < most || !isNextPayday)) continue;
+        payday = row[0].ToDate();
+        most = row[1].ToInt();
+    }
+    return paydays[key] = payday;
 }
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
-PayPeriod ProposedPeriod(const QDate& postDate) {
-    PayPeriod period = LastPeriod();
-    while (period.Start.isValid()) {
-        const QDate paid = period.PaidOn();
-        const qint64 days = period.Start.daysTo(period.End.addDays(1));
-        if (!paid.isValid() || 3 * paid.daysTo(postDate) < 2 * days) break;
-        period = period.Next();
+Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods) {
+    Turn turn{last, {}, PaydayOf(last)};
+    if (!date.isValid() || !turn.Payday.isValid()) return turn;
+    const qint64 daysToPayday = last.End.daysTo(turn.Payday);
+    for (;;) {
+        const PayPeriod next = turn.Period.Next(payPeriods);
+        const QDate payday = next.End.addDays(daysToPayday);
+        const qint64 days = turn.Period.End.daysTo(next.End);
+        if (days <= 0 || 3 * date.daysTo(payday) > days) return turn;
+        if (turn.IsDue)
+            turn.PassedOver = {turn.PassedOver.Start.isValid() ? turn.PassedOver.Start : turn.Period.Start,
+                               turn.Period.End};
+        turn.Period = next;
+        turn.Payday = payday;
+        turn.IsDue = true;
     }
+}
+
+// By his own payrolls; none: he has had none for periods of that length.
+std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
+    const QList<PaidCheck> checks = ChecksOf(person.Code);
+    const auto overlap = [](const PayPeriod& one, const PayPeriod& other) {
+        return one.Start <= other.End && one.End >= other.Start;
+    };
+    PayPeriod last;
+    QList<PayPeriod> voided; // and not written anew
+    for (const PaidCheck& check : checks) {
+        const bool isOwn = check.Period.IsOneOf(person.PayPeriods);
+        if (!check.IsPosted) {
+            if (check.IsWholePay && (isOwn || !check.IsByHand)) voided << check.Period;
+        } else if (check.IsByHand) {
+            if (check.IsWholePay || person.IsHourly)
+                voided.removeIf([&](const PayPeriod& each) { return overlap(each, check.Period); });
+        } else if (!voided.removeOne(check.Period)) {
+            voided.clear(); // he was not to get them
+        }
+        // Hours that were forgotten for an earlier period don't bring that back, what was paid ahead doesn't last.
+        if (!check.IsByHand && isOwn == (length == Own) &&
+            (!last.End.isValid() || check.Period.End >= last.End || last.End > check.Date))
+            last = check.Period;
+    }
+    if (!voided.isEmpty()) {
+        const PayPeriod& first =
+            *std::min_element(voided.begin(), voided.end(), [](const PayPeriod& one, const PayPeriod& other) {
+                return one.End < other.End;
+            });
+        const QDate payday = PaydayOf(first);
+        return Turn{first, {}, payday.isValid() ? payday : date, true, true};
+    }
+    if (!last.End.isValid()) return {};
+    Turn turn = Follow(last, person.PayPeriods);
+    for (const PaidCheck& check : checks)
+        if (check.IsPosted && check.IsByHand && check.IsWholePay && overlap(check.Period, turn.Period))
+            turn.IsDue = false;
+    return turn;
+}
+
+// Of as many, those go first who have lost no check, and then the earlier period.
+std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length length) {
+    struct Tally {
+        Turn Next;
+        int People = 0;
+    };
+    QMap<std::pair<QDate, QDate>, Tally> tallies;
+    for (const Person& person : people) {
+        const std::optional<Turn> turn = TurnOf(person, length);
+        if (!turn) continue;
+        Tally& tally = tallies[{turn->Period.End, turn->Period.Start}];
+        const bool isDue = turn->IsDue || tally.Next.IsDue;
+        if (tally.People++ == 0 || tally.Next.IsVoided) tally.Next = *turn;
+        tally.Next.IsDue = isDue;
+    }
+    std::optional<Turn> most;
+    int points = 0;
+    for (const Tally& tally : std::as_const(tallies))
+        if (const int own = 2 * tally.People - tally.Next.IsVoided; own > points) {
+            most = tally.Next;
+            points = own;
+        }
+    return most;
+}
+
+// Of people who are paid as often. Who has never been paid goes with the others.
+std::optional<Turn> PayCalendar::TurnOfThoseAlike(const QList<Person>& people) {
+    std::optional<Turn> turn = MostOf(people, Own);
+    if (turn) return turn;
+    QList<Person> alike = Everybody();
+    alike.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
+    turn = MostOf(alike, Own);
+    if (!turn) turn = MostOf(people, Other);
+    if (!turn) turn = MostOf(alike, Other);
+    if (!turn) return turn;
+    QDate hired = people[0].Hired;
+    for (const Person& person : people) hired = std::min(hired, person.Hired);
+    const PayPeriod next = turn->Period.Next(people[0].PayPeriods);
+    if (hired > turn->Period.End && hired <= next.End) {
+        turn->Period = next;
+        turn->PassedOver = {};
+        turn->IsDue = true;
+    }
+    return turn;
+}
+
+// A period in Control Information may be that of others, whose payroll was calculated and given up.
+bool PayCalendar::IsForOthers(const PayPeriod& period, const QList<Person>& people) const {
+    const auto isOwn = [&](const Person& person) { return period.IsOneOf(person.PayPeriods); };
+    const QList<Person> everybody = Everybody();
+    return !people.isEmpty() && std::none_of(people.begin(), people.end(), isOwn) &&
+           std::any_of(everybody.begin(), everybody.end(), isOwn);
+}
+
+QList<PayCalendar::Person> PayCalendar::Everybody() const {
+    QList<Person> everybody;
+    for (const Values& row : file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
+                                                       "date\" FROM \"PR Employees\" WHERE Type <> 'I'")))
+        everybody.append({row[0].ToText(), row[1].ToText() == u"H", int(row[2].ToInt()), row[3].ToDate()});
+    return everybody;
+}
+
+Turn PayCalendar::TurnOf(const QList<Person>& people) {
+    const PayPeriod company = LastPeriod();
+    const bool isNew = company.End.isValid() && !PaydayOf(company).isValid();
+    if (isNew && !IsForOthers(company, people)) return {company};
+    QMap<int, QList<Person>> groups;
+    for (const Person& person : people) groups[-person.PayPeriods].append(person);
+
+    // Payday has come, with a holiday before it; else it was the last one; else it is the next one.
+    const auto rank = [this](const Turn& turn) {
+        constexpr int Holidays = 4;
+        const qint64 days = date.daysTo(turn.Payday);
+        return turn.IsDue ? std::pair(days <= Holidays ? 0 : 2, days) : std::pair(1, qAbs(days));
+    };
+    std::optional<Turn> first;
+    for (const QList<Person>& group : std::as_const(groups))
+        if (const std::optional<Turn> turn = TurnOfThoseAlike(group);
+            turn && (!first || rank(*turn) < rank(*first)))
+            first = turn;
+    return first ? *first : isNew ? Turn{company} : Follow(company, 0);
+}
+
+// Whom the run would pay
+QList<PayCalendar::Person> PeopleOf(clsPRHistory& run) {
+    QList<PayCalendar::Person> people;
+    clsPREmployee employee(run.DataFile());
+    for (const QString& code : run.Employees(false))
+        if (employee.Read("=", code)) people << PayCalendar::PersonOf(employee);
+    return people;
+}
+
+} // namespace
+
+ProposedPeriod ProposePeriod(clsPRHistory& run) {
+    const ReadLock together(run.DataFile());
+    const Turn turn = PayCalendar(run.DataFile(), run.PostDate()).TurnOf(PeopleOf(run));
+    return {turn.Period, turn.PassedOver};
+}
+
+PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date) {
+    const ReadLock together(employee.DataFile());
+    PayPeriod period =
+        PayCalendar(employee.DataFile(), date).TurnOf(QList{PayCalendar::PersonOf(employee)}).Period;
+    while (period.Start.isValid() && IsPaid(employee, period)) period = period.Next(employee.PayPeriods());
     return period;
 }
 
-PayPeriod ProposedPeriod(const clsPREmployee& employee) {
-    PayPeriod period = LastPeriod();
-    if (!period.IsOneOf(employee.PayPeriods()))
-        if (const PayPeriod own = LastPeriodOf(employee); own.End.isValid()) period = own;
-    const auto isHiredLater = [&] {
-        const QDate hired = employee.EmploymentDate();
-        return hired > period.End && hired <= period.Next().End;
-    };
-    while (period.Start.isValid() && (IsPaid(employee, period) || isHiredLater())) period = period.Next();
-    return period;
+PaidBefore WhoIsPaid(clsPRHistory& run) {
+    const ReadLock together(run.DataFile());
+    const QStringList employees = run.Employees(false);
+    PaidBefore before{{}, 0, int(employees.size())};
+    QSet<QString> paid;
+    for (const Values& row :
+         run.DataFile().Query(QStringLiteral("SELECT c.Employee, h.\"Post date\" FROM \"PR History\" h JOIN "
+                                             "\"PR Time card header\" c USING "
+                                             "(Process) WHERE h.\"Payroll period start date\" IS ? AND "
+                                             "h.\"Payroll period end date\" = ? AND "
+                                             "c.Posted AND NOT %1 ORDER BY 2 DESC")
+                                  .arg(QLatin1String(clsPRHistory::ByHand)),
+                              {run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()}))
+        if (employees.contains(row[0].ToText())) {
+            paid << row[0].ToText();
+            before.On = row[1].ToDate();
+        }
+    before.Paid = int(paid.size());
+    return before;
 }
 
 QString PaysPeriod(const QString& start, const QString& end) {

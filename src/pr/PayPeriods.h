@@ -11,8 +11,9 @@ class clsPRHistory;
 
 // Which pay period comes next, and who has already got what for one.
 //
-// The checks of a payroll pay the period with the same end. One that was written by hand pays every period that its
-// own overlaps, since that is often guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
+// A period belongs to the people whom it pays: each has one next, told by his own payrolls. The checks of a payroll pay
+// the period with the same end. One that was written by hand pays every period that its own overlaps, since that is
+// often guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
 
 struct PayPeriod {
     QDate Start, End;
@@ -23,7 +24,8 @@ struct PayPeriod {
     // that many times a year gets one of his own kind after another one, such as a first period of three days.
     // Without a start it is not known, and stays the same.
     PayPeriod Next(int payPeriods = 0) const;
-    QDate PaidOn() const; // posting date of the first payroll that has paid just this one; none: not paid yet
+
+    bool operator==(const PayPeriod&) const = default;
 
 private:
     int Days() const { return int(Start.daysTo(End)) + 1; }
@@ -32,10 +34,22 @@ private:
     bool IsHalf() const; // of a month
 };
 
-// What a payroll posted on that date is for: the period of the last one, until the next payday has come.
-PayPeriod ProposedPeriod(const QDate& postDate);
-// The same for a check written by hand: the first one for which the employee has not got his pay.
-PayPeriod ProposedPeriod(const clsPREmployee& employee);
+// What the run is for, by its posting date and the people whom it would pay: what most of them have next. Of those who
+// are paid more often than others it is the turn of those whose payday has come first.
+struct ProposedPeriod {
+    PayPeriod Period;
+    PayPeriod PassedOver; // the time before it for which no payroll has paid them; without a start: none
+};
+ProposedPeriod ProposePeriod(clsPRHistory& run);
+// The same for a check written by hand on that date: the first period for which the employee has not got his pay.
+PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date);
+
+// Which payroll was the first to pay some of those whom the run would pay for just its period.
+struct PaidBefore {
+    QDate On; // none: not paid yet
+    int Paid = 0, Employees = 0;
+};
+PaidBefore WhoIsPaid(clsPRHistory& run);
 
 // Whether the check "c" of the run "h" has paid for the period between two dates, in SQL.
 QString PaysPeriod(const QString& start, const QString& end);

@@ -111,22 +111,22 @@ bool clsPRHistory::ReadUnprocessed() {
         if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
             company.Read();
             EachDate(*this, company, take);
-            ProposePeriod();
+            TakeProposedPeriod();
         }
         return true;
     }
     AddNew();
     company.Read();
     EachSetting(*this, company, take);
-    ProposePeriod();
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
+    TakeProposedPeriod();
     return false;
 }
 
-void clsPRHistory::ProposePeriod() {
-    const PayPeriod period = ProposedPeriod(PostDate());
+void clsPRHistory::TakeProposedPeriod() {
+    const PayPeriod period = ProposePeriod(*this).Period;
     PayrollPeriodStartDate = period.Start;
     PayrollPeriodEndDate = period.End;
 }

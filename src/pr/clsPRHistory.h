@@ -110,5 +110,5 @@ protected:
     void Store(Bookmark at) override;
 
 private:
-    void ProposePeriod();
+    void TakeProposedPeriod();
 };

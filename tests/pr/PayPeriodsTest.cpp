@@ -1,5 +1,6 @@
 #include "pr/PayPeriods.h"
 #include "Company.h"
+#include "pr/Payroll.h"
 
 TEST(PayPeriodTest, TheNextOneHasTheSameKind) {
     const struct {
@@ -44,14 +45,10 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
         QDate Start, End;
         QList<int> PayPeriods;
     } cases[] = {
-        {{2010, 9, 4}, {2010, 9, 10}, {52}},
-        {{2010, 10, 11}, {2010, 10, 15}, {52}},
-        {{2010, 9, 8}, {2010, 9, 10}, {}},
-        {{2010, 9, 5}, {2010, 9, 18}, {26}},
-        {{2011, 2, 16}, {2011, 2, 28}, {24}},
-        {{2010, 12, 16}, {2010, 12, 31}, {24}},
-        {{2010, 8, 26}, {2010, 9, 25}, {12}},
-        {{2010, 9, 6}, {2010, 10, 3}, {13}},
+        {{2010, 9, 4}, {2010, 9, 10}, {52}},  {{2010, 10, 11}, {2010, 10, 15}, {52}},
+        {{2010, 9, 8}, {2010, 9, 10}, {}},    {{2010, 9, 5}, {2010, 9, 18}, {26}},
+        {{2011, 2, 16}, {2011, 2, 28}, {24}}, {{2010, 12, 16}, {2010, 12, 31}, {24}},
+        {{2010, 8, 26}, {2010, 9, 25}, {12}}, {{2010, 9, 6}, {2010, 10, 3}, {13}},
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
@@ -59,4 +56,265 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
             if (PayPeriod{start, end}.IsOneOf(each)) fitting << each;
         EXPECT_EQ(fitting, payPeriods) << qPrintable(end.toString());
     }
+}
+
+namespace {
+
+enum Kind { Payroll, Voided, ByHand };
+struct Paid {
+    QDate On;
+    PayPeriod For;
+    const char* Employees;
+    Kind As = Payroll;
+};
+
+// All have salaries: 11 to 13 by the week, 21 and 22 twice a month, 31 each month.
+class ProposedPeriodTest : public CompanyTest {
+protected:
+    ProposedPeriodTest() {
+        AddPayrollAccount();
+        for (const auto& [code, payPeriods] :
+             {std::pair("11", 52), {"12", 52}, {"13", 52}, {"21", 24}, {"22", 24}, {"31", 12}}) {
+            AddEmployee(code, "S", 1000_usd);
+            CompanyDatabase().Execute(
+                QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = ? WHERE Employee = ?"),
+                {payPeriods, EmployeeKey(QString::fromLatin1(code))});
+        }
+    }
+    static void Pay(const Paid& paid) {
+        clsPRHistory run;
+        run.PostDate = paid.On;
+        run.PayrollPeriodStartDate = paid.For.Start;
+        run.PayrollPeriodEndDate = paid.For.End;
+        run.IncludeSalaried = true;
+        run.StartingCheck = run.EndingCheck = 100;
+        run.EmployeeParse = paid.Employees;
+        if (paid.As != ByHand) run.Calculated = paid.Employees;
+        ASSERT_TRUE(run.Save());
+        for (const QString& code : QString::fromLatin1(paid.Employees).split(u' ')) {
+            clsPRTimeCardHeader card;
+            card.Employee = code;
+            card.Process = run.Process();
+            card.Check = 100;
+            card.Posted = paid.As != Voided;
+            if (card.Posted()) card.RegularPay[ThisCard] = 1000_usd;
+            ASSERT_TRUE(card.Save());
+        }
+    }
+    static QString Text(const PayPeriod& period) {
+        return DateText(period.Start) + QStringLiteral(" to ") + DateText(period.End);
+    }
+    // Without any, all are to be paid.
+    static ProposedPeriod Propose(const QDate& date, const QString& employees) {
+        clsPRHistory run;
+        run.PostDate = date;
+        run.IncludeSalaried = true;
+        run.EmployeeParse = employees;
+        return ProposePeriod(run);
+    }
+};
+
+constexpr auto Crew = "11 12 13";
+const PayPeriod First{{2010, 9, 4}, {2010, 9, 10}}, Second{{2010, 9, 11}, {2010, 9, 17}},
+    Third{{2010, 9, 18}, {2010, 9, 24}}, October{{2010, 10, 1}, {2010, 10, 31}};
+
+} // namespace
+
+TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
+    const struct {
+        const char* What;
+        QList<Paid> Before;
+        QDate On;
+        const char* Employees;
+        PayPeriod Next, PassedOver;
+    } cases[] = {
+        {"Payday", {{{2010, 9, 17}, First, Crew}}, {2010, 9, 24}, "11-13", Second, {}},
+        {"Forgotten hours", {{{2010, 9, 17}, First, Crew}}, {2010, 9, 20}, "11", First, {}},
+        {"Before a holiday", {{{2010, 9, 17}, First, Crew}}, {2010, 9, 22}, "", Second, {}},
+        {"Two weeks without work",
+         {{{2010, 9, 17}, First, Crew}},
+         {2010, 10, 8},
+         "",
+         {{2010, 9, 25}, {2010, 10, 1}},
+         {{2010, 9, 11}, {2010, 9, 24}}},
+        {"No payroll on New Year's Eve",
+         {{{2010, 12, 24}, {{2010, 12, 13}, {2010, 12, 19}}, Crew}},
+         {2011, 1, 7},
+         "",
+         {{2010, 12, 27}, {2011, 1, 2}},
+         {{2010, 12, 20}, {2010, 12, 26}}},
+        {"A week ahead",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 17}, Second, "13"}},
+         {2010, 9, 24},
+         "",
+         Second,
+         {}},
+        {"A week ahead, of two",
+         {{{2010, 9, 17}, First, "11 13"}, {{2010, 9, 17}, Second, "13"}, {{2010, 9, 24}, Second, "11"}},
+         {2010, 10, 1},
+         "11,13",
+         Third,
+         {}},
+        {"Back from vacation",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 17}, Second, "13"}, {{2010, 9, 24}, Second, "11 12"}},
+         {2010, 10, 1},
+         "13",
+         Third,
+         {}},
+        {"A card that was forgotten whole",
+         {{{2010, 9, 17}, First, "11"}, {{2010, 9, 20}, First, "12"}},
+         {2010, 9, 24},
+         "12",
+         Second,
+         {}},
+        {"Hours of an earlier week",
+         {{{2010, 9, 17}, First, "11"}, {{2010, 9, 24}, Second, Crew}, {{2010, 9, 27}, First, "12"}},
+         {2010, 10, 1},
+         "12",
+         Third,
+         {}},
+        {"A voided check", {{{2010, 9, 17}, First, Crew, Voided}}, {2010, 9, 24}, "13", First, {}},
+        {"One voided check of two",
+         {{{2010, 9, 17}, First, "11"}, {{2010, 9, 17}, First, "13", Voided}},
+         {2010, 9, 24},
+         "11,13",
+         Second,
+         {}},
+        {"Two voided checks",
+         {{{2010, 9, 17}, First, Crew, Voided}, {{2010, 9, 24}, Second, Crew, Voided}},
+         {2010, 9, 27},
+         "",
+         First,
+         {}},
+        {"The first of them written anew",
+         {{{2010, 9, 17}, First, Crew, Voided},
+          {{2010, 9, 24}, Second, Crew, Voided},
+          {{2010, 9, 27}, First, Crew}},
+         {2010, 10, 8},
+         "",
+         Second,
+         {}},
+        {"Written anew by hand",
+         {{{2010, 9, 17}, First, Crew, Voided}, {{2010, 9, 20}, First, "13", ByHand}},
+         {2010, 9, 24},
+         "13",
+         Second,
+         {}},
+        {"Voided for a wrong period",
+         {{{2010, 9, 17}, {{2011, 9, 4}, {2011, 9, 10}}, Crew, Voided}, {{2010, 9, 17}, First, Crew}},
+         {2010, 9, 24},
+         "",
+         Second,
+         {}},
+        {"A wrong period that stands",
+         {{{2010, 9, 17}, {{2010, 10, 4}, {2010, 10, 10}}, Crew}, {{2010, 9, 24}, Second, Crew}},
+         {2010, 10, 1},
+         "",
+         Third,
+         {}},
+        {"First three days",
+         {{{2010, 9, 17}, {{2010, 9, 8}, {2010, 9, 10}}, Crew}},
+         {2010, 9, 24},
+         "",
+         Second,
+         {}},
+        {"Twice a month, and each week",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"}, {{2010, 9, 17}, First, Crew}},
+         {2010, 9, 24},
+         "",
+         Second,
+         {}},
+        {"Crew and office on one payday",
+         {{{2010, 10, 29}, October, "31"}, {{2010, 10, 29}, {{2010, 10, 16}, {2010, 10, 22}}, Crew}},
+         {2010, 11, 19},
+         "",
+         {{2010, 11, 6}, {2010, 11, 12}},
+         {{2010, 10, 23}, {2010, 11, 5}}},
+        {"The crew is paid",
+         {{{2010, 10, 29}, October, "31"}, {{2010, 11, 19}, {{2010, 11, 6}, {2010, 11, 12}}, Crew}},
+         {2010, 11, 22},
+         "",
+         {{2010, 11, 6}, {2010, 11, 12}},
+         {}},
+        {"The month is over too",
+         {{{2010, 10, 29}, October, "31"}, {{2010, 11, 26}, {{2010, 11, 13}, {2010, 11, 19}}, Crew}},
+         {2010, 11, 26},
+         "",
+         {{2010, 11, 1}, {2010, 11, 30}},
+         {}},
+        {"The office is paid by hand",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21"},
+          {{2010, 9, 24}, Second, Crew},
+          {{2010, 9, 30}, {{2010, 9, 16}, {2010, 9, 30}}, "21", ByHand}},
+         {2010, 10, 1},
+         "11-21",
+         Third,
+         {}},
+        {"Paid with the crew once",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21"}, {{2010, 9, 24}, Second, "11 12 13 21"}},
+         {2010, 9, 30},
+         "21",
+         {{2010, 9, 16}, {2010, 9, 30}},
+         {}},
+        {"Never paid", {{{2010, 9, 17}, First, "11 12"}}, {2010, 9, 24}, "13", Second, {}},
+        {"Paid by the week before",
+         {{{2010, 9, 24}, Third, Crew}, {{2010, 9, 24}, Third, "21"}, {{2010, 9, 15}, First, "22"}},
+         {2010, 10, 8},
+         "21",
+         {{2010, 9, 25}, {2010, 10, 9}},
+         {}},
+    };
+    for (const auto& [what, before, on, employees, next, passedOver] : cases) {
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR Time card header\""));
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR History\""));
+        for (const Paid& paid : before) Pay(paid);
+        const ProposedPeriod proposed = Propose(on, QString::fromLatin1(employees));
+        EXPECT_EQ(Text(proposed.Period), Text(next)) << what;
+        EXPECT_EQ(Text(proposed.PassedOver), Text(passedOver)) << what;
+    }
+}
+
+TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilItIsPaid) {
+    Pay({{2010, 9, 17}, First, Crew});
+    Pay({{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"});
+    const PayPeriod fourDays{{2010, 9, 11}, {2010, 9, 14}};
+    const struct {
+        PayPeriod Company;
+        const char* Employees;
+        PayPeriod Next;
+    } cases[] = {
+        {fourDays, "11-13", fourDays},
+        {First, "11-13", Second},
+        {Third, "11-13", Third},
+        {Third, "21-22", {{2010, 9, 1}, {2010, 9, 15}}}, // of a payroll of the crew that was given up
+    };
+    for (const auto& [company, employees, next] : cases) {
+        ControlInfo().PayrollPeriodStartDate = company.Start;
+        ControlInfo().PayrollPeriodEndDate = company.End;
+        ControlInfo().Save();
+        EXPECT_EQ(Text(Propose({2010, 9, 24}, QString::fromLatin1(employees)).Period), Text(next))
+            << employees;
+    }
+}
+
+TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
+    Pay({{2010, 9, 17}, First, "11 12"});
+    Pay({{2010, 9, 17}, First, "13", Voided});
+    Pay({{2010, 9, 17}, Second, "12"}); // before his vacation
+    const auto propose = [](const char* code, const QDate& date) {
+        clsPREmployee employee;
+        employee.Read("=", code);
+        return Text(ProposePeriod(employee, date));
+    };
+    EXPECT_EQ(propose("11", {2010, 9, 20}), Text(Second));
+    EXPECT_EQ(propose("12", {2010, 9, 20}), Text(Third));
+    EXPECT_EQ(propose("13", {2010, 9, 20}), Text(First));
+    Pay({{2010, 9, 20}, First, "13", ByHand});
+    EXPECT_EQ(propose("13", {2010, 9, 20}), Text(Second));
+
+    AddEmployee("14", "S", 1000_usd);
+    clsPREmployee added;
+    ASSERT_TRUE(added.Read("=", "14"));
+    added.EmploymentDate = QDate(2010, 9, 13);
+    EXPECT_EQ(Text(ProposePeriod(added, {2010, 9, 20})), Text(Second));
 }

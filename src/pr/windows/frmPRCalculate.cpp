@@ -13,7 +13,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
-#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 
@@ -28,17 +27,21 @@ frmPRCalculate::frmPRCalculate()
     SetDefault(Button("btnCalculate", QStringLiteral("Calculate"), [this] { Calculate(); }));
     ExitButton("btnExit", QStringLiteral("Exit"));
     paid = Body().Note({}, "txtPaid");
+    passedOver = Body().Note({}, "txtPassedOver");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
+    Employees.Changed = [this] { FollowPeriod(); };
+    for (Entry* type : {&Hourly, &Salaried}) type->Changed([this] { FollowPeriod(); });
+    proposed = ProposePeriod(PRHistory);
     ShowFields();
     PostDate
         .Check([this] {
             ShowTaxYear();
             return true;
         })
-        .Corrected([this](const QString& former) { FollowPostDate(ParseDateEntry(former)); });
+        .Corrected([this](const QString&) { FollowPeriod(); });
     for (Entry* date : {&Start, &End})
         date->Check([this] {
             ShowPaid();
@@ -48,17 +51,32 @@ frmPRCalculate::frmPRCalculate()
     ShowPaid();
 }
 
-void frmPRCalculate::FollowPostDate(const QDate& former) {
-    const PayPeriod before = ProposedPeriod(former), now = ProposedPeriod(PostDate.Date());
-    Follow(Start, DateText(before.Start), DateText(now.Start));
-    Follow(End, DateText(before.End), DateText(now.End));
+// Until the user types his own.
+void frmPRCalculate::FollowPeriod() {
+    const bool isOwn = Start.IsTouched() || End.IsTouched() || Shown() != proposed.Period;
+    PRHistory.EmployeeParse = Employees.List();
+    proposed = ProposePeriod(PRHistory);
+    if (!isOwn) {
+        Start.SetDate(proposed.Period.Start);
+        End.SetDate(proposed.Period.End);
+    }
     ShowPaid();
 }
 
 void frmPRCalculate::ShowPaid() {
-    const QDate date = PayPeriod{Start.Date(), End.Date()}.PaidOn();
-    paid->setText(QStringLiteral("The payroll of %1 has already paid this period.").arg(DateText(date)));
-    paid->setVisible(date.isValid());
+    PRHistory.PayrollPeriodStartDate = Start.Date();
+    PRHistory.PayrollPeriodEndDate = End.Date();
+    const PaidBefore before = WhoIsPaid(PRHistory);
+    QString text = QStringLiteral("The payroll of %1 has already paid this period").arg(DateText(before.On));
+    if (before.Paid < before.Employees)
+        text += QStringLiteral(" to %1 of these %2 employees").arg(before.Paid).arg(before.Employees);
+    paid->setText(text + u'.');
+    paid->setVisible(before.On.isValid());
+    const PayPeriod& time = proposed.PassedOver;
+    passedOver->setText(QStringLiteral("No payroll has paid these employees for %1 to %2.  Enter these dates "
+                                       "if they are still to get that pay.")
+                            .arg(DateText(time.Start), DateText(time.End)));
+    passedOver->setVisible(time.Start.isValid() && Shown() == proposed.Period);
     GrowToFit(*this);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pr/PayPeriods.h"
 #include "pr/clsPRHistory.h"
 #include "pr/windows/PayrollProcess.h"
 #include "shared/window/ReportWindow.h"
@@ -15,7 +16,8 @@ private:
     void ShowWaiting();
     void ShowTaxYear();
     void ShowPaid();
-    void FollowPostDate(const QDate& former);
+    void FollowPeriod();
+    PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
     // Whether these get something once more for the pay period. Cancel leads back to the dates.
     int AskAgain(const QString& already, const QStringList& names, const QString& question);
 
@@ -29,5 +31,6 @@ private:
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
-    QLabel *paid, *waiting;
+    QLabel *paid, *passedOver, *waiting;
+    ProposedPeriod proposed; // for those who are chosen
 };

@@ -43,7 +43,7 @@ void frmPRManualCheck::SetUpFace() {
         return a.Code.compare(b.Code, Qt::CaseInsensitive) < 0;
     });
     Number.Check([this] { return NumberLeft(); });
-    Date.IfBlank(ProcessingDate);
+    Date.IfBlank(ProcessingDate).Corrected([this](const QString&) { FollowPeriod(); });
     Payee.List([this] { return payees; }).ShowName().Check([this] {
         FindEmployee();
         return true;
@@ -74,7 +74,11 @@ void frmPRManualCheck::FindEmployee() {
         Check.Employee.AddNew();
     else
         Payee.SetText(payee->Code);
-    if (Check.Employee.Employee() == former || PeriodStart.IsTouched() || PeriodEnd.IsTouched()) return;
+    if (Check.Employee.Employee() != former) FollowPeriod();
+}
+
+void frmPRManualCheck::FollowPeriod() {
+    if (PeriodStart.IsTouched() || PeriodEnd.IsTouched()) return;
     Check.ProposePeriod();
     for (Entry* date : {&PeriodStart, &PeriodEnd}) date->Refresh();
 }

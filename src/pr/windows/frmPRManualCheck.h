@@ -26,6 +26,7 @@ private:
     void SetUpPosting();
     void SetUpPrinting();
     void FindEmployee();
+    void FollowPeriod(); // of employee and date, unless it was typed
     bool NumberLeft();
     void ShowAmount(Money amount); // in words too
     void ShowItems();
