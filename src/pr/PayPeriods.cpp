@@ -99,8 +99,9 @@ namespace {
 
 // Which period somebody has next
 struct Turn {
-    PayPeriod Period, PassedOver;
-    QDate Payday;          // on which it was paid, or is to be paid
+    PayPeriod Period;
+    QDate Payday = {}; // on which it was paid, or is to be paid
+    QList<PayPeriod> PassedOver = {};
     bool IsDue = false;    // not paid yet
     bool IsVoided = false; // its check was
 };
@@ -130,7 +131,8 @@ private:
     };
     QList<PaidCheck> ChecksOf(const QString& employee) const;
     QDate PaydayOf(const PayPeriod& period);
-    Turn Follow(const PayPeriod& last, int payPeriods);
+    Turn Follow(const PayPeriod& last, int payPeriods, qint64 daysToPayday);
+    Turn Follow(const PayPeriod& last, int payPeriods, const PayPeriod& before = {});
     enum Length { Own, Other };
     std::optional<Turn> TurnOf(const Person& person, Length length);
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
@@ -188,22 +190,29 @@ QDate PayCalendar::PaydayOf(const PayPeriod& period) {
 }
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
-Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods) {
-    Turn turn{last, {}, PaydayOf(last)};
+Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, qint64 daysToPayday) {
+    Turn turn{last, PaydayOf(last), {}};
     if (!date.isValid() || !turn.Payday.isValid()) return turn;
-    const qint64 daysToPayday = last.End.daysTo(turn.Payday);
     for (;;) {
         const PayPeriod next = turn.Period.Next(payPeriods);
         const QDate payday = next.End.addDays(daysToPayday);
         const qint64 days = turn.Period.End.daysTo(next.End);
         if (days <= 0 || 3 * date.daysTo(payday) > days) return turn;
-        if (turn.IsDue)
-            turn.PassedOver = {turn.PassedOver.Start.isValid() ? turn.PassedOver.Start : turn.Period.Start,
-                               turn.Period.End};
+        if (turn.IsDue) turn.PassedOver << turn.Period;
         turn.Period = next;
         turn.Payday = payday;
         turn.IsDue = true;
     }
+}
+
+// A period that was passed over may be paid a whole payday late. The next one is then due as before.
+Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, const PayPeriod& before) {
+    const qint64 days = last.End.daysTo(PaydayOf(last));
+    const Turn turn = Follow(last, payPeriods, days);
+    if (turn.IsDue || !before.End.isValid()) return turn;
+    const qint64 daysBefore = before.End.daysTo(PaydayOf(before));
+    const bool isLate = 3 * (days - daysBefore) >= 2 * last.End.daysTo(last.Next(payPeriods).End);
+    return isLate ? Follow(last, payPeriods, daysBefore) : turn;
 }
 
 // By his own payrolls; none: he has had none for periods of that length.
@@ -212,7 +221,7 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
     const auto overlap = [](const PayPeriod& one, const PayPeriod& other) {
         return one.Start <= other.End && one.End >= other.Start;
     };
-    PayPeriod last;
+    PayPeriod last, before;
     QList<PayPeriod> voided; // and not written anew
     for (const PaidCheck& check : checks) {
         const bool isOwn = check.Period.IsOneOf(person.PayPeriods);
@@ -226,8 +235,10 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
         }
         // Hours that were forgotten for an earlier period don't bring that back, what was paid ahead doesn't last.
         if (!check.IsByHand && isOwn == (length == Own) &&
-            (!last.End.isValid() || check.Period.End >= last.End || last.End > check.Date))
+            (!last.End.isValid() || check.Period.End >= last.End || last.End > check.Date)) {
+            if (check.Period != last) before = last;
             last = check.Period;
+        }
     }
     if (!voided.isEmpty()) {
         const PayPeriod& first =
@@ -235,10 +246,10 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
                 return one.End < other.End;
             });
         const QDate payday = PaydayOf(first);
-        return Turn{first, {}, payday.isValid() ? payday : date, true, true};
+        return Turn{first, payday.isValid() ? payday : date, {}, true, true};
     }
     if (!last.End.isValid()) return {};
-    Turn turn = Follow(last, person.PayPeriods);
+    Turn turn = Follow(last, person.PayPeriods, before);
     for (const PaidCheck& check : checks)
         if (check.IsPosted && check.IsByHand && check.IsWholePay && overlap(check.Period, turn.Period))
             turn.IsDue = false;
@@ -312,7 +323,8 @@ Turn PayCalendar::TurnOf(const QList<Person>& people) {
     const bool isNew = company.End.isValid() && !PaydayOf(company).isValid();
     if (isNew && !IsForOthers(company, people)) return {company};
     QMap<int, QList<Person>> groups;
-    for (const Person& person : people) groups[-person.PayPeriods].append(person);
+    for (const Person& person : people.isEmpty() ? Everybody() : people)
+        groups[-person.PayPeriods].append(person);
 
     // Payday has come, with a holiday before it; else it was the last one; else it is the next one.
     const auto rank = [this](const Turn& turn) {
@@ -381,9 +393,23 @@ QString PaysPeriod(const QString& start, const QString& end) {
         .arg(start, end, QLatin1String(clsPRHistory::ByHand));
 }
 
-QList<PaidSalary> PaidSalaries(clsPRHistory& run) {
+QList<NamedEmployee> PaidByOtherPeriods(clsPRHistory& run) {
     const ReadLock together(run.DataFile());
-    QList<PaidSalary> paid;
+    const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
+    QList<NamedEmployee> others;
+    const QStringList employees = run.Employees(false);
+    clsPREmployee employee(run.DataFile());
+    for (const QString& code : employees)
+        if (employee.Read("=", code) && !period.IsOneOf(employee.PayPeriods()))
+            others.append({code, QStringLiteral("%1: %2 pay periods a year")
+                                     .arg(employee.FullName())
+                                     .arg(employee.PayPeriods())});
+    return others.size() < employees.size() ? others : QList<NamedEmployee>();
+}
+
+QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {
+    const ReadLock together(run.DataFile());
+    QList<NamedEmployee> paid;
     const Rows found = run.DataFile().Query(
         QStringLiteral(
             "SELECT DISTINCT e.Employee, iif(%1, c.\"Check\", 0) AS Number, iif(%1, c.\"Check date\", ''), "

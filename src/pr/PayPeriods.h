@@ -38,7 +38,7 @@ private:
 // are paid more often than others it is the turn of those whose payday has come first.
 struct ProposedPeriod {
     PayPeriod Period;
-    PayPeriod PassedOver; // the time before it for which no payroll has paid them; without a start: none
+    QList<PayPeriod> PassedOver; // those before it for which no payroll has paid them
 };
 ProposedPeriod ProposePeriod(clsPRHistory& run);
 // The same for a check written by hand on that date: the first period for which the employee has not got his pay.
@@ -54,12 +54,16 @@ PaidBefore WhoIsPaid(clsPRHistory& run);
 // Whether the check "c" of the run "h" has paid for the period between two dates, in SQL.
 QString PaysPeriod(const QString& start, const QString& end);
 
-struct PaidSalary {
+struct NamedEmployee {
     QString Employee;
-    QString Text; // the name; with the check when it was written by hand, since that may be a bonus
+    QString Text; // the name, and what tells him apart
 };
-// The whole salaries that the run would pay once more.
-QList<PaidSalary> PaidSalaries(clsPRHistory& run);
+// Whom the run would pay for a period of another length than his own. None when it has that of nobody, as a first
+// period of three days.
+QList<NamedEmployee> PaidByOtherPeriods(clsPRHistory& run);
+// The whole salaries that the run would pay once more; with the check when it was written by hand, since that may be a
+// bonus.
+QList<NamedEmployee> PaidSalaries(clsPRHistory& run);
 
 // What other checks have taken, paid or contributed for the period of a run.
 class TakenItems {

@@ -72,12 +72,21 @@ void frmPRCalculate::ShowPaid() {
         text += QStringLiteral(" to %1 of these %2 employees").arg(before.Paid).arg(before.Employees);
     paid->setText(text + u'.');
     paid->setVisible(before.On.isValid());
-    const PayPeriod& time = proposed.PassedOver;
-    passedOver->setText(QStringLiteral("No payroll has paid these employees for %1 to %2.  Enter these dates "
-                                       "if they are still to get that pay.")
-                            .arg(DateText(time.Start), DateText(time.End)));
-    passedOver->setVisible(time.Start.isValid() && Shown() == proposed.Period);
+    passedOver->setText(PassedOverText());
+    passedOver->setVisible(!proposed.PassedOver.isEmpty() && Shown() == proposed.Period);
     GrowToFit(*this);
+}
+
+QString frmPRCalculate::PassedOverText() const {
+    constexpr int Named = 3;
+    QStringList periods;
+    for (const PayPeriod& period : proposed.PassedOver)
+        periods << QStringLiteral("%1 to %2").arg(DateText(period.Start), DateText(period.End));
+    QString text = QStringLiteral("No payroll has paid these employees for ") +
+                   periods.mid(0, Named).join(QStringLiteral(", "));
+    if (periods.size() > Named)
+        text += QStringLiteral(" and %1 more pay periods").arg(periods.size() - Named);
+    return text + QStringLiteral(".  If they are still to be paid for one, enter its dates.");
 }
 
 // Else a period whose checks were forgotten goes without a word.
@@ -119,41 +128,51 @@ bool frmPRCalculate::ValidateCalculation() {
     return true;
 }
 
-int frmPRCalculate::AskAgain(const QString& already, const QStringList& names, const QString& question) {
-    const int answer =
-        Message(FirstLines(QStringLiteral("For the pay period to %1 these employees have already %2:")
-                               .arg(End.Text(), already),
-                           names) +
-                    QStringLiteral("\n\n") + question + QStringLiteral("  Cancel goes back to the dates."),
-                YesNoCancel | QuestionIcon | SecondButtonDefault);
+int frmPRCalculate::Ask(const QString& heading, const QStringList& names, const QString& question) {
+    const int answer = Message(FirstLines(heading, names) + QStringLiteral("\n\n") + question +
+                                   QStringLiteral("  Cancel goes back to the dates."),
+                               YesNoCancel | QuestionIcon | SecondButtonDefault);
     if (answer != AnswerYes && answer != AnswerNo) Start.Focus();
     return answer;
+}
+
+bool frmPRCalculate::LeaveOut(const QList<NamedEmployee>& doubtful, const QString& heading,
+                              const QString& question, QStringList& leftOut) {
+    QStringList employees, names;
+    for (const NamedEmployee& each : doubtful) {
+        if (leftOut.contains(each.Employee)) continue;
+        employees << each.Employee;
+        if (!names.contains(each.Text)) names << each.Text;
+    }
+    if (names.isEmpty()) return true;
+    const int answer = Ask(heading, names, question + QStringLiteral("\n\nNo calculates only the others."));
+    if (answer == AnswerNo) leftOut << employees;
+    return answer != AnswerCancel;
 }
 
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
     PRHistory.EmployeeParse = Employees.List();
-    QStringList leftOut, names;
-    for (const PaidSalary& salary : PaidSalaries(PRHistory)) {
-        leftOut << salary.Employee;
-        if (!names.contains(salary.Text)) names << salary.Text;
-    }
-    int answer = AnswerNo;
-    if (!leftOut.isEmpty())
-        answer = AskAgain(QStringLiteral("got their salary"), names,
-                          QStringLiteral("Do you want to pay it again?\n\nNo calculates only the others."));
-    if (answer == AnswerYes) leftOut.clear();
-    if (answer == AnswerCancel) return;
+    const QString already =
+        QStringLiteral("For the pay period to %1 these employees have already ").arg(End.Text());
+    QStringList leftOut;
+    if (!LeaveOut(PaidByOtherPeriods(PRHistory),
+                  QStringLiteral("These employees are paid for periods of another length than %1 to %2:")
+                      .arg(Start.Text(), End.Text()),
+                  QStringLiteral("Do you want to pay them for this one?"), leftOut) ||
+        !LeaveOut(PaidSalaries(PRHistory), already + QStringLiteral("got their salary:"),
+                  QStringLiteral("Do you want to pay it again?"), leftOut))
+        return;
 
-    names.clear();
+    QStringList names;
     clsPREmployee employee;
     for (const QString& code : TakenItems(PRHistory).Employees(PRHistory))
         if (!leftOut.contains(code) && employee.Read("=", code)) names << employee.FullName();
-    answer = AnswerNo;
+    int answer = AnswerNo;
     if (!names.isEmpty())
-        answer = AskAgain(
-            QStringLiteral("had their flat deductions, pays and contributions"), names,
-            QStringLiteral("Do you want to take these again?\n\nNo leaves out what has been taken."));
+        answer =
+            Ask(already + QStringLiteral("had their flat deductions, pays and contributions:"), names,
+                QStringLiteral("Do you want to take these again?\n\nNo leaves out what has been taken."));
     if (answer == AnswerCancel) return;
     {
         const WaitPointer wait;

@@ -16,10 +16,14 @@ private:
     void ShowWaiting();
     void ShowTaxYear();
     void ShowPaid();
+    QString PassedOverText() const;
     void FollowPeriod();
     PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
-    // Whether these get something once more for the pay period. Cancel leads back to the dates.
-    int AskAgain(const QString& already, const QStringList& names, const QString& question);
+    // No is the default. Cancel leads back to the dates.
+    int Ask(const QString& heading, const QStringList& names, const QString& question);
+    // Adds those whom the user does not want to pay; false: cancelled. Who is left out already isn't named.
+    bool LeaveOut(const QList<NamedEmployee>& doubtful, const QString& heading, const QString& question,
+                  QStringList& leftOut);
 
     clsPRHistory PRHistory;
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);

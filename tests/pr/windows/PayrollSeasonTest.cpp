@@ -9,6 +9,7 @@
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
 #include "pr/windows/frmPRCalculate.h"
+#include <QLabel>
 
 namespace {
 
@@ -79,14 +80,17 @@ protected:
         frmPRCalculate& window = OpenWindow<frmPRCalculate>();
         TypeIn(window, "ddDate0", DateText(date));
         Press(Qt::Key_Tab);
+        Find<RangeButton>(window, "btnEmployees").SetList(employees);
         if (period.End.isValid()) {
             TypeIn(window, "ddDate1", DateText(period.Start));
             TypeIn(window, "ddDate2", DateText(period.End));
         }
-        Find<RangeButton>(window, "btnEmployees").SetList(employees);
         for (const Question& question : questions) User.Expect(question.Text, question.Answer);
         Click(window, "btnCalculate");
         const QString end = Shown(window, "ddDate2");
+        const QLabel& note = Find<QLabel>(window, "txtPassedOver");
+        PassedOver = note.isVisible() ? note.text() : QString();
+        if (!PassedOver.isEmpty()) Picture(window, "calculate-passed-over");
         window.close();
         Settle();
         clsPRHistory run;
@@ -99,6 +103,12 @@ protected:
     QString PayCrew(const QDate& date, const PayPeriod& period = {}, const QList<Question>& questions = {}) {
         for (const char* code : {"11", "12"}) TypeTimeCard(code, {{"", 40}});
         return Pay(date, QStringLiteral("11-19"), period, questions);
+    }
+
+    // All with everything as the window opens. The questions are answered with No, their default.
+    QString PayAll(const QDate& date, const QList<Question>& questions = {}) {
+        for (const char* code : {"11", "12"}) TypeTimeCard(code, {{"", 40}});
+        return Pay(date, {}, {}, questions);
     }
 
     static bool Void(const char* employee, const QDate& date) {
@@ -116,6 +126,7 @@ protected:
     }
 
     ReportTray Paper;
+    QString PassedOver; // the note of the last payroll
 };
 
 } // namespace
@@ -187,4 +198,65 @@ TEST_F(PayrollSeason, WhoIsPaidByHandOnlyFollowsThoseWhoArePaidAsOften) {
     EXPECT_TRUE(Void("13", {2010, 9, 18}));
     EXPECT_EQ(Write("13", {2010, 9, 18}, 1000_usd), "09/10/2010");
     EXPECT_EQ(Write("13", {2010, 9, 21}, 1000_usd), "09/17/2010");
+}
+
+// As a clerk does who leaves all as it is proposed
+TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
+    const QString length = QStringLiteral("These employees are paid for periods of another length than ");
+    const Question office{length +
+                          QStringLiteral("09/11/2010 to 09/17/2010:\n\nAnn Miller 21: 24 pay periods "
+                                         "a year\nAnn Miller 22: 24 pay periods a year\n\nDo you")};
+    Pay({2010, 9, 15}, QStringLiteral("21-29"), {{2010, 9, 1}, {2010, 9, 15}});
+    PayCrew({2010, 9, 17}, {{2010, 9, 4}, {2010, 9, 10}});
+    EXPECT_EQ(PayAll({2010, 9, 24}, {office}), "09/17/2010");
+
+    // The foreman gets the next week before his vacation.
+    Pay({2010, 9, 24}, QStringLiteral("13"), {{2010, 9, 18}, {2010, 9, 24}});
+    EXPECT_EQ(Pay({2010, 9, 30}, {}, {}, {{length}}), "09/30/2010"); // the office's payday
+    EXPECT_EQ(PayAll({2010, 10, 1}, {{length}, {"got their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
+
+    EXPECT_TRUE(Void("12", {2010, 10, 4}));
+    TypeTimeCard("12", {{"", 40}});
+    EXPECT_EQ(Pay({2010, 10, 5}, QStringLiteral("12")), "09/24/2010");
+    EXPECT_EQ(PayAll({2010, 10, 8}, {{length}}), "10/01/2010");
+
+    // A colleague is paid ahead, and the foreman's check is written anew.
+    TypeTimeCard("11", {{"", 40}});
+    Pay({2010, 10, 8}, QStringLiteral("11"), {{2010, 10, 2}, {2010, 10, 8}});
+    EXPECT_TRUE(Void("13", {2010, 10, 11}));
+    EXPECT_EQ(Write("13", {2010, 10, 11}, 1000_usd, 42.5_usd), "10/01/2010");
+    EXPECT_EQ(PayAll({2010, 10, 15}, {{length}, {"contributions:\n\nAnn Miller 11\n\n"}}), "10/08/2010");
+    EXPECT_EQ(Sum("12", "Regular pay"), 5000_usd);
+    EXPECT_EQ(Sum("13", "Regular pay"), 5000_usd);
+    EXPECT_EQ(Sum("21", "Regular pay"), 4000_usd);
+}
+
+TEST_F(PayrollSeason, AMonthlyOfficeLeavesTheCrewItsWeeks) {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));
+    const Question length{"These employees are paid for periods of another length than "};
+    PayCrew({2010, 10, 29}, {{2010, 10, 16}, {2010, 10, 22}});
+    Pay({2010, 10, 29}, QStringLiteral("21-29"), {{2010, 10, 1}, {2010, 10, 31}});
+    EXPECT_EQ(PayAll({2010, 11, 5}, {length}), "10/29/2010");
+    EXPECT_EQ(PayAll({2010, 11, 12}, {length}), "11/05/2010");
+    EXPECT_EQ(PayAll({2010, 11, 19}, {length}), "11/12/2010");
+    EXPECT_EQ(PayAll({2010, 11, 26}, {length}), "11/19/2010");
+    EXPECT_EQ(Pay({2010, 11, 26}, {}, {}, {length}), "11/30/2010");
+    EXPECT_EQ(Sum("12", "Taxable other deductions"), 212.5_usd);
+    EXPECT_EQ(Sum("13", "Regular pay"), 5000_usd);
+    EXPECT_EQ(Sum("21", "Regular pay"), 4000_usd);
+}
+
+TEST_F(PayrollSeason, WorkingDaysMonthsAndANewYear) {
+    PayCrew({2010, 10, 22}, {{2010, 10, 11}, {2010, 10, 15}});
+    EXPECT_EQ(PayCrew({2010, 10, 29}), "10/22/2010");
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));
+    Pay({2010, 9, 30}, QStringLiteral("21-29"), {{2010, 8, 26}, {2010, 9, 25}});
+    EXPECT_EQ(Pay({2010, 10, 29}, QStringLiteral("21-29")), "10/25/2010");
+
+    PayCrew({2010, 12, 24}, {{2010, 12, 13}, {2010, 12, 19}});
+    EXPECT_EQ(PayCrew({2011, 1, 7}), "01/02/2011");
+    EXPECT_TRUE(PassedOver.startsWith(u"No payroll has paid these employees for 12/20/2010 to 12/26/2010."));
+    EXPECT_EQ(PayCrew({2011, 1, 14}), "01/09/2011");
 }
