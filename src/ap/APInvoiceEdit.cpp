@@ -552,11 +552,10 @@ bool APInvoiceEdit::Save() {
         clsAPInvoice former;
         if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
-        // An order that it has ended follows its correction, unless more was ordered since.
-        const bool endsOrder =
-            completesOrder || (pending.EndsOrder() && !APOrderInvoice(pending.PO()).IsAnyOpen());
         pending.SaveWhole();
-        if (endsOrder && EndOrder(pending.PO())) {
+        if (!completesOrder) {
+            FollowInvoices(pending.PO());
+        } else if (EndOrder(pending.PO())) {
             pending.EndsOrder = true;
             pending.Save();
         }
@@ -606,7 +605,9 @@ bool APInvoiceEdit::Delete() {
             return;
         }
         FreeChecks(stored);
+        const bool isTakenBack = state == WaitingDeletion || IsChange();
         stored.Delete();
+        if (isTakenBack) FollowInvoices(Invoice.PO());
     });
     if (deleted) Close();
     return deleted;

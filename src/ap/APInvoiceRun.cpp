@@ -1,6 +1,7 @@
 #include "ap/APInvoiceRun.h"
 
 #include "ap/APLibrary.h"
+#include "ap/APOrderInvoice.h"
 #include "ap/APPosting.h"
 #include "gl/GLPeriodClose.h"
 #include "shared/Messages.h"
@@ -150,6 +151,7 @@ bool APInvoiceRun::Process(const std::function<void(const Take&)>& make) {
     return Run([&](APPosting& posting) {
         make([&](clsAPInvoice& invoice) {
             invoice.SaveWhole();
+            FollowInvoices(invoice.PO());
             if (!Add(posting, invoice)) throw Abandoned{};
         });
     });

@@ -14,12 +14,12 @@ static void Add(QMap<int, OrderBilling>& lines, clsAPInvoice& invoice, bool isTa
         lines[line.LineNo()] += isTaken ? -line.Drawn() : line.Drawn();
 }
 
-QMap<int, OrderBilling> WaitingBilling(const QString& order) {
+QMap<int, OrderBilling> WaitingBilling(const QString& order, Database& database, const QByteArray& schema) {
     QMap<int, OrderBilling> lines;
-    clsAPInvoice row;
+    clsAPInvoice row(database), processed(database);
+    for (clsAPInvoice* invoice : {&row, &processed}) invoice->Schema(schema);
     for (clsAPInvoice& pending : Each(row, "ByOrder", order, clsAPInvoice::Pending)) {
         if (pending.Operation() == u"9") continue;
-        clsAPInvoice processed;
         if (processed.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed) &&
             processed.PO() == order)
             Add(lines, processed, true);
@@ -48,9 +48,10 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
 void APOrderInvoice::SetQuantity(Item& item, double quantity) {
     const clsPOPendingLine& line = *item.Ordered;
     item.Quantity = MeantQuantity(quantity, item.Open);
+    if (line.IsLumpSum()) return;
     if (line.GoesBySum() && item.Quantity == item.Open)
         item.Amount = item.Rest;
-    else if (!line.IsLumpSum())
+    else
         item.Amount = line.CostOf(item.Quantity, line.Price(), line.QuantityOrdered() - item.Open);
 }
 
@@ -62,11 +63,6 @@ void APOrderInvoice::SetAmount(Item& item, Money amount) {
     const double many = std::max(100.0, std::abs(line.QuantityOrdered()));
     const Money cost = line.CostOf(many, line.Price());
     if (cost) item.Quantity = FNR(many * amount.ToDouble() / cost.ToDouble(), QuantityDecimals);
-}
-
-bool APOrderInvoice::IsAnyOpen() const {
-    return std::ranges::any_of(Items,
-                               [](const Item& item) { return item.Ordered->IsOpenAfter(item.Billed); });
 }
 
 Money APOrderInvoice::Billed() const {
@@ -192,17 +188,16 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
     return changes;
 }
 
-bool EndOrder(const QString& number) {
-    clsPOPending order;
-    if (!order.Read("=", number)) return false;
+// Tells whether anything was open.
+static bool TakeInvoiced(clsPOPending& order) {
     bool wasOpen = false;
-    Release(order);
+    order.BeginChange();
     const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
         const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
         wasOpen |= line.IsOpenAfter(billed);
-        line.UnitCost = line.Price(); // if some of it comes after all
+        if (line.IsLumpSum()) line.GoesBySum = true; // whatever quantity its invoices name
         line.QuantityOrdered =
             FNR(line.GoesBySum() ? line.QuantityOf(billed.Goods) : billed.Quantity, QuantityDecimals);
         line.ExtendedCost = billed.Goods;
@@ -222,13 +217,26 @@ bool EndOrder(const QString& number) {
     totals.FreightAmount = freight;
     totals.NetAmount = gross + tax + freight;
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
-    order.SaveWhole();
-    Commit(order);
+    order.EndChange();
     return wasOpen;
 }
 
+bool EndOrder(const QString& number) {
+    clsPOPending order;
+    if (!order.Read("=", number)) return false;
+    if (!order.Ended())
+        for (clsPOPendingLine& line : order.Lines()) line.UnitCost = line.Price(); // if some comes after all
+    order.Ended = true;
+    return TakeInvoiced(order);
+}
+
+void FollowInvoices(const QString& number) {
+    if (clsPOPending order; order.Read("=", number) && order.Ended()) TakeInvoiced(order);
+}
+
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {
-    if (!invoice.EndsOrder()) return;
+    clsPOPending order;
+    if (!invoice.EndsOrder() || !order.Read("=", invoice.PO()) || !order.Ended()) return;
     AppMsgBox(QStringLiteral("Invoice %1 has ended purchase order %2, which keeps only what was billed until "
                              "then.\nPlease revise the order if more is to come.")
                   .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),

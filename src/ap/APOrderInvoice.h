@@ -7,7 +7,8 @@ class clsAPLine;
 class clsAPVendor;
 
 // What the invoices that wait for their process will change in what is billed, by the numbers of the order's lines
-QMap<int, OrderBilling> WaitingBilling(const QString& order);
+QMap<int, OrderBilling> WaitingBilling(const QString& order, Database& database = CompanyDatabase(),
+                                       const QByteArray& schema = "main");
 
 // How much of a purchase order a new invoice bills, while the user decides it: at first all that is open.
 class APOrderInvoice {
@@ -31,8 +32,7 @@ public:
     static void SetQuantity(Item& item, double quantity); // the amount follows
     static void SetAmount(Item& item, Money amount);      // the quantity follows
 
-    bool IsAnyOpen() const; // of the order
-    Money Billed() const;   // by the items
+    Money Billed() const; // by the items
     Money Total() const { return Billed() + SalesTax + Freight; }
     Money ProposedSalesTax();
     Money ProposedFreight();
@@ -60,5 +60,8 @@ public:
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
 // their process, and frees what else it has committed. Tells whether anything was open. Part of a transaction.
 bool EndOrder(const QString& number);
+// The same for an order that has ended: after an invoice of it was saved, or a change or deletion taken back that
+// waited. What a deleted one had billed is open until then.
+void FollowInvoices(const QString& number);
 // Deleting the invoice that did so doesn't open the order again: says so.
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title);

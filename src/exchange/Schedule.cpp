@@ -280,7 +280,7 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
             skip("its vendor is not on file.");
             continue;
         }
-        if (hasFallen && drawn.Order.IsComplete()) {
+        if (hasFallen && (drawn.Order.IsComplete() || drawn.Order.Ended())) {
             skip("the order is complete; its share has fallen.");
             continue;
         }

@@ -48,7 +48,7 @@ bool CancelRest(clsPOPending& order) {
     totals.NetInvoiced = invoiced;
     totals.DiscountAmount = totals.GrossAmount().Times(totals.DiscountRate() / 100);
     order.IsProcessed = "1";
-    order.UpdateStatus(!order.HasOpenLines());
+    order.UpdateStatus();
     order.SaveWhole();
     Commit(order);
     return true;

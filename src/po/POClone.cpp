@@ -36,7 +36,7 @@ namespace {
 
 // Closing an order sets what has not come to 0.
 bool IsClosed(const clsPOPending& order, const clsPOPendingLine& line) {
-    return !line.IsOrdered() && (order.IsComplete() || line.UnitCost());
+    return !line.IsOrdered() && (order.IsComplete() || order.Ended() || line.UnitCost());
 }
 
 void CopyLines(clsPOPending& original, clsPOPending& copy, QStringList& closed) {

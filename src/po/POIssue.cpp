@@ -214,7 +214,7 @@ void POIssue::Issue(clsPOPending& order) const {
     order.WhoIssued = Session().User;
     order.IsProcessed = "1";
     order.IsPrinted = false;
-    order.UpdateStatus(order.IsEnded());
+    order.UpdateStatus();
     order.SaveWhole();
     Commit(order);
 }

@@ -129,7 +129,9 @@ void Reprice(const POReprice& run, clsPOPending& order, clsPORepriced& audit, cl
 } // namespace
 
 QStringList POReprice::Chosen() const {
-    return OrderChoice{.Numbers = Numbers}.Find({clsPOPending::Waiting, {}});
+    // One that has ended has the amounts of its invoices.
+    return OrderChoice{.Numbers = Numbers}.Find(
+        {clsPOPending::Waiting + QStringLiteral(" AND NOT Ended"), {}});
 }
 
 int POReprice::Run(const MayChangeOrders& ask) const {

@@ -118,8 +118,19 @@ void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
             FNR(quantity - former, 4) != 0 &&
             (FNR(former, 4) == 0 || line.OrderingUnit().compare(before->Unit, Qt::CaseInsensitive) != 0);
         line.GoesBySum = before->GoesBySum || isNewSum || isNewQuantity;
+    } else if (line.HasQuantity()) {
+        line.GoesBySum = false;
     }
     line.FollowSum();
+}
+
+// After all invoices, also those that wait
+bool PurchaseOrderEdit::IsMoreToCome(const QString& number) {
+    const QMap<int, OrderBilling> waiting = WaitingBilling(number);
+    clsPOPendingLine row(Session.Data());
+    for (const clsPOPendingLine& line : Each(row))
+        if (line.IsOpenAfter(line.Billed() + waiting.value(line.LineNo()))) return true;
+    return false;
 }
 
 bool PurchaseOrderEdit::MayDelete(const clsPOPendingLine& line) const {
@@ -332,6 +343,9 @@ bool PurchaseOrderEdit::Save() {
                                    "Budget\" to save it all the same.")
                         .arg(exceeded.join(QStringLiteral(", "))));
         }
+        // More was ordered, or it was opened. One whose last invoice waits isn't complete yet.
+        if (order.Ended() && !order.IsComplete() && (before.IsComplete() || IsMoreToCome(order.Number())))
+            order.Ended = false;
         Release(before);
         const int previous = isNew ? -1 : order.Revision();
         WriteOrder(order);

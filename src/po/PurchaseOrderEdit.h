@@ -73,6 +73,7 @@ private:
 
     void ReadBilled(clsPOPending& stored);
     void FollowSum(clsPOPendingLine& line) const;
+    bool IsMoreToCome(const QString& number);
 
     struct BilledLine { // as it is stored
         double Quantity;

@@ -31,19 +31,22 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line, 
 
 // An invoice brings a price when its own is not the one that it was drawn at. The last one counts, but one that a
 // revision has set since stays. Who corrects or deletes the invoice changes the price while that is still its own.
+// One without a price, such as that of a lump sum, has brought none.
 void TakePrice(const clsPOPending& order, clsPOPendingLine& line, const clsAPLine* former,
                const clsAPLine* drawn) {
     const auto isSame = [](Money a, Money b) { return a.Rounded() == b.Rounded(); }; // as invoices show them
     const Money noted = (drawn ? drawn : former)->POUnitCost(), ordered = line.OrderedPrice();
     const Money usual = noted ? noted : ordered;
-    const Money brought = drawn && !isSame(drawn->LineUnitCost(), usual) ? drawn->LineUnitCost() : usual;
+    const auto priceOf = [&](const clsAPLine* invoiced) {
+        return invoiced && invoiced->LineUnitCost().Rounded() ? invoiced->LineUnitCost() : usual;
+    };
+    const Money before = priceOf(former), brought = isSame(priceOf(drawn), usual) ? usual : priceOf(drawn);
     const bool isRevisedSince = !isSame(line.UnitCost(), usual) && isSame(line.UnitCost(), ordered);
     if (!line.IsBilled() && !isRevisedSince) line.UnitCost = usual;
-    if (isSame(brought, former ? former->LineUnitCost() : usual) || (!former && isRevisedSince)) return;
-    if (!former || isSame(line.UnitCost(), former->LineUnitCost())) line.UnitCost = brought;
+    if (isSame(brought, before) || (!former && isRevisedSince)) return;
+    if (!former || isSame(line.UnitCost(), before)) line.UnitCost = brought;
     if (ControlInfo().POUpdateVendorPriceFromAP())
-        UpdateVendorPrice(order, line, brought,
-                          former ? std::optional(former->LineUnitCost()) : std::nullopt);
+        UpdateVendorPrice(order, line, brought, former ? std::optional(before) : std::nullopt);
 }
 
 } // namespace
@@ -135,8 +138,7 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         return;
     for (clsAPInvoice* invoice : {taken, posted})
         if (invoice) invoice->SignOrderCharges();
-    Release(*this);
-    const bool isEnded = IsEnded();
+    BeginChange();
     clsPORevisions& totals = PORevision();
     Spread tax(totals.TaxAmount(), totals.GrossAmount()),
         freight(totals.FreightAmount(), totals.GrossAmount());
@@ -161,7 +163,16 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
             line.Freight = cost.Times(totals.FreightRate() / 100);
         }
     }
-    UpdateStatus(isEnded);
+    EndChange();
+}
+
+void clsPOPending::BeginChange() {
+    Release(*this);
+    if (!HasOpenLines()) IsComplete = false;
+}
+
+void clsPOPending::EndChange() {
+    UpdateStatus();
     SaveWhole();
     Commit(*this);
 }
@@ -170,14 +181,10 @@ bool clsPOPending::HasOpenLines() {
     return std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsOpen(); });
 }
 
-bool clsPOPending::IsEnded() {
-    return IsComplete() && (HasOpenLines() || std::ranges::none_of(Lines(), &clsPOPendingLine::IsOrdered));
-}
-
-void clsPOPending::UpdateStatus(bool isEnded) {
+void clsPOPending::UpdateStatus() {
     const bool isBilled =
         std::any_of(Lines().begin(), Lines().end(), [](const auto& line) { return line.IsBilled(); });
-    IsComplete = isEnded || (isBilled && !HasOpenLines());
+    IsComplete = IsComplete() || ((isBilled || Ended()) && !HasOpenLines());
     Status = IsComplete()             ? POStatuses::Complete
              : isBilled               ? POStatuses::Invoiced
              : IsProcessed() == u"1"  ? POStatuses::Issued
@@ -190,6 +197,7 @@ void clsPOPending::Begin() {
     Status = POStatuses::Pending;
     Revision = 0;
     IsComplete = false;
+    Ended = false;
     IsPrinted = false;
     IsProcessed = "0";
     DateIssued = QDate();

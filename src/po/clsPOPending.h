@@ -83,6 +83,9 @@ public:
     Field<QString> VarianceReason{this, "Variance Reason", 6};
     Field<QString> VarianceResolution{this, "Variance Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
+    // By its last invoice, or as the rest was cancelled: it is what its invoices bill (EndOrder), until it is
+    // revised.
+    Field<bool> Ended{this, "Ended"};
 
     // One that is complete waits no more, but does again when a deleted invoice opens it.
     bool WaitsForIssue() const { return IsProcessed() == u"0" && Status() != POStatuses::Complete; }
@@ -97,11 +100,14 @@ public:
     // are given, as it was and as it is. One that bills none of its lines, as it was meant for a former order
     // of that number, changes nothing.
     void UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* posted);
-    // Complete is an order that the user has ended, or of which all is billed; one of which nothing is has
-    // the status from before.
-    void UpdateStatus(bool isEnded);
+    // Complete is an order that the user has ticked so, and without open lines one that is billed or has ended;
+    // one of which nothing is billed has the status from before.
+    void UpdateStatus();
     bool HasOpenLines();
-    bool IsEnded(); // by the user: complete, although not all is billed or nothing is ordered any more
+    // Around a change of what is ordered or billed of the stored order: what it has committed and its status
+    // follow. One that was ticked as complete, although lines are open, stays so.
+    void BeginChange();
+    void EndChange();
 
     // After a change of lines or rates: the amounts of both follow, in memory.
     void UpdateAmounts();

@@ -43,8 +43,8 @@ public:
     Field<QString> Reason{this, "Reason", 6};
     Field<QString> Resolution{this, "Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
-    // Its sum or its unit was changed after a part was billed: from then on the amounts decide, and the quantity
-    // invoiced is the part of the sum that they make up.
+    // Its sum or its unit was changed after a part was billed, or it has ended as a lump sum: from then on the
+    // amounts decide, and the quantity invoiced is the part of the sum that they make up.
     Field<bool> GoesBySum{this, "Goes By Sum"};
     Field<Money> SumInvoiced{this, "Sum Invoiced"}; // the goods, before tax, freight and adjustments
     Field<Money> FreightInvoiced{this, "Freight Invoiced"};
@@ -58,8 +58,10 @@ public:
                    ? UnitCost()
                    : LumpPrice();
     }
-    // At which the next invoice bills
-    Money Price() const { return IsBilled() && !GoesByAmount() ? UnitCost() : OrderedPrice(); }
+    // At which the next invoice bills. 0.00 is no price that an invoice has brought.
+    Money Price() const {
+        return IsBilled() && !GoesByAmount() && UnitCost().Rounded() ? UnitCost() : OrderedPrice();
+    }
     // Parts of a lump sum add up to it when each is told what came before.
     Money CostOf(double quantity, Money price, double before = 0) const {
         price = price.Rounded();
@@ -94,7 +96,7 @@ public:
         return FNR(QuantityInvoiced(), 4) != 0 || NetInvoiced() || SumInvoiced() || FreightInvoiced();
     }
 
-    bool IsLumpSum() const { return !HasQuantity() && ExtendedCost(); }
+    bool IsLumpSum() const { return !HasQuantity() && (ExtendedCost() || GoesBySum()); }
     bool IsOneSum() const { return OrderingUnit() == u"PCT" || FNR(QuantityOrdered(), 4) == 1; } // in parts
 
     // What is still to be invoiced. The quantity decides, whatever was paid for it; but of a lump sum, which has
@@ -107,7 +109,7 @@ public:
     // The amount that these bills leave. Of a lump sum billed too high nothing is claimed back.
     Money OpenSum(const OrderBilling& billed) const {
         const Money sum = ExtendedCost(), rest = sum - billed.Goods;
-        return HasQuantity() || (IsLumpSum() && (rest < Money()) == (sum < Money())) ? rest : Money();
+        return HasQuantity() || (sum && (rest < Money()) == (sum < Money())) ? rest : Money();
     }
     bool IsOpenAfter(const OrderBilling& billed) const {
         if (GoesByAmount()) return PartOf(billed) < 1;

@@ -1,3 +1,4 @@
+#include "ap/APOrderInvoice.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPLine.h"
@@ -113,13 +114,33 @@ static void FirstBillings(Database& database, const QByteArray& schema) {
         }
         clsPORevisions& totals = order.PORevision();
         if (order.Status() != POStatuses::Invoiced || order.HasOpenLines() || !totals.BookMark()) continue;
-        order.UpdateStatus(true);
+        order.IsComplete = true;
+        order.UpdateStatus();
         order.Save();
         totals.Postatus = order.Status();
         totals.Save();
         WriteNumberLog(order);
     }
     CommitAll(database, schema);
+}
+
+// Complete orders with a last invoice, and those that are complete once it has been processed.
+static void FirstEnds(Database& database, const QByteArray& schema) {
+    clsPOPending row(database);
+    clsAPInvoice drawn(database);
+    row.Schema(schema);
+    drawn.Schema(schema);
+    for (clsPOPending& order : Each(row)) {
+        bool hasLast = false;
+        for (const clsAPInvoice& invoice : Each(drawn, "ByOrder", order.Number()))
+            hasLast |= invoice.EndsOrder();
+        if (!hasLast) continue;
+        const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number(), database, schema);
+        order.Ended = order.IsComplete() || std::ranges::none_of(order.Lines(), [&](const auto& line) {
+                          return line.IsOpenAfter(line.Billed() + waiting.value(line.LineNo()));
+                      });
+        order.Save();
+    }
 }
 
 const QList<NewColumn>& NewColumns() {
@@ -130,6 +151,7 @@ const QList<NewColumn>& NewColumns() {
         {"PR Time card header", "Distributed GL expense", FirstOverheadAccounts},
         {"PR Deductions", "First process", FirstOneTimeRuns},
         {"PO Pending Line", "Freight Invoiced", nullptr, FirstBillings},
+        {"PO Pending", "Ended", nullptr, FirstEnds},
     };
     return columns;
 }

@@ -7,6 +7,7 @@
 #include "ap/Retainage.h"
 #include "exchange/Schedule.h"
 #include "po/OrderUpkeep.h"
+#include "po/POClone.h"
 #include "po/POIssue.h"
 #include "po/POReprice.h"
 #include "po/PurchaseOrders.h"
@@ -120,6 +121,7 @@ protected:
         ASSERT_TRUE(edit.Save());
         POIssue run;
         run.Date = QDate(2010, 9, 20);
+        run.Numbers = QString::fromLatin1(Number);
         run.PrintForms = false;
         ASSERT_EQ(run.Process(), POIssue::Finished);
     }
@@ -335,15 +337,19 @@ protected:
         std::optional<double> Quantity = {}; // of a lump sum the amount
         std::optional<Money> Freight = {};
         Money Adjustment = {}, Price = {};
+        bool IsLast = false;
+        double Typed = 0; // a lump sum's quantity
     };
     QString Bill(const Part& part) {
         const QString invoice = QString::number(++Invoices);
         APOrderInvoice drawn(QString::fromLatin1(Number));
         APOrderInvoice::Item& item = drawn.Items.first();
-        if (part.Quantity && item.Ordered->IsLumpSum())
+        if (part.Quantity && item.Ordered->IsLumpSum()) {
+            APOrderInvoice::SetQuantity(item, part.Typed);
             APOrderInvoice::SetAmount(item, Money(*part.Quantity));
-        else if (part.Quantity)
+        } else if (part.Quantity)
             APOrderInvoice::SetQuantity(item, *part.Quantity);
+        drawn.IsLast = part.IsLast;
         drawn.SalesTax = drawn.ProposedSalesTax();
         drawn.Freight = part.Freight.value_or(drawn.ProposedFreight());
         APInvoiceEdit edit;
@@ -369,7 +375,7 @@ protected:
         ASSERT_TRUE(run.Process() || !least);
         ASSERT_GE(RemovePaidItems({2010, 12, 31}), least);
     }
-    void PaySchedule(double percent) {
+    void PaySchedule(double percent, const char* skipped = nullptr) {
         clsPOPendingLine line;
         ASSERT_TRUE(line.Read("=", Number.constData(), 1));
         line.Activity = FormatKey(QString::fromLatin1(Number), 6);
@@ -379,7 +385,16 @@ protected:
         const QString job = FormatKey(QStringLiteral("200"), 6);
         ASSERT_TRUE(
             run.Process({1, {{job, {{.Activity = line.Activity(), .PercentPaid = percent}}}}}, {job}));
-        EXPECT_EQ(run.Skipped, QStringList());
+        EXPECT_EQ(run.Skipped.size(), skipped ? 1 : 0);
+        EXPECT_TRUE(run.Skipped.join(u' ').contains(QLatin1String(skipped)));
+    }
+    // The books as older programs left them, brought to the present layout
+    void Upgrade(std::initializer_list<const char*> older) {
+        for (const char* change : older) CompanyDatabase().Execute(QString::fromLatin1(change));
+        const QString path = Folder.filePath(QStringLiteral("TW009.MDB"));
+        CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+        CompanyDatabase().Open(path);
+        CompanyLayout().Upgrade(CompanyDatabase());
     }
     static Money Committed() {
         clsPORemaining remaining;
@@ -396,6 +411,7 @@ protected:
                  (Committed() - Before).ToText({}), POStatusName(order.Status()));
     }
 
+    const QTemporaryDir Folder;
     clsPOVendorPrices Price;
     Money Before; // committed by other orders
     int Invoices = 0;
@@ -506,6 +522,13 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
              Bill({20, {}, {}, 5.60_usd});
          },
          "336.00 + 0.00 + 0.00, 300.00 Invoiced", 5.60_usd},
+        {"a part for nothing",
+         [&] {
+             Order({100, 5_usd});
+             Bill({20});
+             Correct(QString::number(Invoices), 20, {});
+         },
+         "400.00 + 0.00 + 0.00, 400.00 Invoiced", 5_usd},
         {"the schedule after a back charge",
          [&] {
              Order(sum);
@@ -653,16 +676,204 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
     EXPECT_FALSE(again.Open(QStringLiteral("ACE"), QStringLiteral("A"), QStringLiteral("2")));
 }
 
-TEST_F(BilledOrderTest, AnOrderStaysEndedWhenItsLastInvoiceIsCorrected) {
-    Order({10, 30_usd});
-    RevisedOrderTest::Bill(QStringLiteral("A"), [](APOrderInvoice& drawn) {
-        APOrderInvoice::SetQuantity(drawn.Items.first(), 4);
-        drawn.IsLast = true;
-    });
-    for (const double quantity : {5, 3, 6}) {
-        Correct(QStringLiteral("A"), quantity, 30_usd);
-        EXPECT_EQ(State(), "0.00 + 0.00 + 0.00, 0.00 Complete") << quantity;
+namespace {
+
+// Orders that have ended, and what becomes of them when their invoices change
+class EndedOrderTest : public BilledOrderTest {
+protected:
+    using Steps = QList<std::function<void()>>;
+    EndedOrderTest() { SetUserInterface(&Everyone); }
+    ~EndedOrderTest() override { SetUserInterface(&User); }
+
+    // By the order's own invoices, from 1
+    QString Invoice(int number) { return QString::number(Former + number); }
+    auto Draw(double quantity, bool isLast = false, double typed = 0) {
+        return [=, this] { Bill({.Quantity = quantity, .IsLast = isLast, .Typed = typed}); };
     }
+    auto Correction(int number, double quantity, Money price = 10_usd) {
+        return [=, this] { Correct(Invoice(number), quantity, price); };
+    }
+    // Of an invoice, or of its change or deletion that waits
+    auto Deletion(int number) {
+        return [=, this] {
+            APInvoiceEdit edit;
+            ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), Invoice(number)));
+            ASSERT_TRUE(edit.Delete());
+        };
+    }
+    void Cancel() { EXPECT_EQ(CancelOpenQuantities({.Numbers = QString::fromLatin1(Number)}), 1); }
+    // In the order's window, with "PO Complete" as it is or changed
+    auto Saving(std::optional<bool> isComplete = {}) {
+        return [=, this] {
+            PurchaseOrderEdit edit;
+            ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)));
+            edit.Order.MemoField = "Call first";
+            if (isComplete) edit.Order.IsComplete = *isComplete;
+            ASSERT_TRUE(edit.Save());
+        };
+    }
+    Money Copied() {
+        POClone run;
+        run.Originals.Numbers = QString::fromLatin1(Number);
+        run.Number = Number + "C";
+        EXPECT_EQ(run.Run().size(), 1);
+        clsPOPending copy;
+        EXPECT_TRUE(copy.Read("=", run.Number));
+        EXPECT_FALSE(copy.Ended());
+        return copy.PORevision().NetAmount();
+    }
+
+    Consenting Everyone;
+    int Former = 0;
+};
+
+} // namespace
+
+TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
+    const Item pieces{100, 10_usd}, sum{0, 10000_usd, "LS"};
+    const auto process = [] { Process(); };
+    const auto cancel = [this] { Cancel(); };
+    const char* const none = "0.00 + 0.00 + 0.00, 0.00 Complete";
+    const struct {
+        const char* Name;
+        Item Ordered;
+        Steps Work;
+        const char* State;
+        Money Copy;
+    } cases[] = {
+        {"less billed", pieces, {Draw(60), Draw(20, true), Correction(1, 50)}, none, 700_usd},
+        {"more billed", pieces, {Draw(60), Draw(20, true), Correction(1, 70)}, none, 900_usd},
+        {"the last one corrected",
+         pieces,
+         {Draw(60, true), Correction(1, 70), Correction(1, 50), Correction(1, 80)},
+         none,
+         800_usd},
+        {"the rest cancelled, less billed", pieces, {Draw(60), cancel, Correction(1, 50)}, none, 500_usd},
+        {"the rest comes after all", pieces, {Draw(60), cancel, Draw(40)}, none, 1000_usd},
+        {"a change taken back",
+         pieces,
+         {Draw(60), Draw(20, true), process,
+          [&] {
+              Correction(2, 15)();
+              Deletion(2)();
+          }},
+         none,
+         800_usd},
+        {"a deletion taken back after another change",
+         pieces,
+         {Draw(60), Draw(20, true), process,
+          [&] {
+              Deletion(1)();
+              Correction(2, 15)();
+              Deletion(1)();
+          }},
+         none,
+         750_usd},
+        {"entered anew", pieces, {Draw(60), Draw(20, true), process, Deletion(1), Draw(50)}, none, 700_usd},
+        {"deleted",
+         pieces,
+         {Draw(60), Draw(20, true), process, Deletion(1)},
+         "600.00 + 0.00 + 0.00, 600.00 Invoiced",
+         800_usd},
+        {"a late one deleted",
+         pieces,
+         {Draw(60), cancel, Draw(40), Deletion(2)},
+         "400.00 + 0.00 + 0.00, 400.00 Invoiced",
+         1000_usd},
+        {"removed as paid",
+         pieces,
+         {Draw(60), [&] { PayAndRemove(); }, Draw(20, true), Correction(2, 15)},
+         none,
+         750_usd},
+        {"saved while the last one may wait",
+         pieces,
+         {Draw(60), Draw(20, true), Saving(),
+          [&] {
+              POReprice run;
+              run.Numbers = QString::fromLatin1(Number);
+              EXPECT_EQ(run.Chosen(), QStringList());
+          },
+          Correction(1, 50)},
+         none,
+         700_usd},
+        {"a schedule that has fallen",
+         pieces,
+         {Draw(60), Draw(20, true), [&] { PaySchedule(50, "its share has fallen"); }},
+         none,
+         800_usd},
+        {"more ordered",
+         pieces,
+         {Draw(60), Draw(20, true), process, [&] { Revise(100, "each", 1000_usd); }, Correction(1, 50)},
+         "300.00 + 0.00 + 0.00, 300.00 Invoiced",
+         1000_usd},
+        {"opened",
+         pieces,
+         {Draw(60), Draw(20, true), process, Saving(false), Correction(1, 50)},
+         "100.00 + 0.00 + 0.00, 100.00 Invoiced",
+         800_usd},
+        {"only ticked as complete",
+         pieces,
+         {Draw(60), process, Saving(true), Correction(1, 50)},
+         "500.00 + 0.00 + 0.00, 0.00 Complete",
+         1000_usd},
+
+        {"a sum billed as 1", sum, {Draw(9500, true, 1)}, none, 9500_usd},
+        {"a sum in two parts", sum, {Draw(4000), Draw(3500, true, 1)}, none, 7500_usd},
+        {"the first part deleted",
+         sum,
+         {Draw(4000), Correction(1, 1, 4500_usd), Draw(3000, true), process, Deletion(1)},
+         "4,500.00 + 0.00 + 0.00, 4,500.00 Invoiced",
+         7500_usd},
+        {"the last part deleted",
+         sum,
+         {Draw(4000, false, 1), Draw(3000, true, 1), process, Deletion(2)},
+         "3,000.00 + 0.00 + 0.00, 3,000.00 Invoiced",
+         7000_usd},
+        {"a cancelled sum comes after all", sum, {cancel, Draw(8000, false, 1)}, none, 8000_usd},
+        {"a sum that has ended as 1 at 0.00 in older books",
+         sum,
+         {Draw(9500, true, 1), process,
+          [&] {
+              CompanyDatabase().Execute(
+                  QStringLiteral("UPDATE \"PO Pending Line\" SET \"Quantity Ordered\" = 1, \"Quantity "
+                                 "Invoiced\" = 1, \"Goes By Sum\" = 0 WHERE Number = ?"),
+                  {FormatKey(QString::fromLatin1(Number), 10)});
+          }},
+         none,
+         9500_usd},
+    };
+    for (const bool atOnce : {true, false})
+        for (const auto& item : cases) {
+            SCOPED_TRACE(QStringLiteral("%1, %2")
+                             .arg(QLatin1String(item.Name), atOnce ? u"processed at once" : u"in one run")
+                             .toStdString());
+            Former = Invoices;
+            Order(item.Ordered);
+            for (const auto& step : item.Work) {
+                step();
+                if (atOnce) Process();
+            }
+            const QString proposed = APOrderInvoice(QString::fromLatin1(Number)).Billed().ToText({});
+            EXPECT_EQ(State(), QLatin1String(item.State));
+            EXPECT_TRUE(State().startsWith(proposed)) << "the same while invoices wait";
+            EXPECT_EQ(Copied(), item.Copy);
+        }
+}
+
+TEST_F(EndedOrderTest, OrdersOnFileStayEndedAfterTheUpgradeUnlessTheyWereRevised) {
+    enum { Complete, Revised, Waiting, NotLast };
+    for (const int way : {Complete, Revised, Waiting, NotLast}) {
+        Order({100, 10_usd});
+        Bill({.Quantity = 60});
+        Bill({.Quantity = 20, .IsLast = way != NotLast});
+        if (way == Complete || way == Revised) Process();
+        if (way == Revised) Revise(100, "each", 1000_usd);
+    }
+    Upgrade({R"(ALTER TABLE "PO Pending" DROP COLUMN Ended)"});
+    QList<bool> ended;
+    clsPOPending row;
+    for (const clsPOPending& order : Each(row)) ended << order.Ended();
+    EXPECT_EQ(ended, QList<bool>({true, false, true, false}));
 }
 
 TEST_F(BilledOrderTest, WhatIsCompleteIsNeitherIssuedNorRepriced) {
@@ -720,17 +931,11 @@ TEST_F(BilledOrderTest, BooksOnFileTellWhatWasBilled) {
     const QString before = open();
     EXPECT_EQ(before,
               "$14,840.00 $150.00 $30.00 $150.00 $0.00 $6,000.00 $0.00 $8,000.00 $0.00 $0.00 $0.00 Complete");
-    for (const char* older : {R"(UPDATE "PO Pending Line" SET "Sum Invoiced" = 0 WHERE "Goes By Sum" = 0)",
-                              R"(UPDATE "PO Pending" SET Status = '3', "Is Complete" = 0 WHERE Status = '4')",
-                              R"(UPDATE "PO Number Log" SET Status = '3' WHERE Status = '4')",
-                              R"(UPDATE "PO Remaining" SET "Actual Issued" = "Actual Issued" + 5)",
-                              R"(ALTER TABLE "PO Pending Line" DROP COLUMN "Freight Invoiced")"})
-        CompanyDatabase().Execute(QString::fromLatin1(older));
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("TW009.MDB"));
-    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
-    CompanyDatabase().Open(path);
-    CompanyLayout().Upgrade(CompanyDatabase());
+    Upgrade({R"(UPDATE "PO Pending Line" SET "Sum Invoiced" = 0 WHERE "Goes By Sum" = 0)",
+             R"(UPDATE "PO Pending" SET Status = '3', "Is Complete" = 0 WHERE Status = '4')",
+             R"(UPDATE "PO Number Log" SET Status = '3' WHERE Status = '4')",
+             R"(UPDATE "PO Remaining" SET "Actual Issued" = "Actual Issued" + 5)",
+             R"(ALTER TABLE "PO Pending Line" DROP COLUMN "Freight Invoiced")"});
     EXPECT_EQ(open(), before);
 }
 

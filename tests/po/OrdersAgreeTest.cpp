@@ -111,15 +111,24 @@ protected:
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", QString::number(++Invoices)));
         edit.DrawOn(drawn);
-        edit.Save();
+        if (edit.Save()) ExpectEnded(drawn.Order.Number());
+    }
+    // Nothing is left of an order that has ended, once an invoice was saved.
+    static void ExpectEnded(const QString& number) {
+        const APOrderInvoice next(number);
+        if (next.Order.Ended()) {
+            EXPECT_EQ(next.Total(), Money());
+        }
     }
     void ChangeInvoice() {
         APInvoiceEdit edit;
         if (!Invoices || !edit.Open("ACE", QString::number(1 + Any(Invoices))) ||
             edit.State() == APInvoiceEdit::New)
             return;
+        const QString order = edit.Invoice.PO();
         if (Any(2)) {
-            edit.Delete();
+            const bool isTakenBack = edit.State() == APInvoiceEdit::WaitingDeletion || edit.IsChange();
+            if (edit.Delete() && isTakenBack) ExpectEnded(order);
             return;
         }
         if (edit.Invoice.Lines().empty()) return;
@@ -136,7 +145,7 @@ protected:
         const clsAPLine& line = edit.Invoice.Lines().front();
         if (!line.RetainageReleased())
             edit.ChangeOrderLine(line.Line(), 1 + Any(9), Money::FromCents(100 + Any(5000)));
-        edit.Save();
+        if (edit.Save()) ExpectEnded(order);
     }
     void Delete() {
         PurchaseOrderEdit edit;

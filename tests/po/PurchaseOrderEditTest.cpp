@@ -122,7 +122,8 @@ TEST_F(PurchaseOrderEditTest, MoreOrderedOnABilledOrderIsTestedAndWaitsForItsIss
             line.QuantityInvoiced = line.QuantityOrdered() * share;
             line.NetInvoiced = line.NetAmount().Times(share);
         }
-        order.UpdateStatus(share < 1);
+        order.IsComplete = share < 1;
+        order.UpdateStatus();
         order.SaveWhole();
         Commit(order);
     };

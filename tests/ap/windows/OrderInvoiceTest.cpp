@@ -228,7 +228,7 @@ TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
     correct("0", "$600.00");
     reopen();
     correct("-6", "$594.00");
-    EXPECT_EQ(State(), u"4 675.01 594.00 594.00 594.00 | 0 0");
+    EXPECT_EQ(State(), u"4 594.00 594.00 594.00 594.00 | 0 0");
 }
 
 TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
