@@ -529,6 +529,14 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
              Correct(QString::number(Invoices), 20, {});
          },
          "400.00 + 0.00 + 0.00, 400.00 Invoiced", 5_usd},
+        {"the price of one that waits while the order ends",
+         [&] {
+             Order({100, 5_usd});
+             const QString first = Bill({20, {}, {}, 6_usd});
+             Bill({.Quantity = 20, .IsLast = true});
+             Correct(first, 30, 6_usd);
+         },
+         none, 6_usd},
         {"the schedule after a back charge",
          [&] {
              Order(sum);
