@@ -52,10 +52,8 @@ bool HasWaitingPostings(const clsGLAccount& account) {
 // Its amounts are kept on the normal side, so that another one would turn them round, and statements of past
 // months would not balance without them.
 bool IsInUse(const clsGLAccount& account) {
-    if (account.AccountType() != u"P") return false;
-    for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
-        if (account.Balance(month)()) return true;
-    return HasWaitingPostings(account);
+    return account.AccountType() == u"P" &&
+           (LastMonthWithBalance(account) >= 0 || HasWaitingPostings(account));
 }
 
 } // namespace
@@ -73,10 +71,10 @@ bool IsGLAccountDeletable(const clsGLAccount& account) {
     return account.AccountType() != u"P" || (account.Balance(0)().IsZero() && !HasWaitingPostings(account));
 }
 
-bool HadActivityThisFiscalYear(const clsGLAccount& account) {
-    for (int month = FiscalMonthsBeforeOpen(); month >= 0; --month)
-        if (account.Balance(month)()) return true;
-    return false;
+int LastMonthWithBalance(const clsGLAccount& account) {
+    for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
+        if (account.Balance(month)()) return month;
+    return -1;
 }
 
 bool SaveGLAccount(clsGLAccount& account) {

@@ -12,7 +12,9 @@ QDate FiscalYearMonth(int number); // first day of its first (0) to last (11) mo
 // Whether an account may be deleted, or its type changed: a posting account must have no balance in the open
 // month and no posting that waits.
 bool IsGLAccountDeletable(const clsGLAccount& account);
-bool HadActivityThisFiscalYear(const clsGLAccount& account);
+// The last month kept in which an account had a balance, counted back from the open one; -1: none. Statements of
+// these months change when the account is deleted.
+int LastMonthWithBalance(const clsGLAccount& account);
 
 // Stores an account that was read or is new, with the fields that the user changed. Do not assign the open
 // month's balance of an existing account: batches may be processed meanwhile. Refuses, with a message,

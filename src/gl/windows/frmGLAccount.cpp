@@ -238,10 +238,13 @@ bool frmGLAccount::SaveEntry() {
 }
 
 bool frmGLAccount::DeleteEntry() {
-    if (HadActivityThisFiscalYear(Account) &&
+    if (const int last = LastMonthWithBalance(Account);
+        last >= 0 &&
         !AskCarefully(
-            QStringLiteral("This account has had activity in the current fiscal year.\nDeleting it will "
-                           "change year to date report totals.\n\nDo you still want to delete it?")))
+            QStringLiteral("This account has had activity, the last time in %1.\nDeleting it will change "
+                           "the reports of that month and earlier ones.\n\nDo you still want to delete "
+                           "it?")
+                .arg(MonthText(openMonth.addMonths(-last)))))
         return false;
     if (!AskCarefully(DeleteQuestion) || !SupervisorOverride() || !DeleteGLAccount(Account)) return false;
     chartChanged = true;

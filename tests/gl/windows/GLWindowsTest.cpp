@@ -74,7 +74,13 @@ TEST_F(GLWindowsTest, AnAccountIsEnteredChangedAndDeleted) {
     EXPECT_EQ(stored.Balance(1)(), -100_usd);
 
     AddAccount(12500, "D", 0_usd);
+    ASSERT_TRUE(stored.Read("=", 12500, 0));
+    stored.Balance(9) = stored.Balance(12) = 5_usd; // of the last fiscal year
+    stored.Save();
     Open(window, "12500");
+    User.Expect("This account has had activity, the last time in December 2009.", AnswerNo);
+    Click(window, "btnDelete");
+    User.Expect("This account has had activity", AnswerYes);
     User.Expect("Delete this account?", AnswerYes);
     WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
     Click(window, "btnDelete");
