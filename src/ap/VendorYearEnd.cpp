@@ -38,14 +38,27 @@ bool ResetInsuranceTotals() {
     });
 }
 
-QStringList YearsWithChecks(const QString& vendor) {
+int PurchasingYear() {
+    const int set = ControlInfo().CurrentPurchasingYear();
+    return set ? set : ControlInfo().SysDate().year();
+}
+
+QStringList YearsWithPayments(const QString& vendor) {
+    ControlInfo().Read();
     const QDate today = ControlInfo().SysDate();
+    const int year = PurchasingYear();
     QStringList years;
+    // Until the year end, checks of the new year count together with those of the year before.
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral(
-                 "SELECT DISTINCT strftime('%Y', Date) FROM \"AP Checks\" WHERE Vendor = ? AND Date "
-                 "BETWEEN ? AND ? ORDER BY 1"),
-             {vendor, YearStart(today).addYears(-1), YearEnd(today)}))
-        years << row[0].ToText();
+             QStringLiteral(R"(
+        WITH Mine AS (SELECT * FROM "AP Vendors" WHERE Vendor = ?1),
+            Checks AS (SELECT Date, Amount FROM "AP Checks" WHERE Vendor = ?1)
+        SELECT CAST(strftime('%Y', Date) AS INTEGER) FROM Checks WHERE Date BETWEEN ?2 AND ?3
+        UNION SELECT ?4 FROM Mine
+            WHERE "Purchases this year" <> (SELECT coalesce(sum(Amount), 0) FROM Checks WHERE Date > ?5)
+        UNION SELECT ?4 - 1 FROM Mine WHERE "Purchases last year" <> 0
+        ORDER BY 1)"),
+             {vendor, YearStart(today).addYears(-1), YearEnd(today), year, QDate(year, 12, 31)}))
+        years << QString::number(row[0].ToInt());
     return years;
 }

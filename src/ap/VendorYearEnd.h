@@ -16,5 +16,9 @@ bool ProcessVendorYearEnd(VendorYearEnd choice, int year);
 // Sets what was withheld from the vendors for insurance this year back to zero.
 bool ResetInsuranceTotals();
 
-// Of this year and the last, by the processing date, those in which the vendor has checks: they need his 1099.
-QStringList YearsWithChecks(const QString& vendor);
+// The year that the vendors' "Purchases this year" are of.
+int PurchasingYear();
+
+// The years for which a vendor may need his 1099: those of his totals, which need no check on file, and of this year
+// and the last, by the processing date, those in which he has checks.
+QStringList YearsWithPayments(const QString& vendor);

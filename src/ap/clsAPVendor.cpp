@@ -1,5 +1,6 @@
 #include "ap/clsAPVendor.h"
 
+#include "ap/VendorYearEnd.h"
 #include "shared/clsControlInfo.h"
 
 void clsAPVendor::Describe(TableLayout& layout) const {
@@ -80,19 +81,45 @@ QStringList clsAPVendor::PayableInvoices() {
     return invoices;
 }
 
+// What the checks on file come to, by vendor. Those dated ahead count as purchases of this year until the year end
+// moves them.
+static const QString PurchasesByCheck = QStringLiteral(R"((
+    SELECT v.Vendor, coalesce(sum(Amount) FILTER (WHERE Date < ?2), 0) AS "Last year",
+        coalesce(sum(Amount) FILTER (WHERE Date >= ?2), 0) AS "This year"
+    FROM "AP Vendors" AS v LEFT JOIN "AP Checks" AS c ON c.Vendor = v.Vendor AND Date >= ?1
+    GROUP BY v.Vendor) AS checked)");
+static Values PurchasingYears() { // which that binds
+    ControlInfo().Read();
+    const QDate thisYear(PurchasingYear(), 1, 1);
+    return {thisYear.addYears(-1), thisYear};
+}
+
 void clsAPVendor::ResetPurchases(const QString& vendor) {
     RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [&] {
-        clsControlInfo& information = ControlInfo();
-        information.Read();
-        const QDate thisYear(information.CurrentPurchasingYear(), 1, 1);
-        // Checks dated ahead count as purchases of this year until the year end moves them.
-        CompanyDatabase().Execute(
-            QStringLiteral(
-                "UPDATE \"AP Vendors\" AS v SET (\"Purchases last year\", \"Purchases this year\") = "
-                "(SELECT coalesce(sum(Amount) FILTER (WHERE Date < ?2), 0), "
-                "coalesce(sum(Amount) FILTER (WHERE Date >= ?2), 0) "
-                "FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND Date >= ?1) WHERE "
-                "?3 IN ('', v.Vendor)"),
-            {thisYear.addYears(-1), thisYear, vendor});
+        CompanyDatabase().Execute(QStringLiteral(R"(
+            UPDATE "AP Vendors" AS v SET "Purchases last year" = "Last year", "Purchases this year" = "This year"
+            FROM %1 WHERE checked.Vendor = v.Vendor AND ?3 IN ('', v.Vendor))")
+                                      .arg(PurchasesByCheck),
+                                  PurchasingYears() + Values{vendor});
     });
+}
+
+QStringList clsAPVendor::LoweredByReset() const {
+    QStringList lowered;
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(R"(
+            SELECT v.Vendor, Name, "Purchases this year", "This year", "Purchases last year", "Last year"
+            FROM "AP Vendors" AS v JOIN %1 ON checked.Vendor = v.Vendor ORDER BY v.Vendor)")
+                                                         .arg(PurchasesByCheck),
+                                                     PurchasingYears())) {
+        const bool isMine = row[0].ToText() == Vendor();
+        const auto compare = [&](const char* year, Money stored, Money counted) {
+            if (counted < stored)
+                lowered << QStringLiteral("%1 %2, %3: %4 becomes %5")
+                               .arg(row[0].ToText().trimmed(), row[1].ToText(), QLatin1String(year),
+                                    stored.ToText(), counted.ToText());
+        };
+        compare("this year", isMine ? PurchasesThisYear() : row[2].ToMoney(), row[3].ToMoney());
+        compare("last year", isMine ? PurchasesLastYear() : row[4].ToMoney(), row[5].ToMoney());
+    }
+    return lowered;
 }

@@ -52,3 +52,14 @@ TEST_F(VendorYearEndTest, NothingChangesWhileAnotherUserHoldsTheSettings) {
     EXPECT_FALSE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
     ExpectPurchases(700_usd, 350_usd, 2010);
 }
+
+TEST_F(VendorYearEndTest, TotalsWithoutChecksNeedA1099Too) {
+    const auto years = [] { return YearsWithPayments(QStringLiteral("ACE")).join(u' '); };
+    EXPECT_EQ(years(), u"2009 2010");
+    SetPurchases(0_usd, 50_usd); // the check of the new year
+    EXPECT_EQ(years(), u"2010");
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AP Checks\" WHERE \"Check\" = 1"));
+    EXPECT_EQ(years(), u"");
+    SetPurchases(0_usd, 350_usd);
+    EXPECT_EQ(years(), u"2010");
+}

@@ -199,10 +199,11 @@ bool frmAPVendor::HasOpenBusiness() {
 
 bool frmAPVendor::DeleteEntry() {
     if (HasOpenBusiness()) return false;
-    if (const QString years = YearsWithChecks(Vendor.Vendor()).join(QStringLiteral(" and "));
+    if (const QString years = YearsWithPayments(Vendor.Vendor()).join(QStringLiteral(" and "));
         !years.isEmpty() &&
-        Message(QStringLiteral("There are checks on file for %1.\nYou will need to keep this vendor on file "
-                               "until you print a 1099 for %1.\n\nHave you printed a 1099 for this vendor?")
+        Message(QStringLiteral("There are checks or payment totals on file for %1.\nYou will need to keep "
+                               "this vendor on file until you print a 1099 for %1.\n\nHave you printed a "
+                               "1099 for this vendor?")
                     .arg(years),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
@@ -216,12 +217,22 @@ bool frmAPVendor::DeleteEntry() {
            deleted;
 }
 
+bool frmAPVendor::MayResetPurchases() {
+    const QString question = QStringLiteral(
+        "Recalculate 'Payments this year' and 'Payments last year' for this vendor and all other vendors by "
+        "totaling checks written to each vendor\n\nChecks that \"Remove Paid Items\" has taken off your "
+        "books no "
+        "longer count");
+    const QStringList lowered = Vendor.LoweredByReset();
+    if (lowered.isEmpty()) return Message(question + u'.', OKCancel | QuestionIcon) == AnswerOK;
+    return AskCarefully(
+        FirstLines(question + QStringLiteral(", nor does what was paid before you began here.  These "
+                                             "totals fall, and with them what a 1099 tells:"),
+                   lowered));
+}
+
 void frmAPVendor::ResetPurchases() {
-    if (Message(QStringLiteral("Recalculate 'Payments this year' and 'Payments last year' for this vendor "
-                               "and all other vendors by totaling checks written to each vendor\n\nChecks "
-                               "that \"Remove Paid Items\" has taken off your books no longer count."),
-                OKCancel | QuestionIcon) != AnswerOK)
-        return;
+    if (!MayResetPurchases()) return;
     const WaitPointer wait;
     clsAPVendor::ResetPurchases();
     // The new totals are read, not typed: saving them would undo what is posted meanwhile.
@@ -230,8 +241,8 @@ void frmAPVendor::ResetPurchases() {
     QList<size_t> changes;
     for (size_t i = 0; i < Vendor.Fields().size(); ++i) {
         const FieldBase* field = Vendor.Fields()[i];
-        if (field->IsSet() && field != &Vendor.PurchasesThisYear && field != &Vendor.PurchasesLastYear)
-            changes.append(i);
+        const bool isTotal = field == &Vendor.PurchasesThisYear || field == &Vendor.PurchasesLastYear;
+        if (field->IsSet() && !(IsFound() && isTotal)) changes.append(i);
     }
     if (!IsFound() || !Vendor.Read("=")) Vendor.AddNew();
     for (size_t i : changes) Vendor.Fields()[i]->Set(typed.Fields()[i]->Get());

@@ -24,6 +24,7 @@ private:
     void MakeUserFields(Form& page, int first, int last);
 
     bool HasOpenBusiness();
+    bool MayResetPurchases();
     void ResetPurchases();
 
     clsAPVendor Vendor;

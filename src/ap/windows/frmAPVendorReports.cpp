@@ -1,4 +1,5 @@
 #include "ap/APReportTables.h"
+#include "ap/VendorYearEnd.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -69,8 +70,7 @@ private:
         report.Formulas("ShowMobile", contact.IsChecked());
         report.Formulas("Preview1099", gets1099.IsChecked());
         ControlInfo().Read();
-        const int set = ControlInfo().CurrentPurchasingYear(),
-                  year = set ? set : ControlInfo().SysDate().year();
+        const int year = PurchasingYear();
         report.Formulas("ThisYear", QString::number(year));
         report.Formulas("LastYear", QString::number(year - 1));
         FillAPPurchases(report.WorkTable<clsAPPurchases>(), year);

@@ -145,7 +145,19 @@ TEST_F(VendorTest, PurchasesAreMadeAnewWithoutLosingWhatWasTyped) {
     Press(Qt::Key_Tab);
     Type("Ace Lumber");
     Find<QTabWidget>(window, "").setCurrentIndex(2);
-    User.Expect("Recalculate 'Payments this year'", AnswerOK);
+    // What was paid before the firm began here is typed, and no check backs it.
+    clsAPVendor& bob = Stored("BOB");
+    bob.PurchasesLastYear = 80_usd;
+    bob.Save();
+    TypeIn(window, "fldThisYear", "9700");
+    User.Expect(", this year: $9,700.00 becomes $700.00\nBOB BOB, last year: $80.00 becomes $0.00", AnswerNo);
+    Click(window, "btnResetPurchases");
+    EXPECT_EQ(Shown(window, "fldThisYear"), u"$9,700.00");
+    EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 80_usd);
+    User.Expect("These totals fall", AnswerYes);
+    Click(window, "btnResetPurchases");
+    EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 0_usd);
+    User.Expect("no longer count.", AnswerOK);
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Shown(window, "fldThisYear"), u"$700.00");
     clsAPVendor& ace = Stored("ACE");
