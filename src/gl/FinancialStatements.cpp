@@ -264,6 +264,16 @@ void ShowNetIncome(clsReport& report, bool trial, Statement& lines) {
         lines.EndWith(name, result);
 }
 
+// The month's profit, if the balance sheet of these books lacks it. Balances typed for an earlier month may have it
+// already, though nothing carried it: then the sheet is nearer to its balance without it.
+Money UnpostedProfit(Database& company, int month) {
+    Statement sheet(10000, FirstIncomeAccount - 1);
+    Statement income(FirstIncomeAccount, 99999); // with the accounts by which the result is carried
+    for (Statement* part : {&sheet, &income}) part->Add(company, month, month);
+    const Money missing = -sheet.Credits().Amount, profit = income.Credits().Amount;
+    return month > 0 && missing.Abs() <= (missing - profit).Abs() ? Money() : profit;
+}
+
 // Until the month's result is posted, the balance sheet balances only with it. What is missing then is a
 // fault of the books.
 void ShowUnposted(clsReport& report, bool trial, Statement& lines, Money unposted) {
@@ -332,8 +342,8 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
     if (!Describe(report, statement, title)) return false;
     const int month = statement.NewestMonth;
     Statement lines(10000, FirstIncomeAccount - 1);
-    Statement income(FirstIncomeAccount, 99999); // with the accounts by which the result is carried
-    for (Statement* part : {&lines, &income}) part->Add(CompanyDatabase(), month, month);
+    lines.Add(CompanyDatabase(), month, month);
+    Money unposted = UnpostedProfit(CompanyDatabase(), month);
     int waiting = CountWaiting(CompanyDatabase(), 0, {}, MonthAt(month), statement.Accounts);
     QStringList added;
     for (const GLOtherCompany& other : others) {
@@ -350,7 +360,8 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                           InformationIcon, title);
                 return false;
             }
-            for (Statement* part : {&lines, &income}) part->Add(books, back, back);
+            lines.Add(books, back, back);
+            unposted += UnpostedProfit(books, back);
             waiting += CountWaiting(books, 0, {}, wanted, statement.Accounts);
         } catch (const DatabaseError& problem) {
             AppMsgBox(problem.Text(), InformationIcon, title);
@@ -364,7 +375,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                             added.join(QStringLiteral(", ")));
     TellWaiting(report, waiting);
     lines.Total(statement.Accounts);
-    if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, income.Credits().Amount);
+    if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, unposted);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);
     return true;

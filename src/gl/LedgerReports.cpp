@@ -12,6 +12,35 @@
 
 namespace {
 
+// Of an account, before and after the postings shown.
+class clsGLShownBalance : public Record {
+public:
+    explicit clsGLShownBalance(Database& database = CompanyDatabase())
+        : Record(database, "GL Shown Balances", "clsGLShownBalance") {}
+
+    Field<int> Account{this, "Account"};
+    Field<Money> Beginning{this, "Beginning"};
+    Field<Money> Ending{this, "Ending"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Account"}); }
+};
+
+// Balance sheet accounts end with what the last month left. A balance typed for a month before the firm began here is
+// no beginning, as an entry brings it again. Income and expense begin at zero.
+void FillShownBalances(clsReport& report, int lastMonth) {
+    const clsGLShownBalance& balances = report.WorkTable<clsGLShownBalance>();
+    CompanyDatabase().Execute(QStringLiteral(R"(
+        INSERT INTO %1."GL Shown Balances"(Account, Beginning, Ending)
+        SELECT Account, Ending - Posted, Ending FROM (
+            SELECT Account, sum(Amount) AS Posted, coalesce((SELECT "%2" FROM main."GL Accounts" AS a
+                WHERE a.Account = p.Account AND Type = 'P' AND Account < ?), sum(Amount)) AS Ending
+            FROM %1."GL Postings" AS p GROUP BY Account))")
+                                  .arg(QString::fromUtf8(balances.Schema()),
+                                       QString::fromLatin1(clsGLAccount::BalanceNames()[lastMonth])),
+                              {FirstIncomeAccount});
+}
+
 // Gathers the archived postings in the report's work table, month by month; months without an archive are
 // passed over. False when there are none, or one month could not be read: its postings must not be missing.
 bool GatherPostings(clsReport& report, ArchivedMonths months, const QString& accounts, const QString& title) {
@@ -125,11 +154,9 @@ bool PrepareLedgerDetail(clsReport& report, ArchivedMonths months, const QString
     if (!SelectAccounts(report, accounts, title)) return false;
     report.SelectionFormula.clear(); // the postings are gathered by the list already
     months = DescribeMonths(report, months);
-    // Balance-sheet accounts begin with what the month before left; income and expense begin at zero.
-    report.Formulas(QStringLiteral("Beginning= if {GL Postings.Account} < %1 then {GL Accounts.%2} else 0")
-                        .arg(FirstIncomeAccount)
-                        .arg(QString::fromLatin1(clsGLAccount::BalanceNames()[months.Oldest + 1])));
-    return GatherPostings(report, months, accounts, title);
+    if (!GatherPostings(report, months, accounts, title)) return false;
+    FillShownBalances(report, months.Newest);
+    return true;
 }
 
 bool PreparePostingBatches(clsReport& report, ArchivedMonths months, const QString& title) {

@@ -37,6 +37,19 @@ void FillChart(Database& company, const QList<Row>& rows) {
     ASSERT_TRUE(account.SetContra());
 }
 
+// Books that are open in a month of 2010.
+void MakeCompany(const QString& file, int month, const QList<Row>& rows) {
+    Database company(file, Database::Create);
+    CompanyLayout().CreateTables(company);
+    clsControlInfo information(company);
+    information.AddNew();
+    information.CompanyNumber = 2;
+    information.CurrentlyOpenMonth = short(month);
+    information.CurrentlyOpenYear = 2010;
+    information.Save();
+    FillChart(company, rows);
+}
+
 const QList<Row> Chart{
     {10000, 0, "H", "D", "ASSETS", 1, 0, 0, 0, 0, 0},
     {10100, 0, "P", "D", "Cash", 1, 0, 0, 5000, 4000, 0},
@@ -215,19 +228,10 @@ TEST_F(StatementsTest, PostingsThatWaitAreNamed) {
 TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {
     const QTemporaryDir folder;
     const QString file = folder.filePath(QStringLiteral("TW002.MDB"));
-    {
-        Database other(file, Database::Create);
-        CompanyLayout().CreateTables(other);
-        clsControlInfo information(other);
-        information.AddNew();
-        information.CompanyNumber = 2;
-        information.CurrentlyOpenMonth = 10;
-        information.CurrentlyOpenYear = 2010;
-        information.Save();
-        FillChart(other, {{10100, 0, "P", "D", "Cash", 1, 0, 0, 999, 50, 0},
-                          {10200, 0, "P", "D", "Petty cash", 1, 0, 0, 999, 5, 0},
-                          {28000, 0, "P", "C", "Retained earnings", 1, 0, 0, 999, 55, 0}});
-    }
+    MakeCompany(file, 10,
+                {{10100, 0, "P", "D", "Cash", 1, 0, 0, 999, 50, 0},
+                 {10200, 0, "P", "D", "Petty cash", 1, 0, 0, 999, 5, 0},
+                 {28000, 0, "P", "C", "Retained earnings", 1, 0, 0, 999, 55, 0}});
     ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, file}}));
     EXPECT_EQ(Text(), R"(
                                          Test Builders
@@ -281,6 +285,32 @@ Page 1 of 1
         QString::fromStdString(Text()).contains(QRegularExpression(QStringLiteral("TOTAL ASSETS +0.00\n"))));
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
+}
+
+TEST_F(StatementsTest, ProfitThatTypedBalancesHoldAlreadyIsNotAddedAgain) {
+    const auto change = [](int number, Money amount) {
+        clsGLAccount account;
+        ASSERT_TRUE(account.Read("=", number, 0));
+        account.Balance(1).Add(amount);
+        account.Save();
+    };
+    const auto rest = [this](const QList<GLOtherCompany>& others = {}) {
+        EXPECT_TRUE(PrepareBalanceSheet(Report, {.OldestMonth = 1, .NewestMonth = 1}, others));
+        const QString text = QString::fromStdString(Text());
+        return text.mid(text.indexOf(u"====\n") + 5).section(QStringLiteral("\nPage"), 0, 0).trimmed();
+    };
+    change(99900, -300_usd); // nothing carried the month's profit
+    EXPECT_EQ(rest(), u"");
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("TW002.MDB"));
+    MakeCompany(file, 8, // which is open there
+                {{10100, 0, "P", "D", "Cash", 1, 0, 0, 50, 0, 0},
+                 {30100, 0, "P", "C", "Contract income", 1, 0, 0, 50, 0, 0}});
+    EXPECT_EQ(rest({{2, file}}), u"Profit (loss) not yet posted: 50.00");
+    change(10100, 7_usd);
+    EXPECT_EQ(rest(), u"Out of balance: 7.00");
+    change(28000, -300_usd);
+    EXPECT_EQ(rest(), u"Profit (loss) not yet posted: 300.00\nOut of balance: 7.00");
 }
 
 TEST_F(StatementsTest, ComparesWithBudgetsAndProvesAllAccounts) {

@@ -33,8 +33,9 @@ protected:
                 CompanyDatabase().Execute(
                     QStringLiteral("UPDATE \"GL Accounts\" SET \"1st Previous Month\" = \"Current Month\""));
         }
+        // Typed for August; an entry of September has brought it again.
         CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"GL Accounts\" SET \"2nd Previous Month\" = 5000000 WHERE Account = 10100"));
+            "UPDATE \"GL Accounts\" SET \"2nd Previous Month\" = 5000000 WHERE Account = 20100"));
     }
     QWidget& OpenFrom(const char* command) {
         CommandOf(QString::fromLatin1(command))();
@@ -95,6 +96,11 @@ TEST_F(LedgerWindowsTest, DetailAndBatchesReadTheArchivesOfAMonthOrARange) {
                 HasLine("Includes postings from September 2010 to October 2010\n"))
         << qPrintable(Tray.Shown.last());
     EXPECT_FALSE(Tray.Shown.last().contains(u"10100"));
+    Find<RangeButton>(detail, "btnAccounts").SetList(QStringLiteral("20100"));
+    User.Expect(wait, AnswerYes);
+    Click(detail, "btnPreview");
+    EXPECT_TRUE(HasLine("Beginning balance 0.00") && HasLine("Ending balance 140.00"))
+        << qPrintable(Tray.Shown.last());
     const QString july = Folder.filePath(QStringLiteral("Jul10-1.mdb"));
     ASSERT_TRUE(QFile::copy(Folder.filePath(QStringLiteral("Sep10-1.mdb")), july));
     User.Expect(wait, AnswerYes);
