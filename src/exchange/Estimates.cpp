@@ -6,73 +6,76 @@
 #include "jc/clsJCJob.h"
 #include "po/PriceImport.h"
 #include "shared/Messages.h"
+#include "shared/TextFile.h"
 #include "shared/workbook/Workbook.h"
 #include <QFileInfo>
 #include <algorithm>
 
 namespace {
 
-// The fields of a budget file come one after another, whatever lines they stand on.
-class FieldReader {
+// The records of a budget file, each with the fields of its kind, whatever lines they stand on. All begin with the
+// job: where another field comes in its place, the record before had too many or too few.
+class RecordReader {
 public:
-    explicit FieldReader(const QStringList& lines) : text(lines.join(u'\n')) {}
+    explicit RecordReader(TextFile& file) : file(file) {}
 
-    struct Problem {};
-    bool AtEnd() {
-        while (place < text.size() && text[place].isSpace()) ++place;
-        return place >= text.size();
+    struct Problem {
+        int Line;
+        QString Reason;
+    };
+    // Goes to the next one and reads its job; false at the end.
+    bool Next() {
+        isOpen = false;
+        while (QStringView(line).mid(std::min(place, line.size())).trimmed().isEmpty())
+            if (!NextLine()) return false;
+        const bool isWithinLine = place > 0;
+        const int before = std::exchange(begin, file.LineNumber());
+        const QString read = Field();
+        if (job.isEmpty()) job = read;
+        if (isWithinLine && FormatKey(read, 6) != FormatKey(job, 6)) RefuseFields(before);
+        return true;
     }
-    QString Next() {
-        if (place > text.size()) throw Problem{};
-        while (place < text.size() && (text[place] == u' ' || text[place] == u'\t')) ++place;
-        QString field;
-        if (place < text.size() && text[place] == u'"') {
-            const auto end = text.indexOf(u'"', place + 1);
-            if (end < 0) throw Problem{};
-            field = text.mid(place + 1, end - place - 1);
-            place = end + 1;
-            while (place < text.size() && text[place] != u',' && text[place] != u'\n')
-                if (!text[place++].isSpace()) throw Problem{};
-        } else {
-            const auto start = place;
-            while (place < text.size() && text[place] != u',' && text[place] != u'\n') ++place;
-            field = text.mid(start, place - start).trimmed();
-        }
-        ++place; // the comma or the line's end
-        return field;
+    const QString& Job() const { return job; }
+    QString Field() {
+        if (isOpen || (place > line.size() && !NextLine())) RefuseFields(begin);
+        const TextField field = NextField(line, place);
+        isOpen = field.IsOpen;
+        return field.Text;
     }
-    double Number() {
-        const std::optional<double> number = NumberIn(Next());
-        if (!number) throw Problem{};
-        return *number;
+    void Skip(int fields) {
+        while (fields-- > 0) Field();
     }
-    // None for other text. No number of such a file is larger than an amount may be.
-    static std::optional<double> NumberIn(const QString& text) {
+    double Kind() {
         bool isNumber = false;
-        const double number = text.toDouble(&isNumber);
-        if (!isNumber) return {};
-        if (!(std::abs(number) <= 999999999.99)) throw Problem{};
-        return number;
+        const double kind = Field().toDouble(&isNumber);
+        if (!isNumber) RefuseFields(begin);
+        return kind;
+    }
+    double Amount() {
+        const QString text = Field();
+        const std::optional<double> amount = ReadAmount(text);
+        if (!amount) throw Problem{begin, QStringLiteral("\"%1\" is no amount.").arg(text.left(30))};
+        return *amount;
     }
 
 private:
-    QString text;
-    qsizetype place = 0;
-};
+    [[noreturn]] static void RefuseFields(int recordLine) {
+        throw Problem{recordLine,
+                      QStringLiteral("It has too many or too few fields.  A quote may be missing.")};
+    }
+    bool NextLine() {
+        if (!file.NextLine()) return false;
+        line = file.Line();
+        place = 0;
+        return true;
+    }
 
-// None when it is damaged
-std::optional<OrderItem> Converted(const EstimateLine& line) {
-    OrderItem made;
-    made.Vendor = FormatKey(line.Vendor, 6);
-    made.Category = FormatKey(line.Category, 6);
-    made.Class = line.Class.trimmed().toUpper().left(1);
-    made.Item = FormatKey(line.Item, 16);
-    made.Name = line.Name;
-    made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
-    made.Division = FormatKey(line.Division, 6);
-    if (made.Division.isEmpty() || made.Item.isEmpty() || !made.SetCost(line.Quantity, line.Cost)) return {};
-    return made;
-}
+    TextFile& file;
+    QString line, job;
+    qsizetype place = 0;
+    int begin = 1;       // the record's line
+    bool isOpen = false; // a text without its end has taken the rest of the line
+};
 
 // The groups as their numbers first occur
 QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
@@ -91,55 +94,57 @@ QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
 } // namespace
 
 std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& problem) {
-    const std::optional<QStringList> lines = ReadLines(file, problem);
-    if (!lines) return {};
-    FieldReader fields(*lines);
+    TextFile text;
+    if (!text.Open(file, problem)) return {};
+    RecordReader record(text);
     EstimatedJob job;
+    QHash<QString, qsizetype> places; // of the categories
+    const auto category = [&](const QString& code) -> Category& {
+        const auto known = places.constFind(code);
+        if (known != places.constEnd()) return job.Categories[*known];
+        places.insert(code, job.Categories.size());
+        return job.Categories.emplaceBack(Category{code, {}, {}});
+    };
     try {
-        job.Job = fields.Next();
-        const QString second = fields.Next(), kind = fields.Next();
-        if (job.Job.isEmpty() || second.isEmpty() || kind.toInt() == 0) {
+        if (!record.Next() || record.Job().isEmpty() || record.Field().isEmpty() ||
+            record.Field().toInt() == 0) {
             problem =
                 file + QStringLiteral(" does not contain the information required for an estimating import.");
             return {};
         }
-        job.Name = fields.Next();
-        const QString contract = fields.Next();
+        job.Job = record.Job();
+        job.Name = record.Field();
+        const QString contract = record.Field();
         if (contract.isEmpty()) {
             job.Layout = Quillmark;
-            job.Contract = Money(fields.Number());
-            fields.Next();
-        } else if (const std::optional<double> amount = FieldReader::NumberIn(contract)) {
+            job.Contract = Money(record.Amount());
+            record.Skip(1);
+        } else if (const std::optional<double> amount = ReadAmount(contract)) {
             job.Layout = Other;
             job.Contract = Money(*amount);
-            fields.Next();
+            record.Skip(1);
         }
-        const auto category = [&job](const QString& code) -> Category& {
-            for (Category& known : job.Categories)
-                if (known.Code == code) return known;
-            return job.Categories.emplace_back(Category{code, {}, {}});
-        };
-        while (!fields.AtEnd()) {
-            fields.Next(); // the job again
-            const QString code = FormatKey(fields.Next(), 6);
-            const int record = int(fields.Number());
-            if (record == 2) {
-                const QString name = fields.Next();
-                for (int i = 0; i < (job.Layout == Quillmark ? 3 : 2); ++i) fields.Next();
+        while (record.Next()) {
+            const QString code = FormatKey(record.Field(), 6);
+            const double kind = record.Kind();
+            if (kind == 2) {
+                const QString name = record.Field();
+                record.Skip(job.Layout == Quillmark ? 3 : 2);
                 if (code.isEmpty()) continue;
                 if (Category& named = category(code); named.Name.isEmpty()) named.Name = name.trimmed();
-            } else if (record == 3) {
-                for (int i = 0; i < 2; ++i) fields.Next();
-                const Money budget(fields.Number(), 4);
-                fields.Next();
+            } else if (kind == 3) {
+                record.Skip(2);
+                const Money budget(record.Amount(), 4);
+                record.Skip(1);
                 if (!code.isEmpty() && code.trimmed() != u"0") category(code).Budget += budget;
             }
         }
         for (Category& summed : job.Categories) summed.Budget = summed.Budget.Rounded();
-    } catch (const FieldReader::Problem&) {
-        problem = file +
-                  QStringLiteral(" is not a correctly formatted estimating export file.  The file import was "
-                                 "unsuccessful.");
+    } catch (const RecordReader::Problem& found) {
+        problem =
+            QStringLiteral("%1 is not a correctly formatted estimating export file.  The file import was "
+                           "unsuccessful.\n\nLine %2: %3")
+                .arg(file, QString::number(found.Line), found.Reason);
         return {};
     }
     return job;
@@ -189,11 +194,25 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
 
 std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString& problem) {
     EstimatedItems read;
-    const auto take = [&read](const std::optional<OrderItem>& item) {
-        if (item)
-            read.Items << *item;
+    const auto take = [&read](const char* kind, int place, const EstimateLine& line) {
+        OrderItem made;
+        made.Source = line.At(QStringLiteral("%1 %2").arg(QLatin1String(kind)).arg(place));
+        made.Vendor = FormatKey(line.Vendor, 6);
+        made.Category = FormatKey(line.Category, 6);
+        made.Class = line.Class.trimmed().toUpper().left(1);
+        made.Item = FormatKey(line.Item, 16);
+        made.Name = line.Name;
+        made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
+        made.Division = FormatKey(line.Division, 6);
+        QString problem = line.Problem();
+        if (problem.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
+            problem = ReadAmount(line.Quantity)
+                          ? QStringLiteral("it would cost more than an amount may be.")
+                          : QStringLiteral("its quantity \"%1\" is no number.").arg(line.Quantity.left(30));
+        if (problem.isEmpty())
+            read.Items << made;
         else
-            ++read.Damaged;
+            read.LeftOut << made.Source + QStringLiteral(": ") + problem;
     };
     const QString kind = QFileInfo(file).suffix().toLower();
     if (kind == u"xml") {
@@ -201,9 +220,10 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         if (!root) return {};
         for (const XmlElement& group : root->Children)
             for (const XmlElement& item : group.Children)
-                take(Converted({item.Value("Vendor"), item.Value("Category"), item.Value("Class"),
-                                item.Value("Item"), item.Value("Name"), item.Value("Quantity"),
-                                item.Value("Unit"), item.Value("UnitCost"), item.Value("Division")}));
+                take("Line", item.Line,
+                     {item.Value("Vendor"), item.Value("Category"), item.Value("Class"), item.Value("Item"),
+                      item.Value("Name"), item.Value("Quantity"), item.Value("Unit"), item.Value("UnitCost"),
+                      item.Value("Division")});
     } else if (kind == u"xls" || kind == u"xlsx") {
         Workbook book;
         if (!book.Open(file)) {
@@ -213,19 +233,19 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         const auto cell = [&book](int row, int column) { return book.Cell(1, row, column); };
         int row = 2;
         for (; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
-            take(Converted({cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2),
-                            cell(row, 3), cell(row, 4), cell(row, 5), cell(row, 9)}));
-        for (; book.Sheets() > 0 && row <= book.Rows(1); ++row) read.BelowGap += !cell(row, 1).isEmpty();
+            take("Row", row,
+                 {cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2), cell(row, 3),
+                  cell(row, 4), cell(row, 5), cell(row, 9)});
+        int belowGap = 0;
+        for (int below = row; book.Sheets() > 0 && below <= book.Rows(1); ++below)
+            belowGap += !cell(below, 1).isEmpty();
+        if (belowGap)
+            read.LeftOut << QStringLiteral("%1 below row %2, which has no item").arg(belowGap).arg(row);
     } else {
-        const std::optional<QStringList> lines = ReadLines(file, problem);
-        if (!lines) return {};
-        for (const QString& line : *lines) {
-            if (line.trimmed().isEmpty()) continue;
-            if (const std::optional<EstimateLine> fields = EstimateFields(line))
-                take(Converted(*fields));
-            else
-                ++read.Damaged;
-        }
+        TextFile text;
+        if (!text.Open(file, problem)) return {};
+        while (text.NextLine())
+            if (!text.Line().isEmpty()) take("Line", text.LineNumber(), EstimateLine::Read(text.Line()));
     }
     return read;
 }

@@ -26,11 +26,10 @@ struct EstimatedJob {
 };
 
 // The priced items of an estimate: lines of text, a workbook or an XML document. None, with the reason, when
-// the file can't be read; damaged lines are counted and left out.
+// the file can't be read.
 struct EstimatedItems {
     QList<OrderItem> Items;
-    int Damaged = 0;
-    int BelowGap = 0; // items of a workbook below the first row without one, where its list ends
+    QStringList LeftOut; // each with its place and the reason
     static std::optional<EstimatedItems> Read(const QString& file, QString& problem);
 };
 

@@ -8,16 +8,17 @@
 #include "po/Catalog.h"
 #include "po/POMessages.h"
 #include "po/PONumbers.h"
-#include "po/PriceImport.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPORevisions.h"
 #include "shared/Session.h"
+#include "shared/TextFile.h"
 
 bool OrderItem::SetCost(const QString& quantity, const QString& unitCost, const QString& freight) {
-    if (!IsAmount(quantity) || !IsAmount(unitCost) || !IsAmount(freight)) return false;
-    Quantity = TextToDouble(quantity);
-    UnitCost = AtoC(unitCost);
-    Freight = AtoC(freight);
+    const auto number = ReadAmount(quantity), cost = ReadAmount(unitCost), freightCost = ReadAmount(freight);
+    if (!number || !cost || !freightCost) return false;
+    Quantity = *number;
+    UnitCost = AtoC(*cost);
+    Freight = AtoC(*freightCost);
     return std::abs(UnitCost.ToDouble() * Quantity) < 999999999.99;
 }
 

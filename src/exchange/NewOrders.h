@@ -7,6 +7,7 @@ struct OrderItem {
     QString Vendor, Category, Class, Item, Name, Unit, Division, Activity;
     double Quantity = 0;
     Money UnitCost, Freight;
+    QString Source; // where the file has it, such as "Line 3, item STUD"
     // From texts; false when one can't be read or it all would cost too much.
     bool SetCost(const QString& quantity, const QString& unitCost, const QString& freight = {});
     Money Extended() const { return UnitCost.Times(Quantity); }

@@ -5,7 +5,7 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCProject.h"
 #include "po/POMessages.h"
-#include "po/PriceImport.h"
+#include "shared/TextFile.h"
 
 namespace {
 
@@ -76,7 +76,7 @@ void DropUnreadable(XmlElement& element, const QString& owner, QStringList& drop
     for (auto& [name, value] : element.Attributes) {
         const bool isAmount = name.endsWith(u"Amount") || name == u"Budget",
                    isDate = name.endsWith(u"Date") && !value.trimmed().isEmpty();
-        if ((!isAmount || IsAmount(value)) && (!isDate || ParseDateEntry(value).isValid())) continue;
+        if ((!isAmount || ReadAmount(value)) && (!isDate || ParseDateEntry(value).isValid())) continue;
         dropped << QStringLiteral("%1: %2 \"%3\"").arg(owner, name, value.left(30));
         value.clear();
     }

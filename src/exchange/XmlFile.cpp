@@ -7,7 +7,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
-#include <QStringDecoder>
 #include <QXmlStreamReader>
 
 namespace {
@@ -17,7 +16,7 @@ constexpr int Most = 2000000; // elements and attributes together, which take mo
 constexpr qint64 Largest = 64 * 1024 * 1024;
 
 XmlElement ReadElement(QXmlStreamReader& xml, int& count, int depth = 0) {
-    XmlElement element{xml.name().toString(), {}, {}};
+    XmlElement element{xml.name().toString(), {}, {}, int(xml.lineNumber())};
     for (const QXmlStreamAttribute& attribute : xml.attributes())
         element.Attributes.append({attribute.name().toString(), attribute.value().toString()});
     count += 1 + int(element.Attributes.size());
@@ -35,12 +34,6 @@ void WriteElement(QXmlStreamWriter& xml, const XmlElement& element) {
     }
     for (const XmlElement& child : element.Children) WriteElement(xml, child);
     xml.writeEndElement();
-}
-
-bool Open(QFile& file, QString& problem) {
-    if (file.open(QIODevice::ReadOnly) && file.size() <= Largest) return true;
-    problem = file.isOpen() ? QStringLiteral("The file is too large.") : file.errorString();
-    return false;
 }
 
 } // namespace
@@ -64,7 +57,10 @@ XmlElement& XmlElement::Add(const char* name, const QList<std::pair<QString, QSt
 
 std::optional<XmlElement> ReadXml(const QString& path, QString& problem) {
     QFile file(path);
-    if (!Open(file, problem)) return {};
+    if (!file.open(QIODevice::ReadOnly) || file.size() > Largest) {
+        problem = file.isOpen() ? QStringLiteral("The file is too large.") : file.errorString();
+        return {};
+    }
     QXmlStreamReader xml(&file);
     std::optional<XmlElement> root;
     int count = 0;
@@ -87,21 +83,6 @@ bool WriteXml(const QString& path, const XmlElement& root, QString& problem) {
     }
     problem = file.errorString();
     return false;
-}
-
-std::optional<QStringList> ReadLines(const QString& path, QString& problem) {
-    QFile file(path);
-    if (!Open(file, problem)) return {};
-    QByteArray bytes = file.readAll();
-    const auto encoding = QStringConverter::encodingForData(bytes, u'"').value_or(QStringConverter::Utf8);
-    if (encoding == QStringConverter::Utf8)
-        if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
-    QStringDecoder decoder(encoding);
-    QString text = decoder(bytes);
-    if (decoder.hasError()) text = QString::fromLatin1(bytes);
-    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');
-    if (text.endsWith(u'\n')) text.chop(1);
-    return text.isEmpty() ? QStringList() : text.split(u'\n');
 }
 
 bool FileAway(const QString& document, QString& problem) {

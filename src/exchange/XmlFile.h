@@ -11,6 +11,7 @@ struct XmlElement {
     QString Name;
     QList<std::pair<QString, QString>> Attributes; // in their order
     QList<XmlElement> Children;
+    int Line = 0; // of the file that it was read from
 
     QString Value(const char* attribute) const; // "" when it is missing
     QList<XmlElement> Named(const char* name) const;
@@ -21,9 +22,6 @@ struct XmlElement {
 std::optional<XmlElement> ReadXml(const QString& file, QString& problem);
 // The old file stays until the new one is whole. False with the reason.
 bool WriteXml(const QString& file, const XmlElement& root, QString& problem);
-
-// A text file as lines without their ends: UTF-8, or else the letters of old systems. Character 26 ends it.
-std::optional<QStringList> ReadLines(const QString& file, QString& problem);
 
 // Puts a document that was applied into the folder "Processed" of this user's data, its name with the time
 // before the ending. False with the reason.

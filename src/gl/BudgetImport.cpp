@@ -3,6 +3,7 @@
 #include "gl/GLLibrary.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
+#include "shared/TextFile.h"
 #include "shared/clsControlInfo.h"
 #include <QRegularExpression>
 #include <QSet>
@@ -20,12 +21,6 @@ bool ReadAccount(clsGLAccount& account, const QString& cell) {
     bool isNumber = false;
     const int number = cell.trimmed().toInt(&isNumber);
     return isNumber && account.IsGLPostingAccount(number);
-}
-
-// Below zero too, with a minus or in brackets.
-bool IsAmount(QString cell) {
-    static const QRegularExpression signs(QStringLiteral("^[-(\\s]+|[)\\s]+$"));
-    return IsAmountText(cell.remove(signs));
 }
 
 // The whole heading must say so: "Jan Total" is a month.
@@ -70,7 +65,8 @@ void BudgetSheet::FindFirstCells() {
             if (!ReadAccount(account, Book.Cell(Sheet, row, column))) continue;
             FirstAccount = {row, column};
             for (int budget = column + 1; budget <= Searched; ++budget) {
-                if (!IsAmount(Book.Cell(Sheet, row, budget))) continue;
+                const QString text = Book.Cell(Sheet, row, budget);
+                if (text.isEmpty() || !ReadAmount(text)) continue;
                 FirstBudget = {row, budget};
                 return;
             }
@@ -136,13 +132,14 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
             done << account.Account(); // a first row without budgets leaves them as they are
             for (int i = 0; i < columns.size(); ++i) {
                 const QString budget = cell(row, columns[i]);
-                if (budget.trimmed().isEmpty()) continue;              // that month stays
-                if ((budget.trimmed() != u"-" && !IsAmount(budget)) || // which many write for nothing
-                    !IsWithinAmounts(budget))
+                if (budget.trimmed().isEmpty()) continue; // that month stays
+                const std::optional<double> amount =      // many write "-" for nothing
+                    budget.trimmed() == u"-" ? 0 : ReadAmount(budget);
+                if (!amount)
                     refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
                                           "Please correct it first.  No budgets were changed.")
                                .arg(CellCode{row, columns[i]}.Text(), budget));
-                account.Budget(back - i) = AtoC(budget);
+                account.Budget(back - i) = AtoC(*amount);
             }
             account.Save();
         }

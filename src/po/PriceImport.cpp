@@ -6,21 +6,12 @@
 #include "po/Catalog.h"
 #include "po/POMessages.h"
 #include "po/clsPOCatalog.h"
+#include "shared/TextFile.h"
 #include "shared/values/RangeList.h"
-#include <QFile>
-#include <QStringDecoder>
-#include <QTextStream>
 
 namespace {
 
 constexpr int FieldCount = 15;
-constexpr qint64 LongestLine = 64 * 1024;
-
-QString Decoded(const QByteArray& line) {
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    const QString text = decoder(line);
-    return decoder.hasError() ? QString::fromLatin1(line) : text;
-}
 
 // Writes the lines of one file; lives within its transaction.
 class Importer {
@@ -28,40 +19,39 @@ public:
     explicit Importer(const PriceImport& choices) : choices(choices), jobNumber(FormatKey(choices.Job, 6)) {}
 
     bool VendorMissing = false;
-    int Sound = 0, Damaged = 0; // lines
-    QMap<QString, int> Unknown; // vendors, and their lines
+    int Sound = 0; // lines
+    QStringList Damaged;
+    QMap<QString, QStringList> Unknown; // vendors, and their lines
 
-    void Take(const QString& line) {
-        const std::optional<EstimateLine> read = EstimateFields(line);
-        if (!read) {
-            ++Damaged;
-            return;
-        }
-        fields = *read;
-        ++Sound;
+    void Take(const TextFile& file) {
+        fields = EstimateLine::Read(file.Line());
+        const QString at = fields.At(QStringLiteral("Line %1").arg(file.LineNumber()));
+        const QString problem = fields.Problem();
         vendor = FormatKey(fields.Vendor, 6);
-        const bool hasVendor = !vendor.isEmpty();
-        if (!hasVendor) vendor = QStringLiteral("BLANK");
-        if (!IsVendor()) {
-            if (hasVendor) {
-                if (IsChosen()) ++Unknown[vendor.trimmed()];
-                return;
-            }
+        if (vendor.isEmpty()) vendor = QStringLiteral("BLANK");
+        if (problem.isEmpty() && vendor == u"BLANK" && !IsVendor()) {
             VendorMissing = true;
-            Abandon(QStringLiteral("Current line has no vendor and cannot be processed. Must create 'BLANK' "
-                                   "vendor and try again."),
+            Abandon(at + QStringLiteral(
+                             ": it has no vendor and cannot be processed. Must create 'BLANK' vendor and "
+                             "try again."),
                     POTitle, StopIcon);
         }
-        if (!IsChosen()) return;
-        division = FormatKey(fields.Division, 6);
-        item = FormatKey(fields.Item, 16);
-        const QString& amount = fields.Cost;
-        if (division.isEmpty() || item.isEmpty() || !IsAmount(amount)) {
-            --Sound;
-            ++Damaged;
+        if (fields.IsWhole && !IsChosen()) {
+            ++Sound;
             return;
         }
-        cost = AtoC(amount);
+        if (!problem.isEmpty()) {
+            Damaged << at + QStringLiteral(": ") + problem;
+            return;
+        }
+        ++Sound;
+        if (!IsVendor()) {
+            Unknown[vendor.trimmed()] << at;
+            return;
+        }
+        division = FormatKey(fields.Division, 6);
+        item = FormatKey(fields.Item, 16);
+        cost = AtoC(*ReadAmount(fields.Cost));
         SaveItem();
         SavePrice();
         SaveCategory();
@@ -158,48 +148,58 @@ QString EstimateFolder() {
     return ResolveDataPath(QStringLiteral("Estimate"));
 }
 
-bool IsAmount(const QString& text) {
-    const bool hasDigit = std::any_of(text.begin(), text.end(), [](QChar c) { return c.isDigit(); });
-    return text.trimmed().isEmpty() || (hasDigit && IsWithinAmounts(text));
+EstimateLine EstimateLine::Read(const QString& line) {
+    QStringList fields;
+    qsizetype place = 0;
+    while (place <= line.size() && fields.size() < FieldCount) fields << NextField(line, place).Text;
+    const QStringView rest = QStringView(line).mid(std::min(place, line.size()));
+    const bool isWhole = fields.size() == FieldCount && std::all_of(rest.begin(), rest.end(), [](QChar c) {
+                             return c == u',' || c == u' ';
+                         });
+    fields.resize(FieldCount);
+    return {fields[3], fields[4], fields[5],  fields[6],  fields[7],
+            fields[8], fields[9], fields[10], fields[13], isWhole};
 }
 
-std::optional<EstimateLine> EstimateFields(const QString& line) {
-    if (line.contains(QChar())) return {}; // not a text
-    QStringList fields;
-    for (qsizetype at = 0; fields.size() < FieldCount;) {
-        const bool isText = at < line.size() && line[at] == u'"', isLast = fields.size() == FieldCount - 1;
-        const QString end = isText ? QStringLiteral("\",") : QStringLiteral(",");
-        qsizetype to = isLast ? line.size() : line.indexOf(end, at + isText);
-        if (to < 0) return {};
-        const qsizetype next = to + end.size();
-        if (isLast && isText && to > at + 1 && line.endsWith(u'"')) --to;
-        fields << line.mid(at + isText, to - at - isText);
-        at = next;
-    }
-    return EstimateLine{fields[3], fields[4], fields[5],  fields[6], fields[7],
-                        fields[8], fields[9], fields[10], fields[13]};
+QString EstimateLine::Problem() const {
+    if (!IsWhole) return QStringLiteral("it has too many or too few fields.  A quote may be missing.");
+    if (FormatKey(Item, 16).isEmpty()) return QStringLiteral("it has no item code.");
+    if (FormatKey(Division, 6).isEmpty()) return QStringLiteral("it has no division.");
+    if (!ReadAmount(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));
+    return {};
+}
+
+QString EstimateLine::At(const QString& place) const {
+    const QString item = Item.trimmed().left(30), name = Name.trimmed().left(30);
+    return !item.isEmpty()   ? QStringLiteral("%1, item %2").arg(place, item)
+           : !name.isEmpty() ? QStringLiteral("%1, %2").arg(place, name)
+                             : place;
+}
+
+QStringList OfUnknownVendors(const QMap<QString, QStringList>& items) {
+    constexpr int named = 3;
+    QStringList texts;
+    for (const auto& [vendor, theirs] : items.asKeyValueRange())
+        texts << QStringLiteral("%1 of vendor %2, who is not on file: %3%4")
+                     .arg(QString::number(theirs.size()), vendor,
+                          theirs.mid(0, named).join(QStringLiteral("; ")),
+                          theirs.size() > named ? QStringLiteral("; …") : QString());
+    return texts;
 }
 
 PriceImport::Result PriceImport::Run() const {
     bool vendorMissing = false;
     const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
-        QFile file(File);
-        if (!file.open(QIODevice::ReadOnly))
-            Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, file.errorString()), POTitle,
-                    ExclamationIcon);
-        const auto encoding = QStringConverter::encodingForData(file.peek(4), u'"');
-        QTextStream lines(&file);
-        lines.setEncoding(encoding.value_or(QStringConverter::Latin1));
+        TextFile file;
+        if (QString problem; !file.Open(File, problem))
+            Abandon(QStringLiteral("Could not read %1.\n%2").arg(File, problem), POTitle, ExclamationIcon);
         Importer importer(*this);
-        Progress progress(QStringLiteral("Importing prices"), int(file.size() / 1024));
-        qint64 told = 0;
+        Progress progress(QStringLiteral("Importing prices"), file.Size());
+        int told = 0;
         try {
-            while (!lines.atEnd()) {
-                QString line = lines.readLine(LongestLine);
-                if (!encoding) line = Decoded(line.toLatin1());
-                while (!line.isEmpty() && line.back() <= u' ') line.chop(1); // an old end of file too
-                if (!line.isEmpty()) importer.Take(line);
-                for (; told < file.pos() / 1024; ++told) progress.Advance();
+            while (file.NextLine()) {
+                if (!file.Line().isEmpty()) importer.Take(file);
+                for (; told < file.Place(); ++told) progress.Advance();
             }
         } catch (const Abandoned&) {
             vendorMissing = importer.VendorMissing;
@@ -211,10 +211,7 @@ PriceImport::Result PriceImport::Run() const {
             throw Abandoned{};
         }
         QString text = QStringLiteral("Prices have been successfully imported.");
-        QStringList left;
-        for (const auto& [vendor, count] : importer.Unknown.asKeyValueRange())
-            left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
-        if (importer.Damaged) left << QStringLiteral("%1 damaged or incomplete").arg(importer.Damaged);
+        const QStringList left = OfUnknownVendors(importer.Unknown) + importer.Damaged;
         if (!left.isEmpty())
             text += QStringLiteral("\n\n") + FirstLines(QStringLiteral("These lines were left out:"), left);
         Say(text);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <QMap>
 #include <QStringList>
-#include <optional>
 
 // Brings a vendor's price list from an estimate export into the catalog: each line its division, item and
 // price, and the cost category of the job. All of the file is taken or nothing.
@@ -18,12 +18,14 @@ struct PriceImport {
 
 QString EstimateFolder(); // where such files are looked for first
 
-// Whether a text from outside can stand for an amount: blank, or a number within the bounds.
-bool IsAmount(const QString& text);
-
-// The fields of an estimate's line that purchasing takes.
+// An item of an estimate: the fields that purchasing takes.
 struct EstimateLine {
     QString Vendor, Category, Class, Item, Name, Quantity, Unit, Cost, Division;
+    bool IsWhole = true;
+
+    static EstimateLine Read(const QString& line); // with what it has when it isn't whole
+    QString Problem() const;                       // why it can't be taken; empty when it can
+    QString At(const QString& place) const;        // "Line 3, item STUD", for messages
 };
-// None: the line is damaged. Texts stand in double quotes and may hold commas.
-std::optional<EstimateLine> EstimateFields(const QString& line);
+// Says which items have vendors that are not on file: the vendors, each with its items as At names them.
+QStringList OfUnknownVendors(const QMap<QString, QStringList>& items);

@@ -50,7 +50,12 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
          125000_usd, "110 Framing $2,000.25|120  $70.00"},
         {"\"300\",\"0\",1,\"House\",99000,0\n\"300\",\"110\",2,\"Framing\",\"\",0\n\"300\",\"110\",3,\"x\",0,"
          "10,0\n",
-         99000_usd, "110 Framing $10.00"}};
+         99000_usd, "110 Framing $10.00"},
+        {"\"300\",\"0\",1,\"House\",\"$99,000.00\",0\n\"300\",\"110\",2,\"Stud "
+         "2\"x4\"\",\"\",0\n\"300\",\"110\",3,"
+         "\"8\" "
+         "o.c.\",0,\"$12,000.00\",0\n\"300\",\"110\",3,\"x\",0,,0\n\"300\",\"110\",3,\"x\",0,(500.00),\"0",
+         99000_usd, "110 Stud 2\"x4\" $11,500.00"}};
     for (const auto& file : files) {
         QString problem;
         const auto job = EstimatedJob::Read(File("e.da1", file.Text), problem);
@@ -62,12 +67,24 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
                               .arg(category.Code.trimmed(), category.Name, category.Budget.ToText());
         EXPECT_EQ(categories.join(u'|'), file.Categories);
     }
-    for (const char* damaged : {"99000,0\n\"300\",\"110\",3,\"x\",oops", "1e300,0\n", "nan,0\n"}) {
+    const std::pair<const char*, int> damaged[] = {
+        {"99000,0\n\"300\",\"110\",3,\"x\",oops", 2},
+        {"1e300,0\n", 1},
+        {"nan,0\n", 1},
+        {"\"see bid 2\",0\n", 1},
+        {"99000,0\n\n\"300\",\"110\",3,\"x\",0,\"see bid 2\",0\n", 3},
+        {"99000,0\n\"300\",\"110\",3,\"x\",0,\"12.000,00\",0\n", 2},
+        {"99000,0\n\"300\",\"110\",3,\"x,0,1500,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
+        {"99000,0\n\"300\",\"110\",2,\"x,\"\",0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
+        {"99000,0\n\"300\",\"110\",3,\"Door 36\", oak\",0,70,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2}};
+    for (const auto& [text, line] : damaged) {
         QString problem;
         EXPECT_FALSE(
-            EstimatedJob::Read(File("e.da1", QByteArray("\"300\",\"0\",1,\"House\",") + damaged), problem))
-            << damaged;
-        EXPECT_TRUE(problem.contains("not a correctly formatted"));
+            EstimatedJob::Read(File("e.da1", QByteArray("\"300\",\"0\",1,\"House\",") + text), problem))
+            << text;
+        EXPECT_TRUE(problem.contains(u"not a correctly formatted") &&
+                    problem.contains(QStringLiteral("Line %1: ").arg(line)))
+            << text << qPrintable(problem);
     }
 }
 
@@ -95,13 +112,17 @@ TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
 
 TEST_F(ExchangeTest, ItemsBecomeOrders) {
     QString problem;
-    const auto read =
-        EstimatedItems::Read(File("e.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"2X4-8\",\"Stud, 8 "
-                                           "ft\",100,\"\",2.349,\"\",\"\",\"06\",\"\"\n"
-                                           "damaged\n"),
-                             problem);
+    const auto read = EstimatedItems::Read(
+        File("e.da1", "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"2X4-8\",\"Stud, 8 "
+                      "ft\",100,\"\",2.349,\"\",\"\",\"06\",\"\"\n"
+                      "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"FURN\",\"Furnace\",1,\"\","
+                      "8700,\"\",\"\",\"\",\"\"\n"
+                      "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"PLUMB\",\"Plumbing\",1,\"\","
+                      "\"see bid 2\",\"\",\"\",\"06\",\"\"\n"),
+        problem);
     ASSERT_TRUE(read) << qPrintable(problem);
-    EXPECT_EQ(read->Damaged, 1);
+    EXPECT_EQ(read->LeftOut, QStringList({"Line 2, item FURN: it has no division.",
+                                          "Line 3, item PLUMB: its cost \"see bid 2\" is no amount."}));
     ASSERT_EQ(read->Items.size(), 1);
     const OrderItem& item = read->Items.first();
     EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
@@ -160,7 +181,7 @@ TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
     ASSERT_TRUE(read) << qPrintable(problem);
     ASSERT_EQ(read->Items.size(), 1);
     EXPECT_EQ(read->Items.first().Extended(), 7.50_usd);
-    EXPECT_EQ(read->BelowGap, 2);
+    EXPECT_EQ(read->LeftOut, QStringList("2 below row 3, which has no item"));
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {

@@ -116,10 +116,14 @@ TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
 
 TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     User.Expect("Prices have been successfully imported.\n\nThese lines were left out:\n\n"
-                "1 of vendor NOBODY, who is not on file\n3 damaged or incomplete");
+                "1 of vendor NOBODY, who is not on file: Line 2, item NAIL\n"
+                "Line 3: it has too many or too few fields.  A quote may be missing.\n"
+                "Line 4, Stud 2\"\" x 4: it has no item code.\n"
+                "Line 5, item 7: its cost \"5 each\" is no amount.\n"
+                "Line 6, item DOOR: it has no division.");
     EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
-                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"free\"") +
-                     "\r\n\x1a"),
+                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"5 each\"") +
+                     Line("ACE", "DOOR", "1", "\"\"") + "\r\n\x1a"),
               PriceImport::Imported);
     clsPOMasterCatalog item;
     ASSERT_TRUE(item.Read("=", "10", "STUD"));
@@ -157,8 +161,8 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     Import(encoded);
     ASSERT_TRUE(item.Read("=", "10", "NAIL"));
     EXPECT_EQ(item.Name(), u"Stud 2\"\" x 4");
-    User.Expect("is no transfer file with prices.");
-    EXPECT_EQ(Import(encoded.mid(2)), PriceImport::Failed) << "nothing tells how it is written";
+    User.Expect(done);
+    EXPECT_EQ(Import(encoded.mid(2)), PriceImport::Imported) << "without a mark too";
 }
 
 TEST_F(VendorPricesTest, ABoxAndItsPiecesKeepTheirConversion) {
@@ -189,7 +193,8 @@ TEST_F(VendorPricesTest, ABoxAndItsPiecesKeepTheirConversion) {
 
 TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
     const QByteArray lines = Line("ACE", "STUD", "1") + Line("\"\"", "NAIL", "2");
-    User.Expect("Must create 'BLANK' vendor and try again.");
+    User.Expect("Line 2, item NAIL: it has no vendor and cannot be processed. Must create 'BLANK' vendor and "
+                "try again.");
     EXPECT_EQ(Import(lines), PriceImport::VendorMissing);
     EXPECT_EQ(clsPOMasterCatalog().RecordCount(), 0);
     AddVendor("BLANK");
@@ -198,12 +203,16 @@ TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
     EXPECT_EQ(Price("10", "NAIL", "BLANK"), u"2.00 1 2.00 before 0.00");
 }
 
-TEST(EstimateFields, TextsMayHoldCommas) {
-    const QString line = QStringLiteral("1,\"\",3,\"Nails, 3\"\",,6,7,8,9,10,11,12,13,14,\"a, b\"");
-    const auto fields = EstimateFields(line);
-    ASSERT_TRUE(fields);
-    const auto& [vendor, category, costClass, item, name, quantity, unit, cost, division] = *fields;
+TEST(EstimateLine, TextsMayHoldCommasAndQuotes) {
+    const QString line =
+        QStringLiteral("1,\"\",3,\"Nails, 3\"\",,6,7,\"Stud 2\"x4\"\" ,9,10,11,12,13,14,\"a, b\"");
+    const auto& [vendor, category, costClass, item, name, quantity, unit, cost, division, isWhole] =
+        EstimateLine::Read(line);
     const QStringList named{vendor, category, costClass, item, name, quantity, unit, cost, division};
-    EXPECT_EQ(named.join(u'|'), u"Nails, 3\"||6|7|8|9|10|11|14");
-    EXPECT_FALSE(EstimateFields(line.left(line.lastIndexOf(u'"', -2) - 1)));
+    EXPECT_EQ(named.join(u'|'), u"Nails, 3\"||6|7|Stud 2\"x4\"|9|10|11|14");
+    EXPECT_TRUE(isWhole);
+    for (const auto& [from, to] : {std::pair{",\"a, b\"", ""}, {"Nails, 3\"\"", "Nails"}, {"x4", "\", x4"}})
+        EXPECT_FALSE(
+            EstimateLine::Read(QString(line).replace(QLatin1String(from), QLatin1String(to))).IsWhole)
+            << from;
 }

@@ -90,36 +90,34 @@ private:
             items.clear();
             waiting = read->Items;
         }
-        QStringList left;
+        QStringList left = read ? read->LeftOut : QStringList();
         if (!TakeIn(left)) return Close();
         Grid.Show(items);
         loaded = true;
         btnProcess->setEnabled(!items.isEmpty());
-        if (read && read->BelowGap) left << QStringLiteral("%1 below an empty row").arg(read->BelowGap);
-        if (read && read->Damaged) left << QStringLiteral("%1 damaged").arg(read->Damaged);
         if (!left.isEmpty()) Tell(FirstLines(QStringLiteral("These items were left out:"), left));
         Grid.Grid.FocusHere();
     }
     // Puts the items that wait on new orders. Those of unknown vendors wait on until these are added.
     bool TakeIn(QStringList& left) {
         QList<GroupedItem> taken;
-        QMap<QString, int> unknown; // vendors, and their items
-        int classless = 0, last = 0;
+        QMap<QString, QStringList> unknown; // vendors, and their items
+        int last = 0;
         const ReadLock together(CompanyDatabase());
         for (OrderItem item : std::exchange(waiting, {})) {
             if (item.Vendor.isEmpty()) item.Vendor = "BLANK";
             if (!clsAPVendor().Read("=", item.Vendor)) {
                 if (item.Vendor == u"BLANK")
-                    return Refuse(QStringLiteral("Current line has no vendor and cannot be processed. Must "
-                                                 "create 'BLANK' vendor and "
-                                                 "try later."),
+                    return Refuse(item.Source + QStringLiteral(
+                                                    ": it has no vendor and cannot be processed. Must create "
+                                                    "'BLANK' vendor and try later."),
                                   StopIcon);
-                ++unknown[item.Vendor.trimmed()];
+                unknown[item.Vendor.trimmed()] << item.Source;
                 waiting << item;
             } else if (!KeyInRangeList(Vendors.List(), item.Vendor, 6)) {
                 continue;
             } else if (item.Class.isEmpty()) {
-                ++classless;
+                left << item.Source + QStringLiteral(": it has no class.");
             } else if (KeyInRangeList(Classes.List(), item.Class, 1)) {
                 taken.append({item, item.Vendor, 0, item.Extended()});
             }
@@ -128,9 +126,7 @@ private:
         for (const GroupedItem& item : std::as_const(items)) last = std::max(last, item.Group);
         for (GroupedItem& item : taken) item.Group += last;
         items += taken;
-        for (const auto& [vendor, count] : unknown.asKeyValueRange())
-            left << QStringLiteral("%1 of vendor %2, who is not on file").arg(count).arg(vendor);
-        if (classless) left << QStringLiteral("%1 without a class").arg(classless);
+        left = OfUnknownVendors(unknown) + left;
         return true;
     }
 
@@ -167,15 +163,13 @@ private:
         for (GroupedItem& item : sorted) item.Item.Vendor = item.Vendor;
         const auto describe = [&order](const OrderItem& first) {
             clsJCCategory category;
-            const bool isNamed =
-                category.Read("=", order.Job, first.Category) && category.Name() != Unnamed;
+            const bool isNamed = category.Read("=", order.Job, first.Category) && category.Name() != Unnamed;
             return isNamed ? category.Name() : first.Name;
         };
         QStringList orders;
         const WaitPointer wait;
-        const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
-            orders = CreateOrders(OrdersOf(order, sorted, describe));
-        });
+        const bool done = RunInTransaction(CompanyDatabase(), POTitle,
+                                           [&] { orders = CreateOrders(OrdersOf(order, sorted, describe)); });
         if (!done) return;
         if (orders.isEmpty())
             Tell(QStringLiteral("No validated information was transferred to PO."));
@@ -201,7 +195,7 @@ private:
     QString file, loadedJob;
     QList<GroupedItem> items;
     QList<OrderItem> waiting; // of vendors who are not on file
-    bool loaded = false; // the grid shows what the choices ask for
+    bool loaded = false;      // the grid shows what the choices ask for
     Form& Header = Body().Column();
     Entry& Job = Header.Code("fldJob", QStringLiteral("Job"));
     Entry& Account = Header.Account("fldAccount", QStringLiteral("WIP Account"));

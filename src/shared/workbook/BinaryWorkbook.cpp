@@ -1,3 +1,4 @@
+#include "shared/TextFile.h"
 #include "shared/workbook/WorkbookReaders.h"
 
 #include <QtEndian>
@@ -228,7 +229,7 @@ private:
     QString Text(int place, int lengthBytes) const {
         const int length = lengthBytes == 1 ? Byte(data, place) : Short(data, place);
         place += lengthBytes;
-        if (!hasWideTexts) return QString::fromLatin1(data.mid(place, length));
+        if (!hasWideTexts) return FromWindowsLetters(data.mid(place, length));
         const bool isWide = Byte(data, place) & 1;
         return isWide ? WideText(data, place + 1, length) : QString::fromLatin1(data.mid(place + 1, length));
     }

@@ -60,7 +60,7 @@ TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
     Press(Qt::Key_Tab);
     Choose(file);
     Click(window, "btnFile");
-    User.Expect("1 of vendor NOBODY, who is not on file\n1 without a class");
+    User.Expect("1 of vendor NOBODY, who is not on file: Line 4, item X\nLine 5, item X: it has no class.");
     Click(window, "btnRefresh");
     Picture(window, "estimate-orders");
     EXPECT_EQ(Row(window, "gridItems", 0), "M|ACME|STUD|Stud, 8 ft|$250.00|   100|1");
