@@ -107,13 +107,13 @@ struct Repetition {
             if (known != onFile.cend() && known->Unit != wanted.Unit) continue; // the buyer has changed it
             const double more = FNR(wanted.Quantity - (known == onFile.cend() ? 0 : known->Quantity), 4);
             if (more > 0)
-                lacking << QStringLiteral("%1 %2 %3").arg(
-                    QString::number(more, 'f', QLocale::FloatingPointShortest), wanted.Unit, wanted.Item);
+                lacking << QStringLiteral("%1 %2 %3")
+                               .arg(QString::number(more, 'f', QLocale::FloatingPointShortest), wanted.Unit,
+                                    wanted.Item);
         }
         const QString separator = QStringLiteral(", ");
         return QStringLiteral("Job %1: PO %2").arg(job.trimmed(), Orders.keys().join(separator)) +
-               (lacking.isEmpty() ? QString()
-                                  : QStringLiteral(", without ") + lacking.join(separator));
+               (lacking.isEmpty() ? QString() : QStringLiteral(", without ") + lacking.join(separator));
     }
 };
 
@@ -143,15 +143,18 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
         if (!repeats)
             others << order;
         else
-            for (const auto& [key, goods] : wanted.asKeyValueRange()) Add(repeated[order.Job].Wanted, key, goods);
+            for (const auto& [key, goods] : wanted.asKeyValueRange())
+                Add(repeated[order.Job].Wanted, key, goods);
     }
     if (repeated.isEmpty()) return orders;
     QStringList texts;
     for (const auto& [job, repetition] : repeated.asKeyValueRange()) texts << repetition.Text(job);
     const QString question =
-        FirstLines(QStringLiteral("These purchase orders are on file and have much of what is to be ordered now:"),
+        FirstLines(QStringLiteral("These purchase orders on file have much of what is to be ordered now:"),
                    texts) +
-        QStringLiteral("\n\nDo you want to order it again?  \"No\" leaves out the new orders for it as a whole.");
+        QStringLiteral(
+            "\n\nDo you want to order it again?  \"No\" leaves out the new orders for it as a whole, "
+            "also what those on file are without.");
     return AskCarefully(question, POTitle) ? orders : others;
 }
 

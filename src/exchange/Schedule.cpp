@@ -170,39 +170,161 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
     return {};
 }
 
+// The share of an activity that is due by now
+struct DueShare {
+    QString Job, Activity, Description;
+    double Share; // 1 for all of it
+};
+
+namespace {
+
+// Lines that come from an estimate have no activity. Their category tells which one they belong to.
+enum class Lines { OfActivity, WithoutActivity };
+
+QStringList OrdersWith(Lines lines, const DueShare& due) {
+    QStringList numbers;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT DISTINCT p.Number FROM \"PO Pending\" p JOIN \"PO Pending Line\" l USING "
+                            "(Number) WHERE %1 AND p.Job = ? ORDER BY p.Number")
+                 .arg(lines == Lines::OfActivity ? QStringLiteral("l.Activity = ?")
+                                                 : QStringLiteral("l.Activity = '' AND l.Category = ?")),
+             {due.Activity, due.Job}))
+        numbers << row[0].ToText();
+    return numbers;
+}
+
+// What a share makes due of an order and is not billed yet
+struct DueOfOrder {
+    APOrderInvoice Drawn; // the goods
+    Money Charges;        // what comes on top of them,
+    Money Freight;        // and the freight in that
+    Money TakenBack;      // what is billed beyond the share
+
+    DueOfOrder(const QString& order, Lines lines, const DueShare& due, bool takesBack = true) : Drawn(order) {
+        for (APOrderInvoice::Item& item : Drawn.Items) {
+            const clsPOPendingLine& line = *item.Ordered;
+            const double part = line.PartOf(item.Billed);
+            const auto open = [&](Money amount) { return amount.Times(due.Share) - amount.Times(part); };
+            item.Quantity = 0;
+            item.Amount = {};
+            const bool isMeant = lines == Lines::OfActivity
+                                     ? line.Activity() == due.Activity
+                                     : line.Activity().isEmpty() && line.Category() == due.Activity;
+            const Money net = open(line.NetAmount()), goods = open(line.ExtendedCost()), more = net - goods;
+            if (!isMeant || net.Abs() <= 1_usd || !goods) continue;
+            if (due.Share < part) TakenBack += net;
+            if (due.Share < part && !takesBack) continue;
+            item.Quantity = FNR((due.Share - part) * line.QuantityOrdered(), 9);
+            item.Amount = goods;
+            Charges += more;
+            Freight += ShareOf(more, line.Freight(), line.SalesTax() + line.Freight()).Rounded();
+        }
+    }
+    Money Net() const { return Drawn.Billed() + Charges; }
+    // Why it can't be billed; empty when it can
+    QString Problem() const {
+        if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it waits to be issued.");
+        if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
+            return QStringLiteral("its vendor is not on file.");
+        if (TakenBack && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
+            return QStringLiteral("the order is complete; its share has fallen.");
+        return {};
+    }
+    QString Text(const DueShare& due, const QString& what) const {
+        return QStringLiteral("Purchase order %1, activity %2: %3")
+            .arg(Drawn.Order.Number().trimmed(), due.Activity.trimmed(), what);
+    }
+};
+
+// An older document, or an invoice that was typed, makes less due than is billed. Nothing is taken back unasked.
+bool MayTakeBack(const QList<DueShare>& shares) {
+    QStringList amounts;
+    for (const DueShare& due : shares)
+        for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
+            const DueOfOrder part(number, Lines::OfActivity, due);
+            if (part.TakenBack && part.Problem().isEmpty())
+                amounts << part.Text(due, part.TakenBack.ToText());
+        }
+    return !amounts.isEmpty() &&
+           AskCarefully(
+               FirstLines(
+                   QStringLiteral("More is billed of these purchase orders than the schedule makes due:"),
+                   amounts) +
+                   QStringLiteral(
+                       "\n\nDo you want to take these amounts back from the vendors?  \"No\" leaves "
+                       "them as they are and takes over the rest."),
+               ScheduleTitle);
+}
+
+// The insurance that neither a certificate nor a withheld premium covers
+QStringList Uninsured(const clsAPInvoice& invoice, const clsAPVendor& vendor) {
+    QStringList lacking;
+    const auto check = [&](const char* insurance, Money withheld, const QDate& expires) {
+        if (!withheld && (!expires.isValid() || invoice.InvoiceDate() > expires))
+            lacking << QStringLiteral("%1 certificate %2")
+                           .arg(QLatin1String(insurance), expires.isValid() ? QStringLiteral("has expired")
+                                                                            : QStringLiteral("is missing"));
+    };
+    check("Worker's Comp", invoice.WorkersComp(), vendor.WorkersCompCertificateExpires());
+    check("General Liability", invoice.GeneralLiability(), vendor.GeneralLiabInsuranceExpires());
+    return lacking;
+}
+
+} // namespace
+
 bool ScheduleRun::Process(const ScheduledPayments& payments, const QStringList& jobs) {
     const int first = NextInvoice;
     return APInvoiceRun::Process([&](const Take& take) {
         NextInvoice = first; // the run may have begun anew
         Skipped.clear();
+        Held.clear();
         Invoices = 0;
         ControlInfo().Update(
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
-        for (const ScheduledJob& job : payments.Jobs) {
-            if (!jobs.contains(job.Job)) continue;
-            QMap<QString, QList<double>> shares; // of activities that are listed several times
-            for (const ScheduledActivity& activity : job.Activities)
-                if (!activity.IsMilestone && activity.PercentPaid &&
-                    !shares[activity.Activity].contains(*activity.PercentPaid))
-                    shares[activity.Activity] << *activity.PercentPaid;
-            QStringList paid;
-            for (const ScheduledActivity& activity : job.Activities) {
-                Update(job.Job, activity);
-                if (activity.IsMilestone || paid.contains(activity.Activity)) continue;
-                const auto skip = [&](const char* why) {
-                    Skipped << QStringLiteral("Job %1, activity %2: %3")
-                                   .arg(job.Job.trimmed(), activity.Activity.trimmed(), QLatin1String(why));
-                };
-                paid << activity.Activity;
-                if (!activity.PercentPaid)
-                    skip("its percentage can't be read.");
-                else if (shares[activity.Activity].size() > 1)
-                    skip("it is listed twice with different percentages.");
-                else
-                    Pay(job.Job, activity, take);
-            }
-        }
+        QList<DueShare> shares;
+        for (const ScheduledJob& job : payments.Jobs)
+            if (jobs.contains(job.Job)) Update(job, shares);
+        const bool takesBack = MayTakeBack(shares);
+        for (const DueShare& due : std::as_const(shares)) Pay(due, takesBack, take);
     });
+}
+
+QString ScheduleRun::Remarks() const {
+    QStringList texts;
+    if (!Skipped.isEmpty()) texts << FirstLines(QStringLiteral("These were left out:"), Skipped);
+    QStringList held;
+    for (const auto& [reason, invoices] : Held.asKeyValueRange())
+        held << QStringLiteral("%1 (invoice %2)").arg(reason, invoices.join(QStringLiteral(", ")));
+    if (!held.isEmpty())
+        texts << FirstLines(
+            QStringLiteral("The invoices of these vendors are on \"Hold\" until you mark them \"Pay\" in "
+                           "\"Checks by Range\":"),
+            held);
+    return texts.join(QStringLiteral("\n\n"));
+}
+
+void ScheduleRun::Update(const ScheduledJob& job, QList<DueShare>& due) {
+    QMap<QString, QList<double>> percents; // of activities that are listed several times
+    for (const ScheduledActivity& activity : job.Activities)
+        if (!activity.IsMilestone && activity.PercentPaid &&
+            !percents[activity.Activity].contains(*activity.PercentPaid))
+            percents[activity.Activity] << *activity.PercentPaid;
+    QStringList known;
+    for (const ScheduledActivity& activity : job.Activities) {
+        Update(job.Job, activity);
+        if (activity.IsMilestone || known.contains(activity.Activity)) continue;
+        const auto skip = [&](const char* why) {
+            Skipped << QStringLiteral("Job %1, activity %2: %3")
+                           .arg(job.Job.trimmed(), activity.Activity.trimmed(), QLatin1String(why));
+        };
+        known << activity.Activity;
+        if (!activity.PercentPaid)
+            skip("its percentage can't be read.");
+        else if (percents[activity.Activity].size() > 1)
+            skip("it is listed twice with different percentages.");
+        else
+            due.append({job.Job, activity.Activity, activity.Description, *activity.PercentPaid / 100});
+    }
 }
 
 void ScheduleRun::Update(const QString& code, const ScheduledActivity& activity) {
@@ -242,50 +364,20 @@ void ScheduleRun::Update(const QString& code, const ScheduledActivity& activity)
 }
 
 // One invoice for each order that carries the activity, for the share that is due and not billed yet.
-void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, const Take& take) {
-    const double share = *activity.PercentPaid / 100;
-    for (const Values& row : CompanyDatabase().Query(
-             "SELECT DISTINCT p.Number FROM \"PO Pending\" p JOIN \"PO Pending Line\" l USING (Number) WHERE "
-             "l.Activity = ? AND p.Job = ? ORDER BY p.Number",
-             {activity.Activity, job})) {
-        APOrderInvoice drawn(row[0].ToText());
-        clsAPVendor vendor;
-        const auto skip = [&](const char* why) {
-            Skipped << QStringLiteral("Purchase order %1, activity %2: %3")
-                           .arg(drawn.Order.Number().trimmed(), activity.Activity.trimmed(),
-                                QLatin1String(why));
-        };
-        bool hasFallen = false;
-        Money charges, freight;
-        for (APOrderInvoice::Item& item : drawn.Items) {
-            const clsPOPendingLine& line = *item.Ordered;
-            const double part = line.PartOf(item.Billed);
-            const auto due = [&](Money amount) { return amount.Times(share) - amount.Times(part); };
-            item.Quantity = 0;
-            item.Amount = {};
-            const Money net = due(line.NetAmount()), goods = due(line.ExtendedCost()), more = net - goods;
-            if (line.Activity() != activity.Activity || net.Abs() <= 1_usd || !goods) continue;
-            item.Quantity = FNR((share - part) * line.QuantityOrdered(), 9);
-            item.Amount = goods;
-            charges += more;
-            freight += ShareOf(more, line.Freight(), line.SalesTax() + line.Freight()).Rounded();
-            hasFallen |= net < Money();
+void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
+    for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
+        DueOfOrder part(number, Lines::OfActivity, due, takesBack);
+        APOrderInvoice& drawn = part.Drawn;
+        if (!drawn.Billed() && !part.TakenBack) continue;
+        if (const QString problem = part.Problem(); !problem.isEmpty()) {
+            Skipped << part.Text(due, problem);
+            continue;
         }
         if (!drawn.Billed()) continue;
-        if (drawn.Order.WaitsForIssue()) {
-            skip("it waits to be issued.");
-            continue;
-        }
-        if (!vendor.Read("=", drawn.Order.Vendor())) {
-            skip("its vendor is not on file.");
-            continue;
-        }
-        if (hasFallen && (drawn.Order.IsComplete() || drawn.Order.Ended())) {
-            skip("the order is complete; its share has fallen.");
-            continue;
-        }
-        const Money ordered = drawn.Order.PORevision().FreightAmount();
-        drawn.SalesTax = charges - freight;
+        clsAPVendor vendor;
+        vendor.Read("=", drawn.Order.Vendor());
+        const Money ordered = drawn.Order.PORevision().FreightAmount(), freight = part.Freight;
+        drawn.SalesTax = part.Charges - freight;
         drawn.Freight =
             drawn.OpenFreight(freight, (freight < Money()) == (ordered < Money()) ? ordered : Money());
         clsAPInvoice invoice;
@@ -302,16 +394,21 @@ void ScheduleRun::Pay(const QString& job, const ScheduledActivity& activity, con
                     line.Class = ordered.Class();
         invoice.DiscountRate = vendor.DiscountRate();
         invoice.ComputeDiscount();
-        invoice.Description = activity.Description;
-        const auto lacks = [&](Money withheld, const QDate& expires) {
-            return !withheld && (!expires.isValid() || invoice.InvoiceDate() > expires);
-        };
-        invoice.Hold = lacks(invoice.WorkersComp(), vendor.WorkersCompCertificateExpires()) ||
-                       lacks(invoice.GeneralLiability(), vendor.GeneralLiabInsuranceExpires());
+        invoice.Description = due.Description;
+        const QStringList uninsured = Uninsured(invoice, vendor);
+        invoice.Hold = !uninsured.isEmpty();
+        if (invoice.Hold())
+            Held[vendor.Vendor().trimmed() + QStringLiteral(": ") + uninsured.join(QStringLiteral(", "))]
+                << invoice.Invoice().trimmed();
         invoice.AllocateLineAdjustments();
         take(invoice);
         ++Invoices;
         ControlInfo().Update(
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
     }
+    for (const QString& number : OrdersWith(Lines::WithoutActivity, due))
+        if (const DueOfOrder part(number, Lines::WithoutActivity, due); part.Net() > Money())
+            Skipped << part.Text(
+                due, QStringLiteral("%1 is due, but its lines have no activity.  Enter the invoice by hand.")
+                         .arg(part.Net().ToText()));
 }

@@ -35,8 +35,7 @@ protected:
     }
     static QStringList Create(const QList<NewOrder>& orders) {
         QStringList numbers;
-        EXPECT_TRUE(
-            RunInTransaction(CompanyDatabase(), POTitle, [&] { numbers = CreateOrders(orders); }));
+        EXPECT_TRUE(RunInTransaction(CompanyDatabase(), POTitle, [&] { numbers = CreateOrders(orders); }));
         return numbers;
     }
     QTemporaryDir folder;

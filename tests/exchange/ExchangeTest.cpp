@@ -215,24 +215,51 @@ TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     EXPECT_EQ(ControlInfo().POSystemBasedSequencing(), 43);
 }
 
-// Of an order of 1,000.00 the share that is due and not billed yet; the same document again adds nothing.
-TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
-    const OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}};
-    const QString number = Create({{"ACME", "200", "Studs", 50100, 0, {}, {item}}}).value(0);
-    const auto receive = [&](const char* percent, const QByteArray& more = {}) {
+namespace {
+
+class ScheduleTest : public ExchangeTest {
+protected:
+    // Orders of 1,000.00 each for job 200, made in one run
+    static QStringList Order(const QStringList& activities) {
+        QList<NewOrder> orders;
+        for (const QString& activity : activities) {
+            const OrderItem item{"ACME", "100", "M", "STUD", "Studs", "EA", "06", activity, 100, 10_usd, {}};
+            orders << NewOrder{"ACME", "200", "Studs", 50100, 0, {}, {item}};
+        }
+        return Create(orders);
+    }
+    ScheduleRun Receive(const QByteArray& activities) {
         QString problem;
         const auto read = ScheduledPayments::Read(
-            Xml("<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
-                "Description=\"Framing\" "
-                "PercentPaid=\"" +
-                QByteArray(percent) +
-                "\" EarlyStart=\"09/01/2010\" EarlyFinish=\"10/15/2010\" IsMilestone=\"0\"/>" + more +
-                "</Job></FromSkein>"),
-            problem);
+            Xml("<FromSkein Company=\"1\"><Job Job=\"200\">" + activities + "</Job></FromSkein>"), problem);
         EXPECT_TRUE(read) << qPrintable(problem);
         ScheduleRun run;
-        run.NextInvoice = 900;
+        run.NextInvoice = ControlInfo().APNextInvoiceNumber();
         EXPECT_TRUE(run.Process(*read, {FormatKey("200", 6)}));
+        return run;
+    }
+    static QByteArray Activity(const char* code, const char* percent) {
+        return QByteArray("<Activity AcctActivityID=\"") + code + "\" PercentPaid=\"" + percent + "\"/>";
+    }
+    // The processed invoices with what they bill
+    static QStringList Invoices() {
+        QStringList invoices;
+        clsAPInvoice row;
+        for (const clsAPInvoice& invoice : Each(row))
+            invoices << invoice.Invoice().trimmed() + u' ' + invoice.Gross().ToText();
+        return invoices;
+    }
+};
+
+} // namespace
+
+// Of an order of 1,000.00 the share that is due and not billed yet; the same document again adds nothing.
+TEST_F(ScheduleTest, ItSaysWhatIsPaid) {
+    const QString number = Order({"100"}).value(0);
+    const auto receive = [&](const char* percent, const QByteArray& more = {}) {
+        const ScheduleRun run = Receive(
+            "<Activity AcctActivityID=\"100\" Description=\"Framing\" PercentPaid=\"" + QByteArray(percent) +
+            "\" EarlyStart=\"09/01/2010\" EarlyFinish=\"10/15/2010\" IsMilestone=\"0\"/>" + more);
         EXPECT_EQ(run.Skipped.size(), more.isEmpty() ? 0 : 1);
         return run.Invoices;
     };
@@ -268,4 +295,39 @@ TEST_F(ExchangeTest, TheScheduleSaysWhatIsPaid) {
     clsJCCategory category;
     ASSERT_TRUE(category.Read("=", "200", "100"));
     EXPECT_EQ(category.FinishDate(), QDate(2010, 10, 15));
+}
+
+TEST_F(ScheduleTest, ItTakesBackOnlyWhatTheUserAgreesTo) {
+    for (const QString& number : Order({"100", "100", "110"})) MarkIssued(qPrintable(number));
+    EXPECT_EQ(Receive(Activity("100", "60")).Invoices, 2);
+    const QString question = "Purchase order 41, activity 100: -$300.00\n"
+                             "Purchase order 42, activity 100: -$300.00\n\n";
+    User.Expect(question, AnswerNo);
+    EXPECT_EQ(Receive(Activity("100", "30") + Activity("110", "20")).Invoices, 1);
+    EXPECT_EQ(Invoices(), QStringList({"900 $600.00", "901 $600.00", "902 $200.00"}));
+    User.Expect(question, AnswerYes);
+    EXPECT_EQ(Receive(Activity("100", "30")).Invoices, 2);
+    EXPECT_EQ(Invoices().mid(3), QStringList({"903 -$300.00", "904 -$300.00"}));
+}
+
+TEST_F(ScheduleTest, ItNamesWhatIsNotPaidAndWhatIsOnHold) {
+    for (const QString& number : Order({"100", "", "100"})) MarkIssued(qPrintable(number));
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACME"));
+    vendor.WorkersCompCertificateExpires = QDate(2010, 9, 14);
+    ASSERT_TRUE(vendor.Save());
+    const ScheduleRun run = Receive(Activity("100", "50") + Activity("120", "50"));
+    EXPECT_EQ(run.Skipped,
+              QStringList{"Purchase order 42, activity 100: $500.00 is due, but its lines have no "
+                          "activity.  Enter the invoice by hand."});
+    EXPECT_TRUE(
+        run.Remarks().endsWith("ACME: Worker's Comp certificate has expired, General Liability certificate "
+                               "is missing (invoice 900, 901)"))
+        << qPrintable(run.Remarks());
+    clsAPInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "ACME", "901", clsAPInvoice::Processed));
+    EXPECT_TRUE(invoice.Hold());
+    vendor.WorkersCompCertificateExpires = vendor.GeneralLiabInsuranceExpires = QDate(2010, 9, 15);
+    ASSERT_TRUE(vendor.Save());
+    EXPECT_EQ(Receive(Activity("100", "60")).Held.size(), 0);
 }

@@ -12,11 +12,10 @@
 
 namespace {
 
-const QString Caption = QStringLiteral("Accept Update from Scheduling");
-
+// The jobs of a payments document: the user chooses some, and the document goes once all are done.
 class frmSkeintoAP : public Window {
 public:
-    frmSkeintoAP() : Window(Caption) {
+    frmSkeintoAP() : Window(ScheduleTitle) {
         ControlInfo().Read();
         StartPostingDate(Date, Warning);
         Next.Size(9).SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
@@ -58,6 +57,11 @@ private:
         }
         if (!CheckPostingDate(Date.Date(), windowTitle())) return Date.Focus();
         if (!Accounts.Accepts()) return;
+        // It ended with the jobs before.
+        if (QString reason; !Lock.IsHeld() && !Lock.Take(QStringLiteral("M01S2F01B"), {}, {}, &reason)) {
+            Message(reason);
+            return;
+        }
         ScheduleRun run;
         run.Date = Date.Date();
         run.NextInvoice = int(Next.Number());
@@ -65,9 +69,9 @@ private:
         const WaitPointer wait;
         btnOK->setEnabled(false);
         if (!run.Process(payments, chosen)) return btnOK->setEnabled(true);
-        if (!run.Skipped.isEmpty())
-            Message(FirstLines(QStringLiteral("These were left out:"), run.Skipped), ExclamationIcon);
-        if (QString problem; !FileAway(file, problem))
+        if (const QString remarks = run.Remarks(); !remarks.isEmpty()) Message(remarks, ExclamationIcon);
+        known.removeIf([&](const auto& job) { return chosen.contains(job.Code); });
+        if (QString problem; known.isEmpty() && !FileAway(file, problem))
             Message(QStringLiteral(
                         "The information was taken over, but its file could not be put into \"Processed\"."
                         "\n\n") +
@@ -79,12 +83,15 @@ private:
             EndGLBatch(
                 {.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()});
         }
-        Close();
+        if (known.isEmpty()) return Close();
+        Select(false);
+        Next.SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
+        btnOK->setEnabled(true);
     }
 
     QString file;
     ScheduledPayments payments;
-    CodeList known; // its jobs that are on file
+    CodeList known; // its jobs that are on file and not done yet
     Form& Selection = Body().Page(QStringLiteral("Select Jobs"));
     QLabel* Explanation = Selection.Note(QStringLiteral("Select the jobs you want to update."));
     TwoLists Jobs{Selection, QStringLiteral("Jobs of the document"), QStringLiteral("To update")};
@@ -101,14 +108,14 @@ private:
 const Command payments("mnuAPUpdateFromScheduling", MayOpenAnother<frmSkeintoAP>, [] {
     const QString name = QStringLiteral("FromSkein%1.xml").arg(Session().Company, 3, 10, QLatin1Char('0'));
     const std::optional<OpenedDocument> document =
-        OpenDocument(QStringLiteral("Receive Information from Scheduling"), Caption,
+        OpenDocument(QStringLiteral("Receive Information from Scheduling"), ScheduleTitle,
                      QStringLiteral("Could not open information from Scheduling"), name);
     if (!document) return;
     QString problem;
     const std::optional<ScheduledPayments> read = ScheduledPayments::Read(document->Root, problem);
     if (!read)
-        AppMsgBox(problem, InformationIcon, Caption);
-    else if (IsForThisCompany(read->Company, Caption))
+        AppMsgBox(problem, InformationIcon, ScheduleTitle);
+    else if (IsForThisCompany(read->Company, ScheduleTitle))
         OpenWindow<frmSkeintoAP>().Show(document->File, *read);
 });
 

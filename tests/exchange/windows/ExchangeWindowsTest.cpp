@@ -180,9 +180,15 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     EXPECT_TRUE(ControlInfo().Save());
     const QString file =
         File("FromSkein001.xml", "<FromSkein Company=\"1\"><Job Job=\"200\"><Activity AcctActivityID=\"100\" "
-                                 "Description=\"Framing\" PercentPaid=\"40\"/></Job></FromSkein>");
+                                 "Description=\"Framing\" PercentPaid=\"40\"/></Job><Job Job=\"201\"/>"
+                                 "<Job Job=\"999\"/></FromSkein>");
+    clsJCJob other;
+    other.AddNew();
+    other.Job = "201";
+    ASSERT_TRUE(other.Save());
     Choose(file);
     ReportTray reports;
+    User.Expect("not on file:\n\n999");
     Window& window = Open("mnuAPUpdateFromScheduling");
     Picture(window, "payments");
     User.Expect("You must select one or more jobs to process.");
@@ -190,11 +196,20 @@ TEST_F(ExchangeWindowsTest, TheScheduleIsSentAndPaid) {
     window.findChild<QTabWidget*>()->setCurrentIndex(1);
     Picture(window, "payments-accounts");
     window.findChild<QTabWidget*>()->setCurrentIndex(0);
-    Click(window, "btnSelectAll");
+    auto& jobs = Find<QTreeWidget>(window, "lstAll");
+    jobs.setCurrentItem(jobs.topLevelItem(0));
+    Click(window, "btnAdd");
+    User.Expect("ACME: Worker's Comp certificate is missing");
     Click(window, "btnOK");
     EXPECT_TRUE(reports.Printed.value(0).contains("400.00"));
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACME", "900", clsAPInvoice::Processed));
     EXPECT_EQ(invoice.Gross(), 400_usd);
-    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_TRUE(QFile::exists(file));
+    Picture(window, "payments-left");
+    EXPECT_EQ(jobs.topLevelItemCount(), 1);
+    EXPECT_EQ(Shown(window, "fldNext"), "901");
+    Click(window, "btnSelectAll");
+    Click(window, "btnOK");
+    EXPECT_FALSE(QFile::exists(file)) << "the job that is not on file doesn't keep it";
 }
