@@ -115,7 +115,7 @@ Money HandwrittenCheck::TotalPay() const {
 Money HandwrittenCheck::TotalDeductions() const {
     Money total = Card.FederalWithholding[ThisCard]() + Card.FICAWithholding[ThisCard]() +
                   Card.MedicareWithholding[ThisCard]() + Card.StateWithholding[ThisCard]() +
-                  Card.SDIWithholding[ThisCard]();
+                  Card.SUTWithholding[ThisCard]() + Card.SDIWithholding[ThisCard]();
     // What a deduction adds to a tax is part of the withholding that was typed.
     for (const PayItem& item : Items)
         if (item.Function == u"MD" && (item.AddTax == 0 || item.AddTax == Taxes::x401k)) total += item.Amount;
@@ -184,8 +184,14 @@ void HandwrittenCheck::StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& c
     card.Employee = Employee.Employee();
     card.Process = run.Process();
     card.State = Employee.WorkingState();
-    for (const clsPRTimeCardDetail& line : Card.Detail())
-        if (line.Account() != 0) card.Detail.Add().Assign(line);
+    for (const clsPRTimeCardDetail& line : Card.Detail()) {
+        if (line.Account() == 0) continue;
+        clsPRTimeCardDetail& kept = card.Detail.Add();
+        kept.Assign(line);
+        if (Employee.VarRate()) continue;
+        kept.Craft = QString(); // typed before the check became his
+        kept.Day = 0;
+    }
     clsPRCalculation().GrossPay(Employee, card);
     ShareTyped(card, Card.RegularPay[ThisCard](), &clsPRTimeCardDetail::RegularPay,
                &clsPRTimeCardDetail::RegularHours);
@@ -219,8 +225,7 @@ void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRT
     StateTax(Employee, run, card, tax, netPay);
     TakeTyped(Card, card, &clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
               &clsPRTimeCardHeader::MedicareWithholding, &clsPRTimeCardHeader::StateWithholding,
-              &clsPRTimeCardHeader::SDIWithholding);
-    card.SUTWithholding[ThisCard] = Money();
+              &clsPRTimeCardHeader::SUTWithholding, &clsPRTimeCardHeader::SDIWithholding);
     card.EmployersFICA[ThisCard] = Card.FICAWithholding[ThisCard]();
     card.EmployersMedicare[ThisCard] = Card.MedicareWithholding[ThisCard]();
     card.AddCurrentToHistoricalTotals();

@@ -25,17 +25,29 @@ static QString EmployersTaxName(const char* tax, const char* column) {
     return QStringLiteral("Employer's taxes, %1, %2").arg(QLatin1String(tax), QLatin1String(column));
 }
 
-void PayrollAccounts::Need(int account, Money amount, const QString& purpose) {
+void PayrollAccounts::Need(int account, Money amount, const QString& purpose, bool ofState) {
     if (amount.IsZero()) return;
     auto known = takesPostings.find(account);
     if (known == takesPostings.end())
         known = takesPostings.insert(account, account != 0 && clsGLAccount().IsGLPostingAccount(account));
     if (*known) return;
-    Add(purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account")));
+    Add(purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account")),
+        ofState);
 }
 
-void PayrollAccounts::Add(const QString& text) {
+void PayrollAccounts::Add(const QString& text, bool ofState) {
+    (ofState ? lacksState : lacksOther) = true;
     if (!missing.contains(text)) missing << text;
+}
+
+QString PayrollAccounts::Hint() const {
+    if (!lacksOther) return QStringLiteral("\n\nPlease enter them in the menu Payroll under \"State Tax\".");
+    return QStringLiteral(
+               "\n\nPlease enter them with \"Other Posting Accounts\", or in Control Information and "
+               "open this window again.") +
+           (lacksState
+                ? QStringLiteral("  Those of a state are entered in the menu Payroll under \"State Tax\".")
+                : QString());
 }
 
 void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& card) {
@@ -57,11 +69,12 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
          EmployersTaxName("Federal unemployment", "Owed"));
     const QString state = card.State();
     Need(card.StateWithholdingAccount(), current(card.StateWithholding),
-         QStringLiteral("Income tax of %1").arg(state));
+         QStringLiteral("Income tax of %1").arg(state),
+         card.StateWithholdingAccount() != run.PayrollStateWHAccount());
     for (const Money tax : {current(card.SUTWithholding), current(card.EmployersSUTA)})
-        Need(card.StateSUTAccount(), tax, QStringLiteral("Unemployment tax of %1").arg(state));
+        Need(card.StateSUTAccount(), tax, QStringLiteral("Unemployment tax of %1").arg(state), true);
     for (const Money tax : {current(card.SDIWithholding), current(card.EmployersSDI)})
-        Need(card.StateSDIAccount(), tax, QStringLiteral("Disability insurance of %1").arg(state));
+        Need(card.StateSDIAccount(), tax, QStringLiteral("Disability insurance of %1").arg(state), true);
 
     // Wages, and where the employer's taxes on them go
     Money undistributed = card.TotalPay() - card.OtherPay();

@@ -25,17 +25,14 @@ public:
     // What lacks a posting account, as Control Information names it: "Withheld, Federal tax: account 21100"
     const QStringList& Missing() const { return missing; }
 
-    // Where the run's accounts are entered.
-    static QString Hint() {
-        return QStringLiteral(
-            "\n\nPlease enter them with \"Other Posting Accounts\", or in Control Information and "
-            "open this window again.");
-    }
+    QString Hint() const; // where they are entered
 
 private:
-    void Need(int account, Money amount, const QString& purpose);
-    void Add(const QString& text);
+    // One of a state is entered with its taxes.
+    void Need(int account, Money amount, const QString& purpose, bool ofState = false);
+    void Add(const QString& text, bool ofState = false);
     const clsPRHistory& run;
     QHash<int, bool> takesPostings;
     QStringList missing;
+    bool lacksState = false, lacksOther = false;
 };

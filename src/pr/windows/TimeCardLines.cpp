@@ -1,15 +1,18 @@
 #include "pr/windows/TimeCardLines.h"
 
 #include "jc/windows/JobColumns.h"
+#include "pr/PRLibrary.h"
+#include "pr/clsPRCraft.h"
+#include "pr/windows/frmPRCraft.h"
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/Window.h"
 #include <QHeaderView>
 #include <QLabel>
 #include <QScrollBar>
 
-TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, const Columns& columns,
-                             const QString& noHours)
-    : window(window), grid(grid), columns(columns) {
+TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, const clsPREmployee& employee,
+                             const Columns& columns, const QString& noHours)
+    : window(window), grid(grid), employee(employee), columns(columns) {
     SetUpJobColumns(
         {.Job = columns.Job,
          .Category = columns.Category,
@@ -17,6 +20,8 @@ TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, const 
          .Description = &columns.Description,
          .NotPosting = QStringLiteral("That account is not on file.  Please choose one from the list."),
          .Title = window.windowTitle()});
+    SetUpCraftAndDay();
+    columns.Description.Characters(14); // at least, so that no column is hidden
     for (const auto& [name, hours] : columns.Hours)
         hours->Check([this] {
             ShowTotals();
@@ -25,6 +30,31 @@ TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, const 
     grid.CheckRow = [this, noHours] { return CheckLine(noHours); };
     grid.RowsChanged = [this] { ShowTotals(); };
     AddTotals(form);
+}
+
+void TimeCardLines::SetUpCraftAndDay() {
+    columns.Craft.As(CraftKey).List(Codes::Crafts).Check([this] {
+        const auto isKnown = [this] { return clsPRCraft().Read("=", columns.Craft.Text()); };
+        return columns.Craft.IsBlank() || isKnown() || (frmAddCraft(columns.Craft.Text()).Run() && isKnown());
+    });
+    columns.Day.Keys(KeyFilter::Any)
+        .As([](const QString& typed) {
+            return WeekdayField::Number(typed) > 0 ? WeekdayField::Names()[WeekdayField::Number(typed) - 1]
+                                                   : typed;
+        })
+        .List([] {
+            CodeList days;
+            for (const QString& name : WeekdayField::Names()) days.append({name, {}});
+            return days;
+        })
+        .Check([this] {
+            const QString day = columns.Day.Text().trimmed();
+            if (day.isEmpty() || WeekdayField::Number(day) > 0) return true;
+            window.Message(QStringLiteral("\"%1\" is no day of the week.").arg(day));
+            return false;
+        });
+    for (GridColumn* column : {&columns.Craft, &columns.Day})
+        column->Skip([this] { return !employee.VarRate(); });
 }
 
 void TimeCardLines::Show(clsPRTimeCardHeader& card) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/window/EntryGrid.h"
 
@@ -11,11 +12,12 @@ class TimeCardLines {
 public:
     struct Columns {
         GridColumn &Job, &Category, &Account, &Description;
+        GridColumn &Craft, &Day;                          // of employees with "Variable rate"
         QList<std::pair<const char*, GridColumn*>> Hours; // with the names of their sums
     };
     // The text is said about a line without hours. The sums are added to the form.
-    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const Columns& columns,
-                  const QString& noHours);
+    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const clsPREmployee& employee,
+                  const Columns& columns, const QString& noHours);
 
     void Show(clsPRTimeCardHeader& card); // its lines; they are stored with it
     double Total(int column) const;       // of the hours, as they are typed
@@ -23,11 +25,13 @@ public:
     void ClearTotals();
 
 private:
+    void SetUpCraftAndDay();
     EntryGrid::RowCheck CheckLine(const QString& noHours);
     void AddTotals(Form& form);
 
     Window& window;
     EntryGrid& grid;
+    const clsPREmployee& employee; // at work
     Columns columns;
     QList<QLabel*> totals;
 };

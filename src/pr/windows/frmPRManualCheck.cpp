@@ -18,7 +18,7 @@
 frmPRManualCheck::frmPRManualCheck()
     : Wizard(QStringLiteral("Handwritten Check Wizard")), PayrollProcess("Payroll Handwritten Check") {
     SetUpFace();
-    Body().setMinimumWidth(fontMetrics().averageCharWidth() * 116); // for the widest step
+    Body().setMinimumWidth(fontMetrics().averageCharWidth() * 120); // for the widest step
     Hours.Show(Check.Card);
     SetUpPosting();
     SetUpFigures();
@@ -94,7 +94,7 @@ void frmPRManualCheck::ShowAmount(Money amount) {
 // Pay, taxes and pay items
 
 void frmPRManualCheck::SetUpFigures() {
-    for (Entry* figure : {&RegularPay, &OvertimePay, &Federal, &FICA, &Medicare, &State, &SDI})
+    for (Entry* figure : {&RegularPay, &OvertimePay, &Federal, &FICA, &Medicare, &State, &SUT, &SDI})
         figure->Check([this] {
             RefreshCheckTotals();
             return true;

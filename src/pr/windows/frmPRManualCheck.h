@@ -67,13 +67,18 @@ private:
     GridColumn& Description = Lines.Text("Description");
     GridColumn& Regular = Lines.Decimal("Regular", &Line.RegularHours);
     GridColumn& Overtime = Lines.Decimal("Overtime", &Line.OvertimeHours);
+    GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
+    GridColumn& Day = Lines.Number("Day", &Line.Day);
     TimeCardLines Hours{*this,
                         CardPage,
                         Lines,
+                        Check.Employee,
                         {Job,
                          Category,
                          Account,
                          Description,
+                         Craft,
+                         Day,
                          {{"fldRegularTotal", &Regular}, {"fldOvertimeTotal", &Overtime}}},
                         QStringLiteral("Please enter regular or overtime hours.")};
 
@@ -90,6 +95,7 @@ private:
     Entry& Medicare =
         Pay.Amount("fldMedicare", "Medicare withholding", &Check.Card.MedicareWithholding[ThisCard]);
     Entry& State = Pay.Amount("fldState", "State withholding", &Check.Card.StateWithholding[ThisCard]);
+    Entry& SUT = Pay.Amount("fldSUT", "State unemployment", &Check.Card.SUTWithholding[ThisCard]);
     Entry& SDI = Pay.Amount("fldSDI", "SDI", &Check.Card.SDIWithholding[ThisCard]);
     Entry& Weeks = Pay.Number("fldWeeks", "Weeks worked", &Check.Card.WeeksWorked);
     Form& Others = FiguresPage.Beside().Column();

@@ -2,8 +2,6 @@
 
 #include "jc/windows/JobColumns.h"
 #include "pr/PRLibrary.h"
-#include "pr/clsPRCraft.h"
-#include "pr/windows/frmPRCraft.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
@@ -71,28 +69,8 @@ void frmPRTimeCard::ClearEntry() {
 }
 
 void frmPRTimeCard::SetUpLines() {
-    Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 122);
-    Craft.As(CraftKey).List(Codes::Crafts).Check([this] { return CheckCraft(); });
-    Day.Keys(KeyFilter::Any)
-        .As([](const QString& typed) {
-            return WeekdayField::Number(typed) > 0 ? WeekdayField::Names()[WeekdayField::Number(typed) - 1]
-                                                   : typed;
-        })
-        .List([] {
-            CodeList days;
-            for (const QString& name : WeekdayField::Names()) days.append({name, {}});
-            return days;
-        })
-        .Check([this] {
-            return Day.IsBlank() || WeekdayField::Number(Day.Text()) > 0 ||
-                   Refuse(QStringLiteral("\"%1\" is no day of the week.").arg(Day.Text().trimmed()));
-        });
-    for (GridColumn* column : {&Premium, &Craft, &Day}) column->Skip([this] { return !Person.VarRate(); });
-}
-
-bool frmPRTimeCard::CheckCraft() {
-    const auto isKnown = [this] { return clsPRCraft().Read("=", Craft.Text()); };
-    return Craft.IsBlank() || isKnown() || (frmAddCraft(Craft.Text()).Run() && isKnown());
+    Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 132);
+    Premium.Skip([this] { return !Person.VarRate(); });
 }
 
 static const Command timeCards("mnuPRTimeCards", [] { OpenWindow<frmPRTimeCard>(); });

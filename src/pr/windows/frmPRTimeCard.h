@@ -19,7 +19,6 @@ protected:
 private:
     bool CheckEmployee();
     void SetUpLines();
-    bool CheckCraft();
 
     clsPREmployee Person;
     clsPRTimeCardHeader Card;
@@ -41,10 +40,13 @@ private:
         *this,
         Body(),
         Lines,
+        Person,
         {Job,
          Category,
          Account,
          Description,
+         Craft,
+         Day,
          {{"fldRegularTotal", &Regular}, {"fldOvertimeTotal", &Overtime}, {"fldPremiumTotal", &Premium}}},
         QStringLiteral("Please enter regular, overtime, or premium hours.")};
 };

@@ -167,6 +167,7 @@ GridColumn& GridColumn::Hidden(bool hidden) {
 
 GridColumn& GridColumn::Characters(int width) {
     characters = width;
+    grid->FitFont();
     return *this;
 }
 

@@ -40,6 +40,13 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
         Click(accounts, "btnOK");
     });
     Click(window, "btnAccounts");
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State, \"SUT Employer rate\", "
+                                             "\"SUT Employer cutoff\") VALUES ('TX', 2, "
+                                             "90000000)"));
+    User.Expect(
+        "Unemployment tax of TX: no account\n\nPlease enter them in the menu Payroll under \"State Tax\".");
+    Click(window, "btnCalculate");
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR State Tax\""));
     Picture(window, "calculate");
     EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
     User.Expect("There is no State Tax Information for TX");

@@ -7,6 +7,8 @@
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
+#include "pr/windows/frmPRManualCheck.h"
+#include "pr/windows/frmPRStateTax.h"
 #include "shared/window/ReportWindow.h"
 
 namespace {
@@ -358,6 +360,78 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     TypeIn(window, "fldDate1", QStringLiteral("09/14/2010"));
     User.Expect(QStringLiteral("No variable rate employees were paid during the specified week."));
     EXPECT_EQ(Preview(window), QString());
+}
+
+// Somebody quits in the middle of a week on public work.
+TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesReport) {
+    AddPayrollAccount();
+    clsPRHistory run;
+    SetPayrollAccounts(run);
+    run.PostDate = QDate(2010, 9, 15);
+    run.PayrollPeriodStartDate = QDate(2010, 9, 4);
+    run.PayrollPeriodEndDate = QDate(2010, 9, 10);
+    run.SaveInControlInformation();
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "1"));
+    employee.VarRate = true;
+    ASSERT_TRUE(employee.Save());
+    clsPRCraft craft;
+    craft.AddNew();
+    craft.Craft = "CARP";
+    ASSERT_TRUE(craft.Save());
+    const auto enterStateTax = [](std::initializer_list<const char*> accounts) {
+        auto& window = OpenWindow<frmPRStateTax>();
+        TypeIn(window, "fldState", "TX");
+        Press(Qt::Key_Tab);
+        for (const char* account : accounts) TypeIn(window, account, "21000");
+        Click(window, "btnSave");
+        Click(window, "btnExit");
+    };
+    enterStateTax({"fldTaxAccount"});
+
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "1");
+    Click(window, "btnNext");
+    Find<EntryGrid>(window, "gridPR").FocusHere();
+    for (const char* cell : {"200", "100", "21000", "10", "", "carp"}) {
+        Type(QString::fromLatin1(cell));
+        Press(Qt::Key_Tab);
+    }
+    User.Expect("\"Thr\" is no day of the week.");
+    for (const char* day : {"Thr", "tu"}) {
+        Type(QString::fromLatin1(day));
+        Press(Qt::Key_Tab);
+    }
+    Picture(window, "check-variable");
+    Click(window, "btnNext");
+    for (const auto& [figure, typed] :
+         {std::pair("fldRegularHours", "10"), {"fldRegularPay", "300"}, {"fldSUT", "0.46"}, {"fldSDI", "2"}})
+        TypeIn(window, figure, QString::fromLatin1(typed));
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtTotalDeductions"), u"$2.46");
+    Picture(window, "check-unemployment");
+    Click(window, "btnNext");
+    Click(window, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    User.Expect(
+        "Unemployment tax of TX: no account\nDisability insurance of TX: no account\n\nPlease enter them in "
+        "the menu Payroll under \"State Tax\".");
+    Click(window, "btnNext");
+    enterStateTax({"fldSUTAccount", "fldSDIAccount"});
+    Click(window, "btnNext");
+    Click(window, "btnNext");
+    EXPECT_EQ(
+        CompanyDatabase().QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\"")).ToMoney(),
+        Money());
+
+    Window& certified = Choose("mnuPRCertifiedPayroll");
+    TypeIn(certified, "fldDate0", QStringLiteral("09/13/2010"));
+    TypeIn(certified, "fldDate1", QStringLiteral("09/19/2010"));
+    EXPECT_HAS(Preview(certified), "CARP Regular 10.00 10.00 30.00 300.00");
+    Window& state = Choose("mnuPRQtrUnemployment", {"State"});
+    Find<QComboBox>(state, "fldState").setCurrentText(QStringLiteral("Texas"));
+    EXPECT_HAS(Preview(state), "Withheld from employees: 0.46");
 }
 
 TEST_F(PayrollReportsTest, TimeCardsAreListedBeforeAndAfterTheirCalculation) {
