@@ -95,28 +95,34 @@ QList<AROpenInvoice> OpenARInvoices(const QString& customer) {
 
 // What no open invoice takes
 
+static QString NameOf(const clsARInvoice& invoice) {
+    return (invoice.InvType() == clsARInvoice::CreditMemos ? QStringLiteral("Credit memo ")
+                                                           : QStringLiteral("Invoice ")) +
+           invoice.Invoice().trimmed();
+}
+
 QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
     QStringList lines;
     const ReadLock together(CompanyDatabase());
     clsARInvoice row, listed;
+    const auto counts = [&](const clsARInvoice& invoice) {
+        return withCreditMemos || invoice.InvType() != clsARInvoice::CreditMemos;
+    };
     for (clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::PendingCopy, customer)) {
-        const bool isCredit = invoice.InvType() == clsARInvoice::CreditMemos;
-        if (isCredit && !withCreditMemos) continue;
+        if (!counts(invoice)) continue;
         const bool isMissing =
             listed.Read("=", customer, invoice.Invoice(), clsARInvoice::ProcessedCopy) && !listed.Paid();
         if (!isMissing && !invoice.Balance()) continue; // its payment came along
-        lines << (isCredit ? QStringLiteral("Credit memo %1 ") : QStringLiteral("Invoice %1 "))
-                         .arg(invoice.Invoice().trimmed()) +
+        lines << NameOf(invoice) +
                      (invoice.Operation() == clsARInvoice::Remove
-                          ? QStringLiteral("waits to be deleted.  \"UN-Delete\" in its window keeps it.")
-                          : QStringLiteral("waits to be processed."));
+                          ? QStringLiteral(" waits to be deleted.  \"UN-Delete\" in its window keeps it.")
+                          : QStringLiteral(" waits to be processed."));
     }
     clsARCustomer owing;
     if (owing.Read("=", customer))
         for (Bookmark open : owing.PayableInvoices())
-            if (row.GoTo(open) && !HasAccounts(row))
-                lines << QStringLiteral("Invoice %1 lacks an account.  Enter it in its window.")
-                             .arg(row.Invoice().trimmed());
+            if (row.GoTo(open) && counts(row) && !HasAccounts(row))
+                lines << NameOf(row) + QStringLiteral(" lacks an account.  Enter it in its window.");
     if (lines.isEmpty()) return {};
     return FirstLines(QStringLiteral("This can't be paid yet:"), lines) +
            QStringLiteral(
@@ -137,8 +143,9 @@ QString HowToReceive(const QString& customer, Money amount) {
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy, customer)) {
         if (!invoice.Retainage()) continue;
         retainage += invoice.Retainage(); // a credit memo takes it back
-        retained << QStringLiteral("Invoice %1: %2")
-                        .arg(invoice.Invoice().trimmed(), invoice.Retainage().ToText());
+        const QString job = invoice.Job().trimmed();
+        retained << NameOf(invoice) + (job.isEmpty() ? job : QStringLiteral(" for job ") + job) +
+                        QStringLiteral(": ") + invoice.Retainage().ToText();
     }
     if (retainage <= Money()) return deposit;
     return FirstLines(QStringLiteral("Retainage is held back:"), retained) +

@@ -118,6 +118,7 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
         invoice.InvType = amount < Money() ? clsARInvoice::CreditMemos : clsARInvoice::Invoices;
         invoice.RetainageAmount = retainage;
         invoice.Operation = short(operation);
+        if (retainage > 150_usd) invoice.Job = "200";
         ASSERT_TRUE(invoice.Save());
         if (paid) Pay(invoice, paid);
     };
@@ -131,8 +132,9 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
     add("1003", 1000_usd, 100_usd, processed);
     add("1004", 2000_usd, 200_usd, processed);
     add("1005", Money(-500), Money(-50), processed);
-    EXPECT_TRUE(advice().startsWith(u"Retainage is held back:\n\nInvoice 1003: $100.00\nInvoice 1004: "
-                                    u"$200.00\nInvoice 1005: -$50.00\n\n"));
+    EXPECT_TRUE(
+        advice().startsWith(u"Retainage is held back:\n\nInvoice 1003: $100.00\nInvoice 1004 for job 200: "
+                            u"$200.00\nCredit memo 1005: -$50.00\n\n"));
     add("1006", Money(-2500), Money(-250), processed);
     EXPECT_TRUE(advice().startsWith(u"To keep the money as a deposit")) << "all is taken back";
 

@@ -190,16 +190,22 @@ bool frmARReceipt::Validate() {
     }
     const Money total = Distributed(), received = Amount.Amount(), surplus = Surplus(received, payments);
     if (received == total) return true;
-    QString question = QStringLiteral("The amount of the receipt (%1) is not equal to the total payments "
-                                      "against invoices (%2).  Do you want to change the amount of the "
-                                      "receipt to match the payment total?")
-                           .arg(received.ToText(), total.ToText());
+    QString missing;
     if (surplus > Money())
-        question +=
-            QStringLiteral("\n\nIt is %1 more than is owed on these invoices.  To receive that too, answer "
-                           "No.\n\n")
-                .arg(surplus.ToText()) +
-            HowToReceive(Receipt.Customer(), surplus);
+        missing = QStringLiteral("It is %1 more than is owed on these invoices.  To receive that too, answer "
+                                 "No.\n\n")
+                      .arg(surplus.ToText()) +
+                  HowToReceive(Receipt.Customer(), surplus);
+    else
+        missing =
+            ARInvoicesToProcess(Receipt.Customer(), received < total); // a credit memo lowers what comes
+    const QString question =
+        (QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against invoices "
+                        "(%2).  Do you want to change the amount of the receipt to match the payment "
+                        "total?\n\n")
+             .arg(received.ToText(), total.ToText()) +
+         missing)
+            .trimmed();
     // What was typed isn't given up by an Enter too many.
     if (Message(question, YesNo | QuestionIcon | (received ? SecondButtonDefault : 0)) != AnswerYes)
         return false;

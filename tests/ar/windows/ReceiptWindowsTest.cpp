@@ -250,6 +250,8 @@ TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDepo
 }
 
 TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
+    SaveInvoice("2040", "90000", "");
+    ProcessInvoices();
     Begin("65570");
     Type("65570");
     Press(Qt::Key_Return);
@@ -262,6 +264,9 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
         "Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to "
         "be processed.");
     Click(*Window, "btnProcess");
+    User.Expect("match the payment total?\n\nThis can't be paid yet:\n\nInvoice 2022 waits to be processed.",
+                AnswerNo);
+    Pay({"570"});
 }
 
 TEST_F(MoneyBeyondTheListTest, AnInvoiceThatWaitsToBeDeletedCanBeKept) {
