@@ -204,7 +204,7 @@ void PurchaseOrderEdit::UpdateTotals() {
         isMoreToCome |= item.IsOpen();
     }
     Totals.SetGross(gross);
-    if (isMoreToCome && !hasOpenLines && Order.IsComplete()) { // else the user has ended it
+    if (isMoreToCome && !hasOpenLines && Order.IsComplete()) { // else the user has ticked it
         Order.IsComplete = false;
         isReopened = true;
     } else if (!isMoreToCome && isReopened) { // a slip, undone

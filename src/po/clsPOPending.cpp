@@ -168,7 +168,7 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
 
 void clsPOPending::BeginChange() {
     Release(*this);
-    if (!HasOpenLines()) IsComplete = false;
+    if (!HasOpenLines() && std::ranges::any_of(Lines(), &clsPOPendingLine::IsOrdered)) IsComplete = false;
 }
 
 void clsPOPending::EndChange() {

@@ -105,7 +105,7 @@ public:
     void UpdateStatus();
     bool HasOpenLines();
     // Around a change of what is ordered or billed of the stored order: what it has committed and its status
-    // follow. One that was ticked as complete, although lines are open, stays so.
+    // follow. One that was ticked as complete, although lines are open or nothing is ordered, stays so.
     void BeginChange();
     void EndChange();
 

@@ -824,6 +824,15 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(60), process, Saving(true), Correction(1, 50)},
          "500.00 + 0.00 + 0.00, 0.00 Complete",
          1000_usd},
+        {"ticked with nothing ordered",
+         pieces,
+         {[&] {
+              Revise(0, "each", {});
+              Saving(true)();
+          },
+          Draw(5), process, Deletion(1)},
+         none,
+         {}},
 
         {"a sum billed as 1", sum, {Draw(9500, true, 1)}, none, 9500_usd},
         {"a sum in two parts", sum, {Draw(4000), Draw(3500, true, 1)}, none, 7500_usd},
