@@ -1,7 +1,6 @@
 #include "pr/windows/frmPRTimeCard.h"
 
 #include "jc/windows/JobColumns.h"
-#include "pr/PRLibrary.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
