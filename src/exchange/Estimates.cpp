@@ -113,7 +113,7 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
             return {};
         }
         job.Job = record.Job();
-        job.Name = record.Field();
+        job.Name = record.Field().left(LongestName);
         const QString contract = record.Field();
         if (contract.isEmpty()) {
             job.Layout = Quillmark;
@@ -199,9 +199,9 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Source = line.At(QStringLiteral("%1 %2").arg(QLatin1String(kind)).arg(place));
         made.Vendor = FormatKey(line.Vendor, 6);
         made.Category = FormatKey(line.Category, 6);
-        made.Class = line.Class.trimmed().toUpper().left(1);
+        made.Class = FormatKey(line.Class, 1);
         made.Item = FormatKey(line.Item, 16);
-        made.Name = line.Name;
+        made.Name = line.Name.left(LongestName);
         made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
         made.Division = FormatKey(line.Division, 6);
         QString problem = line.Problem();

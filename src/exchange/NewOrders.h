@@ -30,5 +30,7 @@ struct NewOrder {
 // would repeat, and what they lack; "No" leaves out each order that repeats one.
 QStringList CreateOrders(const QList<NewOrder>& orders);
 
+// As much of a name as jobs and items hold; a damaged file may bring a long text in its place
+inline constexpr int LongestName = 50;
 // The name of what was added to the books only because an item named it
 inline const QString Unnamed = QStringLiteral("Not on file.");

@@ -74,9 +74,15 @@ void AddCategories(const SalesJob& sold) {
 // What of an element's amounts and dates can't be taken over is named and left blank.
 void DropUnreadable(XmlElement& element, const QString& owner, QStringList& dropped) {
     for (auto& [name, value] : element.Attributes) {
-        const bool isAmount = name.endsWith(u"Amount") || name == u"Budget",
-                   isDate = name.endsWith(u"Date") && !value.trimmed().isEmpty();
-        if ((!isAmount || ReadAmount(value)) && (!isDate || ParseDateEntry(value).isValid())) continue;
+        if (value.trimmed().isEmpty()) continue;
+        if (name.endsWith(u"Amount") || name == u"Budget") {
+            if (const std::optional<double> amount = ReadAmount(value)) {
+                value = AtoC(*amount).ToText(); // it may have been written as "1.25e+06"
+                continue;
+            }
+        } else if (!name.endsWith(u"Date") || ParseDateEntry(value).isValid()) {
+            continue;
+        }
         dropped << QStringLiteral("%1: %2 \"%3\"").arg(owner, name, value.left(30));
         value.clear();
     }
@@ -97,7 +103,7 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
             job.Project = FormatKey(project.Value("Project"), 6);
             job.ProjectName = project.Value("Name");
             job.Job = FormatKey(element.Value("Job"), 6);
-            job.Name = element.Value("Name");
+            job.Name = element.Value("Name").left(LongestName);
             if (job.Job.isEmpty()) {
                 document.Damaged << QStringLiteral("A job without a number: ") + job.Name;
                 continue;
@@ -113,7 +119,7 @@ SalesDocument SalesDocument::Read(const XmlElement& root) {
                 made.Division = FormatKey(item.Value("Division"), 6);
                 made.Item = FormatKey(item.Value("ItemCode"), 16);
                 made.Category = FormatKey(item.Value("Category"), 6);
-                made.Name = item.Value("Name");
+                made.Name = item.Value("Name").left(LongestName);
                 made.Class = item.Value("Class").trimmed().toUpper().left(1);
                 made.Vendor = FormatKey(item.Value("Vendor"), 6);
                 made.Activity = FormatKey(item.Value("Activity"), 6);

@@ -144,11 +144,13 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
         return {};
     }
     ScheduledPayments payments{root.Value("Company").toInt(), {}};
+    QHash<QString, qsizetype> places; // of the jobs
     for (const XmlElement& element : root.Named("Job")) {
         const QString code = FormatKey(element.Value("Job"), 6);
-        auto job = std::find_if(payments.Jobs.begin(), payments.Jobs.end(),
-                                [&](const ScheduledJob& listed) { return listed.Job == code; });
-        if (job == payments.Jobs.end()) job = payments.Jobs.insert(job, {code, {}});
+        if (!places.contains(code)) {
+            places.insert(code, payments.Jobs.size());
+            payments.Jobs.append({code, {}});
+        }
         for (const XmlElement& child : element.Children) {
             ScheduledActivity activity;
             activity.Activity = FormatKey(child.Value("AcctActivityID"), 6);
@@ -162,7 +164,7 @@ std::optional<ScheduledPayments> ScheduledPayments::Read(const XmlElement& root,
             activity.EarlyStart = ParseDateEntry(child.Value("EarlyStart"));
             activity.EarlyFinish = ParseDateEntry(child.Value("EarlyFinish"));
             activity.IsMilestone = TextToBoolean(child.Value("IsMilestone"));
-            if (!activity.Activity.isEmpty()) job->Activities.append(activity);
+            if (!activity.Activity.isEmpty()) payments.Jobs[places[code]].Activities.append(activity);
         }
     }
     if (!payments.Jobs.isEmpty()) return payments;

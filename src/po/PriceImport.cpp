@@ -85,7 +85,7 @@ private:
         }
         catalog.Name = fields.Name;
         catalog.Category = fields.Category;
-        catalog.Class = fields.Class.toUpper();
+        catalog.Class = FormatKey(fields.Class, 1);
         catalog.UnitPrice = cost;
         catalog.PricingUnit = fields.Unit;
         SaveStamped(catalog);

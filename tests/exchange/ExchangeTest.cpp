@@ -187,7 +187,7 @@ TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     SalesDocument document = SalesDocument::Read(Xml(
         "<Sales Company=\"1\"><Project Project=\"P1\" Name=\"Hill\"><Job Job=\"310\" Name=\"Lot 3\" "
-        "ContractAmount=\"90000\" FirstLoanAmount=\"99999999999\" StartDate=\"9/31/2010\" "
+        "ContractAmount=\"1.25e+06\" FirstLoanAmount=\"99999999999\" StartDate=\"9/31/2010\" "
         "City=\"Salem\" SalesTaxRate=\"6\"><Item Division=\"06\" ItemCode=\"STUD\" Category=\"110\" "
         "Name=\"Studs\" Class=\"m\" "
         "Budget=\"500\" Vendor=\"ACME\" Quantity=\"3\" UnitCost=\"10\" Freight=\"5\"/><Item Division=\"06\" "
@@ -206,7 +206,7 @@ TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {
     EXPECT_EQ(orders, QStringList({"41", "42"}));
     clsJCJob made;
     ASSERT_TRUE(made.Read("=", "310"));
-    EXPECT_EQ(made.ContractAmount(), 90000_usd);
+    EXPECT_EQ(made.ContractAmount(), 1250000_usd);
     EXPECT_EQ(made.LenderLoan1Amount(), 0_usd);
     EXPECT_EQ(made.City(), "Salem");
     clsJCCategory category;
