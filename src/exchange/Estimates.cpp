@@ -204,15 +204,15 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Name = line.Name.left(LongestName);
         made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
         made.Division = FormatKey(line.Division, 6);
-        QString problem = line.Problem();
-        if (problem.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
-            problem = ReadAmount(line.Quantity)
-                          ? QStringLiteral("it would cost more than an amount may be.")
-                          : QStringLiteral("its quantity \"%1\" is no number.").arg(line.Quantity.left(30));
-        if (problem.isEmpty())
+        QString reason = line.Problem();
+        if (reason.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
+            reason = ReadAmount(line.Quantity)
+                         ? QStringLiteral("it would cost more than an amount may be.")
+                         : QStringLiteral("its quantity \"%1\" is no number.").arg(line.Quantity.left(30));
+        if (reason.isEmpty())
             read.Items << made;
         else
-            read.LeftOut << made.Source + QStringLiteral(": ") + problem;
+            read.LeftOut << made.Source + QStringLiteral(": ") + reason;
     };
     const QString kind = QFileInfo(file).suffix().toLower();
     if (kind == u"xml") {

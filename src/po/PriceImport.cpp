@@ -206,9 +206,9 @@ PriceImport::Result PriceImport::Run() const {
             throw;
         }
         if (!importer.Sound) {
-            AppMsgBox(QStringLiteral("%1 is no transfer file with prices.").arg(File), ExclamationIcon,
-                      POTitle);
-            throw Abandoned{};
+            const QString reason = QStringLiteral("%1 is no transfer file with prices.").arg(File);
+            Abandon(importer.Damaged.isEmpty() ? reason : FirstLines(reason, importer.Damaged), POTitle,
+                    ExclamationIcon);
         }
         QString text = QStringLiteral("Prices have been successfully imported.");
         const QStringList left = OfUnknownVendors(importer.Unknown) + importer.Damaged;

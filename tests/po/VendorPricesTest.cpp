@@ -140,7 +140,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     ASSERT_TRUE(category.Read("=", "200", "400"));
     EXPECT_EQ(category.Name(), u"Not on file.");
 
-    User.Expect("is no transfer file with prices.");
+    User.Expect("is no transfer file with prices.\n\nLine 1: it has too many or too few fields.");
     EXPECT_EQ(Import("Dear Sir or Madam,\n"), PriceImport::Failed);
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);
