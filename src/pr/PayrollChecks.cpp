@@ -101,10 +101,11 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
         FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items are "
                                   "left out:"),
                    leftOut) +
-            QStringLiteral("\n\nTo include them, choose \"This period only\" for them again in "
-                           "\"Deductions, Pays, Contributions\" and calculate these employees alone, for "
-                           "the pay period that ended on %1.  Otherwise everyone to whom they are assigned "
-                           "gets them again.")
+            QStringLiteral(
+                "\n\nTo include them, choose \"This period only\" for them again in "
+                "\"Deductions, Pays, Contributions\" and calculate these employees alone, for "
+                "the pay period that ended on %1.  Once their checks are confirmed, choose \"Save, "
+                "keep on file but do not use\", so that nobody gets them twice.")
                 .arg(periods.join(QStringLiteral(", or on "))),
         InformationIcon, VoidTitle);
 }

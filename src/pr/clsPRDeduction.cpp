@@ -12,6 +12,16 @@
 
 bool clsPRDeduction::Save(Bookmark at) {
     if (OnPay() != 255) OnPay = 255;
+    if (Frequency() == u"OT" && Init()) {
+        clsPRDeduction stored(DataFile());
+        if (!stored.Read("=", Deduction(), State()) || stored.Frequency() != u"OT")
+            FirstProcess = int(DataFile()
+                                   .QueryValue(QStringLiteral("SELECT max(Process) FROM %1 WHERE \"Starting "
+                                                              "check\" <> 0")
+                                                   .arg(TableName("PR History")))
+                                   .ToInt()) +
+                           1;
+    }
     return Record::Save(at);
 }
 
@@ -66,56 +76,105 @@ bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employe
 
 bool clsPRDeduction::IsInUse(const clsPRHistory& run, const QString& employee) {
     if (Frequency() == u"SA" || Frequency() == u"AN") return false;
-    return Frequency() != u"OP" ||
-           !DataFile()
-                .QueryValue(
-                    QStringLiteral("SELECT 1") + OwedOnce() +
-                        QStringLiteral("IS ? AND i.Deduction = ? AND i.State = ? AND e.Employee = ?"),
-                    {run.PayrollPeriodEndDate.Get(), Deduction(), State.Get(), FormatKey(employee, 6)})
+    if (!IsOneTime()) return true;
+    clsPREmployee assigned(DataFile());
+    if (!assigned.Read("=", employee)) return false;
+    const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
+    const int since = OneTimeSince(run);
+    const std::optional<PayPeriod> own = OneTimePeriod(assigned.PayPeriods(), since);
+    return (!own || own->End == period.End) &&
+           !IsGiven(assigned, own ? *own : period, since, own.has_value());
+}
+
+// Older files don't tell it of items that no payroll has given yet.
+int clsPRDeduction::OneTimeSince(const clsPRHistory& run) const {
+    if (Frequency() != u"OT") return FirstProcess();
+    const Value before = DataFile().QueryValue(
+        QStringLiteral(
+            "SELECT max(d.Process) FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h USING (Process) "
+            "WHERE d.Deduction = ? AND d.State = ? AND c.Posted AND NOT %4 AND d.Process < ?")
+            .arg(TableName("PR Deduction detail"), TableName("PR Time card header"), TableName("PR History"),
+                 QLatin1String(clsPRHistory::ByHand)),
+        {Deduction(), State.Get(), run.Process()});
+    return std::max(FirstProcess(), int(before.ToInt()) + 1);
+}
+
+std::optional<PayPeriod> clsPRDeduction::OneTimePeriod(int payPeriods, int since) const {
+    for (const Values& row : DataFile().Query(
+             QStringLiteral(
+                 "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM %1 d JOIN "
+                 "%2 c USING (Employee, Process) JOIN %3 h USING (Process) JOIN %4 e USING (Employee) "
+                 "WHERE d.Deduction = ? AND d.State = ? AND d.Process >= ? AND c.Posted AND e.\"Pay "
+                 "periods\" = ? AND NOT %5 ORDER BY d.Process")
+                 .arg(TableName("PR Deduction detail"), TableName("PR Time card header"),
+                      TableName("PR History"), TableName("PR Employees"),
+                      QLatin1String(clsPRHistory::ByHand)),
+             {Deduction(), State.Get(), since, payPeriods}))
+        if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
+            !period.Start.isValid() || period.IsOneOf(payPeriods))
+            return period;
+    return {};
+}
+
+bool clsPRDeduction::IsGiven(const clsPREmployee& employee, const PayPeriod& period, int since,
+                             bool byPayroll) const {
+    return !DataFile()
+                .QueryValue(QStringLiteral(
+                                "SELECT 1 FROM %1 d JOIN %2 c USING (Employee, Process) JOIN %3 h USING "
+                                "(Process) WHERE d.Deduction = ?1 AND d.State = ?2 AND d.Employee = ?3 AND "
+                                "c.Posted AND (d.Process >= ?4 OR (%4 AND (?5 OR %5))) LIMIT 1")
+                                .arg(TableName("PR Deduction detail"), TableName("PR Time card header"),
+                                     TableName("PR History"),
+                                     PaysPeriod(QStringLiteral("?6"), QStringLiteral("?7")),
+                                     QLatin1String(clsPRHistory::ByHand)),
+                            {Deduction(), State.Get(), employee.Employee(), since, byPayroll, period.Start,
+                             period.End})
                 .IsNull();
 }
 
-QString clsPRDeduction::OwedOnce() const {
-    return QStringLiteral(R"(
-        FROM %1 i JOIN %2 l ON l.Process = i."First process"
-            JOIN %3 a ON a.Deduction = i.Deduction AND a.State = i.State JOIN %4 e ON e.Employee = a.Employee
-        WHERE i.Frequency = 'OP' AND e.Type <> 'I' AND NOT EXISTS (SELECT 1 FROM %5 d
-            JOIN %6 c USING (Employee, Process) JOIN %2 h USING (Process)
-            WHERE d.Employee = e.Employee AND d.Deduction = i.Deduction AND d.State = i.State AND c.Posted
-            AND (c.Process >= l.Process OR %7)) AND l."Payroll period end date" )")
-        .arg(TableName(), TableName("PR History"), TableName("PR Deduction Assignment"),
-             TableName("PR Employees"), TableName("PR Deduction detail"), TableName("PR Time card header"),
-             PaysPeriod(QStringLiteral("l.\"Payroll period start date\""),
-                        QStringLiteral("l.\"Payroll period end date\"")));
+// Whether a later payroll has paid those who are paid as often.
+static bool IsOver(Database& file, const PayPeriod& period, int payPeriods) {
+    return !file.QueryValue(
+                    QStringLiteral(
+                        "SELECT 1 FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c USING "
+                        "(Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE h.\"Payroll "
+                        "period end date\" > ? AND c.Posted AND e.\"Pay periods\" = ? AND NOT %1 LIMIT 1")
+                        .arg(QLatin1String(clsPRHistory::ByHand)),
+                    {period.End, payPeriods})
+                .IsNull();
 }
 
 QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
     QStringList missed;
-    if (!Init()) return missed;
-    DataFile().Execute(QStringLiteral(R"(
-        UPDATE %1 AS i SET Frequency = 'OP', "First process" = ?1 WHERE Frequency = 'OT' AND EXISTS (
-            SELECT 1 FROM %2 d JOIN %3 c USING (Employee, Process) JOIN %4 h USING (Process)
-            WHERE d.Deduction = i.Deduction AND d.State = i.State AND (c.Process = ?1 OR (%5 AND %6))))")
-                           .arg(TableName(), TableName("PR Deduction detail"),
-                                TableName("PR Time card header"), TableName("PR History"),
-                                QLatin1String(clsPRHistory::ByHand),
-                                PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"))),
-                       {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()});
-    const Values end{run.PayrollPeriodEndDate.Get()};
+    const PayPeriod present{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
+    clsPRDeduction items(DataFile());
+    clsPRDeductionAssignment assignments(DataFile());
     clsPREmployee employee(DataFile());
-    for (const Values& row : DataFile().Query(
-             QStringLiteral("SELECT DISTINCT iif(i.Name = '', trim(i.Deduction), i.Name), e.Employee, "
-                            "l.\"Payroll period end date\"") +
-                 OwedOnce() + QStringLiteral("IS NOT ? ORDER BY 1, 2"),
-             end))
-        if (employee.Read("=", row[1].ToText()))
-            missed << QStringLiteral("%1 of %2: %3")
-                          .arg(row[0].ToText(), DateText(row[2].ToDate()), employee.FullName());
-    DataFile().Execute(QStringLiteral("UPDATE %1 SET Frequency = 'SA' WHERE Frequency = 'OP' AND "
-                                      "(Deduction, State) NOT IN (SELECT i.Deduction, i.State")
-                               .arg(TableName()) +
-                           OwedOnce() + QStringLiteral("IS ?)"),
-                       end);
+    for (clsPRDeduction& item : Each(items)) {
+        if (!item.IsOneTime()) continue;
+        const int since = item.OneTimeSince(run);
+        bool isGiven = false, isOwed = false;
+        QStringList late;
+        for (const clsPRDeductionAssignment& assigned : Each(assignments, "By deduction", item.Deduction())) {
+            if (assigned.State() != item.State() || !employee.Read("=", assigned.Employee()) ||
+                employee.EmployeeType() == u"I")
+                continue;
+            const std::optional<PayPeriod> own = item.OneTimePeriod(employee.PayPeriods(), since);
+            if (item.IsGiven(employee, own ? *own : present, since, own.has_value()))
+                isGiven = true;
+            else if (!own || !IsOver(DataFile(), *own, employee.PayPeriods()))
+                isOwed = true;
+            else
+                late << QStringLiteral("%1 of %2: %3")
+                            .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(),
+                                 DateText(own->End), employee.FullName());
+        }
+        if (!isGiven && late.isEmpty()) continue;
+        item.FirstProcess = since;
+        item.Frequency = isOwed ? "OP" : "SA";
+        item.Save();
+        if (!isOwed) missed << late;
+    }
     return missed;
 }
 

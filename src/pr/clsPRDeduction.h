@@ -1,8 +1,11 @@
 #pragma once
 
 #include "pr/PRFields.h"
+#include "pr/PayPeriods.h"
+#include <optional>
 
 class clsPRDeductionDetail;
+class clsPREmployee;
 class clsPRHistory;
 class clsPRTimeCardDetail;
 class clsPRTimeCardHeader;
@@ -34,8 +37,8 @@ public:
     ItemState State{this};
     Field<QString> Name{this, "Name", 50};
     Field<QString> Func{this, "Function", 2, UpperCase}; // "MD" deduction, "MP" pay, "EC" contribution
-    // "EP" every period, "OT" this period only, "SA" kept only. "OP": an "OT" that some employees have got;
-    // later runs of that period pay the others.
+    // "EP" every period, "OT" this period only, "SA" kept only. "OP": an "OT" that some employees have got and
+    // others are still to get.
     Field<QString> Frequency{this, "Frequency", 2, UpperCase};
     Field<QString> Method{this, "Method", 1, UpperCase}; // "F" flat, "P" percent of pay, "H" an hour
     Field<double> Amount{this, "Amount", Limits{0, 0, 3}};
@@ -57,7 +60,7 @@ public:
     Field<int> OnPay{this, "Computed on pay"};
     Field<int> Taxable{this, "Taxable"};            // ask TaxBits
     Field<int> AddTax{this, "Add to tax"};          // the withholding that it adds to; 0: none
-    Field<int> FirstProcess{this, "First process"}; // the payroll whose period an "OP" is for
+    Field<int> FirstProcess{this, "First process"}; // the first that counts for an "OT" or "OP"
 
     // A pay counts as wages of these taxes; a deduction is taken after them and lowers the wages of the rest.
     int TaxBits() const { return Taxable() & Taxes::All; }
@@ -84,8 +87,9 @@ public:
                      const clsPRDeductionDetail& detail);
     // False for one that is only kept on file, or whose one period is over for the employee.
     bool IsInUse(const clsPRHistory& run, const QString& employee);
-    // Once a run is posted: items for this period only stay for those who have not got them yet. One ends with
-    // its period; who has missed it then is given: "Bonus: Ann Miller".
+    // Each employee gets an item for this period only once, by payroll or by hand. For him it ends with the first
+    // period for which a payroll has given it to those who are paid as often. Once a run is posted, this ends the
+    // items that nobody is still to get. Who has missed one is then given: "Bonus of 09/10/2010: Ann Miller".
     QStringList EndOneTimeItems(const clsPRHistory& run);
     // One that is limited to jobs, categories or classes applies to single lines of the card.
     bool IsForLines() const { return !(JobParse() + CatParse() + ClassParse()).trimmed().isEmpty(); }
@@ -127,8 +131,12 @@ protected:
     bool DeleteKeys(const Values& keys) override; // and its assignments
 
 private:
-    // The employees "e" who have not got the "OP" items "i", in SQL up to a condition on the end of the items' period.
-    QString OwedOnce() const;
+    bool IsOneTime() const { return Frequency() == u"OT" || Frequency() == u"OP"; }
+    int OneTimeSince(const clsPRHistory& run) const; // the first process that counts
+    // The period of a one-time item for those who are paid that often; none: no payroll has given it to them yet.
+    std::optional<PayPeriod> OneTimePeriod(int payPeriods, int since) const;
+    // Whether he has got it since, or before it for that period, then maybe only by hand.
+    bool IsGiven(const clsPREmployee& employee, const PayPeriod& period, int since, bool byPayroll) const;
 
     // What it is computed on
     struct Basis {

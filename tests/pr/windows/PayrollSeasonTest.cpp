@@ -54,7 +54,7 @@ protected:
 
     // Writes a check by hand for the period that is proposed, or for more days, and returns its end.
     static QString Write(const char* employee, const QDate& date, Money pay, Money health = {},
-                         bool isSalary = true, bool toLedger = true, int moreDays = 0) {
+                         bool isSalary = true, bool toLedger = true, int moreDays = 0, Money gift = {}) {
         HandwrittenCheck check;
         EXPECT_TRUE(check.Employee.Read("=", employee));
         check.ProposePeriod();
@@ -64,7 +64,10 @@ protected:
         check.Card.RegularPay[ThisCard] = pay;
         check.IsSalary = isSalary;
         for (HandwrittenCheck::PayItem& item : check.Items)
-            if (item.Deduction == u"HEALTH") item.Amount = health;
+            if (item.Deduction == u"HEALTH")
+                item.Amount = health;
+            else if (item.Deduction.trimmed() == u"GIFT")
+                item.Amount = gift;
         EXPECT_TRUE(check.Record(toLedger));
         EXPECT_TRUE(check.Confirm(toLedger));
         return DateText(check.Run.PayrollPeriodEndDate());
@@ -259,4 +262,56 @@ TEST_F(PayrollSeason, WorkingDaysMonthsAndANewYear) {
     EXPECT_EQ(PayCrew({2011, 1, 7}), "01/02/2011");
     EXPECT_TRUE(PassedOver.startsWith(u"No payroll has paid these employees for 12/20/2010 to 12/26/2010."));
     EXPECT_EQ(PayCrew({2011, 1, 14}), "01/09/2011");
+}
+
+TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
+    clsPRDeduction gift;
+    gift.AddNew();
+    gift.Deduction = "GIFT";
+    gift.Func = "MP";
+    gift.DebitAccount = PayrollAccount;
+    const auto choose = [&gift](const char* method, double amount) {
+        gift.Method = method;
+        gift.Amount = amount;
+        gift.Frequency = "OT";
+        EXPECT_TRUE(gift.Save());
+    };
+    const auto given = [] {
+        QStringList amounts;
+        for (const Values& row : CompanyDatabase().Query(
+                 QStringLiteral(
+                     "SELECT sum(\"Amount 1\") FROM \"PR Deduction detail\" WHERE Deduction = ? GROUP "
+                     "BY Employee ORDER BY Employee"),
+                 {DeductionKey(QStringLiteral("GIFT"))}))
+            amounts << QString::number(row[0].ToMoney().ToDouble());
+        return amounts.join(u' ');
+    };
+    PayCrew({2010, 11, 26}, {{2010, 11, 13}, {2010, 11, 19}});
+    Pay({2010, 11, 15}, QStringLiteral("21-29"), {{2010, 11, 1}, {2010, 11, 15}});
+    for (const char* code : {"11", "12", "13", "21", "22"})
+        clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"GIFT"});
+
+    // Ten percent: one of the crew has it by hand, and the office is paid before the others.
+    choose("P", 10);
+    Write("12", {2010, 11, 29}, 500_usd, {}, false, true, 0, 50_usd);
+    Pay({2010, 11, 30}, QStringLiteral("21-29"));
+    EXPECT_EQ(given(), "50 200 250");
+    PayCrew({2010, 12, 3});
+    EXPECT_EQ(given(), "80 50 100 200 250");
+    PayCrew({2010, 12, 10});
+    Pay({2010, 12, 15}, QStringLiteral("21-29"));
+    EXPECT_EQ(given(), "80 50 100 200 250");
+
+    // A flat one: the foreman has it with his salary, and no payroll follows for that week.
+    ASSERT_TRUE(gift.Read("=", "GIFT"));
+    EXPECT_EQ(gift.Frequency(), "SA");
+    choose("F", 100);
+    EXPECT_EQ(Write("13", {2010, 12, 16}, 1000_usd, {}, true, true, 0, 100_usd), "12/10/2010");
+    PayCrew({2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}});
+    EXPECT_EQ(given(), "180 150 200 200 250");
+    PayCrew({2010, 12, 31});
+    Pay({2010, 12, 31}, QStringLiteral("21-29"));
+    EXPECT_EQ(given(), "180 150 200 300 350");
+    ASSERT_TRUE(gift.Read("=", "GIFT"));
+    EXPECT_EQ(gift.Frequency(), "SA");
 }
