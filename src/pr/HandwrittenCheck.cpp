@@ -50,6 +50,18 @@ void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCa
         if ((line.*hours)() >= 0) line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
 }
 
+// A payroll of which only the accounts were entered is found as long as it is the last run.
+void KeepLast(int process) {
+    clsPRHistory payroll;
+    if (process <= clsPRTimeCardHeader::Waiting || !payroll.Read("=", process) ||
+        payroll.StartingCheck() != 0 || payroll.IsHandwritten() || !ChecksOfPayroll(payroll).isEmpty())
+        return;
+    Transaction transaction(CompanyDatabase());
+    payroll.RenewNumber();
+    if (payroll.Process() != process && payroll.Save()) clsPRHistory().Delete(process);
+    transaction.Commit();
+}
+
 void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto... figures) {
     (..., ((card.*figures)[ThisCard] = (typed.*figures)[ThisCard]()));
 }
@@ -57,7 +69,9 @@ void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto
 } // namespace
 
 HandwrittenCheck::HandwrittenCheck() {
-    Run.ReadUnprocessed();
+    clsPRHistory last;
+    if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
+    Run.Begin();
     Card.AddNew();
     int number = Card.NextCheckNumber();
     while (number && !CheckNumberProblem(number).isEmpty()) ++number;
@@ -243,7 +257,8 @@ bool HandwrittenCheck::Print() {
 
 bool HandwrittenCheck::Confirm(bool toLedger) {
     if (!ConfirmPayrollChecks(Run, Run.EndingCheck() + 1, toLedger)) return false;
-    Run.SaveInControlInformation(false);
+    Run.SaveInControlInformation(true);
+    KeepLast(waiting);
     return true;
 }
 

@@ -14,7 +14,6 @@ template <class Run, class Company, class Use> void EachDate(Run& run, Company& 
     use(run.PayrollPeriodEndDate, company.PayrollPeriodEndDate);
 }
 template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
-    EachDate(run, company, use);
     use(run.PayrollCashAccount, company.PayrollCashAccount);
     use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
     use(run.PayrollFICAWHAccount, company.PayrollFICAWHAccount);
@@ -115,14 +114,21 @@ bool clsPRHistory::ReadUnprocessed() {
         }
         return true;
     }
+    Begin();
+    return false;
+}
+
+void clsPRHistory::Begin() {
+    clsControlInfo& company = ControlInfo();
+    const auto take = [](auto& own, const auto& setting) { own = setting(); };
     AddNew();
     company.Read();
+    EachDate(*this, company, take);
     EachSetting(*this, company, take);
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
     TakeProposedPeriod();
-    return false;
 }
 
 void clsPRHistory::TakeProposedPeriod() {
@@ -131,18 +137,21 @@ void clsPRHistory::TakeProposedPeriod() {
     PayrollPeriodEndDate = period.End;
 }
 
-void clsPRHistory::SaveInControlInformation(bool withPeriod) {
+void clsPRHistory::SaveInControlInformation(bool isHandwritten) {
     ControlInfo().Update([&](clsControlInfo& company) {
+        if (PostDate() >= std::max(company.SysDate(), company.EarliestGLPostingDate()))
+            company.SysDate = PostDate;
         const int cash = company.PayrollCashAccount();
-        const PayPeriod period{company.PayrollPeriodStartDate(), company.PayrollPeriodEndDate()};
-        const QDate processing = company.SysDate();
-        EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+        const bool isFirst = company.PayrollFICAWHAccount() == 0;
+        EachSetting(*this, company, [&](const auto& own, auto& setting) {
+            using Kind = std::decay_t<decltype(setting())>;
+            const bool isMissing = std::is_same_v<Kind, bool> ? isFirst : setting() == Kind();
+            if (!isHandwritten || isMissing) setting = own();
+        });
         if (cash != 0) company.PayrollCashAccount = cash;
-        if (!withPeriod) {
-            company.PayrollPeriodStartDate = period.Start;
-            company.PayrollPeriodEndDate = period.End;
-        }
-        if (PostDate() < std::max(processing, company.EarliestGLPostingDate())) company.SysDate = processing;
+        if (isHandwritten) return;
+        company.PayrollPeriodStartDate = PayrollPeriodStartDate;
+        company.PayrollPeriodEndDate = PayrollPeriodEndDate;
     });
 }
 

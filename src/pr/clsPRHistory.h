@@ -94,9 +94,10 @@ public:
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
     // without cards has only got its accounts, and takes its dates anew.
     bool ReadUnprocessed();
-    // For the next run, but for the pay period of a check by hand. A cash account holds for its run when there is
-    // one of the company.
-    void SaveInControlInformation(bool withPeriod = true);
+    void Begin(); // a new one with the company's settings
+    // For the next run. A cash account holds for its run when there is one of the company, and so does all that was
+    // chosen for a check by hand.
+    void SaveInControlInformation(bool isHandwritten = false);
 
     // What it posts to besides the cash account, as it is entered: one account for several fields.
     struct AccountFields {

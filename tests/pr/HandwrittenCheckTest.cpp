@@ -246,21 +246,34 @@ TEST_F(HandwrittenCheckTest, AnAdvanceIsNoSalary) {
     EXPECT_EQ(PaidSalaries(next).size(), 1);
 }
 
-TEST_F(HandwrittenCheckTest, ItsBankAndItsPeriodAreItsOwn) {
+TEST_F(HandwrittenCheckTest, ItsAccountsAndItsPeriodAreItsOwn) {
     ControlInfo().PayrollPeriodStartDate = QDate(2010, 9, 4);
     ControlInfo().PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ControlInfo().PayrollSickPayExpenseAccount = 0;
     ControlInfo().Save();
+    clsPRHistory next; // its accounts are entered, its hours are not
+    next.ReadUnprocessed();
+    next.PayrollFedWHAccount = Dues;
+    ASSERT_TRUE(next.Save());
     HandwrittenCheck check;
+    EXPECT_EQ(check.Run.PayrollFedWHAccount(), PayrollAccount);
     Type(check);
     check.Run.PayrollCashAccount = Office;
+    check.Run.PayrollUndistributedPayExpenseAccount = Bonus; // a reward
+    check.Run.PayrollSickPayExpenseAccount = Bonus;
+    check.Run.PayrollPostOverheadToJC = true;
     check.Run.PayrollPeriodEndDate = QDate(2010, 9, 17);
     ASSERT_TRUE(check.Record(true));
     ASSERT_TRUE(check.Confirm(true));
     EXPECT_EQ(Posted(Cash), 0_usd);
-    clsPRHistory next;
-    EXPECT_FALSE(next.ReadUnprocessed());
-    EXPECT_EQ(next.PayrollCashAccount(), Cash);
+    EXPECT_TRUE(next.ReadUnprocessed());
+    EXPECT_EQ(next.PayrollFedWHAccount(), Dues);
     EXPECT_EQ(next.PayrollPeriodEndDate(), QDate(2010, 9, 10));
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().PayrollCashAccount(), Cash);
+    EXPECT_EQ(ControlInfo().PayrollUndistributedPayExpenseAccount(), Office);
+    EXPECT_EQ(ControlInfo().PayrollSickPayExpenseAccount(), Bonus); // there was none
+    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
 }
 
 TEST_F(HandwrittenCheckTest, AnItemForOnePeriodIsPaidOnce) {
