@@ -233,7 +233,7 @@ struct DueOfOrder {
         return {};
     }
     QString Text(const DueShare& due, const QString& what) const {
-        return QStringLiteral("Purchase order %1, activity %2: %3")
+        return QStringLiteral("PO %1, activity %2: %3")
             .arg(Drawn.Order.Number().trimmed(), due.Activity.trimmed(), what);
     }
 };
@@ -280,6 +280,7 @@ bool ScheduleRun::Process(const ScheduledPayments& payments, const QStringList& 
         NextInvoice = first; // the run may have begun anew
         Skipped.clear();
         Held.clear();
+        lacksActivities = false;
         Invoices = 0;
         ControlInfo().Update(
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
@@ -294,6 +295,8 @@ bool ScheduleRun::Process(const ScheduledPayments& payments, const QStringList& 
 QString ScheduleRun::Remarks() const {
     QStringList texts;
     if (!Skipped.isEmpty()) texts << FirstLines(QStringLiteral("These were left out:"), Skipped);
+    if (lacksActivities)
+        texts << QStringLiteral("Enter the invoices by hand where the lines have no activity.");
     QStringList held;
     for (const auto& [reason, invoices] : Held.asKeyValueRange())
         held << QStringLiteral("%1 (invoice %2)").arg(reason, invoices.join(QStringLiteral(", ")));
@@ -408,9 +411,11 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         ControlInfo().Update(
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
     }
-    for (const QString& number : OrdersWith(Lines::WithoutActivity, due))
-        if (const DueOfOrder part(number, Lines::WithoutActivity, due); part.Net() > Money())
-            Skipped << part.Text(
-                due, QStringLiteral("%1 is due, but its lines have no activity.  Enter the invoice by hand.")
-                         .arg(part.Net().ToText()));
+    for (const QString& number : OrdersWith(Lines::WithoutActivity, due)) {
+        const DueOfOrder part(number, Lines::WithoutActivity, due);
+        if (part.Net() <= Money()) continue;
+        Skipped << part.Text(due, part.Net().ToText() +
+                                      QStringLiteral(" is due, but its lines have no activity."));
+        lacksActivities = true;
+    }
 }

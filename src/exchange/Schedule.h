@@ -46,4 +46,6 @@ private:
     void Update(const ScheduledJob& job, QList<DueShare>& due);
     void Update(const QString& job, const ScheduledActivity& activity);
     void Pay(const DueShare& due, bool takesBack, const Take& take);
+
+    bool lacksActivities = false; // some of what was left out
 };

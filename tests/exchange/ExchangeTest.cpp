@@ -300,8 +300,8 @@ TEST_F(ScheduleTest, ItSaysWhatIsPaid) {
 TEST_F(ScheduleTest, ItTakesBackOnlyWhatTheUserAgreesTo) {
     for (const QString& number : Order({"100", "100", "110"})) MarkIssued(qPrintable(number));
     EXPECT_EQ(Receive(Activity("100", "60")).Invoices, 2);
-    const QString question = "Purchase order 41, activity 100: -$300.00\n"
-                             "Purchase order 42, activity 100: -$300.00\n\n";
+    const QString question = "PO 41, activity 100: -$300.00\n"
+                             "PO 42, activity 100: -$300.00\n\n";
     User.Expect(question, AnswerNo);
     EXPECT_EQ(Receive(Activity("100", "30") + Activity("110", "20")).Invoices, 1);
     EXPECT_EQ(Invoices(), QStringList({"900 $600.00", "901 $600.00", "902 $200.00"}));
@@ -318,8 +318,7 @@ TEST_F(ScheduleTest, ItNamesWhatIsNotPaidAndWhatIsOnHold) {
     ASSERT_TRUE(vendor.Save());
     const ScheduleRun run = Receive(Activity("100", "50") + Activity("120", "50"));
     EXPECT_EQ(run.Skipped,
-              QStringList{"Purchase order 42, activity 100: $500.00 is due, but its lines have no "
-                          "activity.  Enter the invoice by hand."});
+              QStringList{"PO 42, activity 100: $500.00 is due, but its lines have no activity."});
     EXPECT_TRUE(
         run.Remarks().endsWith("ACME: Worker's Comp certificate has expired, General Liability certificate "
                                "is missing (invoice 900, 901)"))

@@ -9,6 +9,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/FormParts.h"
 #include <QPushButton>
+#include <QTabWidget>
 
 namespace {
 
@@ -85,6 +86,7 @@ private:
         }
         if (known.isEmpty()) return Close();
         Select(false);
+        Body().Tabs()->setCurrentIndex(0);
         Next.SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
         btnOK->setEnabled(true);
     }
