@@ -68,7 +68,7 @@ using Content = QMap<QString, Goods>;
 
 void Add(Content& content, const QString& key, const Goods& more) {
     Goods& goods = content[key];
-    goods = {more.Item, more.Unit, goods.Quantity + more.Quantity};
+    goods = {more.Item.trimmed(), more.Unit.left(4).toUpper(), goods.Quantity + more.Quantity};
 }
 
 QString KeyOf(const QString& division, const QString& item, const QString& category) {
@@ -78,8 +78,7 @@ QString KeyOf(const QString& division, const QString& item, const QString& categ
 Content ContentOf(const NewOrder& order) {
     Content content;
     for (const OrderItem& item : order.Items)
-        Add(content, KeyOf(item.Division, item.Item, item.Category),
-            {item.Item.trimmed(), item.Unit.left(4).toUpper(), item.Quantity});
+        Add(content, KeyOf(item.Division, item.Item, item.Category), {item.Item, item.Unit, item.Quantity});
     return content;
 }
 
@@ -88,7 +87,7 @@ Content ContentOf(clsPOPending& order) {
     for (const clsPOPendingLine& line : order.Lines())
         if (line.IsOrdered())
             Add(content, KeyOf(line.Division(), line.ItemCode(), line.Category()),
-                {line.ItemCode().trimmed(), line.OrderingUnit(), line.QuantityOrdered()});
+                {line.ItemCode(), line.OrderingUnit(), line.QuantityOrdered()});
     return content;
 }
 
