@@ -206,7 +206,7 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Division = FormatKey(line.Division, 6);
         QString reason = line.Problem();
         if (reason.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
-            reason = ReadAmount(line.Quantity)
+            reason = ReadAmountOfItem(line.Quantity)
                          ? QStringLiteral("it would cost more than an amount may be.")
                          : QStringLiteral("its quantity \"%1\" is no number.").arg(line.Quantity.left(30));
         if (reason.isEmpty())

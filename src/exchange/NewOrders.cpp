@@ -14,7 +14,8 @@
 #include "shared/TextFile.h"
 
 bool OrderItem::SetCost(const QString& quantity, const QString& unitCost, const QString& freight) {
-    const auto number = ReadAmount(quantity), cost = ReadAmount(unitCost), freightCost = ReadAmount(freight);
+    const auto number = ReadAmountOfItem(quantity), cost = ReadAmountOfItem(unitCost),
+               freightCost = ReadAmountOfItem(freight);
     if (!number || !cost || !freightCost) return false;
     Quantity = *number;
     UnitCost = AtoC(*cost);

@@ -51,7 +51,7 @@ public:
         }
         division = FormatKey(fields.Division, 6);
         item = FormatKey(fields.Item, 16);
-        cost = AtoC(*ReadAmount(fields.Cost));
+        cost = AtoC(*ReadAmountOfItem(fields.Cost));
         SaveItem();
         SavePrice();
         SaveCategory();
@@ -165,7 +165,7 @@ QString EstimateLine::Problem() const {
     if (!IsWhole) return QStringLiteral("it has too many or too few fields.  A quote may be missing.");
     if (FormatKey(Item, 16).isEmpty()) return QStringLiteral("it has no item code.");
     if (FormatKey(Division, 6).isEmpty()) return QStringLiteral("it has no division.");
-    if (!ReadAmount(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));
+    if (!ReadAmountOfItem(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));
     return {};
 }
 

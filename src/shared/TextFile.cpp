@@ -2,6 +2,7 @@
 
 #include "shared/values/Values.h"
 #include <QFile>
+#include <QRegularExpression>
 #include <QStringDecoder>
 
 constexpr qint64 Largest = 64 * 1024 * 1024;
@@ -84,4 +85,9 @@ std::optional<double> ReadAmount(const QString& text) {
         number = typed->toDouble();
     }
     return std::abs(number) <= 999999999.99 ? std::optional(number) : std::nullopt;
+}
+
+std::optional<double> ReadAmountOfItem(const QString& text) {
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*[A-Za-z]+\\.?\\s*$"));
+    return ReadAmount(QString(text).remove(unit));
 }

@@ -41,3 +41,5 @@ TextField NextField(const QString& line, qsizetype& place);
 // An amount or another number in such a file or a spreadsheet, such as "($1,234.50)" or "1.5E-05"; nothing is 0.
 // None for any other text, also one that begins with a number, and for what no amount may be.
 std::optional<double> ReadAmount(const QString& text);
+// The same of an item, which may name its unit too, such as "100 EA" or "5.50 each".
+std::optional<double> ReadAmountOfItem(const QString& text);

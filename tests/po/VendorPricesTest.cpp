@@ -119,10 +119,10 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
                 "1 of vendor NOBODY, who is not on file: Line 2, item NAIL\n"
                 "Line 3: it has too many or too few fields.  A quote may be missing.\n"
                 "Line 4, Stud 2\"\" x 4: it has no item code.\n"
-                "Line 5, item 7: its cost \"5 each\" is no amount.\n"
+                "Line 5, item 7: its cost \"see bid 5\" is no amount.\n"
                 "Line 6, item DOOR: it has no division.");
     EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
-                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"5 each\"") +
+                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"see bid 5\"") +
                      Line("ACE", "DOOR", "1", "\"\"") + "\r\n\x1a"),
               PriceImport::Imported);
     clsPOMasterCatalog item;
@@ -144,7 +144,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     EXPECT_EQ(Import("Dear Sir or Madam,\n"), PriceImport::Failed);
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);
-    Import(Line("ACE", "STUD", "11"));
+    Import(Line("ACE", "STUD", "\"11 / ea.\""));
     EXPECT_EQ(Price("10", "STUD"), u"-12.50 1 -12.50 before 0.00");
     ASSERT_TRUE(item.Read("=", "10", "STUD"));
     EXPECT_EQ(item.UnitPrice(), 11_usd);
