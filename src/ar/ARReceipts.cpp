@@ -115,7 +115,9 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
         if (!isMissing && !invoice.Balance()) continue; // its payment came along
         lines << NameOf(invoice) +
                      (invoice.Operation() == clsARInvoice::Remove
-                          ? QStringLiteral(" waits to be deleted.  \"UN-Delete\" in its window keeps it.")
+                          ? QStringLiteral(
+                                " waits to be deleted.  If it is to be paid, press \"UN-Delete\" in its "
+                                "window before you process.")
                           : QStringLiteral(" waits to be processed."));
     }
     clsARCustomer owing;
@@ -141,11 +143,14 @@ QString HowToReceive(const QString& customer, Money amount) {
     QStringList retained;
     clsARInvoice row;
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy, customer)) {
-        if (!invoice.Retainage()) continue;
-        retainage += invoice.Retainage(); // a credit memo takes it back
+        // A credit memo takes it back, and so does an invoice that bills it.
+        const bool billsIt = invoice.IncomeAccount() && invoice.IncomeAccount() == invoice.RetainageAccount();
+        const Money held = invoice.Retainage() - (billsIt ? invoice.AdjustedGross() : Money());
+        if (!held) continue;
+        retainage += held;
         const QString job = invoice.Job().trimmed();
         retained << NameOf(invoice) + (job.isEmpty() ? job : QStringLiteral(" for job ") + job) +
-                        QStringLiteral(": ") + invoice.Retainage().ToText();
+                        QStringLiteral(": ") + held.ToText();
     }
     if (retainage <= Money()) return deposit;
     return FirstLines(QStringLiteral("Retainage is held back:"), retained) +

@@ -145,8 +145,9 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
     bare.CashAccount = 0;
     ASSERT_TRUE(bare.Save());
     EXPECT_TRUE(
-        advice().contains(u"\n\nInvoice 1004 waits to be deleted.  \"UN-Delete\" in its window keeps "
-                          u"it.\nInvoice 1007 waits to be processed.\nInvoice 1003 lacks an account."));
+        advice().contains(u"\n\nInvoice 1004 waits to be deleted.  If it is to be paid, press \"UN-Delete\" "
+                          u"in its window before you process.\nInvoice 1007 waits to be processed.\nInvoice "
+                          u"1003 lacks an account."));
     EXPECT_FALSE(advice().contains(u"deposit"));
 }
 

@@ -104,7 +104,10 @@ bool frmARReceipt::ChooseCustomer() {
     customerName = found->Code;
     Customer.SetText(customerName);
     Receipt.Customer = found->Name;
-    if (!LoadInvoices()) return false;
+    if (!LoadInvoices()) {
+        ClearEntry();
+        return false;
+    }
     if (invoices.isEmpty())
         Message(QStringLiteral("%1 has no open invoice.\n\n").arg(customerName) +
                 HowToReceive(Receipt.Customer(), Amount.Amount()));
@@ -116,7 +119,6 @@ bool frmARReceipt::LoadInvoices() {
     if (!customerLock.IsHeld() &&
         !customerLock.Take(QStringLiteral("M02S2F02B"), Receipt.Customer(), {}, &reason)) {
         Message(QStringLiteral("Customer '%1' is not available\n%2").arg(customerName, reason));
-        ClearEntry();
         return false;
     }
     const QList<AROpenInvoice> typed = Payments();

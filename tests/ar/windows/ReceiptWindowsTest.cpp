@@ -232,10 +232,9 @@ TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDepo
     SaveInvoice("2030", "6730", "", Retainage);
     ProcessInvoices();
     Begin("72800");
-    User.Expect(
-        "another invoice may have billed that retainage.  To keep the money as a deposit, cancel this "
-        "receipt.  Enter an invoice of $500.00 without sales tax",
-        AnswerNo);
+    User.Expect("answer No.\n\nTo keep the money as a deposit, cancel this receipt.  Enter an invoice of "
+                "$500.00 without sales tax",
+                AnswerNo);
     Pay({"65570", "6730"});
     Click(*Window, "btnCancel");
     SaveInvoice("2031", "500", "", Deposits);
@@ -280,7 +279,7 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatWaitsToBeDeletedCanBeKept) {
         Click(window, "btnExit");
     };
     pressDelete("Delete this invoice?");
-    User.Expect("Invoice 2022 waits to be deleted.  \"UN-Delete\" in its window keeps it.");
+    User.Expect("Invoice 2022 waits to be deleted.  If it is to be paid, press \"UN-Delete\" in its window");
     Begin("65570");
     Click(*Window, "btnCancel");
     pressDelete("Cancel the Delete of this invoice?");
@@ -310,10 +309,25 @@ TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) 
     EXPECT_TRUE(GridRow(Find<EntryGrid>(window, "gridInvoice"), 0).endsWith(u"|$90.00|$60.00|$0.00"));
     EXPECT_EQ(Shown(window, "fldAmount"), u"$90.00");
     EXPECT_FALSE(IsCustomerFree());
-    User.Expect("You have begun a receipt.", AnswerYes);
+
+    // A colleague opens the customer while the message stands.
+    const auto open = [] {
+        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M02S1F03"), QStringLiteral("14"), {}, nullptr,
+                                       QStringLiteral("BOB")));
+    };
+    TypeIn(window, "fldAmount", "60");
+    Press(Qt::Key_Tab);
+    Type("60");
+    User.Expect("All other users must exit Accounts Receivable", AnswerOK, open);
+    User.Expect("Customer 'Customer 14' is not available");
+    Click(window, "btnProcess");
+    EXPECT_TRUE(GridRow(Find<EntryGrid>(window, "gridInvoice"), 0).endsWith(u"|$60.00|$60.00"));
+    MultiUser().ReleaseAll(QStringLiteral("BOB"));
+    Click(window, "btnProcess");
+    EXPECT_EQ(Shown(window, "dcCustomer"), QString()) << "processed";
+    User.Expect("Process General Ledger postings?", AnswerYes);
     Click(window, "btnExit");
     EXPECT_TRUE(IsCustomerFree());
-    EXPECT_TRUE(Tray.Printed.isEmpty());
 }
 
 TEST_F(ReceiptWindowsTest, OnlyOldItemsAreRemoved) {
