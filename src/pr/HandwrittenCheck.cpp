@@ -263,9 +263,5 @@ bool HandwrittenCheck::Confirm(bool toLedger) {
 }
 
 void HandwrittenCheck::Cancel() {
-    if (IsRecorded()) return CancelPayrollChecks(Run);
-    if (Run.Process() == 0) return;
-    RunInTransaction(CompanyDatabase(), Title, [&] { // its accounts were changed
-        if (ChecksOfPayroll(Run).isEmpty()) clsPRHistory().Delete(Run.Process());
-    });
+    if (IsRecorded()) CancelPayrollChecks(Run);
 }

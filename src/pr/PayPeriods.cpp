@@ -326,11 +326,11 @@ Turn PayCalendar::TurnOf(const QList<Person>& people) {
     for (const Person& person : people.isEmpty() ? Everybody() : people)
         groups[-person.PayPeriods].append(person);
 
-    // Payday has come, with a holiday before it; else it was the last one; else it is the next one.
+    // First those whose payday has come, or falls on the weekend; then those who were paid last.
     const auto rank = [this](const Turn& turn) {
-        constexpr int Holidays = 4;
+        constexpr int Weekend = 2;
         const qint64 days = date.daysTo(turn.Payday);
-        return turn.IsDue ? std::pair(days <= Holidays ? 0 : 2, days) : std::pair(1, qAbs(days));
+        return turn.IsDue ? std::pair(days <= Weekend ? 0 : 2, days) : std::pair(1, qAbs(days));
     };
     std::optional<Turn> first;
     for (const QList<Person>& group : std::as_const(groups))

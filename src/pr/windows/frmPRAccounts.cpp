@@ -7,8 +7,8 @@
 #include "shared/Session.h"
 #include <QLabel>
 
-frmPRAccounts::frmPRAccounts(clsPRHistory& history)
-    : Window(QStringLiteral("Payroll Postings")), run(history) {
+frmPRAccounts::frmPRAccounts(clsPRHistory& history, bool saves)
+    : Window(QStringLiteral("Payroll Postings")), run(history), saves(saves) {
     Form& wages = Body().Page("Wages && Withholdings");
     wages.Note("Enter the account to be used for salaried employees who do not have a time card.");
     Account(wages, "Salaries");
@@ -112,6 +112,7 @@ bool frmPRAccounts::Accept() {
     run.PayrollOverheadPostingClass = Class->Text();
     run.PayrollUseJCOverheadCategory = Where->Index() == 1;
     run.PayrollPostOverheadToJC = ToJobs();
+    if (!saves) return true;
     SetEntered(run);
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         if (!MayChangePayroll(run))

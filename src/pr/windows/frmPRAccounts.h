@@ -5,10 +5,10 @@
 class clsPRHistory;
 
 // The accounts to which a payroll run posts, and how the employer's taxes reach the jobs. OK saves them with
-// the run.
+// the run, unless that is stored later, as a handwritten check.
 class frmPRAccounts : public Window {
 public:
-    explicit frmPRAccounts(clsPRHistory& run);
+    explicit frmPRAccounts(clsPRHistory& run, bool saves = true);
 
 private:
     Entry& Account(Form& form, const QString& label);
@@ -22,6 +22,7 @@ private:
         QList<Field<int>*> Fields; // the first one is shown; the others follow, unless they are different
     };
     clsPRHistory& run;
+    const bool saves;
     QList<AccountBox> accounts;
     Entry *Overhead, *Where, *Category, *Class, *JobOverhead;
 };

@@ -160,7 +160,7 @@ void frmPRManualCheck::SetUpPosting() {
     Prints.SetChecked(true);
     Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     PostingPage.Button("btnAccounts", QStringLiteral("Other Posting &Accounts"),
-                       [this] { frmPRAccounts(Check.Run).Run(); });
+                       [this] { frmPRAccounts(Check.Run, false).Run(); });
     PostingPage.Beside().Button("btnSetup", QStringLiteral("Check &Form Setup"),
                                 [] { frmCheckSetup().Run(); });
 }

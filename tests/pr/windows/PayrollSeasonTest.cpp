@@ -215,7 +215,21 @@ TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
 
     // The foreman gets the next week before his vacation.
     Pay({2010, 9, 24}, QStringLiteral("13"), {{2010, 9, 18}, {2010, 9, 24}});
-    EXPECT_EQ(Pay({2010, 9, 30}, {}, {}, {{length}}), "09/30/2010"); // the office's payday
+    {
+        TypeTimeCard("11", {{"", 40}});
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        TypeIn(window, "ddDate0", "9/30/2010"); // the office's payday
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "ddDate1"), "09/16/2010");
+        Click(window, "chkSalaried");
+        EXPECT_EQ(Shown(window, "ddDate1"), "09/18/2010");
+        TypeIn(window, "ddDate2", "9/23/2010");
+        Click(window, "chkSalaried");
+        EXPECT_EQ(Shown(window, "ddDate1"), "09/18/2010");
+        window.close();
+        Settle();
+    }
+    EXPECT_EQ(Pay({2010, 9, 30}, QStringLiteral("13-29"), {}, {{length}}), "09/30/2010");
     EXPECT_EQ(PayAll({2010, 10, 1}, {{length}, {"got their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
 
     EXPECT_TRUE(Void("12", {2010, 10, 4}));
