@@ -132,8 +132,29 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
                "receipt again.");
 }
 
+static QList<BilledElsewhere::Tell>& BillingModules() {
+    static QList<BilledElsewhere::Tell> modules;
+    return modules;
+}
+BilledElsewhere::BilledElsewhere(Tell tell) {
+    BillingModules() << std::move(tell);
+}
+
+// A bill may still be a draft, so it doesn't keep the user from the other ways.
+static QString HowToReceiveBills(const QString& customer) {
+    QStringList bills;
+    for (const BilledElsewhere::Tell& tell : std::as_const(BillingModules()))
+        bills << tell(FormatKey(customer, 6));
+    if (bills.isEmpty()) return {};
+    return FirstLines(QStringLiteral("Accounts Receivable doesn't have these bills yet:"), bills) +
+           QStringLiteral(
+               "\n\nIf the money is for one of them, cancel this receipt.  Process the bill there, and "
+               "then the invoices.  Then enter this receipt again.\n\n");
+}
+
 QString HowToReceive(const QString& customer, Money amount) {
     if (const QString waiting = ARInvoicesToProcess(customer, false); !waiting.isEmpty()) return waiting;
+    const QString bills = HowToReceiveBills(customer);
     const QString deposit =
         QStringLiteral("To keep the money as a deposit, cancel this receipt.  Enter an invoice of %1 without "
                        "sales tax, with the account for customers' deposits as its income account, and "
@@ -152,8 +173,8 @@ QString HowToReceive(const QString& customer, Money amount) {
         retained << NameOf(invoice) + (job.isEmpty() ? job : QStringLiteral(" for job ") + job) +
                         QStringLiteral(": ") + held.ToText();
     }
-    if (retainage <= Money()) return deposit;
-    return FirstLines(QStringLiteral("Retainage is held back:"), retained) +
+    if (retainage <= Money()) return bills + deposit;
+    return bills + FirstLines(QStringLiteral("Retainage is held back:"), retained) +
            QStringLiteral(
                "\n\nTo receive that, cancel this receipt.  Open the invoice, lower \"Retainage\" by "
                "what is paid of it, save and process it.  Then enter this receipt again.\n\nThe "

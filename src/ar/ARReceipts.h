@@ -24,6 +24,14 @@ QString HowToReceive(const QString& customer, Money amount);
 // Only what waits to be processed; empty: nothing.
 QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos = true);
 
+// A billing module tells what it has billed a customer and not handed over to receivables yet:
+//
+//     static const BilledElsewhere requests([](const QString& customer) { return QStringList{…}; });
+struct BilledElsewhere {
+    using Tell = std::function<QStringList(const QString& customer)>;
+    explicit BilledElsewhere(Tell tell);
+};
+
 // The receipts of one deposit, under one batch number.
 class ARReceiptBatch {
 public:

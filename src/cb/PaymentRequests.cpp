@@ -209,11 +209,14 @@ const KeepPaidInvoices running(
     "(CustomerID, ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable "
     "Invno\", 'CB' || substr('000000' || trim(c.ContractID), -6) || '00')))");
 
-const WaitsForClose requests([](const QDate& monthEnd) {
+// The payment requests that receivables will get, of one customer or of all.
+QStringList WaitingRequests(const QDate& until, const QString& customer = {}) {
     QStringList texts;
     clsCBInformation row;
     for (clsCBInformation& contract : Each(row)) {
-        if (contract.Processed() || !contract.LinkToAR() || contract.PeriodTo() > monthEnd) continue;
+        if (contract.Processed() || !contract.LinkToAR() || contract.PeriodTo() > until ||
+            (!customer.isEmpty() && contract.Customer() != customer))
+            continue;
         contract.InitTotals();
         if (contract.BillsAnything())
             texts << QStringLiteral("Contract Billing: application %1 of contract %2 of %3, %4")
@@ -222,6 +225,10 @@ const WaitsForClose requests([](const QDate& monthEnd) {
                               contract.ActualPayment.ToText());
     }
     return texts;
+}
+const WaitsForClose requests([](const QDate& monthEnd) { return WaitingRequests(monthEnd); });
+const BilledElsewhere billed([](const QString& customer) {
+    return WaitingRequests({9999, 12, 31}, customer);
 });
 
 } // namespace

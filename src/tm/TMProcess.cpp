@@ -89,18 +89,24 @@ const FollowCostKeys costs([](const FollowCostKeys::Renamed& renamed) {
     }
 });
 
-const WaitsForClose invoices([](const QDate& monthEnd) {
+// Of one customer or of all
+QStringList WaitingInvoices(const QDate& until, const QString& customer = {}) {
     QStringList texts;
     clsTMInvoice row;
     clsTMMarkup markup;
     for (const clsTMInvoice& invoice : Each(row))
-        if (invoice.Processed() == u"0" && invoice.InvoiceDate() <= monthEnd)
+        if (invoice.Processed() == u"0" && invoice.InvoiceDate() <= until &&
+            (customer.isEmpty() || invoice.Customer() == customer))
             texts << QStringLiteral("Time & Material Billing: invoice %1 of %2, %3")
                          .arg(invoice.Invoice().trimmed(), invoice.Customer().trimmed(),
                               markup.Read("=", invoice.Customer(), invoice.Invoice())
                                   ? markup.Rows().Total().ToText()
                                   : Money().ToText());
     return texts;
+}
+const WaitsForClose invoices([](const QDate& monthEnd) { return WaitingInvoices(monthEnd); });
+const BilledElsewhere billed([](const QString& customer) {
+    return WaitingInvoices({9999, 12, 31}, customer);
 });
 
 } // namespace

@@ -343,10 +343,13 @@ TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {
                  contract.DueDate().isValid());
 }
 
-TEST_F(PaymentRequestTest, RequestsOfTheMonthAreToldToWhoeverClosesIt) {
+TEST_F(PaymentRequestTest, RequestsThatWaitAreToldToWhoeverClosesTheMonthOrReceivesMoney) {
     const auto waiting = [] { return PeriodClose::WaitingInMonth().join(u'|'); };
+    const QString request = QStringLiteral("Contract Billing: application 1 of contract 12 of 12, $1,800.00");
     Request(2000_usd);
-    EXPECT_EQ(waiting(), "Contract Billing: application 1 of contract 12 of 12, $1,800.00");
+    EXPECT_EQ(waiting(), request);
+    EXPECT_TRUE(HowToReceive(Key.Customer, 1800_usd).contains(request));
+    EXPECT_FALSE(HowToReceive(QStringLiteral("13"), 1800_usd).contains(request));
     Process();
     Post();
     Request({}); // has nothing to bill
