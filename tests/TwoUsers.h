@@ -1,9 +1,19 @@
 #pragma once
 
 #include "Company.h"
+#include "shared/clsMultiUser.h"
 #include <QTemporaryDir>
 #include <sys/wait.h>
 #include <unistd.h>
+
+// A colleague can do now what that function locks.
+inline void ExpectFree(const char* function, const char* key = "") {
+    const QString locked = QString::fromLatin1(function), colleague = QStringLiteral("BOB");
+    QString reason;
+    EXPECT_TRUE(MultiUser().LockMe(locked, QString::fromLatin1(key), {}, &reason, colleague))
+        << qPrintable(reason);
+    MultiUser().UnlockMe(locked, {}, {}, colleague);
+}
 
 // Two users do the same at once, each in a process of his own, in the company of the test. They agree to all that is
 // said.

@@ -415,7 +415,7 @@ bool APQuickCheck::Process() {
         if (invoice.IsNew) SpreadDiscount(invoice);
     }
     lock.Release();
-    HeldLock module;
+    ProcessLock module;
     QString reason;
     if (!module.Take(QStringLiteral("M01S2F03B"), {}, {}, &reason))
         return Refuse(QStringLiteral("All other users must exit Accounts Payable before you can process this "
@@ -429,14 +429,12 @@ bool APQuickCheck::Process() {
                                          {information.APDiscountsEarnedAccount(), "Discounts earned"}})
         if (const QString problem = PostingProblem(account, field); !problem.isEmpty())
             return Refuse(problem);
-    if (!information.LockMe(reason))
-        return Refuse(
-            QStringLiteral("Could not access Control Information to save check number.\n%1").arg(reason));
 
     APInvoiceRun run;
     QString runReference;
     const QDateTime runStart = batch.Batch ? startedAt : QDateTime::currentDateTime();
-    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+    const QString problem = QStringLiteral("Could not access Control Information to save check number.\n%1");
+    const bool done = RunWithControlInfo(problem, Title, [&] {
         run = batch;
         runReference = reference;
         Start(run, runReference);
@@ -471,8 +469,6 @@ bool APQuickCheck::Process() {
         postings.Post(information.APAccount(), 'D', Total() + discounts, description);
         UpdateVendorPurchases(payee, check, Total());
     });
-    information.UnlockMe();
-    information.Read();
     if (!done) return false;
     batch = run;
     reference = runReference;

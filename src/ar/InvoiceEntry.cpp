@@ -226,14 +226,14 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
                            "change it in %1.")
                 .arg(maker));
     }
+    ProcessLock settings;
     QString reason;
-    const bool remembers = ControlInfo().LockMe(reason);
+    const bool remembers = ControlInfo().LockMe(settings, reason);
     const bool saved = Change([&] {
         Write();
         if (remembers)
             ControlInfo().Update([this](clsControlInfo& information) { RememberDefaults(information); });
     });
-    if (remembers) ControlInfo().UnlockMe();
     if (!saved) ControlInfo().Read();
     if (saved && !remembers)
         Tell(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")

@@ -91,7 +91,7 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
 } // namespace
 
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
-    HeldLock lock;
+    ProcessLock lock;
     QString reason;
     if (!lock.Take(QStringLiteral("M02S2F03"), {}, {}, &reason)) {
         AppMsgBox(QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n") +

@@ -261,8 +261,9 @@ bool PeriodClose::PostResult() {
 }
 
 bool PeriodClose::ClosePeriod() {
+    ProcessLock lock;
     QString reason;
-    if (!ControlInfo().LockMe(reason)) {
+    if (!ControlInfo().LockMe(lock, reason)) {
         Say(QStringLiteral("Could not access Control Information to change GL processing month.\n%1")
                 .arg(reason));
         return false;
@@ -280,7 +281,6 @@ bool PeriodClose::ClosePeriod() {
             RecalculateTotalAccounts(false);
             OpenNextMonth();
         });
-    ControlInfo().UnlockMe();
     ControlInfo().Read();
     if (!closed) return false;
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")

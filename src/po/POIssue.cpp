@@ -221,15 +221,11 @@ void POIssue::Issue(clsPOPending& order) const {
 
 POIssue::Result POIssue::Process() {
     if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return MonthIsClosed;
-    if (QString reason; ControlInfo().LockMe(reason)) {
-        ControlInfo().Update([this](clsControlInfo& fresh) {
-            fresh.MoveSysDate(Date);
-            fresh.BeginBatch("PO", Date);
-        });
-        ControlInfo().UnlockMe();
-    } else {
-        ControlInfo().Read();
-    }
+    ControlInfo().Read();
+    ControlInfo().UpdateIfFree([this](clsControlInfo& fresh) {
+        fresh.MoveSysDate(Date);
+        fresh.BeginBatch("PO", Date);
+    });
 
     clsReport verification, audit;
     InitReport(verification,

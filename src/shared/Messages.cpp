@@ -21,6 +21,10 @@ struct Attempt {
 };
 Attempt* attempt = nullptr;
 
+// What a process tells while it holds locks, and how many of these there are.
+QList<Said> unread;
+int processLocks = 0;
+
 struct Unanswered {
     Said Question;
 };
@@ -40,11 +44,12 @@ UserInterface* SetUserInterface(UserInterface* userInterface) {
 
 int AppMsgBox(const QString& text, int flags, const QString& title) {
     const Said said{text, flags, title};
-    if (!attempt) return Show(said);
-    if ((flags & 7) == OKOnly) {
-        attempt->Waiting.append(said);
+    QList<Said>* later = attempt ? &attempt->Waiting : processLocks ? &unread : nullptr;
+    if (later && (flags & 7) == OKOnly) {
+        later->append(said);
         return AnswerOK;
     }
+    if (!attempt) return Show(said);
     if (attempt->Asked < attempt->Answers.size()) {
         const auto& [question, answer] = attempt->Answers[attempt->Asked];
         if (question.Text == text) {
@@ -54,6 +59,16 @@ int AppMsgBox(const QString& text, int flags, const QString& title) {
         attempt->Answers.resize(attempt->Asked); // the data changed meanwhile, and with it the questions
     }
     throw Unanswered{said};
+}
+
+void HoldMessages() {
+    ++processLocks;
+}
+
+void TellMessages() {
+    if (--processLocks) return;
+    const QList<Said> held = std::exchange(unread, {});
+    for (const Said& said : held) Show(said);
 }
 
 bool AskCarefully(const QString& question, const QString& title, int icon) {
@@ -122,7 +137,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
         }
         if (locked && Show(own.Waiting.last()) == AnswerRetry) continue;
         if (locked) return false;
-        for (const Said& said : std::as_const(own.Waiting)) Show(said);
+        for (const Said& said : std::as_const(own.Waiting)) AppMsgBox(said.Text, said.Flags, said.Title);
         return committed;
     }
 }

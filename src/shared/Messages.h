@@ -46,6 +46,9 @@ UserInterface* SetUserInterface(UserInterface* userInterface);
 // Shows a message and returns the button pressed. Inside RunInTransaction information waits for its end, and
 // a question ends the attempt: it is asked without a transaction, and the work starts anew with the answer.
 int AppMsgBox(const QString& text, int flags = OKOnly, const QString& title = ProgramTitle);
+// Between these two, information waits in the same way; a question is asked at once. For ProcessLock.
+void HoldMessages();
+void TellMessages();
 // A question whose Yes takes away or does what is hard to undo, so that an Enter too many must not choose it: No is
 // the default.
 bool AskCarefully(const QString& question, const QString& title = ProgramTitle, int icon = QuestionIcon);

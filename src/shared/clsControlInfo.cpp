@@ -29,9 +29,8 @@ bool clsControlInfo::Update(const std::function<void(clsControlInfo&)>& change) 
 }
 
 void clsControlInfo::UpdateIfFree(const std::function<void(clsControlInfo&)>& change) {
-    if (QString reason; !LockMe(reason)) return;
-    Update(change);
-    UnlockMe();
+    ProcessLock lock;
+    if (QString reason; LockMe(lock, reason)) Update(change);
 }
 
 struct clsControlInfo::Batch {
@@ -75,12 +74,8 @@ int clsControlInfo::IsInGLOpenMonth(const QDate& date) const {
     return date < first ? 0 : date < first.addMonths(1) ? 1 : 2;
 }
 
-bool clsControlInfo::LockMe(QString& reason) {
-    return MultiUser().LockMe(QStringLiteral("J84K2N48"), QString::number(Session().Company), {}, &reason);
-}
-
-bool clsControlInfo::UnlockMe() {
-    return MultiUser().UnlockMe(QStringLiteral("J84K2N48"), QString::number(Session().Company));
+bool clsControlInfo::LockMe(ProcessLock& lock, QString& reason) {
+    return lock.Take(QStringLiteral("J84K2N48"), QString::number(Session().Company), {}, &reason);
 }
 
 clsControlInfo& ControlInfo() {
@@ -89,15 +84,14 @@ clsControlInfo& ControlInfo() {
 }
 
 bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work) {
-    clsControlInfo& information = ControlInfo();
+    ProcessLock lock;
     QString reason;
-    if (!information.LockMe(reason)) {
+    if (!ControlInfo().LockMe(lock, reason)) {
         AppMsgBox(problem.arg(reason), InformationIcon, title);
         return false;
     }
     const bool done = RunInTransaction(CompanyDatabase(), title, work);
-    information.UnlockMe();
-    if (!done) information.Read(); // without what was undone
+    if (!done) ControlInfo().Read(); // without what was undone
     return done;
 }
 

@@ -2,6 +2,8 @@
 
 #include "shared/data/Record.h"
 
+class ProcessLock;
+
 // The company's one row of settings, next numbers, default accounts and paths.
 //
 // A save writes only the fields that were set, so users who change different settings do not undo each other.
@@ -165,8 +167,7 @@ public:
     int IsInGLOpenMonth(const QDate& date) const; // 0 before, 1 in, 2 after it
 
     // The record lock on the settings; no message is shown, the reason tells who holds it.
-    bool LockMe(QString& reason);
-    bool UnlockMe();
+    bool LockMe(ProcessLock& lock, QString& reason);
 
 protected:
     void Describe(TableLayout& layout) const override;

@@ -1,5 +1,6 @@
 #include "shared/clsMultiUser.h"
 
+#include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsLock.h"
 
@@ -224,4 +225,16 @@ bool HeldLock::Take(const QString& function, const QString& key1, const QString&
 void HeldLock::Release() {
     if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
     row = 0;
+}
+
+bool ProcessLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
+    Release();
+    if (!HeldLock::Take(function, key1, key2, reason)) return false;
+    HoldMessages();
+    return holdsMessages = true;
+}
+
+void ProcessLock::Release() {
+    HeldLock::Release();
+    if (std::exchange(holdsMessages, false)) TellMessages();
 }

@@ -49,3 +49,16 @@ public:
 private:
     int row = 0;
 };
+
+// The lock of a process, held only while it runs. What the process tells waits until the lock is given back, since
+// nobody else can work while a message stands unread.
+class ProcessLock : public HeldLock {
+public:
+    ~ProcessLock() { Release(); }
+    bool Take(const QString& function, const QString& key1 = {}, const QString& key2 = {},
+              QString* reason = nullptr);
+    void Release();
+
+private:
+    bool holdsMessages = false;
+};

@@ -1,5 +1,6 @@
 #include "../jc/JobCost.h"
 #include "Checks.h"
+#include "TwoUsers.h"
 #include "ap/APCheckChanges.h"
 #include "ap/APLibrary.h"
 #include "ap/APQuickCheck.h"
@@ -216,7 +217,7 @@ TEST_F(QuickCheckTest, AVendorDeletedMeanwhileGetsNoCheck) {
     ASSERT_TRUE(Check.PayLines(invoice, {NewLine(1, 100_usd, 100_usd)}));
     Check.Invoices.append(invoice);
     CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AP Vendors\" WHERE Vendor = 'ACE'"));
-    User.Expect("That Vendor is not on file.");
+    User.Expect("That Vendor is not on file.", AnswerOK, [] { ExpectFree("M01S2F01B"); });
     EXPECT_FALSE(Check.Process());
     EXPECT_EQ(clsAPCheck().RecordCount(), 0);
     EXPECT_EQ(Posted(50100), 0_usd);

@@ -1,4 +1,5 @@
 #include "ar/ARProcess.h"
+#include "TwoUsers.h"
 #include "ar/ARLibrary.h"
 #include "ar/CustomerYearEnd.h"
 #include "ar/InvoiceEntry.h"
@@ -352,7 +353,7 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
         entry->Invoice.DueDate = QDate(2010, 4, 15);
     }
     EXPECT_TRUE(Entry.Save(Wrong));
-    User.Expect("The invoice was saved as number 2030.");
+    User.Expect("The invoice was saved as number 2030.", AnswerOK, [] { ExpectFree("J84K2N48", "1"); });
     EXPECT_TRUE(other.Save(Wrong));
     EXPECT_TRUE(clsARInvoice().Read("=", "14", "2030", clsARInvoice::PendingCopy));
     EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("2030"));

@@ -1,6 +1,6 @@
 #include "gl/GLPeriodClose.h"
 #include "GLBooks.h"
-#include "shared/clsMultiUser.h"
+#include "TwoUsers.h"
 
 namespace {
 
@@ -78,16 +78,13 @@ TEST_F(GLPeriodCloseTest, AnErrorAtAnyAccountMovesNothing) {
     PostResult();
     for (const int account : {10100, 29500, 49000}) {
         Forbid(account);
-        User.Expect(QStringLiteral("Disk fault"));
+        User.Expect(QStringLiteral("Disk fault"), AnswerOK, [] { ExpectFree("J84K2N48", "1"); });
         EXPECT_FALSE(Close.Process());
         EXPECT_EQ(Balance(30100), 5000_usd);
         EXPECT_EQ(Balance(10100, 1), 0_usd);
         EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 12);
         CompanyDatabase().Execute(QStringLiteral("DROP TRIGGER Forbidden"));
     }
-    QString reason; // and the settings are free again
-    Session().User = QStringLiteral("BOB");
-    EXPECT_TRUE(ControlInfo().LockMe(reason)) << qPrintable(reason);
 }
 
 TEST_F(GLPeriodCloseTest, NoMonthIsOpenedWithoutItsArchive) {

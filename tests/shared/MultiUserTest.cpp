@@ -1,6 +1,5 @@
-#include "Company.h"
+#include "TwoUsers.h"
 #include "shared/clsLock.h"
-#include "shared/clsMultiUser.h"
 #include <QTemporaryDir>
 
 namespace {
@@ -90,4 +89,36 @@ TEST_F(MultiUserTest, ALockThatEndsWhileTheFileIsBusyGoesWithTheNextOne) {
     Database::LockedTries = tries;
     EXPECT_TRUE(Lock("ANN", "M03S2F01"));
     EXPECT_TRUE(Lock("BOB", "M01S2F02"));
+}
+
+TEST_F(MultiUserTest, WhatAProcessTellsAtItsEndIsReadWhenItsLocksAreGivenBack) {
+    HeldLock window; // of the same user, open beside it
+    ASSERT_TRUE(window.Take(QStringLiteral("M01S1F02"), QStringLiteral("ACE")));
+    for (const bool succeeds : {true, false}) {
+        User.Expect("Go on?", AnswerYes, [this] {
+            EXPECT_FALSE(Lock("BOB", "M02S2F01"));
+            EXPECT_FALSE(Lock("BOB", "J84K2N48", "1"));
+        });
+        for (const char* text : {"First", "Second"})
+            User.Expect(text, AnswerOK, [this] {
+                ExpectFree("M02S2F01");
+                ExpectFree("J84K2N48", "1");
+                EXPECT_FALSE(Lock("BOB", "M01S1F02", "ACE"));
+            });
+        ProcessLock receivables;
+        ASSERT_TRUE(receivables.Take(QStringLiteral("M02S2F02")));
+        const bool done = RunWithControlInfo(QStringLiteral("%1"), ProgramTitle, [&] {
+            AppMsgBox(QStringLiteral("First"));
+            if (AppMsgBox(QStringLiteral("Go on?"), YesNo) != AnswerYes || !succeeds) throw Abandoned{};
+        });
+        EXPECT_EQ(done, succeeds);
+        AppMsgBox(QStringLiteral("Second"));
+    }
+}
+
+TEST_F(MultiUserTest, AProcessLeavesTheSettingsLockedThatTheSameUserHasOpen) {
+    HeldLock window;
+    ASSERT_TRUE(window.Take(QStringLiteral("J84K2N48"), QStringLiteral("1")));
+    EXPECT_TRUE(RunWithControlInfo(QStringLiteral("%1"), ProgramTitle, [] {}));
+    EXPECT_FALSE(Lock("BOB", "J84K2N48", "1"));
 }

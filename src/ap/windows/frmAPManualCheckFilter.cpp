@@ -37,18 +37,17 @@ bool frmAPManualCheckFilter::Accept() {
     settings.QuickCheckDueLimit = DueBy.IsChecked() ? DueDate.Date() : QDate();
     settings.QuickCheckDiscountLimit = DiscountBy.IsChecked() ? DiscountDate.Date() : QDate();
     settings.QuickCheckPaymentMode = APSettings::PaymentMode(Mode.Index());
-    clsControlInfo& information = ControlInfo();
+    ProcessLock lock;
     QString reason;
-    if (!information.LockMe(reason)) {
+    if (!ControlInfo().LockMe(lock, reason)) {
         Message(QStringLiteral("Could not access Control Information to save GL account numbers.\n%1")
                     .arg(reason));
         return true;
     }
-    information.Update([this](clsControlInfo& fresh) {
+    ControlInfo().Update([this](clsControlInfo& fresh) {
         APAccounts chosen = Accounts.Chosen();
         if (chosen.CashAccount) fresh.APCashAccount = chosen.CashAccount;
         chosen.Settle(fresh);
     });
-    information.UnlockMe();
     return true;
 }

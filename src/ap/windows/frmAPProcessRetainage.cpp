@@ -16,7 +16,7 @@ public:
 
 private:
     void Process() {
-        HeldLock lock;
+        ProcessLock lock;
         QString reason;
         if (!lock.Take(QStringLiteral("M01S2F04"), {}, {}, &reason)) {
             Message(QStringLiteral(

@@ -220,7 +220,7 @@ bool frmARReceipt::Validate() {
 void frmARReceipt::Process() {
     if (!Grid.CommitRow() || !Validate()) return;
     customerLock.Release(); // the process needs all of receivables
-    HeldLock lock;
+    ProcessLock lock;
     QString reason;
     if (!lock.Take(QStringLiteral("M02S2F02"), {}, {}, &reason)) {
         Message(QStringLiteral("All other users must exit Accounts Receivable before you can process this "

@@ -203,7 +203,8 @@ bool frmARRecurringInvoice::SaveEntry() {
     if (!IsComplete()) return false;
     ControlInfo().Read();
     const bool newAccounts = Accounts.AreChanged(ARAccounts(ControlInfo(), Invoice));
-    if (QString reason; newAccounts && !ControlInfo().LockMe(reason))
+    ProcessLock lock;
+    if (QString reason; newAccounts && !ControlInfo().LockMe(lock, reason))
         return Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
                       reason);
     Invoice.SalesTaxRateEntered = false;
@@ -219,7 +220,6 @@ bool frmARRecurringInvoice::SaveEntry() {
             ControlInfo().Update(
                 [this](clsControlInfo& company) { Accounts.KeepChanged(ARAccounts(company, Invoice)); });
     });
-    if (newAccounts) ControlInfo().UnlockMe();
     if (!saved) ControlInfo().Read();
     return saved;
 }

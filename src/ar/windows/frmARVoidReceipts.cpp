@@ -55,7 +55,7 @@ void frmARVoidReceipts::Load() {
 }
 
 void frmARVoidReceipts::VoidSelected() {
-    HeldLock lock;
+    ProcessLock lock;
     QString reason;
     if (!lock.Take(QStringLiteral("M02S1F04"), {}, {}, &reason)) {
         Message(QStringLiteral("Could not void receipts.\n%1").arg(reason));

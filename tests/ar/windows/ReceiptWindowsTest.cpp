@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ar/Receivables.h"
 #include "ar/windows/frmARDepositDate.h"
@@ -328,6 +329,23 @@ TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) 
     User.Expect("Process General Ledger postings?", AnswerYes);
     Click(window, "btnExit");
     EXPECT_TRUE(IsCustomerFree());
+}
+
+TEST_F(ReceiptWindowsTest, ColleaguesWorkWhileSomebodyReadsWhyAReceiptFailed) {
+    auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    Click(window, "optCash");
+    TypeIn(window, "dcCustomer", "customer 14");
+    TypeIn(window, "fldAmount", "90");
+    Press(Qt::Key_Tab);
+    Type("90");
+    clsARInvoice invoice;
+    ASSERT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::ProcessedCopy));
+    Pay(invoice, 30_usd);
+    User.Expect("Invoice 1004 has been changed", AnswerOK, [] { ExpectFree("M02S2F01"); });
+    Click(window, "btnProcess");
+    EXPECT_FALSE(IsCustomerFree());
+    User.Expect("You have begun a receipt.", AnswerYes);
+    Click(window, "btnExit");
 }
 
 TEST_F(ReceiptWindowsTest, OnlyOldItemsAreRemoved) {
