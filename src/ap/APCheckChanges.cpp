@@ -149,8 +149,7 @@ bool APCheckChanges::Process() {
     };
     if (Voids.isEmpty()) return RunInTransaction(CompanyDatabase(), Title, work);
     return RunWithControlInfo(
-        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1"), Title,
-        PostingDate, work);
+        QStringLiteral("Could not access Control Information to save GL account numbers.\n%1"), Title, work);
 }
 
 void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {
@@ -222,6 +221,7 @@ void APCheckChanges::VoidAll() {
         Void(check, PostingDate, cash[account], discounts);
     }
     ControlInfo().Update([&](clsControlInfo& fresh) {
+        fresh.MoveSysDate(PostingDate);
         // One number for the run and one for each check
         for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.BeginBatch("AP", PostingDate);
         Settle(fresh);

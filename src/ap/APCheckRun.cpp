@@ -255,6 +255,7 @@ bool APCheckRun::Process() {
         clsControlInfo& information = ControlInfo();
         if (pays)
             information.Update([&](clsControlInfo& fresh) {
+                fresh.MoveSysDate(Date);
                 fresh.BeginBatch("AP", Date);
                 Settle(fresh);
             });
@@ -290,6 +291,5 @@ bool APCheckRun::Process() {
     };
     if (!pays) return RunInTransaction(CompanyDatabase(), Title, work);
     return RunWithControlInfo(
-        QStringLiteral("Could not access Control Information to save next check number.\n%1"), Title, Date,
-        work);
+        QStringLiteral("Could not access Control Information to save next check number.\n%1"), Title, work);
 }

@@ -161,15 +161,16 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
     const QString problem =
         QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
     const APAccounts chosen = *this;
-    return RunWithControlInfo(problem, Caption, Date, [&] {
+    return RunWithControlInfo(problem, Caption, [&] {
         static_cast<APAccounts&>(*this) = chosen;
         Added = Deleted = Modified = CreditMemos = {};
         ControlInfo().Update([&](clsControlInfo& fresh) {
+            fresh.MoveSysDate(Date);
             fresh.BeginBatch("AP", Date);
             Settle(fresh);
         });
         Batch = ControlInfo().APBatchNumber();
-        APPosting posting;
+        APPosting posting(Date);
         posting.CashAccount = CashAccount;
         posting.CashForReturns = chosen.CashAccount;
         post(posting);

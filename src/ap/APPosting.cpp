@@ -71,9 +71,9 @@ QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
 
 } // namespace
 
-APPosting::APPosting()
-    : CashAccount(ControlInfo().APCashAccount()),
-      Ledger("AP", ControlInfo().SysDate(), ControlInfo().BatchReference("AP")) {}
+APPosting::APPosting(const QDate& date)
+    : CashAccount(ControlInfo().APCashAccount()), Ledger("AP", date, ControlInfo().BatchReference("AP")),
+      Date(date) {}
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     const clsAPInvoice& either = processed ? *processed : *pending;
@@ -86,7 +86,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     JCPostingTotal += ChangeJobCosts(
         processed, pending,
         pending && pending->InvType() == clsAPInvoice::Processed ? pending->Description() : Vendor.Name(),
-        ControlInfo().SysDate(), Title, true);
+        Date, Title, true);
     UpdateOrders(processed, pending);
     const Withheld before = processed ? WithheldBy(*processed) : Withheld{},
                    now = pending ? WithheldBy(*pending) : Withheld{};
@@ -120,8 +120,8 @@ void APPosting::PostTotals(clsAPInvoice& invoice, Direction direction) {
     const Money paid = invoice.AmountPaid(), discount = invoice.DiscountTaken();
     const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
     NetPayables += signedAmount(payable - paid - discount);
-    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), ControlInfo().SysDate(),
-                       signedAmount(payable), signedAmount(paid + discount));
+    NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), Date, signedAmount(payable),
+                       signedAmount(paid + discount));
     NetCash -= signedAmount(paid);
     NetDiscount += signedAmount(discount);
     NetWC += signedAmount(invoice.WorkersComp());
@@ -197,7 +197,7 @@ void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
         line.Save();
     }
     invoice.InvType = clsAPInvoice::Processed;
-    invoice.DateProcessed = ControlInfo().SysDate();
+    invoice.DateProcessed = Date;
     invoice.Save(invoice.BookMark());
 }
 

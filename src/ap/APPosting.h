@@ -11,9 +11,9 @@ inline constexpr const char* InvoiceLinePostings = "Source = 'AP' AND (Descripti
                                                    "Invoice %' OR Description LIKE 'Vendor % New Invoice %')";
 
 // Applies invoices to the books as one batch: postings, job costs, checks and vendors. Made inside
-// RunInTransaction, with the batch number and processing date that the control information holds.
+// RunInTransaction, with the batch number that the control information holds.
 //
-//     APPosting batch;
+//     APPosting batch(date);
 //     for … batch.Post(pending); // read here too: the work may start anew
 //     batch.Finish();
 //
@@ -21,7 +21,7 @@ inline constexpr const char* InvoiceLinePostings = "Source = 'AP' AND (Descripti
 // false.
 class APPosting {
 public:
-    APPosting();
+    explicit APPosting(const QDate& date);
 
     // A pending copy becomes the processed invoice. One that its maker has saved as processed is posted too;
     // its job costs then bear its description in place of the vendor's name.
@@ -62,6 +62,7 @@ private:
     void BecomeProcessed(clsAPInvoice& invoice);
     std::map<int, Money> CashByAccount(); // as debits
 
+    QDate Date;
     clsAPVendor Vendor;
     struct CheckCash {
         int Account = 0; // that the check keeps

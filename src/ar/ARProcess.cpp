@@ -78,8 +78,8 @@ void MarkReceipts(clsARInvoice& invoice, bool applied) {
 
 class Run {
 public:
-    explicit Run(ARInvoiceBatch& totals)
-        : totals(totals), postings("AR", ControlInfo().SysDate(), ControlInfo().BatchReference("AR")) {
+    Run(ARInvoiceBatch& totals, const QDate& date)
+        : totals(totals), date(date), postings("AR", date, ControlInfo().BatchReference("AR")) {
         totals = {};
         totals.Number = ControlInfo().ARBatchNumber();
     }
@@ -94,6 +94,7 @@ private:
     static void Refuse(const clsARInvoice& copy, const QString& reason);
 
     ARInvoiceBatch& totals;
+    const QDate date;
     GLBatch postings;
 };
 
@@ -170,8 +171,8 @@ void Run::Post(clsARInvoice& invoice, const Shares& shares, int sign) {
                                       sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
     const auto change = [sign](Money amount) { return sign > 0 ? amount : -amount; };
     const Money net = change(invoice.NetAmount());
-    UpdateCustomerActivity(invoice.Customer(), ControlInfo().SysDate(), net, invoice.InvoiceDate());
-    NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), ControlInfo().SysDate(), net,
+    UpdateCustomerActivity(invoice.Customer(), date, net, invoice.InvoiceDate());
+    NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), date, net,
                        change(invoice.TotalPayments()));
 }
 
@@ -182,7 +183,7 @@ void Run::Take(clsARInvoice& copy, const Shares& shares) {
     copy.Paid = copy.Balance().IsZero();
     copy.Processed = clsARInvoice::ProcessedCopy;
     copy.BatchNumber = short(totals.Number);
-    copy.DateProcessed = ControlInfo().SysDate();
+    copy.DateProcessed = date;
     copy.Save(copy.BookMark()); // its lines and payments follow
 }
 
@@ -198,12 +199,15 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     if (!CheckPostingDate(postingDate, Title)) return false;
     const QString problem =
         QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
-    return RunWithControlInfo(problem, Title, postingDate, [&] {
-        ControlInfo().Update([&](clsControlInfo& information) { information.BeginBatch("AR", postingDate); });
+    return RunWithControlInfo(problem, Title, [&] {
+        ControlInfo().Update([&](clsControlInfo& information) {
+            information.MoveSysDate(postingDate);
+            information.BeginBatch("AR", postingDate);
+        });
         // Reports tell by the batch number what this run has posted.
         CompanyDatabase().Execute(
             QStringLiteral("UPDATE \"AR Invoices\" SET BatchNumber = 0 WHERE BatchNumber <> 0"));
-        Run run(batch);
+        Run run(batch, postingDate);
         clsARInvoice copy;
         const QList<Bookmark> pending = copy.TransactionList();
         Progress progress(Title, int(pending.size()));

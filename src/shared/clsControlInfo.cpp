@@ -94,16 +94,3 @@ bool RunWithControlInfo(const QString& problem, const QString& title, const std:
     if (!done) ControlInfo().Read(); // without what was undone
     return done;
 }
-
-bool RunWithControlInfo(const QString& problem, const QString& title, const QDate& date,
-                        const std::function<void()>& work) {
-    return RunWithControlInfo(problem, title, [&] {
-        QDate former;
-        ControlInfo().Update([&](clsControlInfo& fresh) {
-            former = fresh.SysDate();
-            fresh.SysDate = date;
-        });
-        work();
-        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.MoveSysDate(former); });
-    });
-}

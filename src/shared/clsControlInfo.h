@@ -183,6 +183,3 @@ clsControlInfo& ControlInfo();
 // Does work that changes them in a transaction on the company database, under their lock. The problem is
 // shown when somebody else has it, with the reason in place of %1.
 bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work);
-// A run with a processing date of its own; afterwards the later one stands.
-bool RunWithControlInfo(const QString& problem, const QString& title, const QDate& date,
-                        const std::function<void()>& work);

@@ -79,7 +79,7 @@ protected:
     static bool Run(const std::function<bool(APPosting&)>& work) {
         bool applied = false;
         EXPECT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Test"), [&] {
-            APPosting batch;
+            APPosting batch(ControlInfo().SysDate());
             applied = work(batch);
             batch.Finish();
         }));

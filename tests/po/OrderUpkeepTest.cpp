@@ -61,7 +61,7 @@ protected:
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Delete"), [&] {
             clsAPInvoice invoice;
             ASSERT_TRUE(invoice.Read("=", "ACE", number, clsAPInvoice::Processed));
-            APPosting posting;
+            APPosting posting(ControlInfo().SysDate());
             EXPECT_TRUE(posting.Reverse(invoice));
             posting.Finish();
         }));
@@ -75,7 +75,7 @@ protected:
             pending.MakePending("1");
             pending.Description = "Corrected";
             pending.SaveWhole();
-            APPosting posting;
+            APPosting posting(ControlInfo().SysDate());
             EXPECT_TRUE(posting.Modify(processed, pending));
             posting.Finish();
         }));

@@ -96,7 +96,7 @@ protected:
     }
     static void Process(clsAPInvoice& invoice) {
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Process"), [&] {
-            APPosting posting;
+            APPosting posting(ControlInfo().SysDate());
             EXPECT_TRUE(posting.Post(invoice));
             posting.Finish();
         }));
