@@ -15,6 +15,12 @@ inline void ExpectFree(const char* function, const char* key = "") {
     MultiUser().UnlockMe(locked, {}, {}, colleague);
 }
 
+// At another computer, so that this program has yet to read it.
+inline void ColleagueMovesProcessingDate(const QDate& date) {
+    clsControlInfo theirs;
+    EXPECT_TRUE(theirs.Update([&](clsControlInfo& information) { information.SysDate = date; }));
+}
+
 // Two users do the same at once, each in a process of his own, in the company of the test. They agree to all that is
 // said.
 inline void AtOnce(const std::function<void()>& work) {

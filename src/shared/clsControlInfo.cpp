@@ -83,6 +83,10 @@ clsControlInfo& ControlInfo() {
     return information;
 }
 
+void FollowControlInfo() {
+    if (CompanyDatabase().IsOpen()) ControlInfo().Read();
+}
+
 bool RunWithControlInfo(const QString& problem, const QString& title, const std::function<void()>& work) {
     ProcessLock lock;
     QString reason;

@@ -179,6 +179,8 @@ private:
 
 // The instance that the whole program shares, on the shared company database.
 clsControlInfo& ControlInfo();
+// Reads it anew while a company is open. Windows do so before they propose what colleagues may have changed.
+void FollowControlInfo();
 
 // Does work that changes them in a transaction on the company database, under their lock. The problem is
 // shown when somebody else has it, with the reason in place of %1.

@@ -9,7 +9,6 @@
 namespace {
 
 APAccounts AccountsInForce() {
-    ControlInfo().Read();
     APAccounts accounts;
     accounts.Settle(ControlInfo());
     return accounts;

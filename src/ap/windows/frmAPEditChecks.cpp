@@ -149,7 +149,6 @@ void frmAPEditChecks::Save() {
         report.SelectionFormula = QStringLiteral("{AP Checks.Check} in [%1]").arg(numbers.join(u','));
         report.Destination = clsReport::Printer;
         report.Action();
-        ControlInfo().Read(); // date and accounts, as they are now
         if (!frmAPVoidCheck(changes).Run()) {
             AppMsgBox(QStringLiteral("Checks will NOT be voided."), InformationIcon,
                       QStringLiteral("Void Checks"));

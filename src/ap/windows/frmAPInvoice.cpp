@@ -17,7 +17,6 @@ frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Mem
     CancelTitle = QStringLiteral("Cancel");
     SavedText = QStringLiteral("Last AP Invoice entry saved.");
     CancelledText = QStringLiteral("Last AP Invoice entry cancelled.");
-    ControlInfo().Read();
     Header.layout()->setContentsMargins(6, 6, 6, 6);
     SetUpOrder();
     SetUpKey();

@@ -29,7 +29,6 @@ frmAPVendor::frmAPVendor() : EntryWindow(QStringLiteral("Vendor")) {
     CancelledText = QStringLiteral("Last Vendor entry cancelled.");
     DeletedText = QStringLiteral("Last Vendor entry deleted.");
     CancelQuestion = QStringLiteral("Cancel this entry");
-    ControlInfo().Read();
 
     Code.Key().Pick(PickVendor);
     MakeRemittance(Body().Page(QStringLiteral("Remittance Address")));

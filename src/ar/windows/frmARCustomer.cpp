@@ -13,7 +13,6 @@ frmARCustomer::frmARCustomer() : EntryWindow(QStringLiteral("Customer")) {
     SavedText = QStringLiteral("Last customer entry saved.");
     CancelledText = QStringLiteral("Last customer entry cancelled.");
     DeletedText = QStringLiteral("Last customer entry deleted.");
-    ControlInfo().Read();
 
     Code.Key().Pick([] { return PickCode(Codes::Customers); });
     Job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty.")).ShowName().Check([this] {

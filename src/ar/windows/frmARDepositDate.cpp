@@ -12,7 +12,6 @@
 
 frmARDepositDate::frmARDepositDate() : Window(QStringLiteral("Deposit Date")) {
     Notice->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
-    ControlInfo().Read();
     Date.SetDate(ControlInfo().SysDate());
     const auto show = [this] {
         ShowPostingNotice(Notice, Date.Date());

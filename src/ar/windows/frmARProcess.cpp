@@ -12,7 +12,6 @@
 
 frmARProcess::frmARProcess() : Window(QStringLiteral("Accounts Receivable Process Invoices")) {
     Explanation->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
-    ControlInfo().Read();
     Date.SetDate(ControlInfo().SysDate());
     Date.Changed([this] { ShowPostingNotice(Status, Date.Date()); }).Check([this] {
         ShowPostingNotice(Status, Date.Date());

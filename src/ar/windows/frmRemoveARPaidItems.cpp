@@ -9,7 +9,6 @@
 frmRemoveARPaidItems::frmRemoveARPaidItems()
     : Window(QStringLiteral("Remove Accounts Receivable Paid Items")) {
     Purpose->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
-    ControlInfo().Read();
     Date.SetDate(ControlInfo().SysDate().addMonths(-6));
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Remove(); });
     SetDefault(btnOK);

@@ -5,7 +5,6 @@
 
 frmBankPosting::frmBankPosting(BankReconciliation& statement)
     : Window(QStringLiteral("General Journal Postings")), Statement(statement) {
-    ControlInfo().Read();
     const int cash = Statement.Account.CashAccount();
     clsGLAccount known;
     Cash.SetText(known.IsGLPostingAccount(cash) ? QStringLiteral("%1  %2").arg(cash).arg(known.Name())

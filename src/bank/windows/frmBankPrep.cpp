@@ -63,7 +63,6 @@ frmBankReconciliation* OpenReconciliation() {
 } // namespace
 
 frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation")) {
-    ControlInfo().Read();
     separate = ControlInfo().SeparatePRCheckNumbers();
     if (separate) {
         const auto option = [this](Form& form, const char* name, const char* caption, Field<bool>& chosen,

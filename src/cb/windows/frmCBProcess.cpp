@@ -27,7 +27,6 @@ public:
         btnProcess->setEnabled(!Chosen().isEmpty());
         connect(List, &QTreeWidget::itemChanged, this,
                 [this] { btnProcess->setEnabled(!Chosen().isEmpty()); });
-        ControlInfo().Read();
         Date.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
     }
 

@@ -21,7 +21,6 @@ class frmPOFromEstimating : public Window {
 public:
     frmPOFromEstimating() : Window(QStringLiteral("Purchase Order: Create POs from Estimating")) {
         RefusalTitle = POTitle;
-        ControlInfo().Read();
         Job.List(Codes::Jobs).ShowName().Check([this] { return CheckJob(); });
         Account.Check(PostingCheck(*this, Account, "Invalid GL Posting Account."));
         for (RangeButton* choice : {&Vendors, &Classes}) choice->Changed = [this] { Outdate(); };

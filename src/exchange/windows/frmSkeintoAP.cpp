@@ -17,7 +17,6 @@ namespace {
 class frmSkeintoAP : public Window {
 public:
     frmSkeintoAP() : Window(ScheduleTitle) {
-        ControlInfo().Read();
         StartPostingDate(Date, Warning);
         Next.Size(9).SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
         btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Accept(); });

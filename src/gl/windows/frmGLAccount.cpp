@@ -122,7 +122,6 @@ void frmGLAccount::MakeMonth(Form& half, int month) {
 }
 
 void frmGLAccount::ShowMonthNames() {
-    ControlInfo().Read();
     openMonth = ControlInfo().EarliestGLPostingDate();
     for (int month = 0; month < months.size(); ++month) {
         const QDate first = FiscalYearMonth(month);

@@ -32,7 +32,6 @@ int PickJournalPosting() {
 frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     DeleteQuestion = QStringLiteral("Delete this Posting?");
     StartsAt = &Account;
-    ControlInfo().Read();
     Posting.PostingDate = ControlInfo().SysDate();
     Date.Refresh();
     Date.IfBlank(ProcessingDate).Hint([this] {

@@ -11,7 +11,6 @@ namespace {
 class frmGLPreview : public ReportWindow {
 public:
     frmGLPreview() : ReportWindow(QStringLiteral("General Ledger Posting Preview")) {
-        ControlInfo().Read();
         for (const auto& [code, caption] : {std::pair{"AP", "&Accounts Payable"},
                                             {"AR", "Accounts &Receivable"},
                                             {"PR", "Payr&oll"},

@@ -18,7 +18,6 @@ frmJCJob::frmJCJob() : EntryWindow(QStringLiteral("Job & Categories")) {
 }
 
 void frmJCJob::MakeFields() {
-    ControlInfo().Read();
     Form& markups = Body().Frame(QStringLiteral("Markups"));
     for (int i = 0; i < Job.Markup.Count(); ++i) {
         const QByteArray name = "fldJob" + QByteArray::number(i + 2);

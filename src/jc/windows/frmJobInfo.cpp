@@ -31,7 +31,6 @@ void MakeContact(Form& form, int number, Field<QString>& contact, Field<QString>
 } // namespace
 
 frmJobInfo::frmJobInfo(JobEdit& edited) : Window({}), Edit(edited), Job(edited.Job.DataFile()) {
-    ControlInfo().Read();
     Job.Assign(Edit.Job);
     setWindowTitle(QStringLiteral("Job %1, %2").arg(Job.Job().trimmed(), Job.Name()));
     const QStringList methods{QStringLiteral("Percent Complete"), QStringLiteral("Completed contract")};

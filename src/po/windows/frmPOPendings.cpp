@@ -13,7 +13,6 @@
 #include "po/windows/frmPOAddVarcode.h"
 #include "po/windows/frmPONewDivision.h"
 #include "shared/Session.h"
-#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
@@ -39,8 +38,7 @@ QStringList ClassNames() {
 
 } // namespace
 
-frmPOPendings::frmPOPendings()
-    : EntryWindow(POTitle), numbersByJob((ControlInfo().Read(), PONumberingNow() == PONumbering::Job)) {
+frmPOPendings::frmPOPendings() : EntryWindow(POTitle), numbersByJob(PONumberingNow() == PONumbering::Job) {
     RefusalTitle = POTitle;
     SavedText = QStringLiteral("Last purchase order saved.");
     CancelledText = QStringLiteral("Last purchase order cancelled.");

@@ -40,7 +40,6 @@ QString PickEmployee() {
 frmPREmployee::frmPREmployee()
     : EntryWindow(QStringLiteral("Employee Setup")), Taxes(ControlInfo().SysDate()) {
     Edits(Employee);
-    ControlInfo().Read();
     Code.Key().Pick(PickEmployee).Hint("Enter the employee number, F2 for a list of employees");
     MakePersonal();
     MakeFamily();

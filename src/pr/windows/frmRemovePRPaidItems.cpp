@@ -8,7 +8,6 @@ namespace {
 class frmRemovePRPaidItems : public Window {
 public:
     frmRemovePRPaidItems() : Window(QStringLiteral("Remove Payroll Checks")) {
-        ControlInfo().Read();
         Until.SetDate(QDate(ControlInfo().SysDate().year() - 1, 12, 31));
         SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Remove(); }));
         ExitButton("btnCancel", QStringLiteral("Cancel"));

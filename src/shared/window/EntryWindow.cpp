@@ -1,5 +1,6 @@
 #include "shared/window/EntryWindow.h"
 
+#include "shared/clsControlInfo.h"
 #include "shared/data/Record.h"
 #include "shared/window/MainWindow.h"
 #include <QScopedValueRollback>
@@ -108,6 +109,7 @@ bool EntryWindow::ChangeKey() {
 }
 
 bool EntryWindow::RunOpenEntry() {
+    FollowControlInfo();
     const QScopedValueRollback now(opening, true);
     filledIn = false;
     return OpenEntry();

@@ -274,8 +274,7 @@ void TwoLists::Shift(int step) {
 }
 
 void ShowCompany(Form& form) {
-    clsControlInfo& information = ControlInfo();
-    information.Read();
+    const clsControlInfo& information = ControlInfo();
     QLabel* name = form.Note(information.CompanyName());
     QFont large = name->font();
     large.setBold(true);

@@ -68,6 +68,7 @@ QString TypingRules::Problem(const QString& typed) const {
 }
 
 QString ProcessingDate() {
+    FollowControlInfo();
     return DateText(ControlInfo().SysDate());
 }
 

@@ -1,6 +1,7 @@
 #include "shared/window/Window.h"
 
 #include "shared/Session.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/EntryWindow.h"
 #include "shared/window/MainWindow.h"
 #include <QMdiArea>
@@ -107,6 +108,8 @@ QString CaptionOver(const QWidget* part) {
 }
 
 Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(new QWidget(this)) {
+    // What can't be read holds up no window: the log-in, the help or the calculator may be what is wanted.
+    SayErrors(FollowControlInfo);
     setWindowTitle(caption);
     auto* whole = new QVBoxLayout(this);
     whole->setSpacing(whole->spacing() * 2);

@@ -17,7 +17,6 @@ QDate TodayOrKept() {
 } // namespace
 
 frmProcessingDate::frmProcessingDate(Proposals proposal) : Window(QStringLiteral("Processing Date")) {
-    ControlInfo().Read();
     Date.SetDate(proposal == Today ? TodayOrKept() : ControlInfo().SysDate());
     OKAndCancel([this] { return Save(); });
 }

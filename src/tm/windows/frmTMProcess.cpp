@@ -12,7 +12,6 @@ namespace {
 class frmTMProcess : public Window {
 public:
     frmTMProcess() : Window(QStringLiteral("Time & Material Billing: Process Invoices")) {
-        ControlInfo().Read();
         Date.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
         btnOK = Button("btnOK", QStringLiteral("&Ok"), [this] { Process(); });
         SetDefault(btnOK);

@@ -1,3 +1,4 @@
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/clsAPCheck.h"
 #include "ap/windows/frmAPInvoice.h"
@@ -165,6 +166,12 @@ TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
     };
     EXPECT_EQ(account("300"), u"50100");
     EXPECT_EQ(account("301"), u"50100");
+}
+
+TEST_F(InvoiceTest, TheNextInvoiceBearsTheProcessingDateThatAColleagueHasMoved) {
+    ColleagueMovesProcessingDate({2010, 9, 20});
+    Keys({"ace", "5"});
+    EXPECT_EQ(Text("fldInvoiceDate"), u"09/20/2010");
 }
 
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {

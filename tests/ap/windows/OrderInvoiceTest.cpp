@@ -234,6 +234,7 @@ TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
 TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
     Issue("9", {{100, 1234.50_usd, "PCT"}});
     ControlInfo().POAllowQuantityVariance = false;
+    ControlInfo().Save();
     Draw("9", "A1", [this](frmAPInvoicePO& window) {
         EXPECT_EQ(Shown(window, "txtTotal"), u"$1,234.50");
         Type("110");
@@ -272,6 +273,7 @@ TEST_F(OrderInvoiceTest, WhatIsBilledOfASumWithoutAQuantityIsChecked) {
     ASSERT_TRUE(order.Save());
     MarkIssued("8");
     ControlInfo().POAllowQuantityVariance = false;
+    ControlInfo().Save();
     Draw("8", "A1", [this](frmAPInvoicePO& window) {
         EntryGrid& lines = Find<EntryGrid>(window, "Grid1");
         const auto type = [&](const char* amount) {

@@ -1,6 +1,7 @@
 #include "po/windows/frmPOProcess.h"
 
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/clsAPVendor.h"
 #include "po/clsPOPending.h"
@@ -41,8 +42,10 @@ TEST_F(IssueWindowTest, IssuesWhatIsChosenAndPrintsItAgain) {
     AddOrder("7", "S");
     AddOrder("8", "C");
     AddOrder("9", "V");
+    ColleagueMovesProcessingDate({2010, 9, 20});
     auto& window = OpenWindow<frmPOProcess>();
     Picture(window, QStringLiteral("frmPOProcess"));
+    EXPECT_EQ(Shown(window, "DateCombo1"), u"09/20/2010");
     EXPECT_FALSE(Find(window, "btnReprint").isEnabled());
     const auto choose = [&](const char* group, int index) {
         const auto options = Find(window, group).findChildren<QRadioButton*>();

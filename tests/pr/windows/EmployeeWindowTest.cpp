@@ -256,6 +256,7 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     User.Expect("Deleting him would create gaps");
     Click(window, "btnDelete");
     ControlInfo().SysDate = QDate(2011, 1, 4);
+    ControlInfo().Save();
     User.Expect("There are checks of 2010.  The W-2 and the unemployment reports of 2010 need", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(clsPREmployee().Read("=", "12"));
@@ -282,6 +283,7 @@ TEST_F(EmployeeWindow, AnEmployeeStaysUntilHisPrintedCheckIsConfirmed) {
     run.Process = 5;
     ASSERT_TRUE(run.Save());
     ControlInfo().SysDate = QDate(2011, 1, 4);
+    ControlInfo().Save();
     auto& window = OpenWindow<frmPREmployee>();
     ASSERT_TRUE(window.OpenKey({"12"}));
     User.Expect("Please confirm or cancel the checks with 'Print Checks' first.");

@@ -214,6 +214,7 @@ TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
     ASSERT_TRUE(state.Save());
     const auto report = [&](const QDate& today) {
         ControlInfo().SysDate = today;
+        ControlInfo().Save();
         Window& window = Choose("mnuPRQtrUnemployment", {"State"});
         Find<QComboBox>(window, "fldState").setCurrentText(QStringLiteral("Texas"));
         const QString shown = Preview(window);
@@ -262,6 +263,7 @@ TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
                     {12, "650.00", "0.00", "0.00"}};
     for (const auto& quarter : quarters) {
         ControlInfo().SysDate = QDate(2010, quarter.Month, 20);
+        ControlInfo().Save();
         const QString report = Chosen("mnuPR941");
         for (const auto& [line, wages] : {std::pair("other compensation ", quarter.Pay),
                                           {"social security wages ", quarter.Security},

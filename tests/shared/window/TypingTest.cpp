@@ -1,3 +1,4 @@
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "shared/clsLock.h"
 
@@ -145,9 +146,10 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
         EXPECT_EQ(Focus(), window->Date.Widget());
     }
     EXPECT_EQ(window->Order.Date(), QDate(2010, 8, 1));
+    ColleagueMovesProcessingDate({2010, 9, 20});
     Press(Qt::Key_Delete);
     Press(Qt::Key_Tab);
-    EXPECT_EQ(window->Order.Date(), QDate(2010, 9, 15));
+    EXPECT_EQ(window->Order.Date(), QDate(2010, 9, 20));
 
     window->Lines.FocusHere();
     Type("Joists");
@@ -155,18 +157,18 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     Press(Qt::Key_Left);
     Press(Qt::Key_Backspace); // empties the cell, as Delete does
     Press(Qt::Key_Tab);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"|09/15/2010|");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"|09/20/2010|");
     Press(Qt::Key_Left);
     Type("Beams");
     Press(Qt::Key_Tab);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/20/2010|");
     Type("99");
     User.Expect("\"99\" is not a date.");
     Press(Qt::Key_Tab);
     EXPECT_EQ(window->Lines.CurrentRow(), 0);
     Press(Qt::Key_Delete);
     Press(Qt::Key_Tab);
-    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|$9.00");
+    EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/20/2010|$9.00");
 }
 
 TEST_F(TypingTest, AltAndALetterMeanAButtonOrNothing) {
