@@ -484,3 +484,9 @@ TEST_F(TypingTest, AnErrorIsSaidAndWhatWasTypedStays) {
     User.Expect("The file is locked");
     Settle();
 }
+
+TEST_F(TypingTest, AWindowOpensAlsoWhereTheCompanyCannotBeRead) {
+    CompanyDatabase().Execute(QStringLiteral("DROP TABLE \"Control Information\""));
+    User.Expect("no such table");
+    EXPECT_NO_THROW(frmOrder());
+}
