@@ -36,23 +36,32 @@ QList<WaitsForClose::Tell>& WaitingModules() {
     return modules;
 }
 
-// Every column takes what the one before it held; what enters in front is given.
-QString Shifted(const QList<QByteArray>& names, const QString& first) {
+QString Quoted(const QByteArray& column) {
+    return u'"' + QString::fromLatin1(column) + u'"';
+}
+
+// Every column, from the latest month backwards, takes what the one so many months later held.
+QStringList Shifted(const QList<QByteArray>& names, int months) {
     QStringList changes;
-    for (int i = 0; i < names.size(); ++i)
-        changes << QStringLiteral("\"%1\" = %2")
-                       .arg(QString::fromLatin1(names[i]),
-                            i == 0 ? first : u'"' + QString::fromLatin1(names[i - 1]) + u'"');
-    return changes.join(u',');
+    for (int i = 0; i < names.size(); ++i) {
+        const int from = i - months;
+        changes << Quoted(names[i]) + u'=' +
+                       (from >= 0 && from < names.size() ? Quoted(names[from]) : QStringLiteral("0"));
+    }
+    return changes;
+}
+
+void ShiftAccounts(const QStringList& balances, int months) {
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET %1")
+                                  .arg((balances + Shifted(clsGLAccount::BudgetNames(), months)).join(u',')));
 }
 
 // Income and expense begin the new month at zero; the other accounts carry their balance on.
 void MoveBalancesBack() {
-    CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"GL Accounts\" SET %1, %2")
-            .arg(Shifted(clsGLAccount::BalanceNames(),
-                         QStringLiteral("iif(Account >= %1, 0, \"Current Month\")").arg(FirstIncomeAccount)),
-                 Shifted(clsGLAccount::BudgetNames(), QStringLiteral("0"))));
+    QStringList balances = Shifted(clsGLAccount::BalanceNames(), 1);
+    balances[0] = QStringLiteral("\"Current Month\" = iif(Account >= %1, 0, \"Current Month\")")
+                      .arg(FirstIncomeAccount);
+    ShiftAccounts(balances, 1);
 }
 
 void OpenNextMonth() {
@@ -285,6 +294,29 @@ bool PeriodClose::ClosePeriod() {
     if (!closed) return false;
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
             .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
+    return true;
+}
+
+bool KeepTypedBalances(const QDate& former, const QString& title) {
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    const int months = MonthsBetween(former, open);
+    if (months == 0) return true;
+    QStringList lost;
+    for (int back = 1; back < clsGLAccount::MonthsKept; ++back)
+        if (back + months < 1 || back + months >= clsGLAccount::MonthsKept)
+            lost << Quoted(clsGLAccount::BalanceNames()[back]) + QStringLiteral(" <> 0");
+    if (!CompanyDatabase()
+             .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Type = 'P' AND (%1) LIMIT 1")
+                             .arg(lost.join(QStringLiteral(" OR "))))
+             .IsNull() &&
+        !AskCarefully(QStringLiteral("Only balances of the %1 months before %2 can be kept.  Those typed for "
+                                     "other months are removed.\n\nOpen %2 nevertheless?")
+                          .arg(clsGLAccount::MonthsKept - 1)
+                          .arg(MonthText(open)),
+                      title))
+        return false;
+    // None is typed for the open month.
+    ShiftAccounts(Shifted(clsGLAccount::BalanceNames(), months).mid(1), months);
     return true;
 }
 

@@ -60,6 +60,10 @@ private:
     bool backupMade = false;
 };
 
+// Another month was opened in Control Information than the former, which may be done until something is posted.
+// Balances and budgets typed for a month stay with it. Called in the transaction; false: the user keeps the former.
+bool KeepTypedBalances(const QDate& former, const QString& title);
+
 // The postings that carried a month's result to the balance sheet, as its archive has them: account, sequence
 // and amount. The close made them, or the user did, from the debit to the credit account of Control Information.
 // None when that was done otherwise, or not yet.

@@ -1,6 +1,7 @@
 #include "shell/windows/frmControlInfo.h"
 
 #include "gl/GLBatch.h"
+#include "gl/GLPeriodClose.h"
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
@@ -25,6 +26,7 @@ void BindLetter(Entry& entry, Field<QString>& field, const QStringList& captions
 } // namespace
 
 frmControlInfo::frmControlInfo() : Window(QStringLiteral("Control Information")) {
+    Information.MindOthers();
     if (!Information.Read()) {
         Information.AddNew();
         Information.CompanyNumber = short(Session().Company);
@@ -342,8 +344,15 @@ bool frmControlInfo::Save() {
     Information.POJobBasedSequencing = short(POJobFirst->Number());
     if (!numbered || byJob) Information.POSystemBasedSequencing = 0;
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
-    if (!Information.Save()) return false;
+    const bool saved = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
+        ControlInfo().Read();
+        const QDate formerMonth = ControlInfo().EarliestGLPostingDate();
+        if (!Information.Save()) throw Abandoned{};
+        ControlInfo().Read();
+        if (!KeepTypedBalances(formerMonth, windowTitle())) throw Abandoned{};
+    });
     ControlInfo().Read();
+    if (!saved) return false;
     Session().CompanyName = ControlInfo().CompanyName();
     if (clsCompany company; company.Read("=", Session().Company) && company.Name() != Session().CompanyName) {
         company.Name = Session().CompanyName; // for the log-in

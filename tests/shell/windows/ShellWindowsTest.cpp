@@ -1,5 +1,6 @@
 #include "Reports.h"
 #include "Windows.h"
+#include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
 #include "shell/Program.h"
 #include "shell/windows/Shell.h"
@@ -415,6 +416,52 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     Settle();
     EXPECT_TRUE(Main.windowTitle().contains(u"Elm Builders"));
     EXPECT_EQ(Security().Companies().last().Name, u"Elm Builders"); // at the log-in
+}
+
+TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
+    Enter();
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\""));
+    ControlInfo().Update([](clsControlInfo& information) {
+        information.MayChangeGLOpenMonth = true;
+        information.CurrentlyOpenMonth = 9;
+    });
+    clsGLAccount account;
+    account.AddNew();
+    account.Account = 30100;
+    account.AccountType = "P";
+    account.Balance(1) = 8_usd; // with the number of its month
+    account.Balance(2) = 7_usd;
+    account.Balance(3) = 6_usd;
+    account.Budget(0) = 9_usd;
+    account.Budget(-1) = 10_usd;
+    ASSERT_TRUE(account.Save());
+    const auto open = [&](const char* month) {
+        Choose("mnuControlInfo");
+        Window& window = *OpenWindows().first();
+        Find<QTabWidget>(window, "").setCurrentIndex(1);
+        Find(window, "fldOpenMonth").setFocus();
+        Type(QString::fromLatin1(month));
+        Click(window, "btnOK");
+        Settle();
+        EXPECT_TRUE(account.Read("=", 30100, 0));
+        return OpenWindows().isEmpty();
+    };
+    EXPECT_TRUE(open("November"));
+    EXPECT_EQ(account.Balance(1)(), 0_usd);
+    EXPECT_EQ(account.Balance(3)(), 8_usd);
+    EXPECT_EQ(account.Balance(5)(), 6_usd);
+    EXPECT_EQ(account.Budget(1)(), 10_usd);
+    const QString lost = QStringLiteral("Only balances of the 23 months before July 2010 can be kept.");
+    User.Expect(lost, AnswerNo);
+    EXPECT_FALSE(open("July"));
+    EXPECT_EQ(account.Balance(3)(), 8_usd);
+    User.Expect(lost, AnswerYes);
+    Click(*OpenWindows().first(), "btnOK");
+    ASSERT_TRUE(account.Read("=", 30100, 0));
+    EXPECT_EQ(account.Balance(0)(), 0_usd);
+    EXPECT_EQ(account.Balance(1)(), 6_usd);
+    EXPECT_EQ(account.Budget(-2)(), 9_usd);
+    EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 7);
 }
 
 TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
