@@ -552,13 +552,12 @@ bool APInvoiceEdit::Save() {
         clsAPInvoice former;
         if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
+        if (completesOrder) pending.EndsOrder = true;
         pending.SaveWhole();
-        if (!completesOrder) {
+        if (completesOrder)
+            EndOrder(pending.PO());
+        else
             FollowInvoices(pending.PO());
-        } else if (EndOrder(pending.PO())) {
-            pending.EndsOrder = true;
-            pending.Save();
-        }
     });
     if (saved) Close();
     return saved;

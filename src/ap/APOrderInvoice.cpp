@@ -33,6 +33,8 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
     const QMap<int, OrderBilling> waiting = WaitingBilling(Order.Number());
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line, line.Billed() + waiting.value(line.LineNo())});
+        // In older books an order that has ended may have less than its invoices bill.
+        if (Order.Ended() && !line.IsOpenAfter(item.Billed)) continue;
         if (line.GoesByAmount()) {
             item.Amount = item.Rest = line.OpenSum(item.Billed);
             item.Open = FNR(line.QuantityOf(item.Rest), QuantityDecimals);
@@ -188,15 +190,12 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
     return changes;
 }
 
-// Tells whether anything was open.
-static bool TakeInvoiced(clsPOPending& order) {
-    bool wasOpen = false;
+static void TakeInvoiced(clsPOPending& order) {
     order.BeginChange();
     const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
         const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
-        wasOpen |= line.IsOpenAfter(billed);
         if (line.IsLumpSum()) line.GoesBySum = true; // whatever quantity its invoices name
         line.QuantityOrdered =
             FNR(line.GoesBySum() ? line.QuantityOf(billed.Goods) : billed.Quantity, QuantityDecimals);
@@ -218,16 +217,15 @@ static bool TakeInvoiced(clsPOPending& order) {
     totals.NetAmount = gross + tax + freight;
     totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
     order.EndChange();
-    return wasOpen;
 }
 
-bool EndOrder(const QString& number) {
+void EndOrder(const QString& number) {
     clsPOPending order;
-    if (!order.Read("=", number)) return false;
+    if (!order.Read("=", number)) return;
     if (!order.Ended())
         for (clsPOPendingLine& line : order.Lines()) line.UnitCost = line.Price(); // if some comes after all
     order.Ended = true;
-    return TakeInvoiced(order);
+    TakeInvoiced(order);
 }
 
 void FollowInvoices(const QString& number) {

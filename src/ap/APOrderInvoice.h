@@ -58,8 +58,8 @@ public:
 };
 
 // No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
-// their process, and frees what else it has committed. Tells whether anything was open. Part of a transaction.
-bool EndOrder(const QString& number);
+// their process, and frees what else it has committed. Part of a transaction.
+void EndOrder(const QString& number);
 // The same for an order that has ended: after an invoice of it was saved, or a change or deletion taken back that
 // waited. What a deleted one had billed is open until then.
 void FollowInvoices(const QString& number);

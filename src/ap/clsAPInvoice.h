@@ -52,7 +52,7 @@ public:
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
     Field<QDate> DateProcessed{this, "Date Processed"};
-    Field<bool> EndsOrder{this, "Ends PO"}; // what was open besides has been cancelled with it
+    Field<bool> EndsOrder{this, "Ends PO"}; // entered as its last invoice
 
     // In memory, from the first use until another invoice is read; a save of the invoice gives them its key.
     OwnedRows<clsAPLine> Lines{this};

@@ -168,7 +168,8 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
 
 void clsPOPending::BeginChange() {
     Release(*this);
-    if (!HasOpenLines() && std::ranges::any_of(Lines(), &clsPOPendingLine::IsOrdered)) IsComplete = false;
+    if (HasOpenLines()) return;
+    if (Ended() || std::ranges::any_of(Lines(), &clsPOPendingLine::IsOrdered)) IsComplete = false;
 }
 
 void clsPOPending::EndChange() {

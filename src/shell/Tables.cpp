@@ -140,6 +140,12 @@ static void FirstEnds(Database& database, const QByteArray& schema) {
                           return line.IsOpenAfter(line.Billed() + waiting.value(line.LineNo()));
                       });
         order.Save();
+        if (!order.Ended()) continue;
+        for (clsPOPendingLine& line : order.Lines()) {
+            if (line.UnitCost() || !line.ExtendedCost()) continue;
+            line.GoesBySum = true; // a lump sum, whose quantity is that of its invoices
+            line.Save();
+        }
     }
 }
 

@@ -658,7 +658,7 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
     enum { Waiting, Processed, ByCheckRun };
     for (const int way : {Waiting, Processed, ByCheckRun}) {
         APOrderInvoice drawn(QStringLiteral("1"));
-        APOrderInvoice::SetQuantity(drawn.Items.first(), 4 - way);
+        APOrderInvoice::SetQuantity(drawn.Items.first(), 10 - way); // at first all
         drawn.IsLast = true;
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), QStringLiteral("A")));
@@ -788,6 +788,11 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(60), cancel, Draw(40), Deletion(2)},
          "400.00 + 0.00 + 0.00, 400.00 Invoiced",
          1000_usd},
+        {"the only one of a cancelled order deleted",
+         pieces,
+         {cancel, Draw(40), Deletion(1)},
+         "400.00 + 0.00 + 0.00, 400.00 Issued",
+         400_usd},
         {"removed as paid",
          pieces,
          {Draw(60), [&] { PayAndRemove(); }, Draw(20, true), Correction(2, 15)},
@@ -886,11 +891,24 @@ TEST_F(EndedOrderTest, OrdersOnFileStayEndedAfterTheUpgradeUnlessTheyWereRevised
         if (way == Complete || way == Revised) Process();
         if (way == Revised) Revise(100, "each", 1000_usd);
     }
-    Upgrade({R"(ALTER TABLE "PO Pending" DROP COLUMN Ended)"});
+    Former = Invoices;
+    Order({0, 10000_usd, "LS"}); // which ended as 1 at 0.00
+    Draw(4000)();
+    Draw(3500, true, 1)();
+    Process();
+    Upgrade(
+        {R"(UPDATE "PO Pending Line" SET "Quantity Ordered" = 1, "Quantity Invoiced" = 1,
+                "Goes By Sum" = 0 WHERE "Goes By Sum" = 1)",
+         R"(UPDATE "PO Pending Line" SET "Quantity Ordered" = 70, "Extended Cost" = "Extended Cost" * 7 / 8
+                WHERE "Quantity Ordered" = 80)", // before a correction
+         R"(ALTER TABLE "PO Pending" DROP COLUMN Ended)"});
     QList<bool> ended;
     clsPOPending row;
     for (const clsPOPending& order : Each(row)) ended << order.Ended();
-    EXPECT_EQ(ended, QList<bool>({true, false, true, false}));
+    EXPECT_EQ(ended, QList<bool>({true, false, true, false, true}));
+    EXPECT_EQ(APOrderInvoice(QStringLiteral("1")).Total(), Money()) << "nothing is claimed back";
+    Deletion(2)();
+    EXPECT_TRUE(State().startsWith(u"3,500.00 + 0.00 + 0.00, ")) << qPrintable(State());
 }
 
 TEST_F(BilledOrderTest, WhatIsCompleteIsNeitherIssuedNorRepriced) {
