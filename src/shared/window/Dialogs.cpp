@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QMessageBox>
 #include <QProgressBar>
+#include <QScrollArea>
 
 namespace {
 
@@ -47,6 +48,30 @@ void FitTitle(QMessageBox& box) {
     const int width = box.fontMetrics().horizontalAdvance(box.windowTitle()) * 5 / 4 + letter * 14;
     if (auto* grid = qobject_cast<QGridLayout*>(box.layout()))
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
+}
+
+// A text too long for the screen gets wider and scrolls, so that the buttons stay in sight.
+void FitScreen(QMessageBox& box) {
+    auto* grid = qobject_cast<QGridLayout*>(box.layout());
+    auto* label = box.findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
+    if (!grid || !label) return;
+    const QSize screen = box.screen()->availableSize();
+    const QFontMetrics letters = label->fontMetrics();
+    const auto height = [&](int width) {
+        return letters.boundingRect(0, 0, width, 0, Qt::TextWordWrap, label->text()).height();
+    };
+    const int highest = screen.height() - letters.height() * 7; // beside the frame and the buttons
+    if (height(screen.width() / 4) <= highest) return;
+    const int width = screen.width() / 2;
+    int row = 0, column = 0, rows = 0, columns = 0;
+    grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
+    auto* area = new QScrollArea(&box);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    label->setWordWrap(true);
+    area->setWidget(label);
+    area->setMinimumSize(width, std::min(highest, height(width) + letters.height()));
+    grid->addWidget(area, row, column, rows, columns);
 }
 
 } // namespace
@@ -183,6 +208,7 @@ int Dialogs::Message(const QString& text, int flags, const QString& title) {
     box.setDefaultButton(buttons[flags & SecondButtonDefault ? second : 0].first);
     box.setEscapeButton(buttons.last().first);
     DrawIcon(box);
+    FitScreen(box);
     FitTitle(box);
     box.exec();
     for (const auto& [button, answer] : buttons)

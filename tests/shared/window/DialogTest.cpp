@@ -205,6 +205,19 @@ TEST(ScreenTest, MessagesReturnTheButtonPressed) {
     }
 }
 
+TEST(ScreenTest, ALongMessageLeavesItsButtonsOnTheScreen) {
+    const Dialogs screen;
+    QTimer::singleShot(50, [] {
+        QWidget* box = QApplication::activeModalWidget();
+        ASSERT_TRUE(box && QTest::qWaitForWindowActive(box));
+        EXPECT_LT(box->height(), box->screen()->availableSize().height());
+        Picture(*box, QStringLiteral("longmessage"));
+        QTest::keyClick(box->focusWidget(), Qt::Key_Return);
+    });
+    const QString invoices = QStringLiteral("Invoice 2022 for job 2003: $6,730.00\n").repeated(80);
+    EXPECT_EQ(AppMsgBox(invoices, YesNo | SecondButtonDefault), AnswerNo);
+}
+
 TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
     const Dialogs screen;
     QPushButton behind;
