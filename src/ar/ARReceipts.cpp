@@ -255,13 +255,13 @@ void ARReceiptBatch::End() {
     const int batch = std::exchange(number, 0);
     if (batch == 0) return;
     ControlInfo().Read();
-    if (ControlInfo().IsInGLOpenMonth(depositDate) == 1 &&
-        !EndGLBatch({.Source = "AR",
-                     .Date = postingDate,
-                     .ReportTitle = QStringLiteral("AR Process Receipts, Batch %1").arg(batch),
-                     .Caption = ReceiptTitle,
-                     .Ask = true}))
-        return;
+    if (ControlInfo().IsInGLOpenMonth(depositDate) == 1)
+        EndGLBatch({.Source = "AR",
+                    .Date = postingDate,
+                    .ReportTitle = QStringLiteral("AR Process Receipts, Batch %1").arg(batch),
+                    .Caption = ReceiptTitle,
+                    .Ask = true});
+    // Also while a colleague works in the ledger: it isn't offered again.
     clsReport report;
     InitReport(report, QStringLiteral("arreceip.rpt"));
     report.Formulas("Title", QStringLiteral("Batch %1").arg(batch));

@@ -312,23 +312,28 @@ TEST_F(ReceiptWindowsTest, ARefusedProcessKeepsTheEntryAndReadsTheBalancesAnew) 
     EXPECT_FALSE(IsCustomerFree());
 
     // A colleague opens the customer while the message stands.
-    const auto open = [] {
-        EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M02S1F03"), QStringLiteral("14"), {}, nullptr,
-                                       QStringLiteral("BOB")));
+    const auto opens = [](const char* function, const char* key) {
+        return [=] {
+            EXPECT_TRUE(MultiUser().LockMe(QString::fromLatin1(function), QString::fromLatin1(key), {},
+                                           nullptr, QStringLiteral("BOB")));
+        };
     };
     TypeIn(window, "fldAmount", "60");
     Press(Qt::Key_Tab);
     Type("60");
-    User.Expect("All other users must exit Accounts Receivable", AnswerOK, open);
+    User.Expect("All other users must exit Accounts Receivable", AnswerOK, opens("M02S1F03", "14"));
     User.Expect("Customer 'Customer 14' is not available");
     Click(window, "btnProcess");
     EXPECT_TRUE(GridRow(Find<EntryGrid>(window, "gridInvoice"), 0).endsWith(u"|$60.00|$60.00"));
     MultiUser().ReleaseAll(QStringLiteral("BOB"));
     Click(window, "btnProcess");
     EXPECT_EQ(Shown(window, "dcCustomer"), QString()) << "processed";
-    User.Expect("Process General Ledger postings?", AnswerYes);
+    User.Expect("Process General Ledger postings?", AnswerYes, opens("M03S1F02", "10100"));
+    User.Expect("GL Postings couldn't be processed.");
     Click(window, "btnExit");
     EXPECT_TRUE(IsCustomerFree());
+    ASSERT_EQ(Tray.Printed.size(), 1);
+    EXPECT_TRUE(Tray.Printed[0].contains(u"Receipts") && Tray.Printed[0].contains(u"60.00"));
 }
 
 TEST_F(ReceiptWindowsTest, ColleaguesWorkWhileSomebodyReadsWhyAReceiptFailed) {
