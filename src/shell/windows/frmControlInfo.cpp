@@ -3,6 +3,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLPeriodClose.h"
 #include "shared/Session.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Selection.h"
 #include "shell/Backup.h"
@@ -99,6 +100,9 @@ void frmControlInfo::CompanyPage(Form& page) {
 void frmControlInfo::LedgerPage(Form& page) {
     OpenMonth = &Month(page, "fldOpenMonth", QStringLiteral("&Open month"), Information.CurrentlyOpenMonth);
     OpenYear = &page.Beside().Number("fldOpenYear", {}, &Information.CurrentlyOpenYear).Size(4);
+    OpenYear->Corrected([this](const QString& former) {
+        for (Entry* year : {PurchasingYear, SalesYear}) Follow(*year, former, OpenYear->Text());
+    });
     if (!Information.MayChangeGLOpenMonth()) {
         OpenMonth->Enable(false);
         OpenYear->Enable(false);

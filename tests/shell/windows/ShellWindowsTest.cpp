@@ -462,6 +462,21 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     EXPECT_EQ(account.Balance(1)(), 6_usd);
     EXPECT_EQ(account.Budget(-2)(), 9_usd);
     EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 7);
+
+    // The year of the vendors' payments goes with it, one that was typed doesn't.
+    ControlInfo().Update([](clsControlInfo& information) {
+        information.CurrentPurchasingYear = 2010;
+        information.CurrentSalesYear = 2008;
+    });
+    Choose("mnuControlInfo");
+    Window& window = *OpenWindows().first();
+    Find<QTabWidget>(window, "").setCurrentIndex(1);
+    TypeIn(window, "fldOpenYear", QStringLiteral("2011"));
+    Click(window, "btnOK");
+    EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2011);
+    EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2008);
+    ASSERT_TRUE(account.Read("=", 30100, 0));
+    EXPECT_EQ(account.Balance(13)(), 6_usd);
 }
 
 TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
