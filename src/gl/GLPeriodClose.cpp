@@ -301,6 +301,12 @@ bool KeepTypedBalances(const QDate& former, const QString& title) {
     const QDate open = ControlInfo().EarliestGLPostingDate();
     const int months = MonthsBetween(former, open);
     if (months == 0) return true;
+    if (!ControlInfo().MayChangeGLOpenMonth())
+        Abandon(
+            QStringLiteral("Postings have been processed meanwhile, and %1 stays open.  Closing the period "
+                           "opens the next month.")
+                .arg(MonthText(former)),
+            title);
     QStringList lost;
     for (int back = 1; back < clsGLAccount::MonthsKept; ++back)
         if (back + months < 1 || back + months >= clsGLAccount::MonthsKept)

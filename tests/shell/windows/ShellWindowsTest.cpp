@@ -477,6 +477,16 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2008);
     ASSERT_TRUE(account.Read("=", 30100, 0));
     EXPECT_EQ(account.Balance(13)(), 6_usd);
+    Settle();
+
+    Choose("mnuControlInfo");
+    Window& late = *OpenWindows().first();
+    Find<QTabWidget>(late, "").setCurrentIndex(1);
+    TypeIn(late, "fldOpenYear", QStringLiteral("2010"));
+    ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
+    User.Expect("Postings have been processed meanwhile, and July 2011 stays open.");
+    Click(late, "btnOK");
+    EXPECT_EQ(ControlInfo().CurrentlyOpenYear(), 2011);
 }
 
 TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
