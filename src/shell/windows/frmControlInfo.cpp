@@ -325,6 +325,25 @@ bool frmControlInfo::MayLeaveArchives() {
     return false;
 }
 
+// The year end moves the totals, and is offered when its time has come.
+bool frmControlInfo::MayChangePurchasingYear() {
+    clsControlInfo stored;
+    if (!stored.Read() || PurchasingYear->Number() <= stored.CurrentPurchasingYear() ||
+        CompanyDatabase()
+            .QueryValue(
+                QStringLiteral("SELECT 1 FROM \"AP Vendors\" WHERE \"Purchases this year\" <> 0 LIMIT 1"))
+            .IsNull() ||
+        AskCarefully(
+            QStringLiteral("What the vendors were paid in %1 will count as payments of %2, and the 1099s "
+                           "of %1 lack it.  With the first check of a new year you are asked whether to "
+                           "begin it for all vendors.\n\nChange the year nevertheless?")
+                .arg(stored.CurrentPurchasingYear())
+                .arg(PurchasingYear->Number())))
+        return true;
+    PurchasingYear->Focus();
+    return false;
+}
+
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
     if (SystemDate->Date() != ControlInfo().SysDate() && !IsYearRight(SystemDate->Date(), windowTitle())) {
@@ -341,7 +360,7 @@ bool frmControlInfo::Save() {
         return Refuse(QStringLiteral("The first number of a job can be %1 at most.").arg(most), *POJobFirst);
     for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
         if (!IsUsable(*folder)) return false;
-    if (!MayLeaveArchives()) return false;
+    if (!MayLeaveArchives() || !MayChangePurchasingYear()) return false;
     const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
     Information.PONumberingBase = numbered ? POBase->Text().left(1) : QStringLiteral(" ");
     Information.PONumberSuffixingJob = numbered && byJob ? POJobPlace->Text().left(1) : QStringLiteral(" ");

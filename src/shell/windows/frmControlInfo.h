@@ -27,6 +27,7 @@ private:
     bool Save();
     bool IsUsable(Entry& folder);
     bool MayLeaveArchives();
+    bool MayChangePurchasingYear();
 
     clsControlInfo Information;
     QString FirstOfJob; // as typed: the record holds no more than its kind of number

@@ -472,6 +472,11 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     Window& window = *OpenWindows().first();
     Find<QTabWidget>(window, "").setCurrentIndex(1);
     TypeIn(window, "fldOpenYear", QStringLiteral("2011"));
+    const QString paid = QStringLiteral("What the vendors were paid in 2010 will count as payments of 2011");
+    User.Expect(paid, AnswerNo);
+    Click(window, "btnOK");
+    EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2010);
+    User.Expect(paid, AnswerYes);
     Click(window, "btnOK");
     EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2011);
     EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2008);
