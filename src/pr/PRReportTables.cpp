@@ -3,6 +3,7 @@
 #include "pr/TaxableWages.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTax.h"
 #include "pr/clsPRTimeCardHeader.h"
@@ -274,40 +275,48 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
     const QString lines =
         QStringLiteral("FROM \"PR Time card header\" AS c JOIN \"PR Time Card Detail\" AS l ON "
                        "l.Employee = c.Employee AND l.Process = c.Process LEFT JOIN \"PR "
-                       "Employees\" AS e ON e.Employee = c.Employee WHERE ") +
+                       "Employees\" AS e ON e.Employee = c.Employee LEFT JOIN \"PR History\" AS h ON "
+                       "h.Process = c.Process WHERE ") +
         chosen.Text;
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT l.Employee, l.Job, l.Craft, %1 %2 GROUP BY l.Employee, l.Job, l.Craft ORDER BY "
-            "l.Employee")
+            "SELECT l.Employee, h.\"Payroll period start date\", l.Job, l.Craft, %1 %2 GROUP BY 1, 2, 3, 4 "
+            "ORDER BY 1, 2")
             .arg(sums.join(QStringLiteral(", ")), lines),
         chosen.Bound);
     if (found.IsEmpty()) return false;
     const Rows worked = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT min(\"Payroll period start date\"), max(\"Payroll period end date\") FROM \"PR "
-            "History\" WHERE Process IN (SELECT c.Process %1)")
+            "SELECT min(h.\"Payroll period start date\"), max(h.\"Payroll period end date\"), count(DISTINCT "
+            "ifnull(h.\"Payroll period start date\", '')) %1")
             .arg(lines),
         chosen.Bound);
     if (const QDate first = worked[0][0].ToDate(), last = worked[0][1].ToDate();
         first.isValid() && last.isValid())
         report.Formulas("Period", QStringLiteral("Work of %1 to %2").arg(DateText(first), DateText(last)));
+    report.Formulas("SeveralPeriods", worked[0][2].ToInt() > 1);
 
     auto& rows = report.WorkTable<clsPRCertified>();
     auto& pay = report.WorkTable<clsPRCertifiedPay>();
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     clsPREmployee employee;
     clsPRTimeCardHeader cards;
+    clsPRHistory run;
     for (const Values& line : found) {
-        if (const QString code = line[0].ToText(); code != employee.Employee()) {
+        const QDate start = line[1].ToDate();
+        const int period = start.isValid() ? int(start.toJulianDay()) : 0;
+        if (const QString code = line[0].ToText(); code != employee.Employee() || period != pay.Period()) {
             if (!employee.Read("=", code)) {
                 employee.AddNew();
                 employee.Employee = code;
             }
             pay.AddNew();
             pay.Employee = employee.Employee();
+            pay.Period = period;
             for (const clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee.Employee())) {
                 if (card.CheckDate() < choice.From || card.CheckDate() > choice.To) continue;
+                if ((run.Read("=", card.Process()) ? run.PayrollPeriodStartDate() : QDate()) != start)
+                    continue;
                 pay.Gross = pay.Gross() + card.TotalPay();
                 pay.Federal = pay.Federal() + card.FederalWithholding[ThisCard]();
                 pay.FICA =
@@ -318,12 +327,14 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             pay.Other = pay.Gross() - pay.Federal() - pay.FICA() - pay.State() - pay.Net();
             pay.Save();
         }
-        int column = 3;
+        int column = 4;
         for (const int kind : {clsPRCertified::Regular, clsPRCertified::Overtime, clsPRCertified::Premium}) {
             rows.AddNew();
             rows.Employee = line[0].ToText();
-            rows.Job = line[1].ToText();
-            rows.Craft = line[2].ToText();
+            rows.Period = period;
+            rows.PeriodStart = DateText(start);
+            rows.Job = line[2].ToText();
+            rows.Craft = line[3].ToText();
             rows.Kind = short(kind);
             rows.StateExemptions = short(employee.PersonalExemptions() + employee.AdditionalExemptions() +
                                          employee.SpecialExemptions());

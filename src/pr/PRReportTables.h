@@ -90,7 +90,8 @@ struct DeductionHistoryChoice {
 };
 bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryChoice& choice);
 
-// A row of "PR Certified": the hours of one kind that an employee worked on a job in a craft, day by day.
+// A row of "PR Certified": the hours of one kind that an employee worked on a job in a craft, day by day. Checks of the
+// same days may pay for several weeks, such as forgotten hours or those of somebody who quits.
 class clsPRCertified : public Record {
 public:
     explicit clsPRCertified(Database& database) : Record(database, "PR Certified", "clsPRCertified") {}
@@ -99,6 +100,8 @@ public:
     static inline const QList<QByteArray> Days{"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
 
     Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<int> Period{this, "Period"}; // the Julian day on which it begins
+    Field<QString> PeriodStart{this, "Period start"};
     Field<QString> Employee{this, "Employee", 6, Key<6>};
     Field<QString> Craft{this, "Craft", 4, Key<4>};
     Field<short> Kind{this, "Kind"};
@@ -110,16 +113,17 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override {
-        layout.PrimaryKey({"Job", "Employee", "Craft", "Kind"});
+        layout.PrimaryKey({"Job", "Period", "Employee", "Craft", "Kind"});
     }
 };
-// A row of "PR Certified Pay": what the employee was paid for all work, and what was withheld.
+// A row of "PR Certified Pay": what the employee was paid for all work of the period, and what was withheld.
 class clsPRCertifiedPay : public Record {
 public:
     explicit clsPRCertifiedPay(Database& database)
         : Record(database, "PR Certified Pay", "clsPRCertifiedPay") {}
 
     Field<QString> Employee{this, "Employee", 6, Key<6>};
+    Field<int> Period{this, "Period"};
     Field<Money> Gross{this, "Gross"};
     Field<Money> Federal{this, "Federal"};
     Field<Money> FICA{this, "FICA"}; // with Medicare
@@ -128,7 +132,7 @@ public:
     Field<Money> Net{this, "Net"};
 
 protected:
-    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Employee"}); }
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Employee", "Period"}); }
 };
 struct CertifiedPayrollChoice {
     QDate From, To; // check dates

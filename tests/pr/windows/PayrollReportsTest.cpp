@@ -431,6 +431,28 @@ TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesRep
     TypeIn(certified, "fldDate0", QStringLiteral("09/13/2010"));
     TypeIn(certified, "fldDate1", QStringLiteral("09/19/2010"));
     EXPECT_HAS(Preview(certified), "CARP Regular 10.00 10.00 30.00 300.00");
+
+    // What he has worked since is paid on the same day.
+    ASSERT_TRUE(run.Read("=", Pay({.Employee = "1", .Date = QDate(2010, 9, 15), .Pay = 180_usd})));
+    run.PayrollPeriodStartDate = QDate(2010, 9, 11);
+    run.PayrollPeriodEndDate = QDate(2010, 9, 17);
+    ASSERT_TRUE(run.Save());
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", run.Process()));
+    clsPRTimeCardDetail& line = card.Detail.Add();
+    line.Job = "200";
+    line.Craft = "CARP";
+    line.Day = 3;
+    line.RegularHours = 6;
+    line.RegularPay = 180_usd;
+    ASSERT_TRUE(card.Save());
+    const QString weeks = Preview(certified);
+    EXPECT_HAS(weeks,
+               "Pay period from 09/04/2010\n1 Ann Miller 1\nState exemptions: 0\nCARP Regular 10.00 10.00");
+    EXPECT_HAS(weeks,
+               "Pay period from 09/11/2010\n1 Ann Miller 1\nState exemptions: 0\nCARP Regular 6.00 6.00");
+    EXPECT_HAS(weeks, "Gross 180.00 Federal 18.00");
+
     Window& state = Choose("mnuPRQtrUnemployment", {"State"});
     Find<QComboBox>(state, "fldState").setCurrentText(QStringLiteral("Texas"));
     EXPECT_HAS(Preview(state), "Withheld from employees: 0.46");
