@@ -24,13 +24,15 @@ QString IsWholePay() {
         .arg(Money(0.01).Units());
 }
 
+// By hand, who is paid by the hour may get some forgotten hours or an advance. From half a week on it is his pay.
 bool IsPaid(const clsPREmployee& employee, const PayPeriod& period) {
     return !CompanyDatabase()
                 .QueryValue(
                     QStringLiteral(
                         "SELECT 1 FROM \"PR Time card header\" c JOIN \"PR Employees\" e USING (Employee) "
                         "JOIN "
-                        "\"PR History\" h USING (Process) WHERE c.Employee = ?1 AND %1 AND %2 LIMIT 1")
+                        "\"PR History\" h USING (Process) WHERE c.Employee = ?1 AND %1 AND (%2 OR (e.Type <> "
+                        "'S' AND c.\"Regular hours\" >= 20)) LIMIT 1")
                         .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay()),
                     {employee.Employee(), period.Start, period.End})
                 .IsNull();

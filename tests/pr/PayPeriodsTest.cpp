@@ -301,6 +301,18 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
     Pay({{2010, 9, 20}, First, "13", ByHand});
     EXPECT_EQ(propose("13", {2010, 9, 20}), Text(Second));
 
+    // Who is paid by the hour gets some hours ahead, and his week when he quits.
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'H' WHERE Employee = ?"),
+                              {EmployeeKey(QStringLiteral("11"))});
+    for (const auto& [hours, next] : {std::pair(8, Second), {40, Third}}) {
+        Pay({{2010, 9, 20}, Second, "11", ByHand});
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"PR Time card header\" SET \"Regular hours\" = ? WHERE Process = (SELECT "
+                           "max(Process) FROM \"PR Time card header\")"),
+            {double(hours)});
+        EXPECT_EQ(propose("11", {2010, 9, 20}), Text(next)) << hours;
+    }
+
     AddEmployee("14", "S", 1000_usd);
     clsPREmployee added;
     ASSERT_TRUE(added.Read("=", "14"));
