@@ -103,7 +103,7 @@ private:
         Headings({{"Fed WH", 1.6},
                   {"State WH", 2.4},
                   {"FICA/Med", 3.1},
-                  {"SDI", 3.8},
+                  {"SUT/SDI", 3.8},
                   {"401(k)", 4.6},
                   {"Other Ded", 5.5},
                   {"Total Ded", 6.5},
