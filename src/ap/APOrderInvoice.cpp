@@ -33,8 +33,6 @@ APOrderInvoice::APOrderInvoice(const QString& order) {
     const QMap<int, OrderBilling> waiting = WaitingBilling(Order.Number());
     for (const clsPOPendingLine& line : Order.Lines()) {
         Item& item = Items.emplace_back(Item{&line, line.Billed() + waiting.value(line.LineNo())});
-        // In older books an order that has ended may have less than its invoices bill.
-        if (Order.Ended() && !line.IsOpenAfter(item.Billed)) continue;
         if (line.GoesByAmount()) {
             item.Amount = item.Rest = line.OpenSum(item.Billed);
             item.Open = FNR(line.QuantityOf(item.Rest), QuantityDecimals);
@@ -190,9 +188,9 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
     return changes;
 }
 
-static void TakeInvoiced(clsPOPending& order) {
+void TakeInvoiced(clsPOPending& order) {
     order.BeginChange();
-    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number());
+    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number(), order.DataFile(), order.Schema());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
         const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());

@@ -57,8 +57,10 @@ public:
     static QStringList Changes(const Lines& then, clsAPInvoice& invoice, bool isLast);
 };
 
-// No more invoices will follow: the order becomes what is invoiced, counting the invoices that still wait for
-// their process, and frees what else it has committed. Part of a transaction.
+// The order becomes what is invoiced, counting the invoices that still wait for their process, and frees what else
+// it has committed. Part of a transaction.
+void TakeInvoiced(clsPOPending& order);
+// Does so as no more invoices will follow.
 void EndOrder(const QString& number);
 // The same for an order that has ended: after an invoice of it was saved, or a change or deletion taken back that
 // waited. What a deleted one had billed is open until then.

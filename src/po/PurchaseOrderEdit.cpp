@@ -112,8 +112,10 @@ void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
     if (const auto before = billed.constFind(line.LineNo()); before != billed.cend()) {
         const auto isOne = [](double quantity) { return FNR(quantity, 4) == 1; };
         const double quantity = line.QuantityOrdered(), former = before->Quantity;
-        const bool isNewSum = line.ExtendedCost() != before->ExtendedCost &&
-                              (line.OrderingUnit() == u"PCT" || (isOne(quantity) && isOne(former)));
+        // One that has ended may have been a part of 1.
+        const bool isNewSum =
+            (line.ExtendedCost() != before->ExtendedCost || FNR(quantity - former, 4) != 0) &&
+            (line.OrderingUnit() == u"PCT" || (isOne(quantity) && (isOne(former) || Order.Ended())));
         const bool isNewQuantity =
             FNR(quantity - former, 4) != 0 &&
             (FNR(former, 4) == 0 || line.OrderingUnit().compare(before->Unit, Qt::CaseInsensitive) != 0);

@@ -136,9 +136,13 @@ static void FirstEnds(Database& database, const QByteArray& schema) {
             hasLast |= invoice.EndsOrder();
         if (!hasLast) continue;
         const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number(), database, schema);
-        order.Ended = order.IsComplete() || std::ranges::none_of(order.Lines(), [&](const auto& line) {
-                          return line.IsOpenAfter(line.Billed() + waiting.value(line.LineNo()));
-                      });
+        bool isOpen = false, isCorrected = false;
+        for (clsPOPendingLine& line : order.Lines()) {
+            const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
+            isOpen |= line.IsOpenAfter(billed);
+            isCorrected |= line.ExtendedCost() != billed.Goods;
+        }
+        order.Ended = order.IsComplete() || !isOpen;
         order.Save();
         if (!order.Ended()) continue;
         for (clsPOPendingLine& line : order.Lines()) {
@@ -146,6 +150,7 @@ static void FirstEnds(Database& database, const QByteArray& schema) {
             line.GoesBySum = true; // a lump sum, whose quantity is that of its invoices
             line.Save();
         }
+        if (!isOpen && isCorrected) TakeInvoiced(order);
     }
 }
 

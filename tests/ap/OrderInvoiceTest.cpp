@@ -738,7 +738,7 @@ protected:
 } // namespace
 
 TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
-    const Item pieces{100, 10_usd}, sum{0, 10000_usd, "LS"};
+    const Item pieces{100, 10_usd}, sum{0, 10000_usd, "LS"}, one{1, 10000_usd, "LS"};
     const auto process = [] { Process(); };
     const auto cancel = [this] { Cancel(); };
     const char* const none = "0.00 + 0.00 + 0.00, 0.00 Complete";
@@ -851,6 +851,11 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(4000, false, 1), Draw(3000, true, 1), process, Deletion(2)},
          "3,000.00 + 0.00 + 0.00, 3,000.00 Invoiced",
          7000_usd},
+        {"three quarters of 1, raised",
+         one,
+         {Draw(0.75, true), [&] { Revise(1, "LS", 12000_usd); }},
+         "4,500.00 + 0.00 + 0.00, 4,500.00 Invoiced",
+         12000_usd},
         {"a cancelled sum comes after all", sum, {cancel, Draw(8000, false, 1)}, none, 8000_usd},
         {"a sum that has ended as 1 at 0.00 in older books",
          sum,
