@@ -82,12 +82,15 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
     if (!Init()) return codes;
     SqlCondition paid = RangeListToSQL(QStringLiteral("e.Employee"), EmployeeParse(), 6);
     if (!force) {
-        const QString card = onlyProcessed
-                                 ? QStringLiteral("?")
-                                 : QStringLiteral("(SELECT CASE WHEN min(Process) = ? THEN min(Process) WHEN "
-                                                  "max(Process * (\"Check\" <> 0)) < max(Process) THEN "
-                                                  "max(Process) END FROM %1 WHERE Employee = e.Employee)")
-                                       .arg(TableName("PR Time card header"));
+        // The one that waits, else the last one unless it is paid.
+        const QString card =
+            onlyProcessed
+                ? QStringLiteral("?")
+                : QStringLiteral(
+                      "ifnull((SELECT Process FROM %1 WHERE Employee = e.Employee AND Process = ?), "
+                      "(SELECT iif(\"Check\" = 0, Process, NULL) FROM %1 WHERE Employee = "
+                      "e.Employee ORDER BY Process DESC LIMIT 1))")
+                      .arg(TableName("PR Time card header"));
         paid &=
             {QStringLiteral(
                  "((e.Type = 'S' AND ?) OR (e.Type = 'H' AND ? AND EXISTS (SELECT 1 FROM %1 l WHERE "
