@@ -6,6 +6,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
+#include <map>
 
 namespace {
 
@@ -67,7 +68,7 @@ bool PayPeriod::IsMonth() const {
 
 // The first half has 15 days, the other one what is left of the month.
 bool PayPeriod::IsHalf() const {
-    return Days() == 15 || (Start.day() > 15 && End.daysTo(MonthFrom(Start)) == 15);
+    return Days() == 15 || (Start.day() > 15 && Days() == Start.daysInMonth() - 15);
 }
 
 bool PayPeriod::IsOneOf(int payPeriods) const {
@@ -133,8 +134,8 @@ private:
     };
     QList<PaidCheck> ChecksOf(const QString& employee) const;
     QDate PaydayOf(const PayPeriod& period);
-    Turn Follow(const PayPeriod& last, int payPeriods, qint64 daysToPayday);
-    Turn Follow(const PayPeriod& last, int payPeriods, const PayPeriod& before = {});
+    qint64 DaysToPayday(const QList<PayPeriod>& paid);
+    Turn Follow(const QList<PayPeriod>& paid, int payPeriods); // the last ones, in their order
     enum Length { Own, Other };
     std::optional<Turn> TurnOf(const Person& person, Length length);
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
@@ -168,33 +169,38 @@ QList<PayCalendar::PaidCheck> PayCalendar::ChecksOf(const QString& employee) con
     return checks;
 }
 
-// When a payroll has paid just this period; none: not yet. Forgotten hours are paid in the days after it, and one man
-// may have got his pay a whole period ahead: then it is the payroll of the others.
+// When a payroll has paid just this period; none: not yet. Of several it is the one that has paid most people: one man
+// may get his pay ahead, or his check anew.
 QDate PayCalendar::PaydayOf(const PayPeriod& period) {
     const std::pair key(period.Start, period.End);
-    if (paydays.contains(key)) return paydays[key];
-    QDate payday;
-    qint64 most = 0;
-    for (const Values& row : file.Query(
-             QStringLiteral("SELECT h.\"Post date\", (SELECT count(*) FROM \"PR Time card header\" c WHERE "
-                            "c.Process = h.Process AND c.\"Check\" <> 0) FROM \"PR History\" h WHERE "
-                            "h.\"Payroll period start date\" IS ? AND h.\"Payroll period end date\" = ? AND "
-                            "h.\"Starting check\" <> 0 AND NOT %1 ORDER BY 1")
-                 .arg(QLatin1String(clsPRHistory::ByHand)),
-             {period.Start, period.End})) {
-        const bool isNextPayday =
-            3 * payday.daysTo(row[0].ToDate()) >= 2 * (period.Start.daysTo(period.End) + 1);
-        if (payday.isValid() && row[1].ToInt() <= most && (row[1].ToInt() < most || !isNextPayday)) continue;
-        payday = row[0].ToDate();
-        most = row[1].ToInt();
-    }
-    return paydays[key] = payday;
+    if (const auto known = paydays.constFind(key); known != paydays.constEnd()) return *known;
+    return paydays[key] =
+               file.QueryValue(
+                       QStringLiteral(
+                           "SELECT h.\"Post date\" FROM \"PR History\" h JOIN \"PR Time card header\" c "
+                           "USING (Process) WHERE h.\"Payroll period start date\" IS ? AND h.\"Payroll "
+                           "period end date\" = ? AND h.\"Starting check\" <> 0 AND NOT %1 AND c.\"Check\" "
+                           "<> 0 GROUP BY Process ORDER BY count(*) DESC, 1 LIMIT 1")
+                           .arg(QLatin1String(clsPRHistory::ByHand)),
+                       {period.Start, period.End})
+                   .ToDate();
+}
+
+// One that was paid late or ahead doesn't tell it for the next one.
+qint64 PayCalendar::DaysToPayday(const QList<PayPeriod>& paid) {
+    QList<qint64> days;
+    for (const PayPeriod& period : paid.last(std::min<qsizetype>(5, paid.size())))
+        days << period.End.daysTo(PaydayOf(period));
+    if (days.size() < 3) return days.first();
+    std::sort(days.begin(), days.end());
+    return days[(days.size() - 1) / 2];
 }
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
-Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, qint64 daysToPayday) {
-    Turn turn{last, PaydayOf(last), {}};
+Turn PayCalendar::Follow(const QList<PayPeriod>& paid, int payPeriods) {
+    Turn turn{paid.last(), PaydayOf(paid.last())};
     if (!date.isValid() || !turn.Payday.isValid()) return turn;
+    const qint64 daysToPayday = DaysToPayday(paid);
     for (;;) {
         const PayPeriod next = turn.Period.Next(payPeriods);
         const QDate payday = next.End.addDays(daysToPayday);
@@ -207,28 +213,18 @@ Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, qint64 daysToPay
     }
 }
 
-// A period that was passed over may be paid a whole payday late. The next one is then due as before.
-Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, const PayPeriod& before) {
-    const qint64 days = last.End.daysTo(PaydayOf(last));
-    const Turn turn = Follow(last, payPeriods, days);
-    if (turn.IsDue || !before.End.isValid()) return turn;
-    const qint64 daysBefore = before.End.daysTo(PaydayOf(before));
-    const bool isLate = 3 * (days - daysBefore) >= 2 * last.End.daysTo(last.Next(payPeriods).End);
-    return isLate ? Follow(last, payPeriods, daysBefore) : turn;
-}
-
 // By his own payrolls; none: he has had none for periods of that length.
 std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
     const QList<PaidCheck> checks = ChecksOf(person.Code);
     const auto overlap = [](const PayPeriod& one, const PayPeriod& other) {
         return one.Start <= other.End && one.End >= other.Start;
     };
-    PayPeriod last, before;
-    QList<PayPeriod> voided; // and not written anew
+    QList<PayPeriod> paid, voided; // and not written anew
     for (const PaidCheck& check : checks) {
         const bool isOwn = check.Period.IsOneOf(person.PayPeriods);
         if (!check.IsPosted) {
-            if (check.IsWholePay && (isOwn || !check.IsByHand)) voided << check.Period;
+            if (check.IsWholePay && (isOwn || !check.IsByHand) && !voided.contains(check.Period))
+                voided << check.Period;
         } else if (check.IsByHand) {
             if (check.IsWholePay || person.IsHourly)
                 voided.removeIf([&](const PayPeriod& each) { return overlap(each, check.Period); });
@@ -236,11 +232,9 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
             voided.clear(); // he was not to get them
         }
         // Hours that were forgotten for an earlier period don't bring that back, what was paid ahead doesn't last.
-        if (!check.IsByHand && isOwn == (length == Own) &&
-            (!last.End.isValid() || check.Period.End >= last.End || last.End > check.Date)) {
-            if (check.Period != last) before = last;
-            last = check.Period;
-        }
+        if (check.IsByHand || isOwn != (length == Own)) continue;
+        if (!paid.isEmpty() && paid.last().End > std::max(check.Date, check.Period.End)) paid.removeLast();
+        if (paid.isEmpty() || check.Period.End > paid.last().End) paid << check.Period;
     }
     if (!voided.isEmpty()) {
         const PayPeriod& first =
@@ -250,11 +244,14 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
         const QDate payday = PaydayOf(first);
         return Turn{first, payday.isValid() ? payday : date, {}, true, true};
     }
-    if (!last.End.isValid()) return {};
-    Turn turn = Follow(last, person.PayPeriods, before);
-    for (const PaidCheck& check : checks)
-        if (check.IsPosted && check.IsByHand && check.IsWholePay && overlap(check.Period, turn.Period))
-            turn.IsDue = false;
+    if (paid.isEmpty()) return {};
+    Turn turn = Follow(paid, person.PayPeriods);
+    for (const PaidCheck& check : checks) {
+        if (!check.IsPosted || !check.IsByHand || !check.IsWholePay) continue;
+        const auto isPaid = [&](const PayPeriod& each) { return overlap(each, check.Period); };
+        if (isPaid(turn.Period)) turn.IsDue = false;
+        turn.PassedOver.removeIf(isPaid);
+    }
     return turn;
 }
 
@@ -272,6 +269,8 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
         const bool isDue = turn->IsDue || tally.Next.IsDue;
         if (tally.People++ == 0 || tally.Next.IsVoided) tally.Next = *turn;
         tally.Next.IsDue = isDue;
+        tally.Next.PassedOver.removeIf(
+            [&](const PayPeriod& each) { return !turn->PassedOver.contains(each); });
     }
     std::optional<Turn> most;
     int points = 0;
@@ -328,18 +327,20 @@ Turn PayCalendar::TurnOf(const QList<Person>& people) {
     for (const Person& person : people.isEmpty() ? Everybody() : people)
         groups[-person.PayPeriods].append(person);
 
-    // First those whose payday has come, or falls on the weekend; then those who were paid last.
-    const auto rank = [this](const Turn& turn) {
-        constexpr int Weekend = 2;
+    // First those whose payday has come, since the next working day may be a holiday. Then those with forgotten hours.
+    const QDate nextWorkingDay = date.addDays(date.dayOfWeek() < Qt::Friday ? 1 : 8 - date.dayOfWeek());
+    const auto rank = [&](const Turn& turn, const QList<Person>& group) {
+        const bool hasCards =
+            std::any_of(group.begin(), group.end(), [](const Person& each) { return each.IsHourly; });
         const qint64 days = date.daysTo(turn.Payday);
-        return turn.IsDue ? std::pair(days <= Weekend ? 0 : 2, days) : std::pair(1, qAbs(days));
+        if (turn.IsDue) return std::pair(turn.Payday <= nextWorkingDay ? 0 : 3, days);
+        return std::pair(hasCards ? 1 : 2, qAbs(days));
     };
-    std::optional<Turn> first;
+    std::map<std::pair<int, qint64>, Turn> turns;
     for (const QList<Person>& group : std::as_const(groups))
-        if (const std::optional<Turn> turn = TurnOfThoseAlike(group);
-            turn && (!first || rank(*turn) < rank(*first)))
-            first = turn;
-    return first ? *first : isNew ? Turn{company} : Follow(company, 0);
+        if (const std::optional<Turn> turn = TurnOfThoseAlike(group))
+            turns.try_emplace(rank(*turn, group), *turn);
+    return !turns.empty() ? turns.begin()->second : isNew ? Turn{company} : Follow({company}, 0);
 }
 
 // Whom the run would pay

@@ -48,7 +48,8 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
         {{2010, 9, 4}, {2010, 9, 10}, {52}},  {{2010, 10, 11}, {2010, 10, 15}, {52}},
         {{2010, 9, 8}, {2010, 9, 10}, {}},    {{2010, 9, 5}, {2010, 9, 18}, {26}},
         {{2011, 2, 16}, {2011, 2, 28}, {24}}, {{2010, 12, 16}, {2010, 12, 31}, {24}},
-        {{2010, 8, 26}, {2010, 9, 25}, {12}}, {{2010, 9, 6}, {2010, 10, 3}, {13}},
+        {{2011, 1, 31}, {2011, 2, 13}, {26}}, {{2010, 8, 26}, {2010, 9, 25}, {12}},
+        {{2010, 9, 6}, {2010, 10, 3}, {13}},
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
@@ -116,7 +117,8 @@ protected:
 
 constexpr auto Crew = "11 12 13";
 const PayPeriod First{{2010, 9, 4}, {2010, 9, 10}}, Second{{2010, 9, 11}, {2010, 9, 17}},
-    Third{{2010, 9, 18}, {2010, 9, 24}}, October{{2010, 10, 1}, {2010, 10, 31}};
+    Third{{2010, 9, 18}, {2010, 9, 24}}, October{{2010, 10, 1}, {2010, 10, 31}},
+    November{{2010, 11, 1}, {2010, 11, 30}};
 
 } // namespace
 
@@ -150,6 +152,11 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2011, 1, 7},
          "",
          {{2010, 12, 27}, {2011, 1, 2}}},
+        {"After a payday that was put off to Monday",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 27}, Second, Crew}},
+         {2010, 10, 1},
+         "",
+         Third},
         {"A week ahead",
          {{{2010, 9, 17}, First, Crew}, {{2010, 9, 17}, Second, "13"}},
          {2010, 9, 24},
@@ -160,6 +167,11 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2010, 10, 1},
          "11,13",
          Third},
+        {"A month ahead, of one",
+         {{{2010, 10, 29}, October, "31"}, {{2010, 11, 3}, November, "31"}},
+         {2010, 11, 30},
+         "31",
+         November},
         {"Back from vacation",
          {{{2010, 9, 17}, First, Crew}, {{2010, 9, 17}, Second, "13"}, {{2010, 9, 24}, Second, "11 12"}},
          {2010, 10, 1},
@@ -193,6 +205,18 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2010, 10, 8},
          "",
          Second},
+        {"Lost twice",
+         {{{2010, 9, 17}, First, "13", Voided},
+          {{2010, 9, 20}, First, "13", Voided},
+          {{2010, 9, 21}, First, "13"}},
+         {2010, 9, 24},
+         "13",
+         Second},
+        {"Written anew by the next payday",
+         {{{2010, 10, 29}, October, "31", Voided}, {{2010, 11, 29}, October, "31"}},
+         {2010, 11, 30},
+         "31",
+         November},
         {"Written anew by hand",
          {{{2010, 9, 17}, First, Crew, Voided}, {{2010, 9, 20}, First, "13", ByHand}},
          {2010, 9, 24},
@@ -233,7 +257,12 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {{{2010, 10, 29}, October, "31"}, {{2010, 11, 26}, {{2010, 11, 13}, {2010, 11, 19}}, Crew}},
          {2010, 11, 26},
          "",
-         {{2010, 11, 1}, {2010, 11, 30}}},
+         November},
+        {"Paid by hand, so that no payroll was needed",
+         {{{2010, 10, 29}, October, "31"}, {{2010, 11, 30}, November, "31", ByHand}},
+         {2010, 12, 31},
+         "31",
+         {{2010, 12, 1}, {2010, 12, 31}}},
         {"The office is paid by hand",
          {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21"},
           {{2010, 9, 24}, Second, Crew},
