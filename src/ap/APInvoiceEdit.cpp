@@ -533,6 +533,7 @@ bool APInvoiceEdit::Save() {
     if (!open || !Validate()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
+        if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay
         if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice, completesOrder);
             !changes.isEmpty() &&
             !Confirm(
@@ -591,6 +592,7 @@ bool APInvoiceEdit::Delete() {
         return false;
     const bool deleted = RunInTransaction(CompanyDatabase(), DeleteTitle, [&] {
         RequireUnchanged();
+        if (!DeletionLeavesChecks()) throw Abandoned{};
         clsAPInvoice stored;
         if (stored.Read("=", Invoice.Vendor(), Invoice.Invoice(),
                         hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))

@@ -424,8 +424,19 @@ TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {
     Edit.CreditMemo = true;
     User.Expect(QStringLiteral("would change the amount of check 1050 to -$40.00."));
     EXPECT_FALSE(Edit.Save());
-    AddInvoice("ACE", "9");
-    AddPayment("ACE", "9", 1050, 40_usd);
+    const auto payOther = [] {
+        AddInvoice("ACE", "9");
+        AddPayment("ACE", "9", 1050, 40_usd);
+    };
+    payOther();
+    Edit.Invoice.Lines().front().Class = QString();
+    User.Expect(QStringLiteral("Continue?"), AnswerYes, [] { // and a colleague removes the other invoice
+        EXPECT_TRUE(clsAPInvoice().Delete("ACE", "9", clsAPInvoice::Processed));
+    });
+    User.Expect(QStringLiteral("would change the amount of check 1050 to -$40.00."));
+    EXPECT_FALSE(Edit.Save());
+    payOther();
+    User.Expect(QStringLiteral("Continue?"), AnswerYes);
     EXPECT_TRUE(Edit.Save());
 }
 
