@@ -31,6 +31,19 @@ bool ProcessVendorYearEnd(VendorYearEnd choice, int year) {
     });
 }
 
+QStringList WrongWithoutRollOver(int year) {
+    QStringList wrong;
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(R"(
+            SELECT Vendor, Name, "Purchases last year", Paid FROM (SELECT *, "Purchases this year" -
+                (SELECT coalesce(sum(Amount), 0) FROM "AP Checks" AS c WHERE c.Vendor = v.Vendor AND Date > ?) AS Paid
+                FROM "AP Vendors" AS v) WHERE Paid NOT IN (0, "Purchases last year") ORDER BY Vendor)"),
+                                                     {QDate(year, 12, 31)}))
+        wrong << QStringLiteral("%1 %2: %3, but was paid %4")
+                     .arg(row[0].ToText().trimmed(), row[1].ToText(), row[2].ToMoney().ToText(),
+                          row[3].ToMoney().ToText());
+    return wrong;
+}
+
 bool ResetInsuranceTotals() {
     return RunInTransaction(CompanyDatabase(), QStringLiteral("Insurance Year End"), [] {
         CompanyDatabase().Execute(QStringLiteral(

@@ -13,6 +13,10 @@ enum class VendorYearEnd {
 // one. False, with the reason, when the year stays. Never inside a transaction.
 bool ProcessVendorYearEnd(VendorYearEnd choice, int year);
 
+// The vendors whose "Payments last year" is not what they were paid in the year that ends, with both amounts: their
+// 1099 would be wrong without the roll over.
+QStringList WrongWithoutRollOver(int year);
+
 // Sets what was withheld from the vendors for insurance this year back to zero.
 bool ResetInsuranceTotals();
 

@@ -41,6 +41,15 @@ bool frmAPVendorYearEnd::Process() {
     constexpr VendorYearEnd choices[] = {VendorYearEnd::RollOver, VendorYearEnd::ThisYearOnly,
                                          VendorYearEnd::KeepTotals};
     const int chosen = Choice->Index();
+    if (chosen == 3) return true;
+    if (const QStringList wrong = chosen == 0 ? QStringList() : WrongWithoutRollOver(year);
+        !wrong.isEmpty() &&
+        !AskCarefully(
+            FirstLines(QStringLiteral("The 1099s of %1 will tell what stands under \"Payments last year\":")
+                           .arg(year),
+                       wrong) +
+            QStringLiteral("\n\n\"Do It\" takes over what they were paid.  Continue without it?")))
+        return false;
     const WaitPointer wait;
-    return chosen == 3 || ProcessVendorYearEnd(choices[chosen], year);
+    return ProcessVendorYearEnd(choices[chosen], year);
 }

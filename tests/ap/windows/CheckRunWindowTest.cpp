@@ -179,6 +179,15 @@ TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
     TypeIn(window, "fldDate", "010311");
     WhenOpens<frmAPVendorYearEnd>([&](frmAPVendorYearEnd& yearEnd) {
         Picture(yearEnd, QStringLiteral("frmAPVendorYearEnd"));
+        clsAPVendor vendor; // paid before the firm began here
+        vendor.Read("=", "ACE");
+        vendor.PurchasesThisYear.Add(9000_usd);
+        vendor.Save();
+        Click(yearEnd, "optChoice2");
+        User.Expect("ACE ACE: $0.00, but was paid $9,000.00", AnswerNo);
+        Click(yearEnd, "btnOK");
+        EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2010);
+        Click(yearEnd, "optChoice0");
         ASSERT_TRUE(MultiUser().LockMe("J84K2N48", "1", {}, nullptr, "BEN"));
         User.Expect("The vendor totals have not been changed.");
         Click(yearEnd, "btnOK");
@@ -191,6 +200,7 @@ TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
     clsAPVendor vendor;
     vendor.Read("=", "ACE");
     EXPECT_EQ(vendor.PurchasesThisYear(), 100_usd);
+    EXPECT_EQ(vendor.PurchasesLastYear(), 9000_usd);
     frmAPVendorYearEnd::OfferFor({2012, 1, 1}); // not again before the program starts anew
 }
 
