@@ -49,9 +49,11 @@ private:
     QList<Line> script;
 };
 
-// Says yes to everything.
+// Says yes to everything, and tries again while others hold a file.
 class Consenting : public UserInterface {
-    int Message(const QString&, int, const QString&) override { return AnswerYes; }
+    int Message(const QString&, int flags, const QString&) override {
+        return (flags & 7) == RetryCancel ? AnswerRetry : AnswerYes;
+    }
     void ProgressBegan(const QString&, int, bool) override {}
     bool ProgressMade(int) override { return true; }
     void ProgressEnded() override {}
