@@ -15,7 +15,6 @@ QString CBInvoiceNumber(const QString& contract, int application = 0);
 // pending invoices there: the payment of this application, and the retainage to date. The contract is then
 // rolled forward to its next application; a copy of what was processed stays, from which it can be voided.
 struct PaymentRequestRun {
-    QDate Date; // in the open month or later
     QList<ContractKey> Contracts;
 
     // False, said with the reason, when all was undone. A contract that receivables would not take is named

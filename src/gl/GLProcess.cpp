@@ -191,31 +191,6 @@ bool MayProcessJournal(int count) {
         ProcessTitle);
 }
 
-bool SummarizePostings(const QString& source, const QString& reference) {
-    Database& company = CompanyDatabase();
-    return RunInTransaction(company, QStringLiteral("GL Postings"), [&] {
-        const Rows postings = company.Query(
-            QStringLiteral("SELECT Key, Account, Description, Amount FROM \"GL Postings\" WHERE Source = ? "
-                           "AND \"Posting date\" = ? AND Reference = ? ORDER BY Account, Description COLLATE "
-                           "BINARY, Key"),
-            {source, ControlInfo().SysDate(), reference});
-        Money earlier; // of postings that were merged into the next one
-        for (int i = 0; i < postings.Count(); ++i) {
-            const Values& posting = postings[i];
-            const bool isLast = i + 1 == postings.Count();
-            const Money sum = earlier + posting[3].ToMoney();
-            const bool joinsNext =
-                !isLast && postings[i + 1][1] == posting[1] && postings[i + 1][2] == posting[2];
-            if (joinsNext || (sum.IsZero() && !isLast))
-                company.Execute(QStringLiteral("DELETE FROM \"GL Postings\" WHERE Key = ?"), {posting[0]});
-            else if (!earlier.IsZero())
-                company.Execute(QStringLiteral("UPDATE \"GL Postings\" SET Amount = ? WHERE Key = ?"),
-                                {sum, posting[0]});
-            earlier = joinsNext ? sum : Money();
-        }
-    });
-}
-
 bool RecalculateTotalAccounts(bool allMonths) {
     QStringList months, sums;
     for (const QByteArray& name : clsGLAccount::BalanceNames()) {

@@ -25,9 +25,6 @@ bool ProcessGLPostings(int ap, int ar, int pr, int gj);
 // the other side. Says by how much and who it is, and asks.
 bool MayProcessJournal(int count);
 
-// Merges a batch's postings of equal account and description. The batch carries the processing date.
-bool SummarizePostings(const QString& source, const QString& reference);
-
 // Total accounts become the sum of the posting accounts from their "Subtotal from" up to themselves, those of
 // the other normal balance subtracted.
 bool RecalculateTotalAccounts(bool allMonths);

@@ -100,21 +100,6 @@ TEST_F(GLProcessTest, ARunTakesWhatWasCountedAndLeavesTheRest) {
     EXPECT_EQ(Balance(10100), 19_usd);
 }
 
-TEST_F(GLProcessTest, ABatchIsMergedByAccountAndDescription) {
-    const QDate day(2010, 9, 15);
-    Post("AP", 10000, 10_usd, day, "Fees");
-    Post("AP", 10000, 5_usd, day, "Fees");
-    Post("AP", 10000, 0_usd, day, "Rent");
-    Post("AP", 20000, 7_usd, day, "Fees");
-    Post("AP", 20000, 3_usd, day.addDays(1), "Fees");
-    ASSERT_TRUE(SummarizePostings(QStringLiteral("AP"), QStringLiteral("20100915 01")));
-    QStringList left;
-    clsGLPosting posting;
-    for (bool found = posting.MoveFirst(); found; found = posting.MoveNext())
-        left << posting.Key.Text() + u' ' + posting.Amount.Text();
-    EXPECT_EQ(left.join(u','), u"2 $15.00,4 $7.00,5 $3.00");
-}
-
 TEST_F(GLProcessTest, TotalsSubtractTheOtherSide) {
     AddAccount(10000, "D", 500_usd);
     AddAccount(11000, "C", 50_usd);
