@@ -151,8 +151,7 @@ void APPosting::ChangeWithheld(const Withheld& before, const Withheld& now, bool
 }
 
 void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {
-    const QString description =
-        QStringLiteral("Process Vendor %1, Invoice %2").arg(invoice.Vendor(), invoice.Invoice().trimmed());
+    const QString description = InvoicePostingText(invoice.Vendor(), invoice.Invoice());
     for (const clsAPLine& line : invoice.Lines()) {
         Ledger.Gather(line.Account(), direction == Posting ? 'D' : 'C', line.Amount(), description);
         if (line.Account()) NetOther += direction == Posting ? line.Amount() : -line.Amount();

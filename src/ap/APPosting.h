@@ -5,8 +5,14 @@
 #include "gl/GLBatch.h"
 #include <map>
 
-// The SQL for the postings that payables made to the accounts of invoices' lines. All others to a cash account
-// belong to checks.
+// What payables post to the accounts of invoices' lines, and the SQL that finds these postings: all others to a cash
+// account belong to checks. The books keep the texts that they have, so a new wording is added to the pattern.
+inline QString InvoicePostingText(const QString& vendor, const QString& invoice) {
+    return QStringLiteral("Process Vendor %1, Invoice %2").arg(vendor, invoice.trimmed());
+}
+inline QString QuickInvoicePostingText(const QString& vendor, const QString& invoice) {
+    return QStringLiteral("Vendor %1 New Invoice %2, Quick Checks").arg(vendor.trimmed(), invoice.trimmed());
+}
 inline constexpr const char* InvoiceLinePostings = "Source = 'AP' AND (Description LIKE 'Process Vendor %, "
                                                    "Invoice %' OR Description LIKE 'Vendor % New Invoice %')";
 

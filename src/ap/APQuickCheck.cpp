@@ -1,6 +1,7 @@
 #include "ap/APQuickCheck.h"
 
 #include "ap/APLibrary.h"
+#include "ap/APPosting.h"
 #include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -129,8 +130,7 @@ void Create(clsAPInvoice& invoice, const QString& vendor, const APQuickInvoice& 
 }
 
 void PostNew(clsAPInvoice& invoice, const QDate& date, GLBatch& postings, APInvoiceRun& run) {
-    const QString description = QStringLiteral("Vendor %1 New Invoice %2, Quick Checks")
-                                    .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed());
+    const QString description = QuickInvoicePostingText(invoice.Vendor(), invoice.Invoice());
     const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
     postings.Post(run.PayablesAccount, 'C', payable, description);
     NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), date, payable, {});

@@ -1,6 +1,7 @@
 #include "bank/BankReconciliation.h"
 #include "Reports.h"
 #include "ap/APCheckChanges.h"
+#include "ap/APPosting.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
 #include "ar/ARReceipts.h"
@@ -329,15 +330,17 @@ TEST_F(BankReconciliationTest, OnlyChargesThatTheBankTookArePosted) {
 }
 
 TEST_F(BankReconciliationTest, InvoicesChargedToCashAreListedFromTheFirstStatementThatKnowsThem) {
-    const auto invoice = [&](const QDate& date, const char* description) {
+    const auto post = [&](const QDate& date, const QString& description) {
         Post("AP", Cash, 100_usd, date, description);
     };
-    invoice({2010, 1, 31}, "Process Vendor ACE, Invoice 1");
-    invoice({2010, 2, 1}, "Process Vendor ACE, Invoice 2");
-    invoice({2010, 2, 2}, "Vendor ACE New Invoice 3, Quick Checks");
-    invoice({2010, 2, 3}, "Vendor ACE, Check 1001, Quick Checks");
-    invoice({2010, 2, 4}, "AP Process consolidated posting");
-    for (const auto& [from, listed] : {std::pair{QDate(), 3}, {QDate(2010, 2, 1), 2}}) {
+    post({2010, 1, 31}, InvoicePostingText("ACE", "1"));
+    post({2010, 2, 1}, InvoicePostingText("ACE", "2"));
+    post({2010, 2, 2}, QuickInvoicePostingText("ACE", "3"));
+    post({2010, 2, 2}, "Process Vendor ACE, Invoice 4"); // as the books have them, whatever is written today
+    post({2010, 2, 2}, "Vendor ACE New Invoice 5, Quick Checks");
+    post({2010, 2, 3}, "Vendor ACE, Check 1001, Quick Checks");
+    post({2010, 2, 4}, "AP Process consolidated posting");
+    for (const auto& [from, listed] : {std::pair{QDate(), 5}, {QDate(2010, 2, 1), 4}}) {
         Bank.InvoicesFrom = from;
         ASSERT_TRUE(Bank.Save());
         BankReconciliation statement(Bank);

@@ -24,7 +24,7 @@ protected:
         ASSERT_TRUE(account.Save());
     }
     void Post(const char* source, int account, Money amount, const QDate& date = QDate(2010, 9, 15),
-              const char* description = "") {
+              const QString& description = {}) {
         clsGLPosting posting;
         posting.AddNew();
         posting.Source = source;
