@@ -629,13 +629,13 @@ void EntryGrid::BeginChange() {
     if (StartRow) StartRow();
 }
 
-void EntryGrid::StartEdit(const QString& typed, bool replace) {
+void EntryGrid::StartEdit(const QKeyEvent* typed, bool replace) {
     const int column = CurrentColumn();
     if (!active || column < 0 || (IsEmptyRow(CurrentRow()) && !MayAdd)) return;
     const GridColumn& cell = *columns[size_t(column)];
     if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
-    const QString accepted = cell.rules.Accepted(typed);
-    if (cell.readOnly || (!typed.isEmpty() && accepted.isEmpty())) {
+    const QString accepted = typed ? cell.rules.Accepted(*typed) : QString();
+    if (cell.readOnly || (typed && accepted.isEmpty())) {
         QApplication::beep();
         return;
     }
@@ -1083,7 +1083,7 @@ void EntryGrid::keyPressEvent(QKeyEvent* event) {
     }
     const QString text = event->text();
     if (!text.isEmpty() && text[0].isPrint() && !alt && !event->modifiers().testFlag(Qt::ControlModifier))
-        return StartEdit(text, true);
+        return StartEdit(event, true);
     if (event->matches(QKeySequence::Paste)) {
         StartEdit({}, false);
         if (editing) editor->Paste(QGuiApplication::clipboard()->text());

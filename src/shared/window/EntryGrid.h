@@ -193,7 +193,7 @@ private:
     int CurrentColumn() const;
     bool IsEmptyRow(int row) const; // the last one, in which nothing has been typed
     bool HandleKey(QKeyEvent* event);
-    void StartEdit(const QString& typed, bool replace);
+    void StartEdit(const QKeyEvent* typed, bool replace); // null: without a character
     void EndEdit();
     bool FinishCell();
     void BeginChange();

@@ -11,9 +11,19 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 
-QString TypingRules::Accepted(const QString& keys) const {
+static bool IsNumber(const TypingRules& rules) {
+    return rules.Filter == KeyFilter::Number || rules.Filter == KeyFilter::Percentage ||
+           rules.Filter == KeyFilter::SignedAmount;
+}
+
+QString TypedInNumber(const QKeyEvent& typed) {
+    const bool isPoint = typed.text() == u"," && typed.modifiers().testFlag(Qt::KeypadModifier);
+    return isPoint ? QStringLiteral(".") : typed.text();
+}
+
+QString TypingRules::Accepted(const QKeyEvent& typed) const {
     QString accepted;
-    for (QChar key : keys) {
+    for (QChar key : IsNumber(*this) ? TypedInNumber(typed) : typed.text()) {
         if (!Letters.isEmpty()) {
             key = key.toUpper();
             if (!Letters.contains(key)) continue;
@@ -39,11 +49,6 @@ std::optional<QString> TypingRules::Pasted(const QString& text) const {
     QString line = text;
     while (line.endsWith(u'\n') || line.endsWith(u'\r')) line.chop(1);
     return line.replace(lineEnds, QStringLiteral(" "));
-}
-
-static bool IsNumber(const TypingRules& rules) {
-    return rules.Filter == KeyFilter::Number || rules.Filter == KeyFilter::Percentage ||
-           rules.Filter == KeyFilter::SignedAmount;
 }
 
 QString TypingRules::Problem(const QString& typed) const {
@@ -149,7 +154,7 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     if (!isText) return QLineEdit::keyPressEvent(event);
-    const QString accepted = rules->Accepted(typed);
+    const QString accepted = rules->Accepted(*event);
     if (accepted.isEmpty()) {
         QApplication::beep();
         return;

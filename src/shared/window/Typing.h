@@ -52,7 +52,7 @@ struct TypingRules {
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     int Longest() const { return IsInvoice ? 30 : Size; }         // that can be typed
     bool IsWhole() const { return Filter || !Letters.isEmpty(); } // a value, not words
-    QString Accepted(const QString& keys) const;                  // without the characters that it refuses
+    QString Accepted(const QKeyEvent& typed) const;               // without the characters that it refuses
     // A text from elsewhere, such as the clipboard, as it is typed here; none when it is no such value.
     std::optional<QString> Pasted(const QString& text) const;
     // What is wrong with a text that no value can be made of; empty: nothing.
@@ -155,6 +155,10 @@ private:
 
 QString ProcessingDate();                        // of the company, as a date field shows it
 QString DecimalText(double value, int decimals); // "1,234.500"
+
+// What a key types in a number. The decimal key of the number pad is the point, also on keyboards that have a comma
+// there; the ordinary comma parts thousands.
+QString TypedInNumber(const QKeyEvent& typed);
 
 // The line in which fields and cells are typed.
 class TypingEdit : public QLineEdit {

@@ -97,10 +97,7 @@ void frmCalculator::keyPressEvent(QKeyEvent* event) {
         return hide();
     default:
         if (event->matches(QKeySequence::Copy)) return QGuiApplication::clipboard()->setText(display->text());
-        if (event->text().isEmpty()) return;
-        // A comma parts thousands; only the number pad of some keyboards has it as the decimal point.
-        const bool isPoint = event->text()[0] == u',' && event->modifiers().testFlag(Qt::KeypadModifier);
-        Key(isPoint ? QChar(u'.') : event->text()[0].toUpper());
+        if (!event->text().isEmpty()) Key(TypedInNumber(*event)[0].toUpper());
     }
 }
 

@@ -507,3 +507,35 @@ TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     click(window.Note);
     EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|As quoted");
 }
+
+TEST_F(WindowTest, TheDecimalKeyOfTheNumberPadIsThePointInNumbersOnly) {
+    class frmPrices : public Window {
+    public:
+        frmPrices() : Window(QStringLiteral("Prices")) { Rows.SetRows({}); }
+        Entry& Price = Body().Amount("fldPrice", "Price");
+        Entry& Hours = Body().Decimal("fldHours", "Hours");
+        Entry& Rate = Body().Percent("fldRate", "Rate");
+        Entry& Jobs = Body().Text("fldJobs", "Jobs");
+        EntryGrid& Rows = Body().Grid("lstRows", 3);
+        GridColumn& Amount = Rows.Amount("Amount");
+        GridColumn& Share = Rows.Percent("Share");
+        GridColumn& Note = Rows.Text("Note");
+    };
+    frmPrices& window = OpenWindow<frmPrices>();
+    Settle();
+    const auto type = [](const QString& keys, Qt::KeyboardModifier commaFrom = Qt::KeypadModifier) {
+        for (const QChar key : keys)
+            QTest::keyClick(Focus(), key.toLatin1(), key == u',' ? commaFrom : Qt::NoModifier);
+        Press(Qt::Key_Tab);
+    };
+    window.Price.Focus();
+    for (const char* keys : {"450,50", "7,5", "8,25", "1,3"}) type(QString::fromLatin1(keys));
+    for (const char* keys : {",5", "8,25", "1,3"}) type(QString::fromLatin1(keys)); // the first begins a cell
+    EXPECT_EQ(window.Price.Text() + u' ' + window.Hours.Text() + u' ' + window.Rate.Text() + u' ' +
+                  window.Jobs.Text(),
+              u"$450.50 7.50 8.25% 1,3");
+    EXPECT_EQ(GridRow(window.Rows, 0), u"$0.50|8.25%|1,3");
+    window.Price.Focus();
+    type(QStringLiteral("1,450"), Qt::NoModifier);
+    EXPECT_EQ(window.Price.Text(), u"$1,450.00");
+}

@@ -543,5 +543,9 @@ TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
     EXPECT_EQ(Shown(calculator, "txtDisplay"), u"50.1");
     QTest::keyClicks(&calculator, QStringLiteral("1,234.50+1="));
     EXPECT_EQ(Shown(calculator, "txtDisplay"), u"1235.5");
+    QTest::keyClick(&calculator, '2');
+    QTest::keyClick(&calculator, ',', Qt::KeypadModifier);
+    QTest::keyClicks(&calculator, QStringLiteral("5="));
+    EXPECT_EQ(Shown(calculator, "txtDisplay"), u"2.5");
     show(calculator, "frmCalculator");
 }
