@@ -19,6 +19,7 @@
 #include <QScrollBar>
 #include <QSettings>
 #include <QStatusBar>
+#include <QToolButton>
 
 namespace {
 
@@ -108,6 +109,10 @@ void frmTW::MakeMenus() {
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(bar);
     setMenuWidget(top);
+    // The arrow to the menus that have no room is a picture in black on any desktop; a text has the menus' color.
+    auto* more = bar->findChild<QToolButton*>();
+    more->setIcon({});
+    more->setText(QStringLiteral("»"));
     const auto add = [this, bar](const char* name, const char* caption) {
         QMenu* menu = bar->addMenu(QString::fromUtf8(caption));
         menu->installEventFilter(this);
