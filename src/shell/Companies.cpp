@@ -4,6 +4,7 @@
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/data/Files.h"
+#include "shared/data/Layouts.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/clsSecurity.h"
@@ -118,7 +119,7 @@ QString DeleteCompany(int number) {
     Security().Remove(number);
     AbandonRestore();
     ForgetBackups();
-    QStringList files{file};
+    QStringList files{file, UpgradePath(file)};
     for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
     for (const QString& name : std::as_const(files)) {
         if (QFileInfo::exists(name) && !QFile::remove(name))

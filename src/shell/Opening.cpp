@@ -82,7 +82,10 @@ OpeningResult OpenDatabase() {
                                      .arg(QDir::toNativeSeparators(path))};
     if (EndedAbnormally() && company.QueryValue(QStringLiteral("PRAGMA quick_check(1)")).ToText() != u"ok")
         throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The data file is damaged."));
-    if (CompanyLayout().Matches(company)) return {};
+    if (CompanyLayout().Matches(company)) {
+        QFile::remove(UpgradePath(company.FileName())); // a program was ended before its last step
+        return {};
+    }
     if (const QStringList others = OthersAtWork(); !others.isEmpty())
         return {Opened::InUse,
                 QStringLiteral("The company's data must be converted to this version first.  %1 "

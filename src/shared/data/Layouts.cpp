@@ -1,10 +1,10 @@
 #include "shared/data/Layouts.h"
 
+#include "shared/Messages.h"
 #include "shared/data/NewColumns.h"
 #include <QDir>
 #include <QFile>
 #include <QSet>
-#include <QTemporaryDir>
 #include <sqlite3.h>
 
 namespace {
@@ -97,6 +97,30 @@ private:
     Database& database;
 };
 
+// A file beside the one that is upgraded, for its new tables. Only who has that one for sole use makes it, and its name
+// tells whose it is: so the next upgrade removes what one that was cut short has left.
+class FileOfUpgrade {
+public:
+    explicit FileOfUpgrade(const Database& older) : Path(UpgradePath(older.FileName())) {
+        Remove();
+        if (!QFile(Path).open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner))
+            throw DatabaseError(
+                0, QStringLiteral("%1 cannot be brought up to date: its folder cannot be written to.")
+                       .arg(QDir::toNativeSeparators(older.FileName())));
+    }
+    ~FileOfUpgrade() { Remove(); }
+    FileOfUpgrade(const FileOfUpgrade&) = delete;
+    FileOfUpgrade& operator=(const FileOfUpgrade&) = delete;
+
+    const QString Path;
+
+private:
+    void Remove() const {
+        QFile::remove(Path + QStringLiteral("-journal"));
+        QFile::remove(Path);
+    }
+};
+
 void MakeDatabase(const QString& path, const LayoutSet& layout) {
     QFile::remove(path);
     Database database(path, Database::Create);
@@ -104,6 +128,10 @@ void MakeDatabase(const QString& path, const LayoutSet& layout) {
 }
 
 } // namespace
+
+QString UpgradePath(const QString& database) {
+    return database + QStringLiteral(".upgrade");
+}
 
 void CreateTable(Database& database, const Record& record, const QByteArray& attached) {
     for (const QString& definition : TableDefinitions(record, attached)) database.Execute(definition);
@@ -154,13 +182,15 @@ QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& t
     return tables;
 }
 
-void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
+void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
+                         const std::function<void()>& step) const {
     const QString target = QString::fromUtf8(attached);
     Transaction transaction(from);
     for (const auto& [table, common] : CommonColumns(from, from, target)) {
         const QString columns = u'"' + common.join(QStringLiteral("\",\"")) + u'"';
         from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) SELECT %3 FROM main.%2")
                          .arg(target, Quoted(table), columns));
+        step();
     }
     for (const auto& [number, firstRows] : begun) {
         const std::unique_ptr<Record> record = makers[number](from);
@@ -169,8 +199,10 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
             from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) ")
                              .arg(target, Quoted(table), record->ColumnList()) +
                          QString::fromUtf8(firstRows).replace(QStringLiteral("%1"), target));
+        step();
     }
     for (const NewColumn& column : NewColumns()) {
+        step();
         const QString table = QString::fromLatin1(column.Table), name = QString::fromLatin1(column.Name);
         if (!from.HasTable(table) ||
             ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive) ||
@@ -193,24 +225,28 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached) const {
 }
 
 void LayoutSet::Upgrade(Database& database) const {
-    const QTemporaryDir folder(QFileInfo(database.FileName()).absolutePath() +
-                               QStringLiteral("/upgradeXXXXXX"));
-    if (!folder.isValid())
-        throw DatabaseError(
-            0, QStringLiteral("%1 cannot be brought up to date: its folder cannot be written to.")
-                   .arg(QDir::toNativeSeparators(database.FileName())));
-    const QString path = folder.filePath(QStringLiteral("new.MDB"));
-    MakeDatabase(path, *this);
     const SoleUse soleUse(database);
-    database.Attach(path, "upgraded");
+    if (Matches(database)) return; // somebody else has done it meanwhile
+    constexpr int back = 10;       // steps of the way back into the file
+    Progress progress(QStringLiteral("Bringing %1 up to date").arg(QFileInfo(database.FileName()).fileName()),
+                      int(makers.size()) + int(begun.size() + NewColumns().size()) + back);
+    const FileOfUpgrade upgraded(database);
+    {
+        Database fresh(upgraded.Path);
+        CreateTables(fresh);
+    }
+    database.Attach(upgraded.Path, "upgraded");
     try {
-        CopyRows(database, "upgraded");
+        CopyRows(database, "upgraded", [&] { progress.Advance(); });
     } catch (...) {
         database.Detach("upgraded");
         throw;
     }
     database.Detach("upgraded");
-    database.ReplaceContent(path);
+    int written = 0;
+    database.ReplaceContent(upgraded.Path, [&](int percent) {
+        for (; written < percent * back / 100; ++written) progress.Advance();
+    });
 }
 
 void CheckArchiveVersion(Database& archive) {

@@ -20,10 +20,13 @@ public:
     bool Matches(Database& database) const; // the tables and indexes are those that the classes tell
 
     // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
-    // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones.
+    // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones. Two who begin at the
+    // same time upgrade it once.
     void Upgrade(Database& database) const;
-    // Copies all rows into the new tables of an attached file. Refuses when something would be left behind.
-    void CopyRows(Database& from, const QByteArray& attached) const;
+    // Copies all rows into the new tables of an attached file. Refuses when something would be left behind. A table and
+    // a new column are a step each.
+    void CopyRows(
+        Database& from, const QByteArray& attached, const std::function<void()>& step = [] {}) const;
 
 private:
     QStringList Definitions() const;
@@ -31,6 +34,9 @@ private:
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
     QList<std::pair<qsizetype, const char*>> begun; // by their makers
 };
+
+// A copy of the database with its new tables, there while it is upgraded. Only a program that is ended then leaves it.
+QString UpgradePath(const QString& database);
 
 // The tables of a file with those of their columns that the other file has too. Refuses a file with data for
 // which that one has no place.

@@ -1,5 +1,8 @@
 #include "Company.h"
 #include <QTemporaryDir>
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -105,4 +108,37 @@ TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {
     EXPECT_TRUE(Newer.Matches(Data));
     ASSERT_TRUE(bill.Read("=", 1));
     EXPECT_EQ(bill.Vendor(), u"ACE");
+}
+
+TEST_F(LayoutsTest, WhatAnEndedUpgradeHasLeftGoesWithTheNextOneOfThatFile) {
+    struct EndsTheProgram : Consenting {
+        bool ProgressMade(int done) override { return done < Last || kill(getpid(), SIGKILL) == 0; }
+        int Last = 0;
+    } user;
+    const QString others = Folder.filePath(QStringLiteral("TW010.MDB.upgrade")),
+                  left = Path + QStringLiteral(".upgrade");
+    ASSERT_TRUE(QFile(others).open(QFile::WriteOnly));
+    Data.Close();
+    for (const int step : {1, 2, 5}) {
+        user.Last = step;
+        const pid_t child = fork();
+        if (child == 0) {
+            SetUserInterface(&user);
+            Database company(Path);
+            Newer.Upgrade(company);
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status));
+        EXPECT_TRUE(QFileInfo::exists(left));
+        EXPECT_EQ(QFileInfo(left).permissions() & (QFile::ReadGroup | QFile::ReadOther), 0);
+        Database company(Path);
+        EXPECT_TRUE(Older.Matches(company));
+    }
+    Data.Open(Path);
+    Newer.Upgrade(Data);
+    EXPECT_EQ(clsBill(Data).RecordCount(), 2);
+    EXPECT_FALSE(QFileInfo::exists(left));
+    EXPECT_TRUE(QFileInfo::exists(others));
 }
