@@ -233,8 +233,10 @@ void FollowInvoices(const QString& number) {
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {
     clsPOPending order;
     if (!invoice.EndsOrder() || !order.Read("=", invoice.PO()) || !order.Ended()) return;
-    AppMsgBox(QStringLiteral("Invoice %1 has ended purchase order %2, which keeps only what was billed until "
-                             "then.\nPlease revise the order if more is to come.")
-                  .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),
-              InformationIcon, title);
+    AppMsgBox(
+        QStringLiteral("Invoice %1 has ended purchase order %2, which keeps only what its invoices bill.\nIf "
+                       "more is to come, type in the order again what is ordered, and save it without \"PO "
+                       "Complete\".")
+            .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),
+        InformationIcon, title);
 }
