@@ -112,7 +112,9 @@ struct Repetition {
                                     wanted.Item);
         }
         const QString separator = QStringLiteral(", ");
-        return QStringLiteral("Job %1: PO %2").arg(job.trimmed(), Orders.keys().join(separator)) +
+        QStringList numbers;
+        for (const QString& number : Orders.keys()) numbers << number.trimmed();
+        return QStringLiteral("Job %1: PO %2").arg(job.trimmed(), numbers.join(separator)) +
                (lacking.isEmpty() ? QString() : QStringLiteral(", without ") + lacking.join(separator));
     }
 };
@@ -129,7 +131,7 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
             clsPOPending row;
             for (clsPOPending& known : Each(row, "ByJob", order.Job))
                 if (const Content content = ContentOf(known); !content.isEmpty())
-                    ofJob.insert(known.Number().trimmed(), content);
+                    ofJob.insert(known.Number(), content);
         }
         const Content wanted = ContentOf(order);
         bool repeats = false;

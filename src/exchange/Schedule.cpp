@@ -197,12 +197,11 @@ QStringList OrdersWith(Lines lines, const DueShare& due) {
 
 // What a share makes due of an order and is not billed yet
 struct DueOfOrder {
-    APOrderInvoice Drawn; // the goods
-    Money Charges;        // what comes on top of them,
-    Money Freight;        // and the freight in that
-    Money TakenBack;      // what is billed beyond the share
+    APOrderInvoice Drawn;
+    bool HasFallen = false; // less of a line is due than is billed
 
     DueOfOrder(const QString& order, Lines lines, const DueShare& due, bool takesBack = true) : Drawn(order) {
+        Money charges, freight; // what comes on top of the goods, and the freight in that
         for (APOrderInvoice::Item& item : Drawn.Items) {
             const clsPOPendingLine& line = *item.Ordered;
             const double part = line.PartOf(item.Billed);
@@ -212,24 +211,31 @@ struct DueOfOrder {
             const bool isMeant = lines == Lines::OfActivity
                                      ? line.Activity() == due.Activity
                                      : line.Activity().isEmpty() && line.Category() == due.Activity;
-            const Money net = open(line.NetAmount()), goods = open(line.ExtendedCost()), more = net - goods;
+            const Money net = open(line.NetAmount()), goods = open(line.ExtendedCost());
             if (!isMeant || net.Abs() <= 1_usd || !goods) continue;
-            if (due.Share < part) TakenBack += net;
+            HasFallen |= due.Share < part;
             if (due.Share < part && !takesBack) continue;
             item.Quantity = FNR((due.Share - part) * line.QuantityOrdered(), 9);
             item.Amount = goods;
-            Charges += more;
-            Freight += ShareOf(more, line.Freight(), line.SalesTax() + line.Freight()).Rounded();
+            charges += net - goods;
+            freight += open(line.Freight());
         }
+        const Money ordered = Drawn.Order.PORevision().FreightAmount();
+        Drawn.SalesTax = charges - freight;
+        Drawn.Freight =
+            Drawn.OpenFreight(freight, (freight < Money()) == (ordered < Money()) ? ordered : Money());
     }
-    Money Net() const { return Drawn.Billed() + Charges; }
+    // Ticked so by the user, who expects no more invoices
+    bool IsClosed() { return Drawn.Order.IsComplete() && Drawn.Order.HasOpenLines(); }
     // Why it can't be billed; empty when it can
-    QString Problem() const {
+    QString Problem() {
         if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it waits to be issued.");
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
-        if (TakenBack && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
+        if (HasFallen && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
             return QStringLiteral("the order is complete; its share has fallen.");
+        if (IsClosed())
+            return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
         return {};
     }
     QString Text(const DueShare& due, const QString& what) const {
@@ -243,9 +249,10 @@ bool MayTakeBack(const QList<DueShare>& shares) {
     QStringList amounts;
     for (const DueShare& due : shares)
         for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
-            const DueOfOrder part(number, Lines::OfActivity, due);
-            if (part.TakenBack && part.Problem().isEmpty())
-                amounts << part.Text(due, part.TakenBack.ToText());
+            DueOfOrder part(number, Lines::OfActivity, due);
+            if (!part.HasFallen || !part.Problem().isEmpty()) continue;
+            const DueOfOrder rest(number, Lines::OfActivity, due, false);
+            amounts << part.Text(due, (part.Drawn.Total() - rest.Drawn.Total()).ToText());
         }
     return !amounts.isEmpty() &&
            AskCarefully(
@@ -373,7 +380,7 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
     for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
         DueOfOrder part(number, Lines::OfActivity, due, takesBack);
         APOrderInvoice& drawn = part.Drawn;
-        if (!drawn.Billed() && !part.TakenBack) continue;
+        if (!drawn.Billed() && !part.HasFallen) continue;
         if (const QString problem = part.Problem(); !problem.isEmpty()) {
             Skipped << part.Text(due, problem);
             continue;
@@ -381,10 +388,6 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         if (!drawn.Billed()) continue;
         clsAPVendor vendor;
         vendor.Read("=", drawn.Order.Vendor());
-        const Money ordered = drawn.Order.PORevision().FreightAmount(), freight = part.Freight;
-        drawn.SalesTax = part.Charges - freight;
-        drawn.Freight =
-            drawn.OpenFreight(freight, (freight < Money()) == (ordered < Money()) ? ordered : Money());
         clsAPInvoice invoice;
         while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice)))
             ++NextInvoice;
@@ -400,7 +403,9 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         invoice.DiscountRate = vendor.DiscountRate();
         invoice.ComputeDiscount();
         invoice.Description = due.Description;
-        const QStringList uninsured = Uninsured(invoice, vendor);
+        // What is taken back lowers what the vendor is paid.
+        const QStringList uninsured =
+            invoice.NetAmount() > Money() ? Uninsured(invoice, vendor) : QStringList();
         invoice.Hold = !uninsured.isEmpty();
         if (invoice.Hold())
             Held[vendor.Vendor().trimmed() + QStringLiteral(": ") + uninsured.join(QStringLiteral(", "))]
@@ -412,9 +417,10 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
     }
     for (const QString& number : OrdersWith(Lines::WithoutActivity, due)) {
-        const DueOfOrder part(number, Lines::WithoutActivity, due);
-        if (part.Net() <= Money()) continue;
-        Skipped << part.Text(due, part.Net().ToText() +
+        DueOfOrder part(number, Lines::WithoutActivity, due);
+        const Money open = part.Drawn.Total();
+        if (open <= Money() || part.IsClosed()) continue;
+        Skipped << part.Text(due, open.ToText() +
                                       QStringLiteral(" is due, but its lines have no activity."));
         lacksActivities = true;
     }

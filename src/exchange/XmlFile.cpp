@@ -2,7 +2,6 @@
 
 #include "shared/Session.h"
 #include "shared/data/Files.h"
-#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -85,12 +84,16 @@ bool WriteXml(const QString& path, const XmlElement& root, QString& problem) {
     return false;
 }
 
-bool FileAway(const QString& document, QString& problem) {
+bool FileAway(const QString& document, const QDateTime& written, QString& problem) {
     const QString folder = Session().DataPath + QStringLiteral("/Processed");
     const QFileInfo name(document);
     const QString target = QStringLiteral("%1/%2-%3.xml")
                                .arg(folder, name.completeBaseName(),
                                     QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMddhhmmss")));
+    if (name.exists() && name.lastModified() != written) {
+        problem = QStringLiteral("Another file has taken its place meanwhile.  Please open that one too.");
+        return false;
+    }
     if (!MakeSharedFolder(folder)) {
         problem = QStringLiteral("The folder %1 cannot be made.").arg(QDir::toNativeSeparators(folder));
         return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QList>
 #include <QMap>
 #include <QString>
@@ -24,5 +25,6 @@ std::optional<XmlElement> ReadXml(const QString& file, QString& problem);
 bool WriteXml(const QString& file, const XmlElement& root, QString& problem);
 
 // Puts a document that was applied into the folder "Processed" of this user's data, its name with the time
-// before the ending. False with the reason.
-bool FileAway(const QString& document, QString& problem);
+// before the ending. False with the reason, also when another one has taken its place since that time, at which it
+// was last written when it was read.
+bool FileAway(const QString& document, const QDateTime& written, QString& problem);

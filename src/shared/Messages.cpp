@@ -76,7 +76,7 @@ bool AskCarefully(const QString& question, const QString& title, int icon) {
 }
 
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file) {
-    constexpr int most = 15;
+    const int most = file.isEmpty() ? 500 : 15;
     QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
     if (lines.size() <= most) return text;
     text += QStringLiteral("\nand %1 more").arg(lines.size() - most);

@@ -52,7 +52,8 @@ void TellMessages();
 // A question whose Yes takes away or does what is hard to undo, so that an Enter too many must not choose it: No is
 // the default.
 bool AskCarefully(const QString& question, const QString& title = ProgramTitle, int icon = QuestionIcon);
-// A message with a list that may be long: it names fifteen, how many more there are, and the file that has all.
+// A message with a list that may be long and then scrolls. With a file that has all, it names fifteen and how many more
+// there are.
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file = {});
 // Says why and undoes the work of RunInTransaction, in which it is called.
 [[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);

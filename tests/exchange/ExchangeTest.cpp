@@ -28,13 +28,20 @@ TEST_F(ExchangeTest, AllUsersFileDocumentsAwayOrAreToldWhyNot) {
     Session().DataPath = folder.path();
     QString problem;
     const QString processed = folder.filePath(QStringLiteral("Processed"));
-    ASSERT_TRUE(FileAway(File("a.xml", "a"), problem)) << qPrintable(problem);
+    const auto fileAway = [&](const QString& document) {
+        return FileAway(document, QFileInfo(document).lastModified(), problem);
+    };
+    ASSERT_TRUE(fileAway(File("a.xml", "a"))) << qPrintable(problem);
     EXPECT_EQ(QDir(processed).entryList(QDir::Files).size(), 1);
     EXPECT_TRUE(QFile::permissions(processed) & QFile::WriteGroup);
-    EXPECT_FALSE(FileAway(folder.filePath(QStringLiteral("gone.xml")), problem));
+    const QString next = File("a.xml", "b");
+    EXPECT_FALSE(FileAway(next, QFileInfo(next).lastModified().addDays(-7), problem));
+    EXPECT_TRUE(problem.contains(u"open that one too")) << qPrintable(problem);
+    EXPECT_TRUE(QFile::exists(next));
+    EXPECT_FALSE(fileAway(folder.filePath(QStringLiteral("gone.xml"))));
     EXPECT_TRUE(problem.contains(u"No such file")) << qPrintable(problem);
     ASSERT_TRUE(QDir(processed).removeRecursively());
-    EXPECT_FALSE(FileAway(File("Processed", "a"), problem));
+    EXPECT_FALSE(fileAway(File("Processed", "a")));
     EXPECT_TRUE(problem.contains(u"cannot be made")) << qPrintable(problem);
 }
 
@@ -308,6 +315,34 @@ TEST_F(ScheduleTest, ItTakesBackOnlyWhatTheUserAgreesTo) {
     User.Expect(question, AnswerYes);
     EXPECT_EQ(Receive(Activity("100", "30")).Invoices, 2);
     EXPECT_EQ(Invoices().mid(3), QStringList({"903 -$300.00", "904 -$300.00"}));
+    clsAPInvoice credit;
+    ASSERT_TRUE(credit.Read("=", "ACME", "903", clsAPInvoice::Processed));
+    EXPECT_FALSE(credit.Hold()) << "it lowers what the vendor is paid";
+}
+
+TEST_F(ScheduleTest, SharesComeToTheCentsOfTheOrder) {
+    const OrderItem studs{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 137, 2.37_usd, 15.55_usd},
+        joists{"ACME", "110", "M", "JOIST", "Joists", "EA", "06", "110", 7, 13.33_usd, 4.44_usd};
+    Create({{"ACME", "200", "Lumber", 50100, 6.25, {}, {studs, joists}}});
+    MarkIssued("41");
+    for (const char* percent : {"10", "50", "75", "100"})
+        Receive(Activity("100", percent) + Activity("110", percent));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "41"));
+    EXPECT_EQ(order.PORevision().NetInvoiced(), order.PORevision().NetAmount());
+}
+
+TEST_F(ScheduleTest, AnOrderThatTheUserHasCompletedIsNotPaidOn) {
+    for (const QString& number : Order({"100", ""})) {
+        MarkIssued(qPrintable(number));
+        clsPOPending order;
+        ASSERT_TRUE(order.Read("=", number));
+        order.IsComplete = true;
+        ASSERT_TRUE(order.Save());
+    }
+    const ScheduleRun run = Receive(Activity("100", "50"));
+    EXPECT_EQ(run.Invoices, 0);
+    EXPECT_EQ(run.Skipped, QStringList{"PO 41, activity 100: $500.00 is due, but the order is complete."});
 }
 
 TEST_F(ScheduleTest, ItNamesWhatIsNotPaidAndWhatIsOnHold) {

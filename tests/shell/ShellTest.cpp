@@ -533,7 +533,7 @@ TEST_F(CompanyFileTest, AShareThatRefusesChangesOfRightsTakesAllFiles) {
     EXPECT_NE(Name(), u"after");
 
     QString problem;
-    EXPECT_TRUE(FileAway(document, problem)) << qPrintable(problem);
+    EXPECT_TRUE(FileAway(document, QFileInfo(document).lastModified(), problem)) << qPrintable(problem);
     EXPECT_FALSE(QFile::exists(document));
     const QDir processed(InData("Processed"));
     ASSERT_EQ(processed.entryList(QDir::Files).size(), 1);

@@ -6,6 +6,7 @@
 #include "shared/data/Database.h"
 #include "shared/window/Selection.h"
 #include <QDir>
+#include <QFileInfo>
 
 std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& caption,
                                            const QString& problem, const QString& name) {
@@ -17,7 +18,9 @@ std::optional<OpenedDocument> OpenDocument(const QString& title, const QString& 
                                     name.isEmpty() ? folder : folder + u'/' + name);
     if (file.isEmpty()) return {};
     QString reason;
-    if (std::optional<XmlElement> root = ReadXml(file, reason)) return OpenedDocument{file, std::move(*root)};
+    const QDateTime written = QFileInfo(file).lastModified();
+    if (std::optional<XmlElement> root = ReadXml(file, reason))
+        return OpenedDocument{file, written, std::move(*root)};
     AppMsgBox(problem + QStringLiteral("\n\n") + reason, InformationIcon, caption);
     return {};
 }

@@ -5,6 +5,7 @@
 
 struct OpenedDocument {
     QString File;
+    QDateTime Written;
     XmlElement Root;
 };
 // Lets the user choose an XML document and reads it. What is wrong with it is said after the problem.

@@ -48,6 +48,7 @@ public:
     }
     void Show(const OpenedDocument& opened, const SalesDocument& read) {
         document = opened.File;
+        written = opened.Written;
         DocumentName->setText(QStringLiteral("XML File: ") + document);
         left = read.Jobs;
         QList<QStringList> rows;
@@ -163,13 +164,14 @@ private:
             if (information.XMLFilesLocation().isEmpty())
                 information.XMLFilesLocation = QFileInfo(document).absolutePath();
         });
-        if (QString problem; !FileAway(document, problem))
+        if (QString problem; !FileAway(document, written, problem))
             Tell(QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") +
                  problem);
         Close();
     }
 
     QString document;
+    QDateTime written;
     QList<SalesJob> left, chosen;
     QList<int> places; // of the chosen ones in the list
     qsizetype at = 0;  // the one shown

@@ -23,8 +23,9 @@ public:
         SetDefault(btnOK);
         ExitButton("btnCancel", QStringLiteral("Cancel"));
     }
-    void Show(const QString& document, const ScheduledPayments& read) {
-        file = document;
+    void Show(const OpenedDocument& document, const ScheduledPayments& read) {
+        file = document.File;
+        written = document.Written;
         payments = read;
         known.clear();
         QStringList unknown;
@@ -71,7 +72,7 @@ private:
         if (!run.Process(payments, chosen)) return btnOK->setEnabled(true);
         if (const QString remarks = run.Remarks(); !remarks.isEmpty()) Message(remarks, ExclamationIcon);
         known.removeIf([&](const auto& job) { return chosen.contains(job.Code); });
-        if (QString problem; known.isEmpty() && !FileAway(file, problem))
+        if (QString problem; known.isEmpty() && !FileAway(file, written, problem))
             Message(QStringLiteral(
                         "The information was taken over, but its file could not be put into \"Processed\"."
                         "\n\n") +
@@ -91,6 +92,7 @@ private:
     }
 
     QString file;
+    QDateTime written;
     ScheduledPayments payments;
     CodeList known; // its jobs that are on file and not done yet
     Form& Selection = Body().Page(QStringLiteral("Select Jobs"));
@@ -117,7 +119,7 @@ const Command payments("mnuAPUpdateFromScheduling", MayOpenAnother<frmSkeintoAP>
     if (!read)
         AppMsgBox(problem, InformationIcon, ScheduleTitle);
     else if (IsForThisCompany(read->Company, ScheduleTitle))
-        OpenWindow<frmSkeintoAP>().Show(document->File, *read);
+        OpenWindow<frmSkeintoAP>().Show(*document, *read);
 });
 
 } // namespace

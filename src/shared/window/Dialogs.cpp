@@ -4,8 +4,8 @@
 #include "shared/window/MainWindow.h"
 #include <QElapsedTimer>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QProgressBar>
-#include <QScrollArea>
 
 namespace {
 
@@ -50,28 +50,33 @@ void FitTitle(QMessageBox& box) {
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
 }
 
-// A text too long for the screen gets wider and scrolls, so that the buttons stay in sight.
-void FitScreen(QMessageBox& box) {
-    auto* grid = qobject_cast<QGridLayout*>(box.layout());
-    auto* label = box.findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
-    if (!grid || !label) return;
-    const QSize screen = box.screen()->availableSize();
-    const QFontMetrics letters = label->fontMetrics();
-    const auto height = [&](int width) {
-        return letters.boundingRect(0, 0, width, 0, Qt::TextWordWrap, label->text()).height();
+// A long list scrolls in its place, so that the question below it and the buttons stay in sight.
+void FitLists(QMessageBox& box) {
+    auto* whole = box.findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
+    const QFontMetrics font = box.fontMetrics();
+    const int width = font.averageCharWidth() * 80, highest = font.lineSpacing() * 18;
+    const auto isLong = [&](const QString& text) {
+        return font.boundingRect(QRect(0, 0, width, 0), Qt::TextWordWrap, text).height() > highest;
     };
-    const int highest = screen.height() - letters.height() * 7; // beside the frame and the buttons
-    if (height(screen.width() / 4) <= highest) return;
-    const int width = screen.width() / 2;
-    int row = 0, column = 0, rows = 0, columns = 0;
-    grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
-    auto* area = new QScrollArea(&box);
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    label->setWordWrap(true);
-    area->setWidget(label);
-    area->setMinimumSize(width, std::min(highest, height(width) + letters.height()));
-    grid->addWidget(area, row, column, rows, columns);
+    const QStringList parts = box.text().split(QStringLiteral("\n\n"));
+    if (!whole || std::none_of(parts.begin(), parts.end(), isLong)) return;
+    auto* shown = new QWidget;
+    auto* column = new QVBoxLayout(shown);
+    column->setContentsMargins({});
+    for (const QString& part : parts)
+        if (isLong(part)) {
+            auto* list = new QPlainTextEdit(part);
+            list->setReadOnly(true);
+            list->setFixedSize(width, highest);
+            column->addWidget(list);
+        } else {
+            auto* text = new QLabel(part);
+            text->setTextFormat(Qt::PlainText);
+            text->setWordWrap(true);
+            column->addWidget(text);
+        }
+    delete box.layout()->replaceWidget(whole, shown);
+    whole->hide();
 }
 
 } // namespace
@@ -208,8 +213,9 @@ int Dialogs::Message(const QString& text, int flags, const QString& title) {
     box.setDefaultButton(buttons[flags & SecondButtonDefault ? second : 0].first);
     box.setEscapeButton(buttons.last().first);
     DrawIcon(box);
-    FitScreen(box);
     FitTitle(box);
+    FitLists(box);
+    box.defaultButton()->setFocus();
     box.exec();
     for (const auto& [button, answer] : buttons)
         if (box.clickedButton() == button) return answer;

@@ -205,17 +205,20 @@ TEST(ScreenTest, MessagesReturnTheButtonPressed) {
     }
 }
 
-TEST(ScreenTest, ALongMessageLeavesItsButtonsOnTheScreen) {
+TEST(ScreenTest, ALongListLeavesTheQuestionAndItsButtonsInSight) {
     const Dialogs screen;
     QTimer::singleShot(50, [] {
         QWidget* box = QApplication::activeModalWidget();
         ASSERT_TRUE(box && QTest::qWaitForWindowActive(box));
-        EXPECT_LT(box->height(), box->screen()->availableSize().height());
+        EXPECT_LT(box->height(), 600);
         Picture(*box, QStringLiteral("longmessage"));
         QTest::keyClick(box->focusWidget(), Qt::Key_Return);
     });
-    const QString invoices = QStringLiteral("Invoice 2022 for job 2003: $6,730.00\n").repeated(80);
-    EXPECT_EQ(AppMsgBox(invoices, YesNo | SecondButtonDefault), AnswerNo);
+    const QStringList invoices(80, QStringLiteral("Invoice 2022 for job 2003: $6,730.00"));
+    EXPECT_EQ(AppMsgBox(FirstLines(QStringLiteral("These will be deleted:"), invoices) +
+                            QStringLiteral("\n\nDo you want that?"),
+                        YesNo | SecondButtonDefault),
+              AnswerNo);
 }
 
 TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
