@@ -170,10 +170,9 @@ private:
         const bool done = RunInTransaction(CompanyDatabase(), POTitle,
                                            [&] { orders = CreateOrders(OrdersOf(order, sorted, describe)); });
         if (!done) return;
-        if (orders.isEmpty())
-            Tell(QStringLiteral("No validated information was transferred to PO."));
-        else
-            ShowStatus(QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
+        if (orders.isEmpty()) // all is on order: what that lacks may get a PO # of its own now
+            return Tell(QStringLiteral("No validated information was transferred to PO."));
+        ShowStatus(QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
         Clear();
     }
 

@@ -81,6 +81,17 @@ TEST_F(ExchangeWindowsTest, AnEstimateBecomesOrders) {
     clsPOPending order;
     ASSERT_TRUE(order.Read("=", "44"));
     EXPECT_EQ(order.Description(), "X") << "its category is new";
+
+    TypeIn(window, "fldJob", "200");
+    Press(Qt::Key_Tab);
+    Choose(file);
+    Click(window, "btnFile");
+    User.Expect("it has no class");
+    Click(window, "btnRefresh");
+    User.Expect("Job 200: PO 41, 42, 43, 44\n", AnswerNo);
+    User.Expect("No validated information");
+    Click(window, "btnProcess");
+    EXPECT_EQ(items.RowCount(), 4) << "No leaves all as it was";
 }
 
 TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
