@@ -1,6 +1,7 @@
 #include "exchange/Schedule.h"
 
 #include "ap/APOrderInvoice.h"
+#include "ap/APPosting.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
 #include "exchange/clsSkein.h"
@@ -391,7 +392,7 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         clsAPInvoice invoice;
         while (invoice.ReadBy("PrimaryKey", "=", vendor.Vendor(), QString::number(NextInvoice)))
             ++NextInvoice;
-        invoice.Begin(vendor, QString::number(NextInvoice++));
+        invoice.Begin(vendor, QString::number(NextInvoice));
         invoice.InvoiceDate = Date;
         SetEntered(invoice);
         if (drawn.Order.Class().isEmpty()) drawn.Order.Class = vendor.Subcontractor() ? "S" : "M";
@@ -407,12 +408,17 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         const QStringList uninsured =
             invoice.NetAmount() > Money() ? Uninsured(invoice, vendor) : QStringList();
         invoice.Hold = !uninsured.isEmpty();
+        invoice.AllocateLineAdjustments();
+        if (const QString problem = APPosting::Problem(nullptr, &invoice); !problem.isEmpty()) {
+            Skipped << part.Text(due, problem);
+            continue;
+        }
         if (invoice.Hold())
             Held[vendor.Vendor().trimmed() + QStringLiteral(": ") + uninsured.join(QStringLiteral(", "))]
                 << invoice.Invoice().trimmed();
-        invoice.AllocateLineAdjustments();
         take(invoice);
         ++Invoices;
+        ++NextInvoice;
         ControlInfo().Update(
             [this](clsControlInfo& information) { information.APNextInvoiceNumber = NextInvoice; });
     }

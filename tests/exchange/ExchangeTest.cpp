@@ -345,6 +345,17 @@ TEST_F(ScheduleTest, AnOrderThatTheUserHasCompletedIsNotPaidOn) {
     EXPECT_EQ(run.Skipped, QStringList{"PO 41, activity 100: $500.00 is due, but the order is complete."});
 }
 
+TEST_F(ScheduleTest, AnOrderThatCantBePostedDoesntHoldUpTheOthers) {
+    for (const QString& number : Order({"100", "100"})) MarkIssued(qPrintable(number));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "41"));
+    order.GLAccount = 99999;
+    ASSERT_TRUE(order.Save());
+    const ScheduleRun run = Receive(Activity("100", "50"));
+    EXPECT_EQ(run.Skipped, QStringList{"PO 41, activity 100: 99999 is not a valid GL posting account."});
+    EXPECT_EQ(Invoices(), QStringList{"900 $500.00"});
+}
+
 TEST_F(ScheduleTest, ItNamesWhatIsNotPaidAndWhatIsOnHold) {
     for (const QString& number : Order({"100", "", "100"})) MarkIssued(qPrintable(number));
     clsAPVendor vendor;
