@@ -234,9 +234,8 @@ struct DueOfOrder {
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
         if (HasFallen && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
-            return QStringLiteral("the order is complete; its share has fallen.");
-        if (IsClosed())
-            return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
+            return QStringLiteral("more is billed than is due, but the order is complete.");
+        if (IsClosed()) return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
         return {};
     }
     QString Text(const DueShare& due, const QString& what) const {
@@ -426,8 +425,7 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         DueOfOrder part(number, Lines::WithoutActivity, due);
         const Money open = part.Drawn.Total();
         if (open <= Money() || part.IsClosed()) continue;
-        Skipped << part.Text(due, open.ToText() +
-                                      QStringLiteral(" is due, but its lines have no activity."));
+        Skipped << part.Text(due, open.ToText() + QStringLiteral(" is due, but its lines have no activity."));
         lacksActivities = true;
     }
 }

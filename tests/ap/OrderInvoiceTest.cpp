@@ -816,7 +816,7 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          700_usd},
         {"a schedule that has fallen",
          pieces,
-         {Draw(60), Draw(20, true), [&] { PaySchedule(50, "its share has fallen"); }},
+         {Draw(60), Draw(20, true), [&] { PaySchedule(50, "more is billed than is due"); }},
          none,
          800_usd},
         {"more ordered",
