@@ -125,6 +125,9 @@ public:
     }
     // What most of them have next, in whose turn it is. Without any payrolls it is the company's period.
     Turn TurnOf(const QList<Person>& people);
+    // Whose salary was left out, or whose check was voided, while the others have got theirs. Who is paid by the hour
+    // may not have worked.
+    QStringList MissedBy(const QList<Person>& people, const Turn& proposed);
 
 private:
     struct PaidCheck {
@@ -343,6 +346,25 @@ Turn PayCalendar::TurnOf(const QList<Person>& people) {
     return !turns.empty() ? turns.begin()->second : isNew ? Turn{company} : Follow({company}, 0);
 }
 
+QStringList PayCalendar::MissedBy(const QList<Person>& people, const Turn& proposed) {
+    QStringList missed;
+    clsPREmployee employee(file);
+    for (const Person& person : people) {
+        if (!proposed.Period.IsOneOf(person.PayPeriods)) continue;
+        const std::optional<Turn> turn = TurnOf(person, Own);
+        if (!turn || (person.IsHourly && !turn->IsVoided)) continue;
+        QList<PayPeriod> periods = turn->IsVoided ? QList{turn->Period} : turn->PassedOver;
+        periods.removeIf([&](const PayPeriod& each) {
+            return each.End >= proposed.Period.Start || proposed.PassedOver.contains(each);
+        });
+        if (!periods.isEmpty() && employee.Read("=", person.Code))
+            missed << QStringLiteral("%1 for %2 to %3")
+                          .arg(employee.FullName(), DateText(periods.first().Start),
+                               DateText(periods.last().End));
+    }
+    return missed;
+}
+
 // Whom the run would pay
 QList<PayCalendar::Person> PeopleOf(clsPRHistory& run) {
     QList<PayCalendar::Person> people;
@@ -356,8 +378,10 @@ QList<PayCalendar::Person> PeopleOf(clsPRHistory& run) {
 
 ProposedPeriod ProposePeriod(clsPRHistory& run) {
     const ReadLock together(run.DataFile());
-    const Turn turn = PayCalendar(run.DataFile(), run.PostDate()).TurnOf(PeopleOf(run));
-    return {turn.Period, turn.PassedOver};
+    const QList<PayCalendar::Person> people = PeopleOf(run);
+    PayCalendar calendar(run.DataFile(), run.PostDate());
+    const Turn turn = calendar.TurnOf(people);
+    return {turn.Period, turn.PassedOver, calendar.MissedBy(people, turn)};
 }
 
 PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date) {

@@ -39,6 +39,7 @@ private:
 struct ProposedPeriod {
     PayPeriod Period;
     QList<PayPeriod> PassedOver; // those before it for which no payroll has paid them
+    QStringList Missed;          // who among them has not got his pay for an earlier one, and which
 };
 ProposedPeriod ProposePeriod(clsPRHistory& run);
 // The same for a check written by hand on that date: the first period for which the employee has not got his pay.

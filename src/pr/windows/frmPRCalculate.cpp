@@ -28,6 +28,7 @@ frmPRCalculate::frmPRCalculate()
     ExitButton("btnExit", QStringLiteral("Exit"));
     paid = Body().Note({}, "txtPaid");
     passedOver = Body().Note({}, "txtPassedOver");
+    missed = Body().Note({}, "txtMissed");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
     ShowWaiting();
@@ -74,7 +75,17 @@ void frmPRCalculate::ShowPaid() {
     paid->setVisible(before.On.isValid());
     passedOver->setText(PassedOverText());
     passedOver->setVisible(!proposed.PassedOver.isEmpty() && Shown() == proposed.Period);
+    missed->setText(MissedText());
+    missed->setVisible(!proposed.Missed.isEmpty() && Shown() == proposed.Period);
     GrowToFit(*this);
+}
+
+QString frmPRCalculate::MissedText() const {
+    constexpr int Named = 3;
+    QString text = QStringLiteral("Not paid: ") + proposed.Missed.mid(0, Named).join(QStringLiteral(", "));
+    if (proposed.Missed.size() > Named)
+        text += QStringLiteral(" and %1 more employees").arg(proposed.Missed.size() - Named);
+    return text + QStringLiteral(".  To pay somebody for that, calculate him alone and enter these dates.");
 }
 
 QString frmPRCalculate::PassedOverText() const {

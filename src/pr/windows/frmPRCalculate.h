@@ -17,6 +17,7 @@ private:
     void ShowTaxYear();
     void ShowPaid();
     QString PassedOverText() const;
+    QString MissedText() const;
     void FollowPeriod();
     PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
     // No is the default. Cancel leads back to the dates.
@@ -35,6 +36,6 @@ private:
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
-    QLabel *paid, *passedOver, *waiting;
+    QLabel *paid, *passedOver, *missed, *waiting;
     ProposedPeriod proposed; // for those who are chosen
 };

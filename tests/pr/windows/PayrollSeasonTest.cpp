@@ -94,6 +94,9 @@ protected:
         const QLabel& note = Find<QLabel>(window, "txtPassedOver");
         PassedOver = note.isVisible() ? note.text() : QString();
         if (!PassedOver.isEmpty()) Picture(window, "calculate-passed-over");
+        const QLabel& missed = Find<QLabel>(window, "txtMissed");
+        Missed = missed.isVisible() ? missed.text() : QString();
+        if (!Missed.isEmpty()) Picture(window, "calculate-missed");
         window.close();
         Settle();
         clsPRHistory run;
@@ -129,7 +132,7 @@ protected:
     }
 
     ReportTray Paper;
-    QString PassedOver; // the note of the last payroll
+    QString PassedOver, Missed; // the notes of the last payroll
 };
 
 } // namespace
@@ -246,6 +249,21 @@ TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
     EXPECT_EQ(Sum("12", "Regular pay"), 5000_usd);
     EXPECT_EQ(Sum("13", "Regular pay"), 5000_usd);
     EXPECT_EQ(Sum("21", "Regular pay"), 4000_usd);
+}
+
+// Whoever doesn't notice pays the next week, and the missed one never.
+TEST_F(PayrollSeason, WhoWasLeftOutIsNamedAtTheNextPayday) {
+    PayCrew({2010, 9, 17});
+    EXPECT_EQ(Missed, QString());
+    for (const char* code : {"11", "12"}) TypeTimeCard(code, {{"", 40}});
+    Pay({2010, 9, 24}, QStringLiteral("11-12")); // without the foreman
+    EXPECT_TRUE(Void("11", {2010, 9, 27}));
+    EXPECT_EQ(PayCrew({2010, 10, 1}), "09/24/2010");
+    EXPECT_EQ(Missed.section(u'.', 0, 0),
+              "Not paid: Ann Miller 11 for 09/11/2010 to 09/17/2010, Ann Miller 13 for "
+              "09/11/2010 to 09/17/2010");
+    EXPECT_EQ(PayCrew({2010, 10, 8}), "10/01/2010");
+    EXPECT_EQ(Missed, QString());
 }
 
 TEST_F(PayrollSeason, AMonthlyOfficeLeavesTheCrewItsWeeks) {
