@@ -110,14 +110,14 @@ void PurchaseOrderEdit::ReadBilled(clsPOPending& stored) {
 // What is billed of a line is no part of its new quantity when that stands for another sum or is counted anew.
 void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
     if (const auto before = billed.constFind(line.LineNo()); before != billed.cend()) {
-        const auto isOne = [](double quantity) { return FNR(quantity, 4) == 1; };
         const double quantity = line.QuantityOrdered(), former = before->Quantity;
-        // One that has ended may have been a part of 1.
+        const bool isOther = FNR(quantity - former, 4) != 0;
+        // Of 1 that has ended a part may have been left, or more. But who lowers several to 1 counts them.
+        const bool wasSum = line.OrderingUnit() == u"PCT" || FNR(former, 4) <= 1 || Order.Ended();
         const bool isNewSum =
-            (line.ExtendedCost() != before->ExtendedCost || FNR(quantity - former, 4) != 0) &&
-            (line.OrderingUnit() == u"PCT" || (isOne(quantity) && (isOne(former) || Order.Ended())));
+            wasSum && line.IsOneSum() && (isOther || line.ExtendedCost() != before->ExtendedCost);
         const bool isNewQuantity =
-            FNR(quantity - former, 4) != 0 &&
+            isOther &&
             (FNR(former, 4) == 0 || line.OrderingUnit().compare(before->Unit, Qt::CaseInsensitive) != 0);
         line.GoesBySum = before->GoesBySum || isNewSum || isNewQuantity;
     } else if (line.HasQuantity()) {

@@ -481,6 +481,13 @@ TEST_F(BilledOrderTest, OnlyItsOwnGoodsAndFreightCount) {
              Revise(1, "LS", 400_usd);
          },
          "250.00 + 0.00 + 0.00, 287.50 Invoiced"},
+        {"lowered to the one that was billed cheaper",
+         [&] {
+             Order({2, 100_usd});
+             Bill({1, {}, {}, 90_usd});
+             Revise(1, "each", 100_usd);
+         },
+         none, 90_usd},
         {"goods that go back",
          [&] {
              Order({100, 5_usd}, 8, 50_usd);
@@ -858,7 +865,7 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          7000_usd},
         {"three quarters of 1, raised",
          one,
-         {Draw(0.75, true), [&] { Revise(1, "LS", 12000_usd); }},
+         {Draw(0.75, true), Saving(false), [&] { Revise(1, "LS", 12000_usd); }},
          "4,500.00 + 0.00 + 0.00, 4,500.00 Invoiced",
          12000_usd},
         {"a cancelled sum comes after all", sum, {cancel, Draw(8000, false, 1)}, none, 8000_usd},
