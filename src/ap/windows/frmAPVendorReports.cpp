@@ -1,6 +1,5 @@
 #include "ap/APReportTables.h"
 #include "ap/VendorYearEnd.h"
-#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
 #include "shared/window/MainWindow.h"
@@ -69,7 +68,6 @@ private:
         report.Formulas("ShowEmail", email.IsChecked());
         report.Formulas("ShowMobile", contact.IsChecked());
         report.Formulas("Preview1099", gets1099.IsChecked());
-        ControlInfo().Read();
         const int year = PurchasingYear();
         report.Formulas("ThisYear", QString::number(year));
         report.Formulas("LastYear", QString::number(year - 1));

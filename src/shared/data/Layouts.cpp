@@ -237,6 +237,8 @@ void LayoutSet::Upgrade(Database& database) const {
     }
     database.Attach(upgraded.Path, "upgraded");
     try {
+        // It is thrown away after an error. With a journal beside it, a program that is ended here would leave more.
+        database.ExecuteScript(QStringLiteral("PRAGMA upgraded.journal_mode = MEMORY"));
         CopyRows(database, "upgraded", [&] { progress.Advance(); });
     } catch (...) {
         database.Detach("upgraded");

@@ -1,11 +1,18 @@
 #include "shared/window/ReportWindow.h"
 
+#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
 
 ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
-    btnPreview = Button("btnPreview", QStringLiteral("Preview"), [this] { Print(0); });
-    btnPrint = Button("btnPrint", QStringLiteral("&Print"), [this] { Print(1); });
+    const auto print = [this](int destination) {
+        return [this, destination] {
+            FollowControlInfo(); // the window may have stood open since yesterday
+            Print(destination);
+        };
+    };
+    btnPreview = Button("btnPreview", QStringLiteral("Preview"), print(0));
+    btnPrint = Button("btnPrint", QStringLiteral("&Print"), print(1));
     btnExit = ExitButton("btnExit", QStringLiteral("Exit"));
     SetDefault(btnPreview);
 }

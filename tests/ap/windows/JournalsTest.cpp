@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/APCheckChanges.h"
 #include "ap/Checks.h"
@@ -68,8 +69,8 @@ protected:
 } // namespace
 
 TEST_F(APJournals, TheJournalHasFourLayouts) {
-    ControlInfo().Update([](clsControlInfo& information) { information.SysDate = QDate(2010, 9, 15); });
     Window& window = Open("mnuAPJournal");
+    ColleagueMovesProcessingDate({2010, 9, 15});
     const QStringList totals{QStringLiteral("Total"), QStringLiteral("ACE"), QStringLiteral("BOB"),
                              QStringLiteral("All")};
     EXPECT_EQ(Lines(Preview(window), {QStringLiteral("4711"), QStringLiteral("All")}),

@@ -132,6 +132,7 @@ TEST_F(LayoutsTest, WhatAnEndedUpgradeHasLeftGoesWithTheNextOneOfThatFile) {
         waitpid(child, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status));
         EXPECT_TRUE(QFileInfo::exists(left));
+        EXPECT_FALSE(QFileInfo::exists(left + QStringLiteral("-journal")));
         EXPECT_EQ(QFileInfo(left).permissions() & (QFile::ReadGroup | QFile::ReadOther), 0);
         Database company(Path);
         EXPECT_TRUE(Older.Matches(company));
