@@ -222,10 +222,6 @@ void POIssue::Issue(clsPOPending& order) const {
 POIssue::Result POIssue::Process() {
     if (!CheckPostingDate(Date, QStringLiteral("Purchase Order: Issue - Print"))) return MonthIsClosed;
     ControlInfo().Read();
-    ControlInfo().UpdateIfFree([this](clsControlInfo& fresh) {
-        fresh.MoveSysDate(Date);
-        fresh.BeginBatch("PO", Date);
-    });
 
     clsReport verification, audit;
     InitReport(verification,
@@ -271,6 +267,10 @@ POIssue::Result POIssue::Process() {
         verification.Action();
     }
     if (forms.isEmpty()) return Finished;
+    ControlInfo().UpdateIfFree([this](clsControlInfo& fresh) {
+        fresh.MoveSysDate(Date);
+        fresh.BeginBatch("PO", Date);
+    });
     if (PrintForms) {
         Print(forms);
         Say(QStringLiteral("Remove forms from the printer and feed it with plain paper."));

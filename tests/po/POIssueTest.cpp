@@ -95,8 +95,11 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     ASSERT_EQ(Run.Process(), POIssue::Finished);
     EXPECT_EQ(State("7"), "4 not printed 660.00") << "invoices have reached the new amount";
 
+    const QDate today = ControlInfo().SysDate();
+    Run.Date = today.addDays(5);
     User.Expect("no Pending PO");
     EXPECT_EQ(Run.Process(), POIssue::NothingDone);
+    EXPECT_EQ(ControlInfo().SysDate(), today) << "nothing bears the later date";
     User.Expect(LoadForm, AnswerCancel);
     Run.Reprint();
     EXPECT_EQ(State("7"), "4 not printed 660.00");

@@ -75,13 +75,13 @@ private:
         const WaitPointer wait;
         for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel}) button->setEnabled(false);
         const QDate date = Date.Date();
-        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-            information.MoveSysDate(date);
-            information.BeginBatch("CB", date);
-        });
         PaymentRequestRun run;
         run.Contracts = Chosen();
         if (run.Process()) {
+            ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+                information.MoveSysDate(date);
+                information.BeginBatch("CB", date);
+            });
             if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
             AppMsgBox(run.WroteInvoices
                           ? QStringLiteral("New invoices have been created for the payment requests.")

@@ -26,12 +26,12 @@ private:
         const WaitPointer wait;
         btnOK->setEnabled(false);
         btnCancel->setEnabled(false);
-        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-            information.MoveSysDate(date);
-            information.BeginBatch("TM", date);
-        });
         TMRun run;
         if (run.Process() && !run.Processed.isEmpty()) {
+            ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+                information.MoveSysDate(date);
+                information.BeginBatch("TM", date);
+            });
             PrintTMRun(run.Processed);
             Message(QStringLiteral("Receivable Invoices have been successfully created."));
         }
