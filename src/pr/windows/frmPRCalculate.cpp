@@ -164,6 +164,7 @@ bool frmPRCalculate::LeaveOut(const QList<NamedEmployee>& doubtful, const QStrin
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
     PRHistory.EmployeeParse = Employees.List();
+    const int nextRun = clsPRHistory().NextProcess();
     const QString already =
         QStringLiteral("For the pay period to %1 these employees have already ").arg(End.Text());
     QStringList leftOut;
@@ -185,6 +186,8 @@ void frmPRCalculate::Calculate() {
             Ask(already + QStringLiteral("had their flat deductions, pays and contributions:"), names,
                 QStringLiteral("Do you want to take these again?\n\nNo leaves out what has been taken."));
     if (answer == AnswerCancel) return;
+    if (clsPRHistory().NextProcess() != nextRun)
+        return Calculate(); // a colleague may have paid them meanwhile
     {
         const WaitPointer wait;
         if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut, answer == AnswerYes)) return;

@@ -110,3 +110,27 @@ TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
     Click(window, "btnCalculate");
     EXPECT_EQ(paid(), u"1 2 3");
 }
+
+TEST_F(CalculateWindowTest, WhomAColleaguePaysWhileAQuestionStandsIsNotPaidAgain) {
+    AddPayrollAccount();
+    AddEmployee("1", "S", 1000_usd);
+    AddEmployee("2", "S", 1000_usd);
+    clsPRHistory company;
+    SetPayrollAccounts(company);
+    company.PostDate = company.PayrollPeriodStartDate = company.PayrollPeriodEndDate = QDate(2010, 9, 17);
+    company.SaveInControlInformation();
+    const auto payAllBut = [](const char* leftOut) {
+        clsPRHistory run;
+        run.Begin();
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run, {EmployeeKey(QString::fromLatin1(leftOut))}));
+        int next = NextPayrollCheck(run);
+        PrintPayrollChecks(run, next);
+        ASSERT_TRUE(ConfirmPayrollChecks(run, next));
+    };
+    payAllBut("2");
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    User.Expect("got their salary:\n\nAnn Miller 1\n\n", AnswerNo, [&] { payAllBut("1"); });
+    User.Expect("got their salary:\n\nAnn Miller 1\nAnn Miller 2\n\n", AnswerNo);
+    User.Expect("There are no qualified employees");
+    Click(window, "btnCalculate");
+}
