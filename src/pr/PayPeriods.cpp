@@ -66,9 +66,10 @@ bool PayPeriod::IsMonth() const {
     return End == MonthFrom(Start);
 }
 
-// The first half has 15 days, the other one what is left of the month.
+// The first half has 15 days, the other one what is left of the month. In a leap year's February that may be two weeks.
 bool PayPeriod::IsHalf() const {
-    return Days() == 15 || (Start.day() > 15 && Days() == Start.daysInMonth() - 15);
+    return Days() == 15 ||
+           (Start.day() > 15 && Days() == Start.daysInMonth() - 15 && (Days() != 14 || Start.day() == 16));
 }
 
 bool PayPeriod::IsOneOf(int payPeriods) const {
@@ -76,7 +77,7 @@ bool PayPeriod::IsOneOf(int payPeriods) const {
     if (payPeriods == 24) return IsHalf();
     // The second half of February has 13 days, like two weeks from Monday to Saturday.
     if (const int weeks = WeeksOf(payPeriods))
-        return Weeks() == weeks && (Days() == 7 * weeks || !IsHalf() || Start.dayOfWeek() == Qt::Monday);
+        return Weeks() == weeks && (!IsHalf() || Start.dayOfWeek() == Qt::Monday);
     const int year = payPeriods * Days();
     return year >= 250 && year <= 400;
 }
@@ -269,11 +270,12 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
         const std::optional<Turn> turn = TurnOf(person, length);
         if (!turn) continue;
         Tally& tally = tallies[{turn->Period.End, turn->Period.Start}];
-        const bool isDue = turn->IsDue || tally.Next.IsDue;
-        if (tally.People++ == 0 || tally.Next.IsVoided) tally.Next = *turn;
-        tally.Next.IsDue = isDue;
-        tally.Next.PassedOver.removeIf(
-            [&](const PayPeriod& each) { return !turn->PassedOver.contains(each); });
+        Turn& next = tally.Next;
+        if (tally.People++ == 0) next = *turn;
+        if (next.IsVoided || (turn->IsDue && !next.IsDue)) next.Payday = turn->Payday;
+        next.IsDue |= turn->IsDue;
+        next.IsVoided &= turn->IsVoided;
+        next.PassedOver.removeIf([&](const PayPeriod& each) { return !turn->PassedOver.contains(each); });
     }
     std::optional<Turn> most;
     int points = 0;

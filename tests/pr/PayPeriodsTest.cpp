@@ -49,7 +49,8 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
         {{2010, 9, 8}, {2010, 9, 10}, {}},    {{2010, 9, 5}, {2010, 9, 18}, {26}},
         {{2011, 2, 16}, {2011, 2, 28}, {24}}, {{2010, 12, 16}, {2010, 12, 31}, {24}},
         {{2011, 1, 31}, {2011, 2, 13}, {26}}, {{2010, 8, 26}, {2010, 9, 25}, {12}},
-        {{2010, 9, 6}, {2010, 10, 3}, {13}},
+        {{2010, 9, 6}, {2010, 10, 3}, {13}},  {{2028, 2, 16}, {2028, 2, 29}, {24}},
+        {{2028, 2, 20}, {2028, 3, 4}, {26}},
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
@@ -240,6 +241,13 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
         {"Twice a month, and each week",
          {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"}, {{2010, 9, 17}, First, Crew}},
          {2010, 9, 24},
+         "",
+         Second},
+        {"One of the office is paid ahead, and the crew late",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"},
+          {{2010, 9, 17}, {{2010, 9, 16}, {2010, 9, 30}}, "21"},
+          {{2010, 9, 17}, First, Crew}},
+         {2010, 9, 27},
          "",
          Second},
         {"Crew and office on one payday",
