@@ -89,7 +89,7 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
     if (payPeriods > 0 && !IsOneOf(payPeriods)) {
         if (payPeriods == 12) return {next, MonthFrom(next)};
         if (payPeriods == 24)
-            return {next, next.day() == 16 ? MonthFrom(next.addDays(-15)) : next.addDays(14)};
+            return {next, next.day() > 15 ? MonthFrom(next).addDays(-15) : next.addDays(14)};
         if (const int own = WeeksOf(payPeriods)) return {next, next.addDays(7 * own - 1)};
     }
     if (weeks && (WeeksOf(payPeriods) || (!IsMonth() && !IsHalf())))
@@ -145,7 +145,7 @@ private:
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
     std::optional<Turn> TurnOfThoseAlike(const QList<Person>& people);
     bool IsForOthers(const PayPeriod& period, const QList<Person>& people) const;
-    QList<Person> Everybody() const; // who is not inactive
+    QList<Person> Everybody(bool isActive = true) const;
 
     Database& file;
     QDate date;
@@ -291,14 +291,19 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
 std::optional<Turn> PayCalendar::TurnOfThoseAlike(const QList<Person>& people) {
     std::optional<Turn> turn = MostOf(people, Own);
     if (turn) return turn;
-    QList<Person> alike = Everybody();
-    alike.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
-    turn = MostOf(alike, Own);
+    const auto alike = [&](bool isActive) {
+        QList<Person> others = Everybody(isActive);
+        others.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
+        return others;
+    };
+    turn = MostOf(alike(true), Own);
     if (!turn) turn = MostOf(people, Other);
-    if (!turn) turn = MostOf(alike, Other);
+    if (!turn) turn = MostOf(alike(true), Other);
+    if (!turn) turn = MostOf(alike(false), Own); // whom he follows
     if (!turn) return turn;
     QDate hired = people[0].Hired;
     for (const Person& person : people) hired = std::min(hired, person.Hired);
+    turn->PassedOver.removeIf([&](const PayPeriod& each) { return each.End < hired; });
     const PayPeriod next = turn->Period.Next(people[0].PayPeriods);
     if (hired > turn->Period.End && hired <= next.End) {
         turn->Period = next;
@@ -316,10 +321,12 @@ bool PayCalendar::IsForOthers(const PayPeriod& period, const QList<Person>& peop
            std::any_of(everybody.begin(), everybody.end(), isOwn);
 }
 
-QList<PayCalendar::Person> PayCalendar::Everybody() const {
+QList<PayCalendar::Person> PayCalendar::Everybody(bool isActive) const {
     QList<Person> everybody;
-    for (const Values& row : file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
-                                                       "date\" FROM \"PR Employees\" WHERE Type <> 'I'")))
+    for (const Values& row :
+         file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
+                                   "date\" FROM \"PR Employees\" WHERE (Type <> 'I') = ?"),
+                    {isActive}))
         everybody.append({row[0].ToText(), row[1].ToText() == u"H", int(row[2].ToInt()), row[3].ToDate()});
     return everybody;
 }

@@ -99,19 +99,38 @@ int clsPRDeduction::OneTimeSince(const clsPRHistory& run) const {
     return std::max(FirstProcess(), int(before.ToInt()) + 1);
 }
 
+// Whether a payroll that meets the condition has paid those who are paid that often. In the condition it is "h".
+static bool HasPaid(Database& file, int payPeriods, const char* condition, const Values& values) {
+    return !file.QueryValue(
+                    QStringLiteral("SELECT 1 FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c "
+                                   "USING (Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE "
+                                   "%1 AND c.Posted AND NOT %2 AND e.\"Pay periods\" = ? LIMIT 1")
+                        .arg(QLatin1String(condition), QLatin1String(clsPRHistory::ByHand)),
+                    values + Values{payPeriods})
+                .IsNull();
+}
+
+// A period that was paid without the item before it came doesn't count: some get forgotten hours or a lost check for it.
 std::optional<PayPeriod> clsPRDeduction::OneTimePeriod(int payPeriods, int since) const {
+    constexpr auto PaidWithout =
+        "h.Process < ?1 AND h.\"Payroll period start date\" IS ?2 AND h.\"Payroll period end date\" = ?3 AND "
+        "NOT EXISTS (SELECT 1 FROM \"PR Deduction detail\" d JOIN \"PR History\" o USING (Process) WHERE "
+        "d.Deduction = ?4 AND d.State = ?5 AND d.Process < ?1 AND o.\"Payroll period start date\" IS ?2 AND "
+        "o.\"Payroll period end date\" = ?3)";
     for (const Values& row : DataFile().Query(
              QStringLiteral(
                  "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM %1 d JOIN "
                  "%2 c USING (Employee, Process) JOIN %3 h USING (Process) JOIN %4 e USING (Employee) "
                  "WHERE d.Deduction = ? AND d.State = ? AND d.Process >= ? AND c.Posted AND e.\"Pay "
-                 "periods\" = ? AND NOT %5 ORDER BY d.Process")
+                 "periods\" = ? AND NOT %5 GROUP BY 1, 2 ORDER BY min(d.Process)")
                  .arg(TableName("PR Deduction detail"), TableName("PR Time card header"),
                       TableName("PR History"), TableName("PR Employees"),
                       QLatin1String(clsPRHistory::ByHand)),
              {Deduction(), State.Get(), since, payPeriods}))
         if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
-            !period.Start.isValid() || period.IsOneOf(payPeriods))
+            (!period.Start.isValid() || period.IsOneOf(payPeriods)) &&
+            !HasPaid(DataFile(), payPeriods, PaidWithout,
+                     {since, period.Start, period.End, Deduction(), State.Get()}))
             return period;
     return {};
 }
@@ -129,18 +148,6 @@ bool clsPRDeduction::IsGiven(const clsPREmployee& employee, const PayPeriod& per
                                      QLatin1String(clsPRHistory::ByHand)),
                             {Deduction(), State.Get(), employee.Employee(), since, byPayroll, period.Start,
                              period.End})
-                .IsNull();
-}
-
-// Whether a later payroll has paid those who are paid as often.
-static bool IsOver(Database& file, const PayPeriod& period, int payPeriods) {
-    return !file.QueryValue(
-                    QStringLiteral(
-                        "SELECT 1 FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c USING "
-                        "(Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE h.\"Payroll "
-                        "period end date\" > ? AND c.Posted AND e.\"Pay periods\" = ? AND NOT %1 LIMIT 1")
-                        .arg(QLatin1String(clsPRHistory::ByHand)),
-                    {period.End, payPeriods})
                 .IsNull();
 }
 
@@ -162,7 +169,8 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
             const std::optional<PayPeriod> own = item.OneTimePeriod(employee.PayPeriods(), since);
             if (item.IsGiven(employee, own ? *own : present, since, own.has_value()))
                 isGiven = true;
-            else if (!own || !IsOver(DataFile(), *own, employee.PayPeriods()))
+            else if (!own || !HasPaid(DataFile(), employee.PayPeriods(), "h.\"Payroll period end date\" > ?",
+                                      {own->End}))
                 isOwed = true;
             else
                 late << QStringLiteral("%1 of %2: %3")

@@ -30,6 +30,8 @@ TEST(PayPeriodTest, TheNextOneHasTheSameKind) {
         {{2010, 9, 8}, {2010, 9, 10}, {2010, 9, 11}, {2010, 9, 13}},
         {{2010, 9, 8}, {2010, 9, 10}, {2010, 9, 11}, {2010, 9, 17}, 52},
         {{2010, 9, 8}, {2010, 9, 15}, {2010, 9, 16}, {2010, 9, 30}, 24},
+        {{2010, 8, 26}, {2010, 9, 25}, {2010, 9, 26}, {2010, 10, 10}, 24},
+        {{2011, 1, 26}, {2011, 2, 25}, {2011, 2, 26}, {2011, 3, 10}, 24},
         {{2010, 9, 8}, {2010, 9, 30}, {2010, 10, 1}, {2010, 10, 31}, 12},
         {{}, {2010, 9, 10}, {}, {2010, 9, 10}, 52},
     };
@@ -355,4 +357,12 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
     ASSERT_TRUE(added.Read("=", "14"));
     added.EmploymentDate = QDate(2010, 9, 13);
     EXPECT_EQ(Text(ProposePeriod(added, {2010, 9, 20})), Text(Second));
+
+    // Who follows the only one that was paid each month
+    Pay({{2010, 10, 29}, October, "31"});
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 12"));
+    added.PayPeriods = 12;
+    added.EmploymentDate = QDate(2010, 12, 1);
+    EXPECT_EQ(Text(ProposePeriod(added, {2010, 12, 31})), "12/01/2010 to 12/31/2010");
 }

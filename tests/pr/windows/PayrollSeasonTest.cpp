@@ -302,10 +302,10 @@ TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
     gift.Deduction = "GIFT";
     gift.Func = "MP";
     gift.DebitAccount = PayrollAccount;
-    const auto choose = [&gift](const char* method, double amount) {
+    const auto choose = [&gift](const char* method, double amount, const char* frequency = "OT") {
         gift.Method = method;
         gift.Amount = amount;
-        gift.Frequency = "OT";
+        gift.Frequency = frequency;
         EXPECT_TRUE(gift.Save());
     };
     const auto given = [] {
@@ -346,4 +346,22 @@ TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
     EXPECT_EQ(given(), "180 150 200 300 350");
     ASSERT_TRUE(gift.Read("=", "GIFT"));
     EXPECT_EQ(gift.Frequency(), "SA");
+
+    // One gets it with a lost check of the week before.
+    choose("F", 100);
+    EXPECT_TRUE(Void("12", {2011, 1, 3}));
+    TypeTimeCard("12", {{"", 40}});
+    EXPECT_EQ(Pay({2011, 1, 3}, QStringLiteral("12")), "12/24/2010");
+    PayCrew({2011, 1, 7});
+    EXPECT_EQ(given(), "280 250 300 300 350");
+
+    // Another one loses the check with it, and it is chosen again for him.
+    choose("F", 100, "SA");
+    User.Expect("are left out:\n\nGIFT of Ann Miller 11: $100.00");
+    EXPECT_TRUE(Void("11", {2011, 1, 10}));
+    choose("F", 100);
+    TypeTimeCard("11", {{"", 40}});
+    EXPECT_EQ(Pay({2011, 1, 10}, QStringLiteral("11")), "12/31/2010");
+    PayCrew({2011, 1, 14});
+    EXPECT_EQ(given(), "280 250 300 300 350");
 }
