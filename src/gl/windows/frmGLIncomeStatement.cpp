@@ -3,6 +3,7 @@
 #include "gl/FinancialStatements.h"
 #include "gl/GLChart.h"
 #include "shared/window/MainWindow.h"
+#include <QScopedValueRollback>
 
 static const Command incomeStatement("mnuGLIncomeStatement", [] { OpenWindow<frmGLIncomeStatement>(); });
 
@@ -49,9 +50,9 @@ int frmGLIncomeStatement::MonthsOf(int chosen) const {
 
 void frmGLIncomeStatement::ChoosePeriod(int chosen) {
     if (chosen == Custom) return;
-    choosing = true;
+    const QScopedValueRollback now(choosing, true);
+    months->Refresh(); // both count from the same open month
     months->Choose(0, MonthsOf(chosen) - 1);
-    choosing = false;
 }
 
 void frmGLIncomeStatement::MonthsChosen() {

@@ -69,6 +69,12 @@ TEST_F(StatementWindowsTest, PeriodAndMonthsKeepEachOtherInStep) {
     months.clearSelection();
     User.Expect(QStringLiteral("Please select a month for the report."));
     Click(window, "btnPreview");
+
+    clsControlInfo().Update([](clsControlInfo& theirs) { theirs.CurrentlyOpenMonth = 4; }); // a colleague's close
+    OpenWindow<frmGLBalanceSheet>();
+    Click(window, "rbnPeriod2");
+    Click(window, "btnPreview");
+    EXPECT_TRUE(Tray.Shown.last().contains(u"July 2009 through April 2010")) << qPrintable(Tray.Shown.last());
 }
 
 TEST_F(StatementWindowsTest, TheOtherReportsPrintFromTheirWindows) {
