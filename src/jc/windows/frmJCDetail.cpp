@@ -2,7 +2,6 @@
 
 #include "jc/JCLibrary.h"
 #include "jc/windows/frmJCPayment.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/Follow.h"
 #include "shared/window/Selection.h"
 #include <QPushButton>
@@ -24,7 +23,6 @@ frmJCDetail::frmJCDetail(JobEdit& job, const QString& category) : Window({}), Ed
 
 void frmJCDetail::SetUpColumns() {
     const auto mayChange = [this] { return Edit.MayChangeKey(Details.CurrentId()); };
-    const auto today = [] { return DateText(ControlInfo().SysDate()); };
     Class.Letters(CostClassLetters).List(Codes::Classes).MayEdit(mayChange);
     Vendor.List(Codes::Vendors, {}, QStringLiteral("There are no vendors in Accounts Payable."))
         .MayEdit(mayChange)
@@ -34,8 +32,8 @@ void frmJCDetail::SetUpColumns() {
         });
     Name.Stretch().MayEdit(mayChange);
     Invoice.MayEdit(mayChange);
-    Date.Default(today);
-    Processed.Default(today);
+    Date.Default(ProcessingDate);
+    Processed.Default(ProcessingDate);
     Billed.Default([] { return QStringLiteral("No"); });
     Payments.Bind([this] { return Detail.TotalPayments().ToText(); }, {}).Button([this] { ShowPayments(); });
     Posted.Bind([this] { return Detail.ReadOnly() ? Detail.ReadOnly.Text() : QString(); }, {}).Skip();
