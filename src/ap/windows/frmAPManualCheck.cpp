@@ -68,7 +68,15 @@ void frmAPManualCheck::SetUpFace() {
         ShowInvoices();
         return true;
     });
-    Payee.List([this] { return payees; }).ShowName().Check([this] { return PayeeLeft(); });
+    Payee.List([this] { return payees; })
+        .Known([this](const QString& typed) {
+            return std::any_of(vendors.begin(), vendors.end(), [&](const CodeAndName& each) {
+                return typed.compare(each.Code, Qt::CaseInsensitive) == 0 ||
+                       typed.compare(each.Name.trimmed(), Qt::CaseInsensitive) == 0;
+            });
+        })
+        .ShowName()
+        .Check([this] { return PayeeLeft(); });
     Amount.Check([this] {
         ShowAmount(Amount.Amount());
         return true;

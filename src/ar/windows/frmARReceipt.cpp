@@ -13,7 +13,12 @@ frmARReceipt::frmARReceipt(const QDate& depositDate)
     Cash.Changed([this] { Choose(clsARReceipt::Cash); });
     Card.Changed([this] { Choose(clsARReceipt::CreditCards); });
     CheckDate.IfBlank([this] { return DateText(this->depositDate); });
-    Customer.List([this] { return customers; }).Check([this] { return ChooseCustomer(); });
+    Customer.List([this] { return customers; })
+        .Known([](const QString& typed) {
+            clsARCustomer customer;
+            return customer.Read("=", typed) || customer.ReadBy("ByName", "=", typed);
+        })
+        .Check([this] { return ChooseCustomer(); });
     Amount.Check([this] {
         ShowWords();
         return true;

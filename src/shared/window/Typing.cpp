@@ -218,7 +218,7 @@ void TypingEdit::Complete() {
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
         if (matches++ == 0) found = &row;
     }
-    if (!found || (digits && matches > 1)) return;
+    if (!found || (digits && matches > 1) || (rules->Known && rules->Known(typed))) return;
     setText(found->Code);
     setSelection(int(text().size()), int(typed.size() - text().size())); // the cursor stays where it was
     Q_EMIT textEdited(text());

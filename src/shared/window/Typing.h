@@ -44,6 +44,7 @@ struct TypingRules {
     std::function<QString()> Hint;
     std::function<CodeList()> List;
     QString EmptyList;
+    std::function<bool(const QString& typed)> Known;
     std::function<QString(const QString& code)> Name; // of a code in the list
     std::function<QString()> Pick;
     bool Calendar = false;
@@ -124,6 +125,10 @@ public:
             rules.List = std::move(list);
             rules.EmptyList = whenEmpty;
         });
+    }
+    // Whether a text is on file that the list leaves out. It stays as it was typed then, where it would be completed.
+    Self& Known(std::function<bool(const QString& typed)> isKnown) {
+        return Set([&] { rules.Known = std::move(isKnown); });
     }
     // A registered list; the context narrows it (Selection.h).
     Self& List(Codes kind, std::function<CodeContext()> context = {},

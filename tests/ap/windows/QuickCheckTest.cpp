@@ -154,13 +154,16 @@ TEST_F(QuickCheckWindow, AWholeCodeComesBeforeTheBeginningOfAName) {
 
 TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
     Bill("ACE", "100", {{100_usd}});
-    CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'City Builders' WHERE Vendor = 'BOB'"));
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = iif(Vendor = 'BOB', 'City "
+                                             "Builders', 'Bobcat Rentals')"));
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();
-    TypeIn(window, "fldPayee", "City B");
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Shown(window, "fldPayee"), u"City Builders");
+    for (const char* typed : {"City B", "bob"}) { // his code, and not the beginning of the other's name
+        TypeIn(window, "fldPayee", QString::fromLatin1(typed));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "fldPayee"), u"City Builders") << typed;
+        Click(window, "btnCancel");
+    }
 }
 
 TEST_F(QuickCheckWindow, ADeletedInvoiceIsGoneBeforeTheNextKey) {

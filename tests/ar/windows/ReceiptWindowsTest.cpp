@@ -112,6 +112,14 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     EXPECT_EQ(Balance(Receivable), Money());
 }
 
+TEST_F(ReceiptWindowsTest, TheCodeOfACustomerWhoOwesNothingIsNotCompletedToAnotherOnesName) {
+    AddCustomer("CUST");
+    auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    TypeIn(window, "dcCustomer", "cust");
+    User.Expect("Customer CUST has no open invoice.");
+    Press(Qt::Key_Tab);
+}
+
 // Customer 14 owes 90.00 and sends 18,000.00.
 TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     struct EnterPressed : Consenting {
