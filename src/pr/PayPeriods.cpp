@@ -174,7 +174,7 @@ QList<PayCalendar::PaidCheck> PayCalendar::ChecksOf(const QString& employee) con
 }
 
 // When a payroll has paid just this period; none: not yet. Of several it is the one that has paid most people: one man
-// may get his pay ahead, or his check anew.
+// may get his pay ahead, or his check anew. Of as many it is the first that was not long before the period's end.
 QDate PayCalendar::PaydayOf(const PayPeriod& period) {
     const std::pair key(period.Start, period.End);
     if (const auto known = paydays.constFind(key); known != paydays.constEnd()) return *known;
@@ -184,9 +184,9 @@ QDate PayCalendar::PaydayOf(const PayPeriod& period) {
                            "SELECT h.\"Post date\" FROM \"PR History\" h JOIN \"PR Time card header\" c "
                            "USING (Process) WHERE h.\"Payroll period start date\" IS ? AND h.\"Payroll "
                            "period end date\" = ? AND h.\"Starting check\" <> 0 AND NOT %1 AND c.\"Check\" "
-                           "<> 0 GROUP BY Process ORDER BY count(*) DESC, 1 LIMIT 1")
+                           "<> 0 GROUP BY Process ORDER BY count(*) DESC, h.\"Post date\" < ?, 1 LIMIT 1")
                            .arg(QLatin1String(clsPRHistory::ByHand)),
-                       {period.Start, period.End})
+                       {period.Start, period.End, period.End.addDays(-period.Start.daysTo(period.End) / 3)})
                    .ToDate();
 }
 
