@@ -26,21 +26,31 @@ public:
     // Goes to the next one and reads its job; false at the end.
     bool Next() {
         isOpen = false;
-        while (QStringView(line).mid(std::min(place, line.size())).trimmed().isEmpty())
+        while (!HasMore())
             if (!NextLine()) return false;
         const bool isWithinLine = place > 0;
-        const int before = std::exchange(begin, file.LineNumber());
-        const QString read = Field();
-        if (job.isEmpty()) job = read;
-        if (isWithinLine && FormatKey(read, 6) != FormatKey(job, 6)) RefuseFields(before);
+        const int before = begin, former = std::exchange(start, file.LineNumber());
+        begin = isWithinLine ? former : start;
+        own = Code();
+        if (job.isEmpty()) job = own;
+        if (isWithinLine && IsOfOtherJob()) RefuseFields(before);
         return true;
     }
-    const QString& Job() const { return job; }
+    const QString& Job() const { return job; } // of the first record
+    bool IsOfOtherJob() const { return FormatKey(own, 6) != FormatKey(job, 6); }
+    bool HasMore() const { // on this line
+        return isOpen || !QStringView(line).mid(std::min(place, line.size())).trimmed().isEmpty();
+    }
     QString Field() {
         if (isOpen || (place > line.size() && !NextLine())) RefuseFields(begin);
         const TextField field = NextField(line, place);
         isOpen = field.IsOpen;
         return field.Text;
+    }
+    QString Code() { // holds no quotes, unless one or a comma is missing
+        const QString code = Field();
+        if (code.contains(u'"')) RefuseFields(begin);
+        return code;
     }
     void Skip(int fields) {
         while (fields-- > 0) Field();
@@ -54,13 +64,16 @@ public:
     double Amount() {
         const QString text = Field();
         const std::optional<double> amount = ReadAmount(text);
-        if (!amount) throw Problem{begin, QStringLiteral("\"%1\" is no amount.").arg(text.left(30))};
+        if (!amount) Refuse(QStringLiteral("\"%1\" is no amount.").arg(text.left(30)));
         return *amount;
     }
+    // A quote seems to be missing here, should a later record not have its fields.
+    void Doubt() { doubtful = start; }
+    [[noreturn]] void Refuse(const QString& reason) const { throw Problem{begin, reason}; }
 
 private:
-    [[noreturn]] static void RefuseFields(int recordLine) {
-        throw Problem{recordLine,
+    [[noreturn]] void RefuseFields(int recordLine) const {
+        throw Problem{doubtful ? doubtful : recordLine,
                       QStringLiteral("It has too many or too few fields.  A quote may be missing.")};
     }
     bool NextLine() {
@@ -71,9 +84,11 @@ private:
     }
 
     TextFile& file;
-    QString line, job;
+    QString line, job, own; // the record's own job
     qsizetype place = 0;
-    int begin = 1;       // the record's line
+    int start = 1;       // the record's line
+    int begin = 1;       // the one to look at: within a line, the record before may have taken too much
+    int doubtful = 0;    // a line
     bool isOpen = false; // a text without its end has taken the rest of the line
 };
 
@@ -96,6 +111,7 @@ QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
 std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& problem) {
     TextFile text;
     if (!text.Open(file, problem)) return {};
+    text.EndAtMark();
     RecordReader record(text);
     EstimatedJob job;
     QHash<QString, qsizetype> places; // of the categories
@@ -106,15 +122,18 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
         return job.Categories.emplaceBack(Category{code, {}, {}});
     };
     try {
-        if (!record.Next() || record.Job().isEmpty() || record.Field().isEmpty() ||
+        if (!record.Next() || record.Job().isEmpty() || record.Code().isEmpty() ||
             record.Field().toInt() == 0) {
             problem =
                 file + QStringLiteral(" does not contain the information required for an estimating import.");
             return {};
         }
         job.Job = record.Job();
-        job.Name = record.Field().left(LongestName);
-        const QString contract = record.Field();
+        job.Name = record.Field();
+        // Without its end it hides the empty field by which the layout is known.
+        if (job.Name.contains(QStringLiteral(",\""))) record.Doubt();
+        job.Name.truncate(LongestName);
+        const QString contract = record.Field().trimmed();
         if (contract.isEmpty()) {
             job.Layout = Quillmark;
             job.Contract = Money(record.Amount());
@@ -123,9 +142,11 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
             job.Layout = Other;
             job.Contract = Money(*amount);
             record.Skip(1);
+        } else if (record.HasMore()) {
+            record.Refuse(QStringLiteral("The contract amount \"%1\" is no amount.").arg(contract.left(30)));
         }
         while (record.Next()) {
-            const QString code = FormatKey(record.Field(), 6);
+            const QString code = FormatKey(record.Code(), 6);
             const double kind = record.Kind();
             if (kind == 2) {
                 const QString name = record.Field();
@@ -137,6 +158,11 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
                 const Money budget(record.Amount(), 4);
                 record.Skip(1);
                 if (!code.isEmpty() && code.trimmed() != u"0") category(code).Budget += budget;
+            } else if (kind == 1) { // the job record again
+                if (record.IsOfOtherJob())
+                    record.Refuse(
+                        QStringLiteral("Another job begins here.  Please export each job to its own file."));
+                if (record.HasMore()) record.Skip(job.Layout == Quillmark ? 4 : 3);
             }
         }
         for (Category& summed : job.Categories) summed.Budget = summed.Budget.Rounded();
@@ -244,6 +270,7 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
     } else {
         TextFile text;
         if (!text.Open(file, problem)) return {};
+        text.EndAtMark();
         while (text.NextLine())
             if (!text.Line().isEmpty()) take("Line", text.LineNumber(), EstimateLine::Read(text.Line()));
     }

@@ -32,6 +32,10 @@ bool TextFile::Open(const QString& path, QString& problem) {
     return true;
 }
 
+void TextFile::EndAtMark() {
+    if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
+}
+
 bool TextFile::NextLine() {
     if (place >= bytes.size()) return false;
     const auto isEnd = [](char c) { return c == '\n' || c == '\r'; };
@@ -56,7 +60,7 @@ QString FromWindowsLetters(QByteArrayView bytes) {
 
 TextField NextField(const QString& line, qsizetype& place) {
     const auto afterBlanks = [&line](qsizetype at) {
-        while (at < line.size() && (line[at] == u' ' || line[at] == u'\t')) ++at;
+        while (at < line.size() && line[at].isSpace()) ++at;
         return at;
     };
     const auto start = afterBlanks(place);
@@ -68,6 +72,8 @@ TextField NextField(const QString& line, qsizetype& place) {
     for (auto quote = line.indexOf(u'"', start + 1); quote >= 0; quote = line.indexOf(u'"', quote + 1)) {
         const auto next = afterBlanks(quote + 1);
         if (next < line.size() && line[next] != u',') continue;
+        const auto after = afterBlanks(next + 1);
+        if (next > quote + 1 && after < line.size() && line[after].isLetter()) continue;
         place = next + 1;
         return {line.mid(start + 1, quote - start - 1)};
     }
@@ -88,6 +94,6 @@ std::optional<double> ReadAmount(const QString& text) {
 }
 
 std::optional<double> ReadAmountOfItem(const QString& text) {
-    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*[A-Za-z]+\\.?\\s*$"));
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*[A-Za-z][A-Za-z. /]*$"));
     return ReadAmount(QString(text).remove(unit));
 }

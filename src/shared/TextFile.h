@@ -10,6 +10,8 @@
 class TextFile {
 public:
     bool Open(const QString& file, QString& problem); // false with the reason
+    // Old systems fill the file up with anything behind the first character 26, often with former records.
+    void EndAtMark();
 
     bool NextLine(); // false at the end
     const QString& Line() const { return line; }
@@ -30,7 +32,8 @@ private:
 QString FromWindowsLetters(QByteArrayView bytes);
 
 // A field of a line whose fields stand between commas. A text in quotes may hold commas and quotes, such as
-// "Stud 2"x4"": it ends at the first quote that a comma or the line's end follows.
+// "Stud 2"x4"": it ends at the first quote that a comma or the line's end follows. Blanks may stand before that
+// comma, but "Door 30" , oak" goes on.
 struct TextField {
     QString Text;
     bool IsOpen = false; // the quote at the end is missing, so that it took the rest of the line
@@ -41,5 +44,5 @@ TextField NextField(const QString& line, qsizetype& place);
 // An amount or another number in such a file or a spreadsheet, such as "($1,234.50)" or "1.5E-05"; nothing is 0.
 // None for any other text, also one that begins with a number, and for what no amount may be.
 std::optional<double> ReadAmount(const QString& text);
-// The same of an item, which may name its unit too, such as "100 EA" or "5.50 each".
+// The same of an item, which may name its unit too, such as "100 SQ FT" or "5.50 each".
 std::optional<double> ReadAmountOfItem(const QString& text);

@@ -62,7 +62,11 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
          "2\"x4\"\",\"\",0\n\"300\",\"110\",3,"
          "\"8\" "
          "o.c.\",0,\"$12,000.00\",0\n\"300\",\"110\",3,\"x\",0,,0\n\"300\",\"110\",3,\"x\",0,(500.00),\"0",
-         99000_usd, "110 Stud 2\"x4\" $11,500.00"}};
+         99000_usd, "110 Stud 2\"x4\" $11,500.00"},
+        {"\"300\",\"0\",1,\"House\",\" \",99000,0\n\"300\",\"110\",3,\"x\",0,10,0\n"
+         "300,0,1,\"House\",\"\",99000,0\n300,110,3,\"x\",0,5,0\n\x1a"
+         "300,110,3,\"x\",0,10,0\n",
+         99000_usd, "110  $15.00"}};
     for (const auto& file : files) {
         QString problem;
         const auto job = EstimatedJob::Read(File("e.da1", file.Text), problem);
@@ -83,7 +87,10 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
         {"99000,0\n\"300\",\"110\",3,\"x\",0,\"12.000,00\",0\n", 2},
         {"99000,0\n\"300\",\"110\",3,\"x,0,1500,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
         {"99000,0\n\"300\",\"110\",2,\"x,\"\",0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
-        {"99000,0\n\"300\",\"110\",3,\"Door 36\", oak\",0,70,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2}};
+        {"99000,0\n\"300\",\"110\",3,\"Door 36\", oak\",0,70,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
+        {"99000,0\n\"300,\"110\",3,\"2\",0,70,0\n", 2},
+        {"99000,0\n\"301\",\"0\",1,\"Next\",99000,0\n\"301\",\"110\",3,\"x\",0,70,0\n", 2},
+        {"\",99000,0\n\"300\",\"110\",3,\"x\",0,70,0\n", 1}};
     for (const auto& [text, line] : damaged) {
         QString problem;
         EXPECT_FALSE(
@@ -93,6 +100,10 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
                     problem.contains(QStringLiteral("Line %1: ").arg(line)))
             << text << qPrintable(problem);
     }
+    QString problem;
+    EXPECT_FALSE(EstimatedJob::Read(
+        File("e.da1", "300,0,1,\"House,\"\",99000,0\n300,110,2,\"x\",\"\",0,\"\"\n"), problem));
+    EXPECT_TRUE(problem.contains(u"Line 1: ")) << qPrintable(problem);
 }
 
 TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {

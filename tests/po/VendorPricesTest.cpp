@@ -144,7 +144,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     EXPECT_EQ(Import("Dear Sir or Madam,\n"), PriceImport::Failed);
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);
-    Import(Line("ACE", "STUD", "\"11 / ea.\""));
+    Import(Line("ACE", "STUD", "\"11 / sq. ft.\""));
     EXPECT_EQ(Price("10", "STUD"), u"-12.50 1 -12.50 before 0.00");
     ASSERT_TRUE(item.Read("=", "10", "STUD"));
     EXPECT_EQ(item.UnitPrice(), 11_usd);
@@ -211,6 +211,7 @@ TEST(EstimateLine, TextsMayHoldCommasAndQuotes) {
     const QStringList named{vendor, category, costClass, item, name, quantity, unit, cost, division};
     EXPECT_EQ(named.join(u'|'), u"Nails, 3\"||6|7|Stud 2\"x4\"|9|10|11|14");
     EXPECT_TRUE(isWhole);
+    EXPECT_EQ(EstimateLine::Read(QString(line).replace("x4\"", " , oak")).Name, u"Stud 2\" , oak");
     for (const auto& [from, to] : {std::pair{",\"a, b\"", ""}, {"Nails, 3\"\"", "Nails"}, {"x4", "\", x4"}})
         EXPECT_FALSE(
             EstimateLine::Read(QString(line).replace(QLatin1String(from), QLatin1String(to))).IsWhole)
