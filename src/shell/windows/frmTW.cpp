@@ -228,10 +228,8 @@ void frmTW::MakeStatusLine() {
         const int room = date->x(); // of both
         hint->setVisible(!hint->text().isEmpty() || message->sizeHint().width() < room * 2 / 5);
         message->setVisible(!message->text().isEmpty() || hint->sizeHint().width() < room * 3 / 5);
-        if (number == 0)
-            FollowFocus(); // each cell of a table has its hint
-        else
-            Refresh(); // what was done may have moved the date or the open month
+        if (number == 0) FollowFocus(); // each cell of a table has its hint
+        Refresh(); // what was done, or a colleague, may have moved the date or the open month
     });
 }
 

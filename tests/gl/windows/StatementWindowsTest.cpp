@@ -70,7 +70,8 @@ TEST_F(StatementWindowsTest, PeriodAndMonthsKeepEachOtherInStep) {
     User.Expect(QStringLiteral("Please select a month for the report."));
     Click(window, "btnPreview");
 
-    clsControlInfo().Update([](clsControlInfo& theirs) { theirs.CurrentlyOpenMonth = 4; }); // a colleague's close
+    clsControlInfo().Update(
+        [](clsControlInfo& theirs) { theirs.CurrentlyOpenMonth = 4; }); // a colleague's close
     OpenWindow<frmGLBalanceSheet>();
     Click(window, "rbnPeriod2");
     Click(window, "btnPreview");

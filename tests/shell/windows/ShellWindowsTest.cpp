@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
@@ -268,6 +269,10 @@ TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
     probe.Close();
     Settle();
     EXPECT_EQ(Shown(Main, "txtDate"), u"10/01/2010");
+    ColleagueMovesProcessingDate({2010, 10, 4});
+    OpenWindow<frmProbe>(); // proposes it
+    Settle();
+    EXPECT_EQ(Shown(Main, "txtDate"), u"10/04/2010");
 }
 
 TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
