@@ -263,7 +263,7 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
 std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length length) {
     struct Tally {
         Turn Next;
-        int People = 0;
+        int People = 0, Due = 0;
     };
     QMap<std::pair<QDate, QDate>, Tally> tallies;
     for (const Person& person : people) {
@@ -272,8 +272,9 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
         Tally& tally = tallies[{turn->Period.End, turn->Period.Start}];
         Turn& next = tally.Next;
         if (tally.People++ == 0) next = *turn;
-        if (next.IsVoided || (turn->IsDue && !next.IsDue)) next.Payday = turn->Payday;
-        next.IsDue |= turn->IsDue;
+        if (next.IsVoided || (turn->IsDue && tally.Due == 0)) next.Payday = turn->Payday;
+        tally.Due += turn->IsDue;
+        next.IsDue = 2 * tally.Due >= tally.People; // who alone was left out doesn't hold up others
         next.IsVoided &= turn->IsVoided;
         next.PassedOver.removeIf([&](const PayPeriod& each) { return !turn->PassedOver.contains(each); });
     }
