@@ -1,6 +1,7 @@
 #include "conversion/SablecrestFiles.h"
 
 #include "jc/JCLibrary.h"
+#include "shared/TextFile.h"
 #include "shared/data/Database.h"
 #include "shared/values/Values.h"
 #include <QFile>
@@ -8,7 +9,7 @@
 #include <cmath>
 
 QString SourceRecord::Text(int from, int to) const {
-    QString text = QString::fromLatin1(bytes.mid(from - 1, to - from + 1));
+    QString text = FromWindowsLetters(bytes.mid(from - 1, to - from + 1));
     for (QChar& letter : text)
         if (letter < u' ') letter = u' '; // fields may be filled up with NUL
     return text.trimmed();

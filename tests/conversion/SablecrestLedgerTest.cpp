@@ -140,7 +140,7 @@ TEST(SablecrestFileTest, ReadsDatesAndNumbers) {
     EXPECT_EQ(date("14/00/1998"), QDate(1998, 12, 1));
     EXPECT_EQ(SourceRecord("1999-07-31").YearFirst(1), QDate(1999, 7, 31));
     EXPECT_EQ(SourceRecord("  -12.5 x").Number(1, 9), -12.5);
-    EXPECT_EQ(SourceRecord("M\xfcller").Text(1, 6), QStringLiteral("M\u00fcller"));
+    EXPECT_EQ(SourceRecord("M\xfcller\x92s").Text(1, 8), QStringLiteral("M\u00fcller’s"));
     EXPECT_EQ(SourceRecord(QByteArray("Ace\0\0", 5)).Text(1, 5), QStringLiteral("Ace"));
     EXPECT_EQ(ClassOfDigit(QStringLiteral("7")), QStringLiteral("M"));
     EXPECT_EQ(ClassOfDigit(QStringLiteral("6")), QStringLiteral("O"));
