@@ -74,7 +74,8 @@ public:
 private:
     [[noreturn]] void RefuseFields(int recordLine) const {
         throw Problem{doubtful ? doubtful : recordLine,
-                      QStringLiteral("It has too many or too few fields.  A quote may be missing.")};
+                      QStringLiteral("It has too many or too few fields.  A quote may be missing, or one "
+                                     "within a text stand before a comma.")};
     }
     bool NextLine() {
         if (!file.NextLine()) return false;

@@ -162,7 +162,9 @@ EstimateLine EstimateLine::Read(const QString& line) {
 }
 
 QString EstimateLine::Problem() const {
-    if (!IsWhole) return QStringLiteral("it has too many or too few fields.  A quote may be missing.");
+    if (!IsWhole)
+        return QStringLiteral("it has too many or too few fields.  A quote may be missing, or one within a "
+                              "text stand before a comma.");
     if (FormatKey(Item, 16).isEmpty()) return QStringLiteral("it has no item code.");
     if (FormatKey(Division, 6).isEmpty()) return QStringLiteral("it has no division.");
     if (!ReadAmountOfItem(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));

@@ -117,13 +117,14 @@ TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
 TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     User.Expect("Prices have been successfully imported.\n\nThese lines were left out:\n\n"
                 "1 of vendor NOBODY, who is not on file: Line 2, item NAIL\n"
-                "Line 3: it has too many or too few fields.  A quote may be missing.\n"
+                "Line 3: it has too many or too few fields.  A quote may be missing, or one within a text "
+                "stand before a comma.\n"
                 "Line 4, Stud 2\"\" x 4: it has no item code.\n"
                 "Line 5, item 7: its cost \"see bid 5\" is no amount.\n"
                 "Line 6, item DOOR: it has no division.");
     EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
-                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") + Line("ACE", "7", "\"see bid 5\"") +
-                     Line("ACE", "DOOR", "1", "\"\"") + "\r\n\x1a"),
+                     "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") +
+                     Line("ACE", "7", "\"see bid 5\"") + Line("ACE", "DOOR", "1", "\"\"") + "\r\n\x1a"),
               PriceImport::Imported);
     clsPOMasterCatalog item;
     ASSERT_TRUE(item.Read("=", "10", "STUD"));
