@@ -270,22 +270,6 @@ bool TextToBoolean(const QString& text) {
     return text.startsWith(u'Y', Qt::CaseInsensitive) || text == u"1" || text == u"-1" || text == u"True";
 }
 
-bool IsAmountText(const QString& text) {
-    qsizetype at = 0;
-    while (at < text.size() && text[at] == u' ') ++at;
-    if (at < text.size() && text[at] == u'$') ++at;
-    bool point = false;
-    QChar last;
-    for (; at < text.size(); ++at) {
-        const QChar c = text[at];
-        const bool allowed = IsDigits(c) || (c == u',' && IsDigits(last) && !point) || (c == u'.' && !point);
-        if (!allowed) return false;
-        point = point || c == u'.';
-        last = c;
-    }
-    return IsDigits(last) || last == u'.';
-}
-
 QChar FilterKeyAscii(QChar key, KeyFilter kind) {
     if (key < u' ' || key > QChar(127)) return key;
     const QChar upper = key.toUpper();

@@ -52,7 +52,6 @@ QString StripAmpersands(const QString& text);
 qint64 DigitsToNumber(const QString& text); // its digits, with a minus sign met before them
 double TextToDouble(const QString& text);
 bool TextToBoolean(const QString& text);
-bool IsAmountText(const QString& text);
 
 // Which keystrokes a field takes; the numbers are those of the entry windows.
 enum class KeyFilter {
