@@ -112,7 +112,6 @@ QList<QList<GroupedItem>> Groups(const QList<GroupedItem>& items) {
 std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& problem) {
     TextFile text;
     if (!text.Open(file, problem)) return {};
-    text.EndAtMark();
     RecordReader record(text);
     EstimatedJob job;
     QHash<QString, qsizetype> places; // of the categories
@@ -271,7 +270,6 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
     } else {
         TextFile text;
         if (!text.Open(file, problem)) return {};
-        text.EndAtMark();
         while (text.NextLine())
             if (!text.Line().isEmpty()) take("Line", text.LineNumber(), EstimateLine::Read(text.Line()));
     }

@@ -29,11 +29,8 @@ bool TextFile::Open(const QString& path, QString& problem) {
         bytes = QString(QStringDecoder(encoding)(bytes)).toUtf8();
     else if (bytes.startsWith("\xEF\xBB\xBF"))
         bytes.remove(0, 3);
-    return true;
-}
-
-void TextFile::EndAtMark() {
     if (const auto end = bytes.indexOf('\x1a'); end >= 0) bytes.truncate(end);
+    return true;
 }
 
 bool TextFile::NextLine() {

@@ -5,14 +5,11 @@
 #include <optional>
 
 // Text files of other programs, line by line: UTF-16, or each line UTF-8 or else in the letters of older Windows
-// programs. Blanks and control characters at a line's end don't count, as character 26, with which old systems
-// end a file.
+// programs. Blanks and control characters at a line's end don't count. The first character 26 ends a file: old
+// systems fill it up behind that with anything, often with former records.
 class TextFile {
 public:
     bool Open(const QString& file, QString& problem); // false with the reason
-    // Old systems fill the file up with anything behind the first character 26, often with former records.
-    void EndAtMark();
-
     bool NextLine(); // false at the end
     const QString& Line() const { return line; }
     int LineNumber() const { return number; } // from 1

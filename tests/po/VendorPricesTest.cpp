@@ -153,7 +153,8 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     List.Divisions = QStringLiteral("10,11");
     List.Items = QStringLiteral("A-T");
     User.Expect(done);
-    Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1"));
+    Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1") +
+           "\x1a" + Line("ACE", "STUD", "9")); // a former record behind the end
     EXPECT_EQ(Price("10", "STUD"), u"11.00 1 11.00 before -12.50");
     EXPECT_EQ(item.RecordCount(), 1);
     QStringEncoder wide(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom);

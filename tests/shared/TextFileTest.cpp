@@ -20,7 +20,7 @@ TEST(TextFile, ReadsTheLettersOfAllSystems) {
         {"1,\x93"
          "Door\x94 \x96 \x99\x81\n2,\xC3\xA9",
          QStringLiteral("1,“Door” – ™\u0081|2,é")},
-        {QByteArray("12\0,x\0 \r2\n\x1a\0", 12), QStringLiteral("12 ,x|2|")},
+        {QByteArray("12\0,x\0 \r2\n\x1a\0", 12), QStringLiteral("12 ,x|2")},
         {"", {}}};
     QTemporaryDir folder;
     for (const auto& [bytes, expected] : files) {
