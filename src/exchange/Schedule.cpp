@@ -201,7 +201,7 @@ struct DueOfOrder {
     APOrderInvoice Drawn;
     bool HasFallen = false; // less of a line is due than is billed
 
-    DueOfOrder(const QString& order, Lines lines, const DueShare& due, bool takesBack = true) : Drawn(order) {
+    DueOfOrder(const QString& order, Lines lines, const DueShare& due) : Drawn(order) {
         Money charges, freight; // what comes on top of the goods, and the freight in that
         for (APOrderInvoice::Item& item : Drawn.Items) {
             const clsPOPendingLine& line = *item.Ordered;
@@ -215,7 +215,6 @@ struct DueOfOrder {
             const Money net = open(line.NetAmount()), goods = open(line.ExtendedCost());
             if (!isMeant || net.Abs() <= 1_usd || !goods) continue;
             HasFallen |= due.Share < part;
-            if (due.Share < part && !takesBack) continue;
             item.Quantity = FNR((due.Share - part) * line.QuantityOrdered(), 9);
             item.Amount = goods;
             charges += net - goods;
@@ -226,6 +225,8 @@ struct DueOfOrder {
         Drawn.Freight =
             Drawn.OpenFreight(freight, (freight < Money()) == (ordered < Money()) ? ordered : Money());
     }
+    // Invoices that were typed may have billed one line whole and another not at all: the sum counts.
+    bool TakesBack() const { return HasFallen && Drawn.Total() < Money(); }
     // Ticked so by the user, who expects no more invoices
     bool IsClosed() { return Drawn.Order.IsComplete() && Drawn.Order.HasOpenLines(); }
     // Why it can't be billed; empty when it can
@@ -233,7 +234,7 @@ struct DueOfOrder {
         if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it waits to be issued.");
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
-        if (HasFallen && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
+        if (TakesBack() && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
             return QStringLiteral("more is billed than is due, but the order is complete.");
         if (IsClosed()) return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
         return {};
@@ -250,9 +251,8 @@ bool MayTakeBack(const QList<DueShare>& shares) {
     for (const DueShare& due : shares)
         for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
             DueOfOrder part(number, Lines::OfActivity, due);
-            if (!part.HasFallen || !part.Problem().isEmpty()) continue;
-            const DueOfOrder rest(number, Lines::OfActivity, due, false);
-            amounts << part.Text(due, (part.Drawn.Total() - rest.Drawn.Total()).ToText());
+            if (part.TakesBack() && part.Problem().isEmpty())
+                amounts << part.Text(due, part.Drawn.Total().ToText());
         }
     return !amounts.isEmpty() &&
            AskCarefully(
@@ -378,14 +378,14 @@ void ScheduleRun::Update(const QString& code, const ScheduledActivity& activity)
 // One invoice for each order that carries the activity, for the share that is due and not billed yet.
 void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
     for (const QString& number : OrdersWith(Lines::OfActivity, due)) {
-        DueOfOrder part(number, Lines::OfActivity, due, takesBack);
+        DueOfOrder part(number, Lines::OfActivity, due);
         APOrderInvoice& drawn = part.Drawn;
-        if (!drawn.Billed() && !part.HasFallen) continue;
+        if (!drawn.Billed()) continue;
         if (const QString problem = part.Problem(); !problem.isEmpty()) {
             Skipped << part.Text(due, problem);
             continue;
         }
-        if (!drawn.Billed()) continue;
+        if (part.TakesBack() && !takesBack) continue;
         clsAPVendor vendor;
         vendor.Read("=", drawn.Order.Vendor());
         clsAPInvoice invoice;

@@ -331,6 +331,23 @@ TEST_F(ScheduleTest, ItTakesBackOnlyWhatTheUserAgreesTo) {
     EXPECT_FALSE(credit.Hold()) << "it lowers what the vendor is paid";
 }
 
+// The yard has billed one of two lines whole: only what all of them come to is due, or beyond it.
+TEST_F(ScheduleTest, ItPaysNoMoreThanTheShareOfAllLines) {
+    const OrderItem studs{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}},
+        joists{"ACME", "100", "M", "JOIST", "Joists", "EA", "06", "100", 50, 20_usd, {}};
+    Create({{"ACME", "200", "Lumber", 50100, 0, {}, {studs, joists}}});
+    MarkIssued("41");
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "41"));
+    order.Lines().front().Bill({100, 1000_usd, 1000_usd, {}});
+    order.SaveWhole();
+    EXPECT_EQ(Receive(Activity("100", "50")).Invoices, 0);
+    EXPECT_EQ(Receive(Activity("100", "75")).Invoices, 1);
+    User.Expect("PO 41, activity 100: -$900.00\n\n", AnswerNo);
+    EXPECT_EQ(Receive(Activity("100", "30")).Invoices, 0);
+    EXPECT_EQ(Invoices(), QStringList{"900 $500.00"});
+}
+
 TEST_F(ScheduleTest, SharesComeToTheCentsOfTheOrder) {
     const OrderItem studs{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 137, 2.37_usd, 15.55_usd},
         joists{"ACME", "110", "M", "JOIST", "Joists", "EA", "06", "110", 7, 13.33_usd, 4.44_usd};
