@@ -6,7 +6,6 @@
 #include "cb/ContractEdit.h"
 #include "gl/GLPeriodClose.h"
 #include "shared/Messages.h"
-#include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 
 namespace {

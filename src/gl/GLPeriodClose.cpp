@@ -308,20 +308,26 @@ bool KeepTypedBalances(const QDate& former, const QString& title) {
                 .arg(MonthText(former)),
             title);
     QStringList lost;
-    for (int back = 1; back < clsGLAccount::MonthsKept; ++back)
-        if (back + months < 1 || back + months >= clsGLAccount::MonthsKept)
-            lost << Quoted(clsGLAccount::BalanceNames()[back]) + QStringLiteral(" <> 0");
+    const auto addLost = [&](const QList<QByteArray>& names, int first) {
+        for (int i = first; i < names.size(); ++i)
+            if (i + months < first || i + months >= names.size())
+                lost << Quoted(names[i]) + QStringLiteral(" <> 0");
+    };
+    addLost(clsGLAccount::BalanceNames(), 1); // none is typed for the open month
+    addLost(clsGLAccount::BudgetNames(), 0);
     if (!CompanyDatabase()
              .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Type = 'P' AND (%1) LIMIT 1")
                              .arg(lost.join(QStringLiteral(" OR "))))
              .IsNull() &&
-        !AskCarefully(QStringLiteral("Only balances of the %1 months before %2 can be kept.  Those typed for "
-                                     "other months are removed.\n\nOpen %2 nevertheless?")
-                          .arg(clsGLAccount::MonthsKept - 1)
-                          .arg(MonthText(open)),
-                      title))
+        !AskCarefully(
+            QStringLiteral("Only balances of the %1 months before %2 can be kept, and budgets also of "
+                           "that month and the %3 after it.  What was typed for other months is "
+                           "removed.\n\nOpen %2 nevertheless?")
+                .arg(clsGLAccount::MonthsKept - 1)
+                .arg(MonthText(open))
+                .arg(clsGLAccount::MonthsKept),
+            title))
         return false;
-    // None is typed for the open month.
     ShiftAccounts(Shifted(clsGLAccount::BalanceNames(), months).mid(1), months);
     return true;
 }

@@ -74,6 +74,21 @@ TEST_F(GLPeriodCloseTest, TheYearsResultIsPostedAndTheNextMonthOpened) {
     EXPECT_EQ(Archived("Dec10-1.mdb"), 2);
 }
 
+TEST_F(GLPeriodCloseTest, BudgetsThatAnotherOpenMonthCantKeepAreNotRemovedUnasked) {
+    ControlInfo().MayChangeGLOpenMonth = true;
+    ControlInfo().Save();
+    clsGLAccount account;
+    ASSERT_TRUE(account.Read("=", 40100, 0));
+    account.Budget(0) = 12_usd;
+    ASSERT_TRUE(account.Save());
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    User.Expect("What was typed for other months is removed.", AnswerNo);
+    EXPECT_FALSE(KeepTypedBalances(open.addMonths(-24), {})); // a slip in the year
+    EXPECT_TRUE(KeepTypedBalances(open.addMonths(-23), {}));
+    ASSERT_TRUE(account.Read("=", 40100, 0));
+    EXPECT_EQ(account.Budget(23)(), 12_usd);
+}
+
 TEST_F(GLPeriodCloseTest, AnErrorAtAnyAccountMovesNothing) {
     PostResult();
     for (const int account : {10100, 29500, 49000}) {

@@ -1,6 +1,5 @@
 #include "shared/window/PickList.h"
 
-
 namespace {
 
 bool IsNumber(const QString& text) {

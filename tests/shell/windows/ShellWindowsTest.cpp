@@ -456,7 +456,7 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     EXPECT_EQ(account.Balance(3)(), 8_usd);
     EXPECT_EQ(account.Balance(5)(), 6_usd);
     EXPECT_EQ(account.Budget(1)(), 10_usd);
-    const QString lost = QStringLiteral("Only balances of the 23 months before July 2010 can be kept.");
+    const QString lost = QStringLiteral("Only balances of the 23 months before July 2010 can be kept");
     User.Expect(lost, AnswerNo);
     EXPECT_FALSE(open("July"));
     EXPECT_EQ(account.Balance(3)(), 8_usd);
