@@ -47,7 +47,11 @@ frmARReceipt::frmARReceipt(const QDate& depositDate)
 }
 
 void frmARReceipt::ListCustomers() {
-    customers = ByName(CustomersWhoOwe());
+    QSet<QString> owing;
+    for (const CodeAndName& customer : CustomersWhoOwe()) owing << customer.Code.trimmed();
+    // One name is one customer, also beside those who owe nothing.
+    customers = ByName(clsARCustomer().List(true));
+    customers.removeIf([&](const CodeAndName& customer) { return !owing.contains(customer.Name); });
 }
 
 // How the money came

@@ -120,6 +120,21 @@ TEST_F(ReceiptWindowsTest, TheCodeOfACustomerWhoOwesNothingIsNotCompletedToAnoth
     Press(Qt::Key_Tab);
 }
 
+TEST_F(ReceiptWindowsTest, WhoOwesIsToldApartFromSomebodyOfTheSameName) {
+    AddCustomer("13");
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"AR Customers\" SET Name = 'Smith' WHERE Name <> 'Customer 12'"));
+    auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+    TypeIn(window, "dcCustomer", "13");
+    User.Expect("Smith has no open invoice.");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "dcCustomer", "smit"); // completed from the list
+    User.Expect("You have not processed the receipt for Smith.", AnswerYes);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "dcCustomer"), u"Smith (14)");
+    EXPECT_EQ(Find<EntryGrid>(window, "gridInvoice").RowCount(), 1);
+}
+
 // Customer 14 owes 90.00 and sends 18,000.00.
 TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     struct EnterPressed : Consenting {
