@@ -555,8 +555,8 @@ bool APInvoiceEdit::Save() {
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;
         pending.SaveWhole();
-        if (completesOrder)
-            EndOrder(pending.PO());
+        if (clsPOPending order; completesOrder && order.Read("=", pending.PO()))
+            EndOrder(order);
         else
             FollowInvoices(pending.PO());
     });

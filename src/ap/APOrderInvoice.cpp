@@ -217,9 +217,7 @@ void TakeInvoiced(clsPOPending& order) {
     order.EndChange();
 }
 
-void EndOrder(const QString& number) {
-    clsPOPending order;
-    if (!order.Read("=", number)) return;
+void EndOrder(clsPOPending& order) {
     if (!order.Ended())
         for (clsPOPendingLine& line : order.Lines()) line.UnitCost = line.Price(); // if some comes after all
     order.Ended = true;

@@ -61,7 +61,7 @@ public:
 // it has committed. Part of a transaction.
 void TakeInvoiced(clsPOPending& order);
 // Does so as no more invoices will follow.
-void EndOrder(const QString& number);
+void EndOrder(clsPOPending& order);
 // The same for an order that has ended: after an invoice of it was saved, or a change or deletion taken back that
 // waited. What a deleted one had billed is open until then.
 void FollowInvoices(const QString& number);

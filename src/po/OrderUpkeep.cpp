@@ -36,21 +36,15 @@ void Remove(clsPOPending& order) {
 
 bool CancelRest(clsPOPending& order) {
     RestoreTotals(order);
-    const Money net = order.PORevision().NetAmount();
-    const QString number = order.Number();
-    EndOrder(number);
-    order.Read("=", number);
-    Release(order);
     Money invoiced;
     for (const clsPOPendingLine& line : order.Lines()) invoiced += line.NetInvoiced();
     clsPORevisions& totals = order.PORevision();
-    totals.PreviousNet = net;
+    totals.PreviousNet = totals.NetAmount();
     totals.NetInvoiced = invoiced;
-    totals.DiscountAmount = totals.GrossAmount().Times(totals.DiscountRate() / 100);
     order.IsProcessed = "1";
-    order.UpdateStatus();
-    order.SaveWhole();
-    Commit(order);
+    EndOrder(order);
+    totals.DiscountAmount = totals.GrossAmount().Times(totals.DiscountRate() / 100);
+    totals.Save();
     return true;
 }
 

@@ -205,7 +205,7 @@ bool POIssue::CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsP
 }
 
 void POIssue::Issue(clsPOPending& order) const {
-    Release(order);
+    order.BeginChange();
     for (clsPOPendingLine& line : order.Lines()) {
         line.OriginalNet = line.NetAmount();
         line.AdjustedNet = Money();
@@ -214,9 +214,7 @@ void POIssue::Issue(clsPOPending& order) const {
     order.WhoIssued = Session().User;
     order.IsProcessed = "1";
     order.IsPrinted = false;
-    order.UpdateStatus();
-    order.SaveWhole();
-    Commit(order);
+    order.EndChange();
 }
 
 POIssue::Result POIssue::Process() {
