@@ -145,6 +145,7 @@ private:
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
     std::optional<Turn> TurnOfThoseAlike(const QList<Person>& people);
     bool IsForOthers(const PayPeriod& period, const QList<Person>& people) const;
+    QList<PayPeriod> DueBefore(const PayPeriod& period, QList<Person> people);
     QList<Person> Everybody(bool isActive = true) const;
 
     Database& file;
@@ -322,6 +323,16 @@ bool PayCalendar::IsForOthers(const PayPeriod& period, const QList<Person>& peop
            std::any_of(everybody.begin(), everybody.end(), isOwn);
 }
 
+// One that was calculated ahead for somebody and given up is still in Control Information when the others are paid.
+QList<PayPeriod> PayCalendar::DueBefore(const PayPeriod& period, QList<Person> people) {
+    people.removeIf([&](const Person& each) { return !period.IsOneOf(each.PayPeriods); });
+    const std::optional<Turn> turn = MostOf(people, Own);
+    if (!turn || !turn->IsDue || turn->IsVoided) return {};
+    QList<PayPeriod> due = turn->PassedOver + QList{turn->Period};
+    due.removeIf([&](const PayPeriod& each) { return each.End >= period.Start; });
+    return due;
+}
+
 QList<PayCalendar::Person> PayCalendar::Everybody(bool isActive) const {
     QList<Person> everybody;
     for (const Values& row :
@@ -335,7 +346,7 @@ QList<PayCalendar::Person> PayCalendar::Everybody(bool isActive) const {
 Turn PayCalendar::TurnOf(const QList<Person>& people) {
     const PayPeriod company = LastPeriod();
     const bool isNew = company.End.isValid() && !PaydayOf(company).isValid();
-    if (isNew && !IsForOthers(company, people)) return {company};
+    if (isNew && !IsForOthers(company, people)) return {company, {}, DueBefore(company, people)};
     QMap<int, QList<Person>> groups;
     for (const Person& person : people.isEmpty() ? Everybody() : people)
         groups[-person.PayPeriods].append(person);

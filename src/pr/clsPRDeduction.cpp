@@ -169,8 +169,9 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
             const std::optional<PayPeriod> own = item.OneTimePeriod(employee.PayPeriods(), since);
             if (item.IsGiven(employee, own ? *own : present, since, own.has_value()))
                 isGiven = true;
-            else if (!own || !HasPaid(DataFile(), employee.PayPeriods(), "h.\"Payroll period end date\" > ?",
-                                      {own->End}))
+            else if (!own ||
+                     !HasPaid(DataFile(), employee.PayPeriods(),
+                              "h.\"Payroll period end date\" > ? AND h.Process >= ?", {own->End, since}))
                 isOwed = true;
             else
                 late << QStringLiteral("%1 of %2: %3")

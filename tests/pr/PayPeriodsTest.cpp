@@ -323,18 +323,20 @@ TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilItIsPaid) {
         PayPeriod Company;
         const char* Employees;
         PayPeriod Next;
+        int PassedOver = 0;
     } cases[] = {
         {fourDays, "11-13", fourDays},
         {First, "11-13", Second},
-        {Third, "11-13", Third},
+        {Third, "11-13", Third, 1},                      // calculated for one of them before his vacation
         {Third, "21-22", {{2010, 9, 1}, {2010, 9, 15}}}, // of a payroll of the crew that was given up
     };
-    for (const auto& [company, employees, next] : cases) {
+    for (const auto& [company, employees, next, passedOver] : cases) {
         ControlInfo().PayrollPeriodStartDate = company.Start;
         ControlInfo().PayrollPeriodEndDate = company.End;
         ControlInfo().Save();
-        EXPECT_EQ(Text(Propose({2010, 9, 24}, QString::fromLatin1(employees)).Period), Text(next))
-            << employees;
+        const ProposedPeriod proposed = Propose({2010, 9, 24}, QString::fromLatin1(employees));
+        EXPECT_EQ(Text(proposed.Period), Text(next)) << employees;
+        EXPECT_EQ(proposed.PassedOver.size(), passedOver) << employees;
     }
 }
 

@@ -80,24 +80,25 @@ void frmPRCalculate::ShowPaid() {
     GrowToFit(*this);
 }
 
-QString frmPRCalculate::MissedText() const {
+static QString FirstOf(const QStringList& items, const QString& kind) {
     constexpr int Named = 3;
-    QString text = QStringLiteral("Not paid: ") + proposed.Missed.mid(0, Named).join(QStringLiteral(", "));
-    if (proposed.Missed.size() > Named)
-        text += QStringLiteral(" and %1 more employees").arg(proposed.Missed.size() - Named);
-    return text + QStringLiteral(".  To pay somebody for that, calculate him alone and enter these dates.");
+    QString text = items.mid(0, Named).join(QStringLiteral(", "));
+    if (items.size() > Named) text += QStringLiteral(" and %1 more %2").arg(items.size() - Named).arg(kind);
+    return text;
+}
+
+QString frmPRCalculate::MissedText() const {
+    return QStringLiteral("Not paid: ") + FirstOf(proposed.Missed, QStringLiteral("employees")) +
+           QStringLiteral(".  To pay somebody for that, calculate him alone and enter these dates.");
 }
 
 QString frmPRCalculate::PassedOverText() const {
-    constexpr int Named = 3;
     QStringList periods;
     for (const PayPeriod& period : proposed.PassedOver)
         periods << QStringLiteral("%1 to %2").arg(DateText(period.Start), DateText(period.End));
-    QString text = QStringLiteral("No payroll has paid these employees for ") +
-                   periods.mid(0, Named).join(QStringLiteral(", "));
-    if (periods.size() > Named)
-        text += QStringLiteral(" and %1 more pay periods").arg(periods.size() - Named);
-    return text + QStringLiteral(".  If they are still to be paid for one, enter its dates.");
+    return QStringLiteral("No payroll has paid these employees for ") +
+           FirstOf(periods, QStringLiteral("pay periods")) +
+           QStringLiteral(".  If they are still to be paid for one, enter its dates.");
 }
 
 // Else a period whose checks were forgotten goes without a word.

@@ -364,4 +364,13 @@ TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
     EXPECT_EQ(Pay({2011, 1, 10}, QStringLiteral("11")), "12/31/2010");
     PayCrew({2011, 1, 14});
     EXPECT_EQ(given(), "280 250 300 300 350");
+
+    // The foreman has got a later week before one is chosen, and a card is forgotten.
+    Pay({2011, 1, 14}, QStringLiteral("13"), {{2011, 1, 15}, {2011, 1, 21}});
+    choose("F", 100);
+    for (const char* code : {"11", "12"}) {
+        TypeTimeCard(code, {{"", 40}});
+        EXPECT_EQ(Pay({2011, 1, 21}, QString::fromLatin1(code)), "01/14/2011");
+    }
+    EXPECT_EQ(given(), "380 350 300 300 350");
 }
