@@ -120,8 +120,11 @@ struct Repetition {
 };
 
 // A corrected document brings a house's material again, perhaps with other quantities, prices and vendors. So an
-// order repeats each one that has at least half of its items in it.
+// order repeats each one that has at least half of its items in it. The buyer may have put several on one order: then
+// those of the run have them together, and each repeats it that consists mostly of them.
 QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
+    QMap<QString, Content> ofRun; // by jobs
+    for (const NewOrder& order : orders) ofRun[order.Job].insert(ContentOf(order));
     QMap<QString, QMap<QString, Content>> onFile; // by jobs
     QMap<QString, Repetition> repeated;
     QList<NewOrder> others;
@@ -136,9 +139,13 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
         const Content wanted = ContentOf(order);
         bool repeats = false;
         for (const auto& [number, known] : std::as_const(onFile[order.Job]).asKeyValueRange()) {
-            qsizetype same = 0;
-            for (const QString& key : known.keys()) same += wanted.contains(key);
-            if (2 * same < known.size()) continue;
+            const auto itemsIn = [&known](const Content& content) {
+                return std::ranges::count_if(known.keys(),
+                                             [&](const QString& key) { return content.contains(key); });
+            };
+            const auto same = itemsIn(wanted);
+            const bool isPartOfIt = 2 * same >= wanted.size() && 2 * itemsIn(ofRun[order.Job]) >= known.size();
+            if (2 * same < known.size() && !isPartOfIt) continue;
             repeated[order.Job].Orders.insert(number, known);
             repeats = true;
         }

@@ -182,6 +182,12 @@ TEST_F(ExchangeTest, ACorrectedDocumentOrdersNothingTwice) {
     EXPECT_EQ(Create({corrected, order("ACE", {{"DOOR", 1}})}), QStringList{"44"});
     User.Expect("Job 200: PO 41, 42, 43\n", AnswerYes);
     EXPECT_EQ(Create({lumber}), QStringList{"45"});
+
+    // The buyer had put three orders together.
+    EXPECT_EQ(Create({order("ACME", {{"ROOF", 1}, {"SIDING", 1}, {"WINDOW", 9}})}), QStringList{"46"});
+    User.Expect("Job 200: PO 46\n", AnswerNo);
+    EXPECT_EQ(Create({order("ACME", {{"ROOF", 1}}), order("ACME", {{"SIDING", 1}}), order("ACE", {{"WINDOW", 9}})}),
+              QStringList());
 }
 
 TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
