@@ -153,6 +153,7 @@ static QString HowToReceiveBills(const QString& customer) {
 }
 
 QString HowToReceive(const QString& customer, Money amount) {
+    const ReadLock together(CompanyDatabase());
     if (const QString waiting = ARInvoicesToProcess(customer, false); !waiting.isEmpty()) return waiting;
     const QString bills = HowToReceiveBills(customer);
     const QString deposit =
