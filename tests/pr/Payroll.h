@@ -25,6 +25,16 @@ inline void SetPayrollAccounts(clsPRHistory& run) {
             *account = PayrollAccount;
 }
 
+// In Control Information, with these accounts.
+inline void SetPayrollPeriod(const QDate& postDate, const QDate& start, const QDate& end) {
+    clsPRHistory run;
+    SetPayrollAccounts(run);
+    run.PostDate = postDate;
+    run.PayrollPeriodStartDate = start;
+    run.PayrollPeriodEndDate = end;
+    run.SaveInControlInformation();
+}
+
 // Single, with two exemptions, in a state without income tax.
 inline void AddEmployee(const char* code, const char* type, Money rate) {
     clsPREmployee employee;

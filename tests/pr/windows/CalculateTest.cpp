@@ -115,10 +115,8 @@ TEST_F(CalculateWindowTest, WhomAColleaguePaysWhileAQuestionStandsIsNotPaidAgain
     AddPayrollAccount();
     AddEmployee("1", "S", 1000_usd);
     AddEmployee("2", "S", 1000_usd);
-    clsPRHistory company;
-    SetPayrollAccounts(company);
-    company.PostDate = company.PayrollPeriodStartDate = company.PayrollPeriodEndDate = QDate(2010, 9, 17);
-    company.SaveInControlInformation();
+    const QDate day(2010, 9, 17);
+    SetPayrollPeriod(day, day, day);
     const auto payAllBut = [](const char* leftOut) {
         clsPRHistory run;
         run.Begin();

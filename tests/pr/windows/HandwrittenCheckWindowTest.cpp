@@ -14,12 +14,7 @@ protected:
         AddPayrollAccount();
         AddEmployee("1", "H", 25_usd);
         AddEmployee("2", "S", 1000_usd);
-        clsPRHistory run;
-        SetPayrollAccounts(run);
-        run.PostDate = QDate(2010, 9, 15);
-        run.PayrollPeriodStartDate = QDate(2010, 9, 4);
-        run.PayrollPeriodEndDate = QDate(2010, 9, 10);
-        run.SaveInControlInformation();
+        SetPayrollPeriod(QDate(2010, 9, 15), QDate(2010, 9, 4), QDate(2010, 9, 10));
         clsPRDeduction item;
         item.AddNew();
         item.Deduction = "DUES";

@@ -367,12 +367,7 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
 // Somebody quits in the middle of a week on public work.
 TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesReport) {
     AddPayrollAccount();
-    clsPRHistory run;
-    SetPayrollAccounts(run);
-    run.PostDate = QDate(2010, 9, 15);
-    run.PayrollPeriodStartDate = QDate(2010, 9, 4);
-    run.PayrollPeriodEndDate = QDate(2010, 9, 10);
-    run.SaveInControlInformation();
+    SetPayrollPeriod(QDate(2010, 9, 15), QDate(2010, 9, 4), QDate(2010, 9, 10));
     clsPREmployee employee;
     ASSERT_TRUE(employee.Read("=", "1"));
     employee.VarRate = true;
@@ -433,6 +428,7 @@ TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesRep
     EXPECT_HAS(Preview(certified), "CARP Regular 10.00 10.00 30.00 300.00");
 
     // What he has worked since is paid on the same day.
+    clsPRHistory run;
     ASSERT_TRUE(run.Read("=", Pay({.Employee = "1", .Date = QDate(2010, 9, 15), .Pay = 180_usd})));
     run.PayrollPeriodStartDate = QDate(2010, 9, 11);
     run.PayrollPeriodEndDate = QDate(2010, 9, 17);

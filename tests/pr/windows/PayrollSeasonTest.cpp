@@ -44,12 +44,7 @@ protected:
             clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"HEALTH", "TOOLS"});
         CompanyDatabase().Execute(QStringLiteral(
             "UPDATE \"PR Employees\" SET \"Pay periods\" = 24 WHERE \"Pay rate\" >= 20000000"));
-        clsPRHistory run;
-        SetPayrollAccounts(run);
-        run.PostDate = QDate(2010, 9, 10);
-        run.PayrollPeriodStartDate = QDate(2010, 9, 4);
-        run.PayrollPeriodEndDate = QDate(2010, 9, 10);
-        run.SaveInControlInformation();
+        SetPayrollPeriod(QDate(2010, 9, 10), QDate(2010, 9, 4), QDate(2010, 9, 10));
     }
 
     // Writes a check by hand for the period that is proposed, or for more days, and returns its end.
