@@ -54,37 +54,49 @@ void MakeInvoice(const clsARRecurringInvoice& from, const QDate& date, qint64 nu
     invoice.SaveWhole();
 }
 
-bool IsMade(const clsARRecurringInvoice& from, const QDate& date) {
-    return !CompanyDatabase()
-                .QueryValue(
-                    QStringLiteral("SELECT 1 FROM \"AR Invoices\" WHERE CustomerID = ? AND \"Recurring "
-                                   "invoice\" = ? AND InvoiceDate = ? LIMIT 1"),
-                    {from.Customer(), from.Invoice(), date})
-                .IsNull();
+// The date nearest to this one of the invoices that the template has made up to five days before or after: a run that
+// is repeated may have another date, and weekly invoices are further apart. A waiting change stands for its invoice;
+// what waits for its deletion doesn't count.
+QDate MadeNear(const clsARRecurringInvoice& from, const QDate& date) {
+    return CompanyDatabase()
+        .QueryValue(
+            QStringLiteral(
+                "SELECT InvoiceDate FROM \"AR Invoices\" i WHERE CustomerID = ? AND InvoiceDate BETWEEN ? "
+                "AND ? AND \"Recurring invoice\" = ? AND NOT (Processed = 0 AND Operation = ?) AND NOT "
+                "EXISTS (SELECT 1 FROM \"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
+                "p.InvoiceNumber = i.InvoiceNumber AND p.Processed < i.Processed) ORDER BY "
+                "abs(julianday(InvoiceDate) - julianday(?)) LIMIT 1"),
+            {from.Customer(), date.addDays(-5), date.addDays(5), from.Invoice(), int(clsARInvoice::Remove),
+             date})
+        .ToDate();
 }
 
-// Takes out what the customers have got already, unless the user wants it again.
+// Takes out what the customers have got already, unless the user wants it again. Each former date is asked about by
+// itself: last month's invoices, made late, are no reason to leave out this month's.
 void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
     clsARRecurringInvoice invoice;
     clsARCustomer customer;
-    QList<Bookmark> made;
-    QStringList names;
+    QMap<QDate, std::pair<QList<Bookmark>, QStringList>> made;
     for (const Bookmark row : std::as_const(rows)) {
-        if (!invoice.GoTo(row) || !IsMade(invoice, date)) continue;
-        made << row;
+        const QDate former = invoice.GoTo(row) ? MadeNear(invoice, date) : QDate();
+        if (!former.isValid()) continue;
+        auto& [templates, names] = made[former];
+        templates << row;
         names << (customer.Read("=", invoice.Customer()) ? customer.Name() : invoice.Customer().trimmed());
     }
-    names.removeDuplicates();
-    if (made.isEmpty() ||
-        AskCarefully(
-            FirstLines(QStringLiteral("These customers already have their recurring invoices of %1:")
-                           .arg(DateText(date)),
-                       names) +
-                QStringLiteral("\n\nDo you want to bill them again?\n\nNo makes only the invoices that "
-                               "are missing."),
-            Title))
-        return;
-    rows.removeIf([&](Bookmark row) { return made.contains(row); });
+    for (auto former = made.begin(); former != made.end(); ++former) {
+        auto& [templates, names] = *former;
+        names.removeDuplicates();
+        if (!AskCarefully(
+                FirstLines(QStringLiteral("These customers already have their recurring invoices of %1:")
+                               .arg(DateText(former.key())),
+                           names) +
+                    QStringLiteral("\n\nDo you want to bill them again for %1?\n\nNo makes only the invoices "
+                                   "that are missing.")
+                        .arg(DateText(date)),
+                Title))
+            rows.removeIf([&](Bookmark row) { return templates.contains(row); });
+    }
     if (rows.isEmpty()) Abandon(QStringLiteral("No invoice is missing.  Nothing was created."), Title);
 }
 

@@ -6,6 +6,7 @@
 // Makes a waiting invoice of each template of these groups, group after group. The numbers rise from the
 // first one, past those that the customer uses already. A template without its accounts or its
 // customer is told and left out.
-// Customers who have theirs of that date already are named, and get another one only when the user wants it.
+// Customers who have theirs of that date already, or of one up to five days off, are named, and get another one only
+// when the user wants it.
 // False when nothing was written.
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber);

@@ -240,21 +240,51 @@ TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
 }
 
 TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
-    const auto make = [](int invoices) {
-        const bool made =
-            GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 3, 15), QStringLiteral("1"));
-        EXPECT_EQ(clsARInvoice().RecordCount(), invoices);
+    const auto make = [](int invoices, const QDate& date = {2010, 3, 15}) {
+        const bool made = GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, date, QStringLiteral("1"));
+        EXPECT_EQ(clsARInvoice().RecordCount(), invoices) << qPrintable(DateText(date));
         return made;
     };
     AddTemplate("12", "A");
     AddTemplate("12", "B"); // the same again is right
     EXPECT_TRUE(make(2));
     AddTemplate("14", "A");
-    User.Expect("invoices of 03/15/2010:\n\nCustomer 12\n\nDo you want to bill them again?", AnswerNo);
+    User.Expect("invoices of 03/15/2010:\n\nCustomer 12\n\nDo you want to bill them again", AnswerNo);
     EXPECT_TRUE(make(3));
     User.Expect("Customer 12\nCustomer 14\n", AnswerNo);
     User.Expect("No invoice is missing.");
     EXPECT_FALSE(make(3));
     User.Expect("Customer 12\nCustomer 14\n", AnswerYes);
     EXPECT_TRUE(make(6));
+}
+
+TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices) {
+    const auto make = [](int day, int invoices) {
+        GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 10, 30).addDays(day),
+                                  QStringLiteral("1"));
+        EXPECT_EQ(clsARInvoice().RecordCount(), invoices) << day;
+    };
+    AddTemplate("12", "A");
+    make(0, 1);
+    AddTemplate("14", "A");
+    User.Expect("invoices of 10/30/2010:\n\nCustomer 12\n\nDo you want to bill them again for 11/01/2010?",
+                AnswerYes);
+    make(2, 3);
+    make(9, 5); // a week later
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\nCustomer 14\n", AnswerNo);
+    User.Expect("No invoice is missing.");
+    make(3, 5);
+
+    clsARInvoice wrong; // processed, and about to be deleted
+    ASSERT_TRUE(wrong.Read("=", "14", "3", clsARInvoice::PendingCopy));
+    ASSERT_EQ(wrong.InvoiceDate(), QDate(2010, 11, 1));
+    wrong.Processed = clsARInvoice::ProcessedCopy;
+    ASSERT_TRUE(wrong.Save(wrong.BookMark()));
+    wrong.MakePending(clsARInvoice::Remove);
+    wrong.SaveWhole();
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\n\n", AnswerNo);
+    make(3, 7);
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\n\n", AnswerYes); // each date by itself
+    User.Expect("invoices of 11/02/2010:\n\nCustomer 14\n\n", AnswerNo);
+    make(3, 8);
 }
