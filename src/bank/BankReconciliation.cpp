@@ -463,7 +463,9 @@ bool BankReconciliation::AddArchives(BookBalance& books) const {
         return false;
     for (const BankItem& item : postings) {
         if (item.Stored == BankMark::Excluded) books.Excluded += item.Amount;
-        if (item.Stored == BankMark::None && item.IsOlder) books.JournalEntries += item.Amount;
+        if (item.Stored != BankMark::None || !item.IsOlder) continue;
+        books.JournalEntries += item.Amount;
+        books.HasOlder = true;
     }
     return true;
 }

@@ -78,10 +78,12 @@ public:
     struct BookBalance {
         bool IsKnown = false; // the cash account takes postings
         Money Cleared, JournalEntries;
-        Money Excluded; // journal postings marked as not passing through the bank; AddArchives adds them up
-        bool Explains(Money opening) const {
-            return !IsKnown || opening == Cleared || opening == Cleared - JournalEntries;
-        }
+        // AddArchives finds these.
+        Money Excluded;        // journal postings marked as not passing through the bank
+        bool HasOlder = false; // outstanding ones that are too old for the usual list
+        // What the statements had before all that is outstanding. The first reconciliation begins with it.
+        Money Opening() const { return Cleared - JournalEntries; }
+        bool Explains(Money opening) const { return !IsKnown || opening == Cleared || opening == Opening(); }
     };
     BookBalance FromBooks() const;
     // Adds the outstanding journal postings that are too old for the usual list, and the excluded ones. False

@@ -32,11 +32,13 @@ public:
         Body().Note(
             QStringLiteral("The cleared balance could be wrong for one or more of the following reasons:\n\n"
                            "•  You have never reconciled this account.  Exit, enter %1 as the opening "
-                           "balance, less the journal entries that you will mark, and mark everything that "
-                           "earlier statements show as well.\n"
+                           "balance, and mark everything that earlier statements show as well.%2\n"
                            "•  An earlier reconciliation was left out of balance.\n"
                            "•  Checks or receipts have not been entered yet.")
-                .arg(books.Cleared.ToText()));
+                .arg(books.Opening().ToText(),
+                     books.HasOlder ? QStringLiteral("  Tick \"Previous\" for journal entries of more than "
+                                                     "six months ago.")
+                                    : QString()));
         Body().Note(
             QStringLiteral("•  You have made General Journal entries.  These are not considered in computing "
                            "the opening balance of your cash account.  At this time you have uncleared "

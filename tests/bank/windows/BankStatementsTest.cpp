@@ -11,6 +11,7 @@
 #include "bank/windows/frmBankPrep.h"
 #include "bank/windows/frmBankReconciliation.h"
 #include "gl/CloseMonth.h"
+#include "gl/GLArchive.h"
 #include "gl/GLJournal.h"
 #include "gl/GLProcess.h"
 #include "pr/Payroll.h"
@@ -160,13 +161,14 @@ protected:
         back.MoveLast();
         return back.Receipt();
     }
-    static void Enter(Money amount, const QDate& date, int other = Income, Money otherAmount = {}) {
+    static void Enter(Money amount, const QDate& date, int other = Income, Money otherAmount = {},
+                      const char* description = "Journal entry") {
         GeneralJournal journal;
         for (int account : {int(Cash), other}) {
             journal.Posting.PostingDate = date;
             journal.Posting.Account = account;
             journal.Posting.Amount = account != Cash && otherAmount ? otherAmount : amount;
-            journal.Posting.Description = "Journal entry";
+            journal.Posting.Description = description;
             JournalField wrong;
             ASSERT_TRUE(journal.Save(wrong));
         }
@@ -385,30 +387,48 @@ TEST_F(BankStatementsTest, TwoBanksAgreeWithTheirStatements) {
     Agree("$0.00", "Payroll Bank");
 }
 
+// What was taken over from older books: entries of both signs, of which the bank has seen some, one long ago.
 TEST_F(BankStatementsTest, TheFirstStatementComesOutAsTheWindowAdvises) {
-    const int lumber = Write("ACE", "A1", 400_usd, {2010, 9, 10});
-    const int deposit = Receive(600_usd, {2010, 9, 10});
-    Enter(75_usd, {2010, 9, 10});
+    const QDate september(2010, 9, 10);
+    const int lumber = Write("ACE", "A1", 400_usd, september), deposit = Receive(600_usd, september);
+    for (const auto& [amount, name] :
+         {std::pair{75_usd, "Entry 1"}, {-30_usd, "Entry 2"}, {20_usd, "Entry 3"}, {-35_usd, "Entry 4"}})
+        Enter(amount, september, Income, {}, name);
     CloseMonth();
+    {
+        const OpenMonthArchive archive({2010, 1, 1});
+        clsGLPosting old;
+        old.Schema(archive.Schema());
+        old.AddNew();
+        old.Account = Cash;
+        old.Source = "GJ";
+        old.PostingDate = QDate(2010, 1, 5);
+        old.Amount = -40_usd; // in the balance since
+        old.Description = "Entry 5";
+        ASSERT_TRUE(old.Save());
+    }
     Write("ACE", "A2", 250_usd, {2010, 10, 30});
+    Receive(300_usd, {2010, 10, 30});
     auto& accounts = OpenWindow<frmBankPrep>();
     for (const auto& [field, text] :
-         {std::pair{"fldEnd", "10/31/2010"}, {"fldOpening", "10275"}, {"fldClosing", "10275"}})
+         {std::pair{"fldEnd", "10/31/2010"}, {"fldOpening", "10245"}, {"fldClosing", "10245"}})
         TypeIn(accounts, field, QString::fromLatin1(text));
     QString advice;
     WhenOpens<Window>([&](Window& warning) {
+        Picture(warning, "opening-balance");
         for (const QLabel* label : warning.findChildren<QLabel*>()) advice += label->text();
         Click(warning, "btnExit");
     });
     Click(accounts, "btnBegin");
-    EXPECT_TRUE(advice.contains(
-        u"enter $10,075.00 as the opening balance, less the journal entries that you will mark"))
-        << qPrintable(advice);
-    TypeIn(accounts, "fldOpening", "10000");
+    const QRegularExpressionMatch opening =
+        QRegularExpression(QStringLiteral("enter \\$([0-9,.]+) as the opening balance")).match(advice);
+    TypeIn(accounts, "fldOpening", opening.captured(1));
     Click(accounts, "btnBegin");
     auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    User.Expect("Do you want to view all previously cleared items?", AnswerYes);
+    Click(window, "chkPrevious");
     Mark(window, "lstChecks", QString::number(lumber));
     Mark(window, "lstDeposits", QString::number(deposit));
-    Mark(window, "lstGeneralJournal", QString());
-    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+    for (const char* entry : {"1", "2", "5"}) Mark(window, "lstGeneralJournal", QString::fromLatin1(entry));
+    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00") << qPrintable(advice);
 }
