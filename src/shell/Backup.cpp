@@ -113,12 +113,14 @@ void RequireSound(const QString& original, const std::function<bool()>& isSound)
             .arg(Shown(original))};
 }
 
-void AddToArchive(QuaZip& archive, const QString& path) {
+void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) {
     QFile source(path);
     const QString name = QFileInfo(path).fileName();
+    QuaZipNewInfo information(name, path);
+    information.comment = comment;
     QuaZipFile entry(&archive);
-    if (!source.open(QFile::ReadOnly) || !entry.open(QFile::WriteOnly, QuaZipNewInfo(name, source.fileName()),
-                                                     nullptr, 0, Z_DEFLATED, Z_BEST_SPEED))
+    if (!source.open(QFile::ReadOnly) ||
+        !entry.open(QFile::WriteOnly, information, nullptr, 0, Z_DEFLATED, Z_BEST_SPEED))
         throw Failure{QStringLiteral("%1 cannot be added to the backup.").arg(name)};
     QByteArray block;
     while (!(block = source.read(1 << 20)).isEmpty())
@@ -247,19 +249,62 @@ bool IsOwnBackup(const QString& file) {
             .arg(Shown(file), *company, Session().CompanyName)};
 }
 
-// Keeps the backup that a new one will replace when it is another company's, or has months or postings that are
-// missing now. Gives what the user should know of that.
+// The files beside the company's that restores and repairs have left, each with the time in its name.
+QStringList LeftBy(const QStringList& reasons) {
+    const QFileInfo company(CompanyDatabasePath());
+    QStringList names;
+    for (const QString& reason : reasons)
+        names << QStringLiteral("%1-%2-*.%3").arg(company.completeBaseName(), reason, company.suffix());
+    return company.dir().entryList(names, QDir::Files);
+}
+const QStringList Restored{QStringLiteral("replaced"), QStringLiteral("missing")},
+    Repaired{QStringLiteral("damaged")};
+
+// A backup lists the files that stood there when it was made, in the comment on the company's file. What is not in its
+// list happened later, whatever the clocks of the computers say. Older backups have no list.
+const QString ListTitle = QStringLiteral("Restored and repaired before:");
+
+QString ListOfLeft() {
+    return (QStringList(ListTitle) + LeftBy(Restored + Repaired)).join(u'\n');
+}
+
+bool IsMadeBefore(const QString& backup, const QStringList& left) {
+    QuaZip archive(backup);
+    QuaZipFileInfo64 company;
+    if (archive.open(QuaZip::mdUnzip) && archive.setCurrentFile(CompanyFileName(), QuaZip::csInsensitive))
+        archive.getCurrentFileInfo(&company);
+    const QStringList listed = company.comment.split(u'\n');
+    return std::any_of(left.begin(), left.end(), [&](const QString& name) {
+        return listed[0] == ListTitle ? !listed.contains(name)
+                                      : QFileInfo(backup).lastModified() < TimeOfKept(name);
+    });
+}
+
+// Keeps the backup that a new one will replace when it is another company's, was made before the books were restored or
+// repaired, or has months or postings that are missing now. Gives what the user should know of that.
 QString KeepFormerBackup(const QString& file, const QString& fresh, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
-    const bool isOwn = IsOwnBackup(file);
-    const QStringList missing = isOwn || IsThisCompany(CompanyIn(file))
-                                    ? MonthsMissingFrom(archives, NamesIn(file))
-                                    : QStringList(),
-                      begunAnew = isOwn ? MonthsBegunAnew(file, fresh) : QStringList();
-    if (isOwn && missing.isEmpty() && begunAnew.isEmpty()) return {};
-    const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
+    const bool isOwn = IsOwnBackup(file), isOfThisCompany = isOwn || IsThisCompany(CompanyIn(file)),
+               isUndone = isOfThisCompany && IsMadeBefore(file, LeftBy(Restored)),
+               isRepaired = isOfThisCompany && !isUndone && IsMadeBefore(file, LeftBy(Repaired));
+    // What a restore has undone is entered again, and would come twice from these archives.
+    const QStringList missing = isOfThisCompany && !isUndone ? MonthsMissingFrom(archives, NamesIn(file))
+                                                             : QStringList(),
+                      begunAnew = isOwn && !isUndone ? MonthsBegunAnew(file, fresh) : QStringList();
+    if (isOwn && !isUndone && !isRepaired && missing.isEmpty() && begunAnew.isEmpty()) return {};
+    const QDateTime made = QFileInfo(file).lastModified();
+    const QString kept = KeptName(file, "kept", made);
     if (!QFileInfo::exists(kept)) KeepAs(file, kept);
     QStringList told;
+    if (isUndone || isRepaired)
+        told << QStringLiteral(
+                    "The backup of %1 was made before the books were %2.  It is kept as\n%3.\n\n%4")
+                    .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")),
+                         isUndone ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept),
+                         isUndone ? QStringLiteral("If that restore was a mistake, restoring this backup "
+                                                   "undoes it.")
+                                  : QStringLiteral("If the repair has lost records, restoring this backup "
+                                                   "brings them back, without what was entered after it."));
     if (!begunAnew.isEmpty())
         told << FirstLines(
             QStringLiteral(
@@ -400,7 +445,10 @@ void PutInPlace() {
         if (QFileInfo(accepted.filePath(month)).size() > 0)
             replace(accepted.filePath(month), archives + u'/' + month);
     if (openMonth.isValid()) SetLaterArchivesAside(archives, names, openMonth, time);
-    replace(source, CompanyDatabasePath());
+    const QString company = CompanyDatabasePath();
+    if (QFile missing(KeptName(company, "missing", time)); !QFileInfo::exists(company))
+        missing.open(QFile::WriteOnly); // nothing is replaced, but the next backups must know of this restore
+    replace(source, company);
     AbandonRestore();
 }
 
@@ -530,7 +578,7 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(fresh))};
         QFile::setPermissions(fresh, DataFilePermissions);
         for (int i = 0; i < files.size(); ++i) {
-            AddToArchive(archive, copyOf(files[i]));
+            AddToArchive(archive, copyOf(files[i]), i == 0 ? ListOfLeft() : QString());
             progress.Show(0.5 + 0.4 * (i + 1) / double(files.size()));
         }
         archive.close();

@@ -418,6 +418,70 @@ TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
     EXPECT_EQ(count(), postings + processed);
 }
 
+TEST_F(CompanyFileTest, ABackupFromBeforeARestoreOrRepairOutlivesTheNextOneInEachPlace) {
+    const QStringList sticks{InData("one"), InData("two")};
+    const auto kept = [](const QString& stick) {
+        return int(QDir(stick).entryList({QStringLiteral("TWDATA2-kept-*")}).size());
+    };
+    class : public Consenting {
+        int Message(const QString& text, int, const QString&) override { return Said << text, AnswerOK; }
+
+    public:
+        QStringList Said;
+    } listener;
+    const auto backUpTwice = [&](const char* message, int number) {
+        SetUserInterface(&listener);
+        for (const QString& stick : sticks) {
+            listener.Said.clear();
+            for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(stick), QString());
+            EXPECT_EQ(kept(stick), number) << message;
+            ASSERT_EQ(listener.Said.size(), 1) << message;
+            EXPECT_TRUE(listener.Said[0].contains(QLatin1String(message))) << qPrintable(listener.Said[0]);
+            EXPECT_FALSE(listener.Said[0].contains(u"archives")) << "their postings would come twice";
+        }
+        SetUserInterface(&User);
+    };
+    for (const QString& stick : sticks) ASSERT_EQ(MakeBackup(stick), QString());
+    const QString friday = InData("friday.Zip");
+    ASSERT_TRUE(QFile::copy(BackupFileName(sticks[0]), friday));
+    Rename("monday");
+    {
+        Database month(InData("Sep10-2.mdb"));
+        clsGLPosting posting(month);
+        posting.AddNew();
+        posting.Description = "Monday's";
+        ASSERT_TRUE(posting.Save());
+    }
+    ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb")));
+    for (const QString& stick : sticks) {
+        ASSERT_EQ(MakeBackup(stick), QString());
+        QFile backup(BackupFileName(stick)); // by a computer whose clock is ahead
+        ASSERT_TRUE(backup.open(QFile::ReadWrite));
+        backup.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
+    }
+    ASSERT_EQ(RestoreBackup(friday), QString());
+    Open();
+    backUpTwice("If that restore was a mistake, restoring this backup undoes it.", 1);
+    ASSERT_EQ(RestoreBackup(sticks[1] + u'/' + QDir(sticks[1]).entryList({QStringLiteral("*-kept-*")})[0]),
+              QString());
+    Open();
+    EXPECT_EQ(Name(), u"monday");
+    backUpTwice("made before the books were restored.", 2);
+
+    CompanyDatabase().Close();
+    WriteFile(InData("TW002.MDB"), Content(InData("TW002.MDB")).chopped(4096) + QByteArray(4096, '\xff'));
+    const RepairResult repaired = RepairCompany();
+    ASSERT_TRUE(repaired.Report.contains(u"has been rebuilt")) << qPrintable(repaired.Report);
+    Open();
+    backUpTwice("made before the books were repaired.", 3);
+
+    CompanyDatabase().Close(); // nothing is replaced
+    ASSERT_TRUE(QFile::remove(InData("TW002.MDB")));
+    ASSERT_EQ(RestoreBackup(friday), QString());
+    Open();
+    backUpTwice("made before the books were restored.", 4);
+}
+
 TEST_F(CompanyFileTest, ABackupThatIsKilledLosesNoMonth) {
     const QString august = InData("Aug10-2.mdb"), saved = InData("saved");
     ASSERT_TRUE(QFile::copy(august, saved));

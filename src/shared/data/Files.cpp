@@ -13,6 +13,8 @@ std::filesystem::path FilePath(const QString& path) {
     return std::filesystem::path(path.toStdU16String());
 }
 
+const QString KeptTime = QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz");
+
 DatabaseError Failure(const QString& path, const char* what, const std::error_code& reason = {}) {
     return {0, QDir::toNativeSeparators(path) + u' ' + QLatin1String(what) +
                    (reason ? QStringLiteral(": ") + QString::fromLocal8Bit(reason.message().c_str())
@@ -103,7 +105,7 @@ void KeepAs(const QString& file, const QString& kept) {
     std::filesystem::create_hard_link(FilePath(file), FilePath(kept), problem);
     if (!problem) return;
     const QDateTime time = QFileInfo(file).lastModified();
-    if (!CopyWhole(file, kept)) throw Failure(kept, "cannot be written");
+    if (!CopyWhole(file, kept)) throw Failure(kept, "cannot be written.  The disk may be full");
     WriteThrough(kept);
     QFile copy(kept);
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
@@ -192,8 +194,12 @@ bool HoldTheSame(const QString& one, const QString& other) {
 QString KeptName(const QString& path, const char* why, const QDateTime& time) {
     const QFileInfo file(path);
     return QStringLiteral("%1/%2-%3-%4.%5")
-        .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why),
-             time.toString(QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz")), file.suffix());
+        .arg(file.absolutePath(), file.completeBaseName(), QLatin1String(why), time.toString(KeptTime),
+             file.suffix());
+}
+
+QDateTime TimeOfKept(const QString& name) {
+    return QDateTime::fromString(QFileInfo(name).completeBaseName().right(KeptTime.size()), KeptTime);
 }
 
 bool IsDamaged(const QString& path, const char* table) {

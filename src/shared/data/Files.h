@@ -36,6 +36,7 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
 bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes
 QString KeptName(const QString& path, const char* why,
                  const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
+QDateTime TimeOfKept(const QString& name);
 
 // Whether the file lacks that table or cannot be read whole. A read that fails for a moment looks like damage
 // too, so it must show again in a second reading over a new connection. Other problems, such as a file in use,
