@@ -23,7 +23,9 @@ bool MayInvoice(const clsARRecurringInvoice& invoice) {
     QString problem;
     if (!clsARCustomer().Read("=", invoice.Customer()))
         problem = QStringLiteral("belongs to a customer who is not on file.\n\nThis invoice will not be "
-                                 "processed.");
+                                 "processed.\n\nTo be rid of it, enter and save customer %1 again, then "
+                                 "delete him.")
+                      .arg(invoice.Customer().trimmed());
     else if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
              !invoice.SalesTaxAccount())
         problem = QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not be "

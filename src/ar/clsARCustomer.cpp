@@ -8,6 +8,18 @@ void clsARCustomer::Describe(TableLayout& layout) const {
     layout.Totals({"PurchasesLastYear", "PurchasesThisYear"});
 }
 
+// Else whoever gets the code later would be billed by them.
+bool clsARCustomer::DeleteKeys(const Values& given) {
+    const Value customer = Customer.Convert(AllKeys(given)[0]);
+    Transaction transaction(DataFile());
+    if (!Record::DeleteKeys(given)) return false;
+    DataFile().Execute(
+        QStringLiteral("DELETE FROM %1 WHERE CustomerID = ?").arg(TableName("AR Recurring Invoices")),
+        {customer});
+    transaction.Commit();
+    return true;
+}
+
 const QList<QByteArray>& clsARCustomer::NoteNames() {
     static const QList<QByteArray> names{"Note1", "Note2", "Note3", "Note4", "Note5", "Note6"};
     return names;

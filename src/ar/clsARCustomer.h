@@ -55,6 +55,7 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
+    bool DeleteKeys(const Values& keys) override; // with the recurring invoices
 
 private:
     static const QList<QByteArray>& NoteNames();

@@ -1,5 +1,6 @@
 #include "ar/windows/frmARCustomer.h"
 
+#include "ar/clsARRecurringInvoice.h"
 #include "jc/clsJCJob.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -116,6 +117,13 @@ bool frmARCustomer::DeleteEntry() {
         question +=
             QStringLiteral("\n\nPaid invoices still show retainage of %1, which the customer may owe.")
                 .arg(retainage.ToText());
+    QStringList recurring;
+    clsARRecurringInvoice row;
+    for (const clsARRecurringInvoice& invoice : Each(row, "PrimaryKey", Customer.Customer()))
+        recurring << invoice.Invoice().trimmed();
+    if (!recurring.isEmpty())
+        question += QStringLiteral("\n\nRecurring invoices that are deleted too: ") +
+                    recurring.join(QStringLiteral(", "));
     if (!AskCarefully(question) || !SupervisorOverride()) return false;
     // Somebody may have entered an invoice while the questions were answered.
     bool deleted = false;

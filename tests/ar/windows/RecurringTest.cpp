@@ -7,6 +7,7 @@
 #include "ar/windows/frmARProcessRecurring.h"
 #include "ar/windows/frmARRecurringInvoice.h"
 #include "jc/clsJCJob.h"
+#include "shell/windows/frmOverride.h"
 
 namespace {
 
@@ -237,6 +238,34 @@ TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
     User.Expect("If you delete group WEEKLY", AnswerOK);
     Click(window, "btnDelete");
     EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARGroup().RecordCount(), 0);
+}
+
+TEST_F(RecurringTest, ADeletedCustomerTakesHisTemplatesAlongAlsoThoseOfAnEarlierTime) {
+    AddTemplate("13", "A"); // he was deleted without them
+    AddTemplate("13", "RENT");
+    AddTemplate("14", "A");
+    for (const char* left : {"A", "RENT"})
+        User.Expect(
+            QStringLiteral("Customer 13, Recurring invoice %1 belongs to a customer who is not on file.\n\n"
+                           "This invoice will not be processed.\n\nTo be rid of it, enter and save customer "
+                           "13 again, then delete him.")
+                .arg(QLatin1String(left)));
+    EXPECT_TRUE(
+        GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 3, 15), QStringLiteral("1")));
+
+    auto& window = OpenWindow<frmARCustomer>();
+    TypeIn(window, "fldCustomer", "13");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldName", "Gone");
+    Find<QTabWidget>(window, "").setCurrentIndex(1);
+    TypeIn(window, "fldPaymentDays", "30");
+    Click(window, "btnSave");
+    TypeIn(window, "fldCustomer", "13");
+    Press(Qt::Key_Tab);
+    User.Expect("Delete this Customer?\n\nRecurring invoices that are deleted too: A, RENT", AnswerYes);
+    WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
+    Click(window, "btnDelete");
+    EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARRecurringLine().RecordCount(), 2); // those of 14
 }
 
 TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
