@@ -109,6 +109,14 @@ const BilledElsewhere billed([](const QString& customer) {
     return WaitingInvoices({9999, 12, 31}, customer);
 });
 
+QDate LastDeposit(clsARInvoice& paid) {
+    QDate last;
+    clsARReceipt receipt;
+    for (const clsARPayment& payment : paid.Payments())
+        if (receipt.Read("=", payment.Receipt())) last = std::max(last, receipt.DepositDate());
+    return last;
+}
+
 } // namespace
 
 bool HasUnprocessedTMInvoice() {
@@ -186,10 +194,12 @@ void PrintTMRun(const QStringList& numbers) {
     report.Action(false);
 }
 
-int RemoveTMInvoices(const QString& first, const QString& last) {
+int RemoveTMInvoices(const QString& first, const QString& last,
+                     const std::function<bool(int invoices, const QDate& latest)>& ask) {
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
         removed = 0;
+        QDate latest;
         clsTMInvoice row;
         for (clsTMInvoice& invoice : Each(row, "ByInvoice")) {
             if (invoice.Invoice() < FormatKey(first, 8) || invoice.Invoice() > FormatKey(last, 8)) continue;
@@ -201,10 +211,12 @@ int RemoveTMInvoices(const QString& first, const QString& last) {
                              clsARInvoice::ProcessedCopy) ||
                 !billed.Paid())
                 continue;
+            latest = std::max({latest, invoice.InvoiceDate(), LastDeposit(billed)});
             RemovePaidInvoice(billed); // else receivables remove it with its receipts one day
             invoice.Delete();
             ++removed;
         }
+        if (removed && ask && !ask(removed, latest)) throw Abandoned{};
     });
     return done ? removed : -1;
 }

@@ -14,5 +14,7 @@ struct TMRun {
 void PrintTMRun(const QStringList& numbers); // on the printer
 
 // Removes the invoices from the first number to the last that have been paid, with their receivables invoices
-// where the receipts pay nothing else. The number removed, or -1 when that failed.
-int RemoveTMInvoices(const QString& first, const QString& last);
+// where the receipts pay nothing else. The number removed, or -1 when that failed. The question is asked once it is
+// known how many they are, and on which date the latest was written or paid.
+int RemoveTMInvoices(const QString& first, const QString& last,
+                     const std::function<bool(int invoices, const QDate& latest)>& ask = {});

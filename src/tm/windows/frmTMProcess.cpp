@@ -62,8 +62,17 @@ private:
             return Last.Focus();
         }
         if (!SupervisorOverride()) return;
+        const auto ask = [](int invoices, const QDate& latest) {
+            return ::AskCarefully(
+                (invoices == 1 ? QStringLiteral("1 paid T&M invoice is removed for good.  It")
+                               : QStringLiteral("%1 paid T&M invoices are removed for good.  The latest")
+                                     .arg(invoices)) +
+                    QStringLiteral(" was dated or paid on %1.\n\nDo you want to continue?")
+                        .arg(DateText(latest)),
+                TMTitle);
+        };
         const WaitPointer wait;
-        const int removed = RemoveTMInvoices(First.Text(), Last.Text());
+        const int removed = RemoveTMInvoices(First.Text(), Last.Text(), ask);
         if (removed == 0)
             AppMsgBox(QStringLiteral("No qualifying invoices found to be removed."), InformationIcon,
                       TMTitle);

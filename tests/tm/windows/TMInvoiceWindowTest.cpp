@@ -1,7 +1,9 @@
+#include "Hurried.h"
 #include "ReportWindows.h"
 #include "ap/clsAPVendor.h"
 #include "ar/Receivables.h"
 #include "jc/JobCost.h"
+#include "shell/windows/frmOverride.h"
 #include "tm/windows/frmTMInvoice.h"
 
 class TMInvoiceWindowTest : public Receivables<JobCostBooks<WindowTest>> {
@@ -193,4 +195,45 @@ TEST_F(TMInvoiceWindowTest, ACatalogItemNeverTakesThePlaceOfAnother) {
         Click(window, "btnSave");
         EXPECT_TRUE(item.MoveFirst() && item.UnitDescription() == QLatin1String(stored)) << typed;
     }
+}
+
+TEST_F(TMInvoiceWindowTest, PaidInvoicesAreRemovedOnlyWhenTheUserSaysSo) {
+    for (const char* number : {"1", "2"}) {
+        clsTMInvoice billed;
+        billed.AddNew();
+        billed.Customer = "12";
+        billed.Invoice = number;
+        billed.InvoiceDate = QDate(2010, 3, 10);
+        billed.Processed = "1";
+        ASSERT_TRUE(billed.Save());
+        clsARInvoice invoice;
+        Begin(invoice, qPrintable(billed.ReceivablesNumber()), clsARInvoice::ProcessedCopy);
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.Amount())));
+        receipt.DepositDate = QDate(2010, 3, *number == '1' ? 31 : 12);
+        ASSERT_TRUE(receipt.Save());
+    }
+    CommandOf(QStringLiteral("mnuRemoveTM"))();
+    Settle();
+    Window& window = *OpenWindows().last();
+    Picture(window, "tm-remove");
+    const auto remove = [&] {
+        WhenOpens<frmOverride>([](frmOverride& manager) { manager.Done(); });
+        Click(window, "btnRemove");
+    };
+    {
+        const Hurried enter;
+        remove();
+        ASSERT_EQ(enter.Asked.size(), 1);
+        EXPECT_TRUE(enter.Asked[0].startsWith(u"2 paid T&M invoices are removed for good.  The latest was "
+                                              u"dated or paid on 03/31/2010."))
+            << qPrintable(enter.Asked[0]);
+    }
+    EXPECT_EQ(clsTMInvoice().RecordCount(), 2);
+    User.Expect("2 paid T&M invoices", AnswerYes);
+    User.Expect("2 TM invoices were successfully removed.");
+    remove();
+    EXPECT_EQ(clsTMInvoice().RecordCount(), 0);
 }
