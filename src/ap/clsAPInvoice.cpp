@@ -302,6 +302,12 @@ static const UsesJobs unpaid(UsesJobs::UnpaidInvoices, R"(
     SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 1 AND NOT Paid
         AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor AND l.Invoice = i.Invoice
             AND l.Type = i.Type AND Job = ?1 AND ?2 IN ('', Category)))");
+// A release after the job's deletion would reach the ledger, but no job.
+static const UsesJobs retaining(UsesJobs::HeldRetainage, R"(
+    SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 1 AND Paid
+        AND "Retainage amount" <> 0 AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor
+            AND l.Invoice = i.Invoice AND l.Type = i.Type AND Job = ?1 AND ?2 IN ('', Category)
+            AND l."Retainage amount" <> 0 AND NOT l."Retainage released"))");
 static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
     SELECT 'invoice ' || trim(i.Vendor) || ' ' || trim(i.Invoice) FROM "AP Invoices" AS i WHERE Type = 0
         AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor AND l.Invoice = i.Invoice

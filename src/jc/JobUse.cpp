@@ -7,7 +7,8 @@ namespace {
 
 constexpr qsizetype Named = 6; // of each kind
 
-constexpr const char* Captions[] = {"Unpaid invoices", "Open orders", "Contracts", "Waiting entries"};
+constexpr const char* Captions[] = {"Unpaid invoices", "Paid invoices with retainage to release",
+                                    "Open orders", "Contracts", "Waiting entries"};
 
 using Queries = QList<const char*>;
 Queries& Told(int kind) {

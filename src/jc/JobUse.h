@@ -2,8 +2,9 @@
 
 #include <QString>
 
-// What would lose a job, or one of its categories, by its deletion: unpaid invoices, open orders, contracts
-// and entries that wait. A paragraph for the question that is asked before; empty without any.
+// What would lose a job, or one of its categories, by its deletion: unpaid invoices, paid ones whose
+// retainage is still owed, open orders, contracts and entries that wait. A paragraph for the question that is
+// asked before; empty without any.
 QString JobUse(const QString& job, const QString& category = {});
 
 // The same for a vendor: his open orders
@@ -13,6 +14,6 @@ QString VendorUse(const QString& vendor);
 //
 //     static const UsesJobs orders(UsesJobs::OpenOrders, R"(SELECT trim(Number) FROM … WHERE Job = ?1 AND …)");
 struct UsesJobs {
-    enum Kinds { UnpaidInvoices, OpenOrders, Contracts, WaitingEntries };
+    enum Kinds { UnpaidInvoices, HeldRetainage, OpenOrders, Contracts, WaitingEntries };
     UsesJobs(Kinds kind, const char* query);
 };

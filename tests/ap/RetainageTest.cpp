@@ -1,6 +1,7 @@
 #include "ap/Retainage.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/Checks.h"
+#include "jc/JobUse.h"
 
 namespace {
 
@@ -85,6 +86,24 @@ TEST_F(RetainageTest, AJobReleasesItsPartAndTheRestFollows) {
     deletion.Save();
     EXPECT_EQ(ProcessRetainage(Retainage::Confiscate, "ACE"), 0);
     EXPECT_EQ(Lines(clsAPInvoice::Processed), u"600.00 66.67; 300.00 33.33");
+}
+
+TEST_F(RetainageTest, AJobIsInUseUntilItsRetainageIsReleasedAndPaid) {
+    const auto pay = [] { ASSERT_TRUE(RunOf({{"ACE", "1", APCheckRun::Pay}}).Process()); };
+    const auto uses = [](const char* category = "") {
+        return JobUse(QStringLiteral("2"), QString::fromLatin1(category)).section(u'\n', 3);
+    };
+    pay();
+    EXPECT_EQ(uses(), u"Paid invoices with retainage to release: ACE 1");
+    EXPECT_EQ(uses("100"), uses());
+    EXPECT_EQ(uses("150"), u"");
+    EXPECT_EQ(ProcessRetainage(Retainage::Release, {}, "2"), 1);
+    ProcessInvoices();
+    EXPECT_EQ(uses(), u"Unpaid invoices: ACE 1");
+    pay();
+    EXPECT_EQ(uses(), u"");
+    EXPECT_EQ(ProcessRetainage(Retainage::Confiscate), 0);
+    EXPECT_EQ(JobUse(QStringLiteral("1")), u"");
 }
 
 TEST_F(RetainageTest, AReleaseFollowsTheTermsOfDiscountAndInsurance) {
