@@ -7,7 +7,7 @@
 #include "gl/GLLibrary.h"
 #include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
-#include "jc/clsJCJob.h"
+#include "jc/clsJCFormerJob.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -447,12 +447,9 @@ KeepPaidInvoices::KeepPaidInvoices(const char* condition) {
     KeptInvoices() << QString::fromLatin1(condition);
 }
 
-// With its lines and payments. Its job stays billed by it.
+// With its lines and payments
 static bool Remove(clsARInvoice& invoice) {
-    if (clsJCJob job; job.Read("=", invoice.Job())) {
-        job.RemovedInvoices.Add(invoice.AdjustedGross());
-        job.Save();
-    }
+    AddRemovedInvoices(invoice.Job(), invoice.AdjustedGross());
     return invoice.Delete();
 }
 

@@ -5,6 +5,7 @@
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCFormerJob.h"
 #include "jc/clsJCJob.h"
 #include "shared/clsControlInfo.h"
 
@@ -102,6 +103,7 @@ void AddJob(const DosRecord& record, DosConversion::Notes& notes) {
         job.Markup[int(CostClassLetters.indexOf(letter))] = FNR(record.Number(field), 2);
     job.ContractAmount = record.Amount(8);
     job.BilledFromTM = record.Amount(10);
+    job.RemovedInvoices = TakeRemovedInvoices(job.Job());
     job.FinishDate = record.Date(11);
     job.Save();
     notes.Log << QStringLiteral("Job %1 %2").arg(job.Job(), job.Name());
@@ -113,6 +115,7 @@ void RequireJob(const QString& number) {
     job.Job = number;
     if (job.IsOnFile()) return;
     job.Name = UnknownJob;
+    job.RemovedInvoices = TakeRemovedInvoices(number);
     job.Save();
 }
 

@@ -5,6 +5,7 @@
 #include "gl/InvoiceMonths.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCFormerJob.h"
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
@@ -140,6 +141,7 @@ void WriteJob(const SourceRecord& record) {
     job.PurchaserState = record.Text(923, 924);
     job.PurchaserZip = record.Text(926, 935);
     job.PercentComplete = record.Is(937, 'N');
+    job.RemovedInvoices = TakeRemovedInvoices(job.Job()); // it may have been deleted here
     job.Save();
 }
 

@@ -3,6 +3,7 @@
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCFormerJob.h"
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
@@ -30,11 +31,14 @@ public:
                            QStringLiteral("Copying Job %1 - %2").arg(job.Job().trimmed(), job.Name()));
                        if (declined = !MayReplace(job.Job()); declined) return;
                        CopyProject(job.Project());
+                       // Once a copy is in the archive, a former job of its number isn't meant any more.
+                       const Money removed = TakeRemovedInvoices(job.Job());
                        Delete("JC Jobs", job.Job); // and all that belongs to it
                        CopyRows(job, job.Job);
                        CopyRows(clsJCCategory(), job.Job);
                        CopyRows(clsJCDetail(), job.Job);
                        CopyRows(clsJCPayment(), job.Job);
+                       if (!toArchive) KeepBilled(job, removed);
                    }) ||
                declined;
     }
@@ -56,6 +60,14 @@ private:
             AppMsgBox(question, YesAllNo | QuestionIcon | (toArchive ? 0 : SecondButtonDefault), title);
         all = answer == AnswerAll;
         return answer != AnswerNo && answer != AnswerCancel;
+    }
+
+    // Invoices may have been removed since the copy was made.
+    static void KeepBilled(const clsJCJob& copied, Money removed) {
+        clsJCJob job;
+        if (removed <= copied.RemovedInvoices() || !job.Read("=", copied.Job())) return;
+        job.RemovedInvoices = removed;
+        job.Save();
     }
 
     static Money Costs(const char* schema, const QString& job) {

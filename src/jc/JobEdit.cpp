@@ -1,6 +1,7 @@
 #include "jc/JobEdit.h"
 
 #include "jc/BilledCosts.h"
+#include "jc/clsJCFormerJob.h"
 #include "shared/Messages.h"
 #include <limits>
 
@@ -133,8 +134,16 @@ bool JobEdit::Save() {
 
 bool JobEdit::Delete() {
     {
+        const QString title = QStringLiteral("Deleting a Job"), number = Job.Job();
+        const auto remove = [&] {
+            clsJCJob stored;
+            stored.Read("=", number);
+            const Money removed = stored.RemovedInvoices();
+            Session.Save(title);
+            AddRemovedInvoices(number, removed);
+        };
         EditLevel deletion(Session);
-        if (!Job.Delete() || !Session.Save(QStringLiteral("Deleting a Job"))) return false;
+        if (!Job.Delete() || !RunInTransaction(CompanyDatabase(), title, remove)) return false;
         deletion.Keep();
     }
     Close();

@@ -20,6 +20,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCClass.h"
 #include "jc/clsJCDetail.h"
+#include "jc/clsJCFormerJob.h"
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
@@ -227,6 +228,7 @@ const LayoutSet& CompanyLayout() {
         set.Add<clsPRDisciplines>();
         set.Add<clsPRCraft>();
         AddJobCostTables(set);
+        set.Add<clsJCFormerJob>();
         return set;
     }();
     return tables;

@@ -1,7 +1,8 @@
 #include "SablecrestBooks.h"
+#include "jc/JobEdit.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
-#include "jc/clsJCJob.h"
+#include "jc/clsJCFormerJob.h"
 #include "jc/clsJCPayment.h"
 
 namespace {
@@ -39,15 +40,22 @@ protected:
 
 } // namespace
 
-TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnce) {
+TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnceAndAgainWhenTheJobWasDeleted) {
     WriteBooks();
-    for (int run = 0; run < 2; ++run) {
+    for (int run = 0; run < 3; ++run) {
+        const bool wasDeleted = run == 2;
+        if (wasDeleted) {
+            AddRemovedInvoices(QStringLiteral("12"), 700_usd);
+            JobEdit edit;
+            ASSERT_TRUE(edit.Open(QStringLiteral("12")) && edit.Delete());
+        }
         User.Expect(QStringLiteral("Cost without job or category: vendor ACE"));
         EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
         clsJCJob job;
         EXPECT_EQ(job.RecordCount(), 1);
         ASSERT_TRUE(job.Read("=", "12"));
         EXPECT_EQ(job.Project(), QStringLiteral("     1"));
+        EXPECT_EQ(job.RemovedInvoices(), wasDeleted ? 700_usd : 0_usd);
         clsJCCategory category;
         ASSERT_TRUE(category.Read("=", "12", "20"));
         EXPECT_EQ(category.Budget(), 400_usd);

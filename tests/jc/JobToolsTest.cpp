@@ -1,8 +1,10 @@
 #include "Hurried.h"
 #include "JobCost.h"
+#include "ar/Receivables.h"
 #include "jc/CopyJobs.h"
 #include "jc/JCLibrary.h"
 #include "jc/JobArchive.h"
+#include "jc/JobEdit.h"
 #include "jc/clsJCProject.h"
 #include <QTemporaryDir>
 #include <csignal>
@@ -141,6 +143,80 @@ TEST_F(JobToolsTest, AJobThatCannotBeCopiedStaysAsItWasAndIsNamed) {
     User.Expect(QStringLiteral("These jobs could not be copied and stay as they were: 200"));
     CopyArchivedJobs(JobsGo::ToArchive, {"200", "A1"}, Title);
     EXPECT_EQ(Books(JobArchiveDatabase()), u"2 2 2 1 100 100");
+}
+
+// Job 200 and the invoices that its customer has paid
+class BilledJobTest : public Receivables<JobCostTest> {
+protected:
+    BilledJobTest() { EXPECT_TRUE(OpenJobArchive(Folder.filePath(QStringLiteral("Old.mdb")))); }
+    ~BilledJobTest() override { JobArchiveDatabase().Close(); }
+
+    static void RemoveInvoice(Money amount) {
+        clsARInvoice invoice;
+        Begin(invoice, "1", clsARInvoice::ProcessedCopy);
+        invoice.Job = "200";
+        invoice.Amount = amount;
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+        clsARReceipt receipt;
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, amount)));
+        receipt.CheckDate = receipt.DepositDate = QDate(2010, 3, 31);
+        ASSERT_TRUE(receipt.Save());
+        ASSERT_EQ(RemovePaidReceipts(receipt.DepositDate()), 1);
+    }
+    void Copy(JobsGo way, bool replaces) {
+        if (replaces) User.Expect(QStringLiteral("Job 200 already exists"), AnswerYes);
+        User.Expect(QStringLiteral("Process complete."));
+        CopyArchivedJobs(way, {"200"}, Title);
+    }
+    static void DeleteJob() {
+        JobEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("200")) && edit.Delete());
+    }
+    static void EnterJob() {
+        JobEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("200")) && edit.Save());
+    }
+    static Money Removed() {
+        clsJCJob job;
+        EXPECT_TRUE(job.Read("=", "200"));
+        return job.RemovedInvoices();
+    }
+
+private:
+    QTemporaryDir Folder;
+};
+
+TEST_F(BilledJobTest, StaysBilledWhileItIsAway) {
+    RemoveInvoice(10_usd);
+    Copy(JobsGo::ToArchive, false);
+    RemoveInvoice(20_usd);
+    Copy(JobsGo::FromArchive, true);
+    EXPECT_EQ(Removed(), 30_usd);
+    DeleteJob();
+    RemoveInvoice(40_usd);
+    for (const bool isBack : {false, true}) {
+        Copy(JobsGo::FromArchive, isBack);
+        EXPECT_EQ(Removed(), 70_usd);
+    }
+
+    DeleteJob();
+    EnterJob(); // a late bill's
+    EXPECT_EQ(Removed(), Money());
+    RemoveInvoice(5_usd);
+    Copy(JobsGo::FromArchive, true);
+    EXPECT_EQ(Removed(), 75_usd);
+}
+
+TEST_F(BilledJobTest, LeavesNothingToAnotherHouseWithItsNumber) {
+    RemoveInvoice(10_usd);
+    DeleteJob();
+    EnterJob();
+    RemoveInvoice(2_usd);
+    Copy(JobsGo::ToArchive, false);
+    DeleteJob();
+    Copy(JobsGo::FromArchive, false);
+    EXPECT_EQ(Removed(), 2_usd);
 }
 
 TEST_F(JobToolsTest, AnArchiveWhoseCopyIsKilledHoldsWholeJobs) {
