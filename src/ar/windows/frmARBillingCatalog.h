@@ -35,6 +35,8 @@ private:
     GridColumn& Markup = Items.Percent("Markup", &Item.Markup);
     GridColumn& Category = Items.Code("Category", &Item.Category);
     GridColumn& Class = Items.Code("Class", &Item.Class, 1);
+    QLabel* Rule = Body().Note(
+        QStringLiteral("\"Markup\" is for your information.  Invoices take the unit price as it stands."));
     QPushButton *btnSave, *btnCancel, *btnDelete;
     bool changed = false;
 };

@@ -266,7 +266,9 @@ void frmTMInvoice::SetUpLines() {
 }
 
 void frmTMInvoice::SetUpItems() {
-    Catalog.Note(QStringLiteral("Pricing (Enter S for  Sales Price  OR   U for Unit Cost)"));
+    Catalog.Note(
+        QStringLiteral("Pricing (Enter S for  Sales Price  OR   U for Unit Cost).  Markups are added to the "
+                       "sales price too."));
     ItemVendor.List(Codes::Vendors, [] { return CodeContext{.Module = CodeContext::TM}; })
         .Check([this] {
             if (ItemVendor.IsBlank() || clsAPVendor().Read("=", ItemVendor.Text())) return true;

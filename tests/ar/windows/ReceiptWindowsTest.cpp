@@ -1,6 +1,9 @@
 #include "Reports.h"
 #include "TwoUsers.h"
 #include "Windows.h"
+#include "ap/clsAPVendor.h"
+#include "ap/windows/frmAPCheckDetail.h"
+#include "ap/windows/frmAPManualCheck.h"
 #include "ar/Receivables.h"
 #include "ar/windows/frmARDepositDate.h"
 #include "ar/windows/frmARInvoice.h"
@@ -270,6 +273,65 @@ TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDepo
     EXPECT_EQ(Balance(Cash), 72800_usd);
     EXPECT_EQ(Balance(Deposits), 500_usd);
     for (int account : {int(Receivable), int(Retainage)}) EXPECT_EQ(Balance(account), Money());
+}
+
+// For work that he has paid, by way of the deposits
+TEST_F(MoneyBeyondTheListTest, ACustomerIsRefundedByCheck) {
+    for (int account : {20100, 70100}) AddAccount(account, "C", {});
+    ControlInfo().Update([](clsControlInfo& company) {
+        company.APAccount = 20100;
+        company.APCashAccount = Cash;
+        company.APDiscountsEarnedAccount = 70100;
+        company.CurrentPurchasingYear = 2010;
+        company.NextCheckNumber = 1001;
+    });
+    clsAPVendor vendor;
+    vendor.AddNew();
+    vendor.Vendor = "CUST";
+    vendor.Name = "Customer 12";
+    ASSERT_TRUE(vendor.Save());
+    Begin("65570");
+    Pay({"65570"});
+
+    auto& memo = OpenWindow<frmARInvoice>();
+    TypeIn(memo, "fldCustomer", "12");
+    TypeIn(memo, "fldInvoice", "2030");
+    Press(Qt::Key_Tab);
+    User.Expect("You have just converted your invoice into a credit memo.");
+    Click(memo, "optCreditMemo");
+    TypeIn(memo, "fldDueDate", "041010");
+    TypeIn(memo, "fldAmount", "500");
+    TypeIn(memo, "fldSalesTaxAmount", "35");
+    Click(memo, "btnSave");
+    Click(memo, "btnExit");
+    SaveInvoice("2031", "535", "", Deposits);
+    ProcessInvoices();
+    Begin("0");
+    Pay({"535", "535"});
+    EXPECT_EQ(Shown(*Window, "dcCustomer"), QString()) << "processed";
+
+    auto& check = OpenWindow<frmAPManualCheck>();
+    const auto keys = [](std::initializer_list<const char*> texts) {
+        for (const char* text : texts) {
+            Type(QString::fromLatin1(text));
+            Press(Qt::Key_Tab);
+        }
+    };
+    TypeIn(check, "fldPayee", "CUST");
+    keys({"", "535", ""});
+    keys({"1", "535", ""});
+    WhenOpens<frmAPCheckDetail>([&](frmAPCheckDetail& detail) {
+        keys({"", "20300", "", ""});
+        Click(detail, "btnOK");
+    });
+    Press(Qt::Key_F2);
+    User.Expect("Print this check now?", AnswerNo);
+    Click(check, "btnProcess");
+    User.Expect("Process General Ledger postings?", AnswerYes);
+    Click(check, "btnExit");
+    EXPECT_EQ(Balance(Cash), 65035_usd);
+    for (int account : {int(Receivable), int(Deposits)}) EXPECT_EQ(Balance(account), Money());
+    EXPECT_EQ(OutOfBalance(), Money());
 }
 
 TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
