@@ -8,6 +8,8 @@
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
+#include "bank/BankReconciliation.h"
+#include "gl/GLJournal.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCDetail.h"
 #include "pr/Payroll.h"
@@ -268,6 +270,57 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
     EXPECT_FALSE(clsARInvoice().Read("=", "42", "4", clsARInvoice::ProcessedCopy));
     EXPECT_EQ(clsJCDetail().RecordCount(), 0);
+}
+
+// The bank has yet to see a check, a deposit, a journal entry, and two payroll checks, which no file holds.
+TEST_F(DosFirmTest, TheFirstBankStatementsComeOutAsTheHelpTells) {
+    Write("GLINFO2.DA1", {"9,2010"});
+    Write("GENINFO.DA1", {Record(22, {{6, "ACME BUILDERS"}, {11, 91510}, {20, 20000}, {21, 10100}})});
+    const auto account = [](int number, int side, double balance) {
+        return Record(32, {{1, number}, {4, "ACCOUNT"}, {6, side}, {7, 1}, {11, balance}});
+    };
+    Write("GLEDGER.DA1", {account(10100, 1, 5000), account(12000, 1, 740), account(20000, 2, 270),
+                          account(29000, 2, 5470), account(30100, 2, 0), account(42000, 1, 0)});
+    const auto entry = [](int number, double amount) {
+        return Record(9, {{1, number}, {2, 3}, {3, 9.05}, {5, amount}, {6, "ENTRY"}});
+    };
+    Write("GLPOSTGJ.DA1", {entry(10100, 75), entry(30100, 75), entry(10100, -20), entry(42000, 20)});
+    Fields paidTwice = {{2, 1}, {6, 42000}, {31, 1000}, {51, 1000}};
+    paidTwice.insert({{61, 501}, {62, 450}, {63, 82010}, {65, 502}, {66, 280}, {67, 90310}});
+    Write("APNVOICE.DA1", {Invoice(paidTwice)});
+    Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 1000}, {15, 400}}), Sale({{2, 2}, {10, 200}, {15, 60}})});
+    User.Expect("Data conversion has been completed.");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run());
+    for (const Money check : {300_usd, -200_usd, -100_usd}) { // the sum, and each of them
+        GeneralJournal journal;
+        journal.Posting.PostingDate = QDate(2010, 9, 15);
+        journal.Posting.Account = 10100;
+        journal.Posting.Amount = check;
+        JournalField wrong;
+        ASSERT_TRUE(journal.Save(wrong));
+    }
+
+    MakeBankAccounts();
+    clsBankAcct bank;
+    ASSERT_TRUE(bank.MoveFirst());
+    bank.OpeningBalance = 5270_usd;
+    ASSERT_TRUE(bank.Save());
+    const auto reconcile = [&](const QDate& end, Money closing, const QList<Money>& shown) {
+        ASSERT_TRUE(bank.MoveFirst());
+        bank.StatementEndDate = end;
+        bank.ClosingBalance = closing;
+        ASSERT_TRUE(bank.Save());
+        BankReconciliation statement(bank);
+        ASSERT_TRUE(statement.Gather(false));
+        EXPECT_EQ(statement.FromBooks().Opening(), bank.OpeningBalance()); // the window advises it
+        for (int list = 0; list < BankReconciliation::ListCount; ++list)
+            for (int item = 0; item < int(statement.List(list).size()); ++item)
+                if (shown.contains(statement.List(list)[size_t(item)].Amount)) statement.Toggle(list, item);
+        EXPECT_EQ(statement.Proof(), 0_usd);
+        ASSERT_TRUE(statement.Save());
+    };
+    reconcile({2010, 9, 30}, 5595_usd, {450_usd, 400_usd, 75_usd, 300_usd});
+    reconcile({2010, 10, 31}, 5175_usd, {280_usd, 60_usd, -200_usd});
 }
 
 } // namespace
