@@ -22,11 +22,14 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
 }
 
 QString ConversionRun::Outcome(const QString& text) const {
-    if (!isLater) return text;
-    return text +
-           QStringLiteral("\n\nInvoices that came over in an earlier conversion stay as they were then.  "
-                          "What has been paid or received in the older program since is not taken "
-                          "over.\nFor its present state, convert it into a new company.");
+    QStringList texts{text};
+    if (isLater)
+        texts << QStringLiteral("Invoices that came over in an earlier conversion stay as they were then.  "
+                                "What has been paid or received in the older program since is not taken "
+                                "over.\nFor its present state, convert it into a new company.");
+    texts << reminders
+          << QStringLiteral("The help tells under \"Books of older programs\" what is left to do.");
+    return texts.join(QStringLiteral("\n\n"));
 }
 
 void ConversionRun::Log(const QString& line) {

@@ -34,9 +34,9 @@ public:
     // something.
     bool Convert(const QString& module, const std::function<void(QStringList& leftOut)>& work);
     bool HasConverted() const { return hasConverted; } // any module
-    // The last message of a run that converts invoices: a later one tells that those of an earlier one stay.
+    // The last message of a run that converts invoices: it tells what is left to the user.
     QString Outcome(const QString& text) const;
-    // What the files lack and is left to the user; the last message says it.
+    // What the files lack; the last message says it.
     void Remind(const QString& text) { reminders << text; }
     const QStringList& Reminders() const { return reminders; }
 

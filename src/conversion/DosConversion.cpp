@@ -45,8 +45,8 @@ bool DosConversion::Run(bool onlyPayroll) {
     if (payrollConverted)
         Say(QStringLiteral(
             "Payroll data has been converted.\n\nSome information needed to calculate payroll in "
-            "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nPlease consult your "
-            "conversion instructions for further Payroll conversion information."));
+            "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nThe help tells under "
+            "\"Books of older programs\" what to enter before the first payroll."));
     const QString outcome = QStringLiteral("Data conversion has been completed.");
     Say(onlyPayroll ? outcome : Outcome(outcome));
     Log(QStringLiteral("Trestlewood conversion from Version 5.x to Windows version %1 completed.")

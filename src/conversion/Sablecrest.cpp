@@ -13,13 +13,10 @@ bool ConvertSablecrest(const SablecrestFiles& files) {
     } catch (const Abandoned&) {
         isWhole = false;
     }
-    QStringList texts = run.Reminders();
-    if (!run.HasConverted())
-        texts.prepend(QStringLiteral("Data was NOT converted."));
-    else if (isWhole) // else the user was told why
-        texts.prepend(run.Outcome(QStringLiteral("Conversion is complete.")));
-    if (texts.isEmpty()) return false;
-    const QString outcome = texts.join(QStringLiteral("\n\n"));
+    const QString outcome = !run.HasConverted() ? QStringLiteral("Data was NOT converted.")
+                            : isWhole           ? run.Outcome(QStringLiteral("Conversion is complete."))
+                                      : run.Reminders().join(QStringLiteral("\n\n")); // the user was told why
+    if (outcome.isEmpty()) return false;
     run.Log(outcome);
     AppMsgBox(outcome, InformationIcon, SablecrestTitle);
     return isWhole && run.HasConverted();
