@@ -82,26 +82,59 @@ QString RetainageLine(int application) {
     return QStringLiteral("Payment Application %1 Retainage").arg(application);
 }
 
+// What a contract that was taken over has brought along in the column "Prior", until an application has rolled its
+// items forward.
+Money RetainageBrought(const ContractHeader& contract) {
+    return contract.PreviousContractTotal ? Money()
+                                          : contract.PriorWIPRetainage() + contract.PriorMatRetainage();
+}
+
+// The first application that is processed here, also once more after a void, goes on with what receivables show as held
+// back. That may be missing or mistyped, or belong to a former contract of the same code.
+void CheckRetainage(const ContractHeader& contract, clsARInvoice* onFile) {
+    const Money brought = RetainageBrought(contract), billed = onFile ? onFile->NetAmount() : Money();
+    clsCBProcessed last;
+    const bool isFirst = !last.Read("=", contract.Customer(), contract.Contract()) ||
+                         (brought && last.ApplicationNo() == contract.ApplicationNo());
+    if (billed == brought || !isFirst) return;
+    const QString advice =
+        brought
+            ? QStringLiteral(
+                  "If \"Prior\" is right, enter that invoice in Accounts Receivable with %1 and no sales "
+                  "tax.  Delete other open invoices for this retainage there, else the customer owes it "
+                  "twice.  Process these invoices.  If \"Prior\" is wrong, correct it in the contract.")
+                  .arg(brought.ToText())
+            : QStringLiteral(
+                  "If the invoice is what was held back so far, enter that in \"Prior\".  If it belongs to "
+                  "a former contract, ") +
+                  (onFile->Payments().empty()
+                       ? QStringLiteral("delete it and process that.")
+                       : QStringLiteral("copy this contract to another code and delete this one."));
+    Abandon(QStringLiteral(
+                "%1 has %2 in the column \"Prior\", but invoice %3 is %4.\n\n%5\n\nThen process the payment "
+                "request again.")
+                .arg(NameOf(contract),
+                     brought ? QStringLiteral("retainage of ") + brought.ToText()
+                             : QStringLiteral("no retainage"),
+                     CBInvoiceNumber(contract.Contract()),
+                     onFile ? billed.ToText() : QStringLiteral("not in Accounts Receivable"), advice),
+            CBTitle, ExclamationIcon);
+}
+
 void BillRetainage(const ContractHeader& contract) {
     clsARInvoice invoice;
     const bool isOnFile = OpenRetainageInvoice(invoice, KeyOf(contract));
     if (!isOnFile) invoice.AddNew();
-    const Money before = invoice.Amount();
-    const QString number = CBInvoiceNumber(contract.Contract());
-    // A contract that is billed for the first time must not go on with that of a former one of its code.
-    if (before && !contract.PriorWIPRetainage() && !contract.PriorMatRetainage() &&
-        !clsCBProcessed().Read("=", contract.Customer(), contract.Contract()))
-        Abandon(QStringLiteral("Invoice %1 exists, but %2 has no retainage in the column \"Prior\".\n\nIf "
-                               "the invoice is what was held back so far, enter that there.  If not, delete "
-                               "the invoice.  Then process again.")
-                    .arg(number, NameOf(contract)),
-                CBTitle, ExclamationIcon);
+    CheckRetainage(contract, isOnFile ? &invoice : nullptr);
+    const Money before = invoice.NetAmount();
     const int paidInto = invoice.Payments().empty() ? 0 : invoice.CashAccount();
-    FillHeader(invoice, contract, number);
+    FillHeader(invoice, contract, CBInvoiceNumber(contract.Contract()));
     if (paidInto) invoice.CashAccount = paidInto; // the bank may have cleared it there
     invoice.Summary = QStringLiteral("Retainage Withheld - for Project %1 / Job %2")
                           .arg(contract.ProjectNo(), contract.Job().trimmed());
     invoice.Amount = contract.ActualRetainage();
+    invoice.Adjustment = invoice.SalesTaxAmount = invoice.RetainageAmount = Money(); // of one typed by hand
+    invoice.SalesTaxRate = invoice.RetainageRate = 0;
     AddItem(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
     invoice.SaveWhole();
 }
@@ -172,7 +205,7 @@ void RestoreLines(const ContractKey& key) {
 
 // Takes off what the application has added to the retainage invoice: its line, or a line against it once that
 // has been posted.
-void TakeBackRetainage(const clsCBProcessed& processed) {
+void TakeBackRetainage(clsCBProcessed& processed) {
     const ContractKey key = KeyOf(processed);
     const QString invoiceNumber = CBInvoiceNumber(key.Contract),
                   text = RetainageLine(processed.ApplicationNo()), voided = QStringLiteral("Voided ") + text;
@@ -181,6 +214,9 @@ void TakeBackRetainage(const clsCBProcessed& processed) {
                                    ? posted.Lines().size()
                                    : 0;
     if (!OpenRetainageInvoice(invoice, key)) return;
+    processed.InitTotals();
+    if (RetainageBrought(processed))
+        invoice.Source = QString(); // as it was typed, so that it can be corrected
     std::list<clsARLine>& lines = invoice.Lines();
     size_t number = lines.size();
     for (auto line = lines.end(); line != lines.begin();) {
@@ -194,7 +230,7 @@ void TakeBackRetainage(const clsCBProcessed& processed) {
             AddItem(invoice, voided, -amount);
         else
             lines.erase(line);
-        if (postedLines == 0 && lines.empty())
+        if (postedLines == 0 && lines.empty() && !invoice.Amount())
             invoice.Delete();
         else
             invoice.SaveWhole();
@@ -204,9 +240,9 @@ void TakeBackRetainage(const clsCBProcessed& processed) {
 
 // While a contract is on file it goes on with its retainage invoice, and a void asks for the last payment.
 const KeepPaidInvoices running(
-    "(i.Source = 'CB' AND EXISTS (SELECT 1 FROM \"CB Information\" c LEFT JOIN \"CB Processed Info\" p USING "
-    "(CustomerID, ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable "
-    "Invno\", 'CB' || substr('000000' || trim(c.ContractID), -6) || '00')))");
+    "(EXISTS (SELECT 1 FROM \"CB Information\" c LEFT JOIN \"CB Processed Info\" p USING (CustomerID, "
+    "ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable Invno\", 'CB' || "
+    "substr('000000' || trim(c.ContractID), -6) || '00')))");
 
 // The payment requests that receivables will get, of one customer or of all.
 QStringList WaitingRequests(const QDate& until, const QString& customer = {}) {

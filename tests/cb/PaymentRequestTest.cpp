@@ -207,6 +207,7 @@ TEST_F(PaymentRequestTest, KeepsPaidInvoicesThatTheContractNeeds) {
         receipt.CheckDate = receipt.DepositDate = QDate(2010, 3, 31);
         ASSERT_TRUE(receipt.Save());
         invoice.Paid = true;
+        if (number == Retained) invoice.Source = QString(); // typed for a contract that was taken over
         ASSERT_TRUE(invoice.Save());
     }
     EXPECT_EQ(RemovePaidReceipts(QDate(2010, 4, 30)), 1);
@@ -230,6 +231,62 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     User.Expect("has no retainage in the column \"Prior\"");
     EXPECT_FALSE(run.Process());
     EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
+}
+
+// Begun elsewhere: 2,000.00 were billed, of which the customer has held back 200.00.
+TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables) {
+    Request(1000_usd);
+    clsCBInformation contract;
+    ASSERT_TRUE(contract.Read("=", "12", "12"));
+    contract.ApplicationNo = 7;
+    contract.PriorCompleted = 2000_usd;
+    contract.PriorWIPRetainage = 200_usd;
+    ASSERT_TRUE(contract.Save());
+    clsCBDetail line;
+    ASSERT_TRUE(line.Read("=", "12", "12", "1"));
+    line.PreviousWIP = 2000_usd;
+    line.Retainage = 300_usd;
+    ASSERT_TRUE(line.Save());
+    const auto enter = [&](Money amount) { // as the message says
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(Key.Customer, Retained));
+        entry.Invoice.Amount = amount;
+        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        ASSERT_TRUE(entry.Save(wrong));
+    };
+    const auto refuse = [&](const char* why) {
+        PaymentRequestRun run;
+        run.Contracts = {Key};
+        User.Expect(QLatin1String(why));
+        EXPECT_FALSE(run.Process());
+    };
+    const char* const missing =
+        "Contract 12 of customer 12 has retainage of $200.00 in the column \"Prior\", but "
+        "invoice CB00001200 is not in Accounts Receivable.";
+    refuse(missing);
+    enter(20_usd);
+    Post();
+    refuse("retainage of $200.00 in the column \"Prior\", but invoice CB00001200 is $20.00.");
+    enter(200_usd);
+    Process(); // the invoice still waits
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (100.00), 1 20.00 ()");
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    EXPECT_EQ(Invoice(Retained), "0 200.00 (), 1 20.00 ()");
+    enter(30_usd);
+    refuse("invoice CB00001200 is $30.00.");
+    for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
+        ASSERT_TRUE(clsARInvoice().Delete("12", Retained, copy));
+    refuse(missing);
+    enter(200_usd);
+    Post();
+    Process();
+    Post();
+    EXPECT_EQ(Invoice(Retained), "1 300.00 (100.00)");
+    ASSERT_TRUE(clsARInvoice().Delete("12", Retained, clsARInvoice::ProcessedCopy)); // on purpose
+    Request(500_usd);
+    Process();
+    EXPECT_EQ(Invoice(Retained), "0 350.00 (350.00)");
 }
 
 // What was only entered goes; what earlier applications have billed stays.
