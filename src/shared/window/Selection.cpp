@@ -141,6 +141,8 @@ public:
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         }
         list->viewport()->update();
+        // From typed codes Tab goes on: what is typed in the list would replace them.
+        list->setFocusPolicy(typed->IsBlank() ? Qt::StrongFocus : Qt::ClickFocus);
         if (Changed) Changed();
     }
     QString Ranges() const { return SplitRangeList(typed->Text()).join(QStringLiteral(", ")); }

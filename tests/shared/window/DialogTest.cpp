@@ -144,12 +144,14 @@ TEST_F(DialogTest, CategoriesAreChosenOfTheJobsChosen) {
         TypeIn(ranges, "fldJob", "1");
         EXPECT_EQ(categories.topLevelItemCount(), 2);
         EXPECT_TRUE(categories.topLevelItem(1)->isSelected());
+        Press(Qt::Key_Tab); // to the categories, past the list of jobs
+        Type("10");
         Picture(ranges, "jobs-and-categories");
         Press(Qt::Key_Return);
     });
     EXPECT_TRUE(parse.ShowForm(clsParse::JobsAndCategories));
     EXPECT_EQ(parse.JobParse, u"1");
-    EXPECT_EQ(parse.CategoryParse, u"20");
+    EXPECT_EQ(parse.CategoryParse, u"10");
 }
 
 TEST_F(DialogTest, AWizardStaysWhereSomethingIsMissing) {
