@@ -164,7 +164,7 @@ bool ContractCopy::Run() const {
                        line.Customer = Customer;
                        line.Contract = Contract;
                        line.Status = "N";
-                       line.Temp = 0;
+                       line.Processed = line.Temp = 0;
                        for (Field<Money>* billed :
                             {&line.PriorScheduledValue, &line.PreviousWIP, &line.WIPThisPeriod,
                              &line.MaterialsStored, &line.Retainage, &line.PriorRetainage,

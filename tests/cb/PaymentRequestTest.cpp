@@ -389,6 +389,8 @@ TEST_F(PaymentRequestTest, CopiesTheScheduleWithoutWhatWasBilled) {
     const ContractCopy copy{"12", "12", "13", "7", {}, false};
     EXPECT_TRUE(copy.Run());
     EXPECT_FALSE(copy.Run());
+    ASSERT_TRUE(change.Read("=", "13", "7", "1"));
+    EXPECT_FALSE(change.Processed());
     clsCBInformation contract;
     ASSERT_TRUE(contract.Read("=", "13", "7"));
     contract.InitTotals();

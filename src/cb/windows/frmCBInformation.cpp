@@ -99,6 +99,7 @@ bool frmCBInformation::OpenEntry() {
     ShowFields();
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     ShowSummary();
+    Lines.TypedFirst = Edit.IsNew() ? nullptr : &Now;
     Lines.Show(
         RecordRows(Line, [this] { return Line.Read(">=", Contract.Customer(), Contract.Contract(), ""); }));
     return true;
@@ -195,7 +196,7 @@ void frmCBInformation::SetUpLines() {
         });
     Percentage.Bind([this] { return PercentageText(Line.Figures().Percentage(), 2); }, [](const QString&) {})
         .Check([this] {
-            Status.SetText(QStringLiteral("N"));
+            ShowNew();
             Recalculate(true);
             return true;
         });
@@ -247,8 +248,13 @@ bool frmCBInformation::CheckItem() {
     return false;
 }
 
+// A change order that was approved before the contract came here is told so by hand.
+void frmCBInformation::ShowNew() {
+    if (Line.Processed() || Status.IsBlank()) Status.SetText(QStringLiteral("N"));
+}
+
 bool frmCBInformation::CheckAmount(GridColumn& column) {
-    Status.SetText(QStringLiteral("N"));
+    ShowNew();
     const Money work = Previous.Amount() + Now.Amount(), budget = Scheduled.Amount().Abs();
     if ((work + Stored.Amount()).Abs() <= budget) return true;
     const QString stored =

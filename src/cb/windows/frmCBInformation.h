@@ -22,6 +22,7 @@ private:
     void ApplyRates();
     bool MayTypeRetainage();
     bool CheckItem();
+    void ShowNew();
     bool CheckAmount(GridColumn& column);
     void Recalculate(bool byPercentage);
 

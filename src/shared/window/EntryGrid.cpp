@@ -879,7 +879,7 @@ bool EntryGrid::Move(int row, int column, int direction, bool exactly) {
     if (row != from) HoldRecord();
     if (row != from && RowEntered) RowEntered();
     int stop = exactly      ? column
-               : column < 0 ? Stop(-1, 1)
+               : column < 0 ? (TypedFirst && !IsEmptyRow(row) ? TypedFirst->Index() : Stop(-1, 1))
                             : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
     if (stop < 0) stop = Stop(column, direction < 0 ? 1 : -1);
     if (stop < 0) return true;

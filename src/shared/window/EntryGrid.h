@@ -141,6 +141,9 @@ public:
     std::function<bool(const QList<int>& rows)> Deleting; // asks; false keeps them. Else AskToDelete does
     bool AskToDelete(const QList<int>& chosen);
 
+    // Where Tab comes to a row on file, for who types the same column in each; a new row begins in front.
+    const GridColumn* TypedFirst = nullptr;
+
     std::function<void()> DoubleClicked; // instead of changing the cell
     QString KeyTakenText = QStringLiteral("%1 is on file already.");
 

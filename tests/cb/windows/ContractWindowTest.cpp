@@ -160,6 +160,41 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     EXPECT_EQ(retained(), "$60.00 $50.00");
 }
 
+// Each month only the work of the period is typed, item after item.
+TEST_F(ContractWindowTest, AnApplicationBeginsWithTheWorkOfThePeriod) {
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    edit.Contract.PeriodTo = QDate(2010, 3, 31);
+    for (const char* item : {"1", "2"}) {
+        edit.Line.AddNew();
+        edit.Line.Customer = "12";
+        edit.Line.Contract = "7";
+        edit.Line.ItemNo = item;
+        edit.Line.Status = "A";
+        edit.Line.ScheduledValue = 1000_usd;
+        ASSERT_TRUE(edit.Line.Save());
+    }
+    ASSERT_TRUE(edit.Line.Read("=", "12", "7", "1"));
+    edit.Line.Processed = 1;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    frmCBInformation& window = OpenWindow<frmCBInformation>();
+    ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("7")}));
+    Find(window, "chkCB").setFocus();
+    Settle();
+    Press(Qt::Key_Tab);
+    for (const char* cell :
+         {"300", "", "", "", "400", "", "", "", "3", "1", "A", "Old change order", "500"}) {
+        Type(cell);
+        Press(Qt::Key_Tab);
+    }
+    Press(Qt::Key_Up);
+    EXPECT_EQ(Line(window, 0).section(u'|', 0, 6), "    1||N||$1,000.00|$0.00|$300.00");
+    EXPECT_EQ(Line(window, 1).section(u'|', 0, 6), "    2||A||$1,000.00|$0.00|$400.00"); // never processed
+    EXPECT_EQ(Line(window, 2).section(u'|', 0, 6), "    3| 1|A|Old change order|$500.00|$0.00|$0.00");
+    Picture(window, "application");
+}
+
 // Only who may enter customers gets their window, which begins with the code.
 TEST_F(ContractWindowTest, AddsAnUnknownCustomerForThoseWhoMay) {
     frmTW main;
