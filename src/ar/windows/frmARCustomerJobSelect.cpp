@@ -19,6 +19,7 @@ CodeList AllOf(frmARCustomerJobSelect::Kinds kind) {
     clsARInvoice row;
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", int(clsARInvoice::ProcessedCopy)))
         invoices.append({invoice.Invoice() + u'\t' + invoice.Customer(), invoice.NetAmount().ToText()});
+    std::ranges::sort(invoices, {}, &CodeAndName::Code); // by number: those made together are one range
     return invoices;
 }
 

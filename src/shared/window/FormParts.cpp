@@ -153,7 +153,7 @@ bool PaymentTerm::Store() {
 // Lists
 
 void TellHowToChoose(Form& form) {
-    form.Note(QStringLiteral("Hold Ctrl and click to choose several."));
+    form.Note(QStringLiteral("Hold Ctrl and click to choose several, Shift and click for a range."));
 }
 
 TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool ordered) {
@@ -196,6 +196,8 @@ CodeTree* TwoLists::AddList(Form& form, const char* name, const QString& caption
     return list;
 }
 
+static constexpr int PlaceRole = Qt::UserRole + 1; // among all
+
 void TwoLists::Show(const CodeList& all, const QStringList& chosen) {
     left->clear();
     right->clear();
@@ -212,6 +214,7 @@ void TwoLists::Show(const CodeList& all, const QStringList& chosen) {
             }
         auto* row = new QTreeWidgetItem(cells);
         row->setData(0, Qt::UserRole, code.Code);
+        row->setData(0, PlaceRole, rows.size() + others.size());
         for (int column = 1; column < cells.size(); ++column)
             if (cells[column].startsWith(u'$') || cells[column].startsWith(u"-$"))
                 row->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
@@ -253,8 +256,13 @@ void TwoLists::Move(CodeTree* from, CodeTree* to) {
     from->addTopLevelItems(staying);
     to->clearSelection();
     from->IsTouched = to->IsTouched = false;
+    const QTreeWidgetItem* last = moved.last();
+    if (to == left) {
+        moved += to->invisibleRootItem()->takeChildren();
+        std::ranges::sort(moved, {}, [](QTreeWidgetItem* row) { return row->data(0, PlaceRole).toInt(); });
+    }
     to->addTopLevelItems(moved);
-    to->scrollToItem(moved.last());
+    to->scrollToItem(last);
     if (Changed) Changed();
 }
 

@@ -96,8 +96,9 @@ public:
 
 void TellHowToChoose(Form& form); // several rows of the list below
 
-// What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. Rows
-// come last in the list that they move to. Tabs in a code or name part it into columns.
+// What there is on the left, what is chosen of it on the right, and buttons that move the selected rows. They come last
+// among the chosen ones; on the left each has its place, so that a range of rows holds what belongs there. Tabs in a
+// code or name part it into columns.
 class TwoLists {
 public:
     // The lists are named "lstAll" and "lstSelected". With an order the chosen ones can be moved up and down.

@@ -198,6 +198,37 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     EXPECT_TRUE(Tray.Printed[2].contains(u"1001"));
 }
 
+TEST_F(ARReportsTest, AMonthsInvoicesAreChosenWithTwoClicks) {
+    AddCustomer("14");
+    for (const char* number : {"995", "997", "999", "1001"}) Add("12", number, 100_usd);
+    for (const char* number : {"996", "998", "1000", "1002"}) Add("14", number, 100_usd);
+    auto& window = OpenWindow<frmARInvoiceReport>();
+    WhenOpens<frmARCustomerJobSelect>([](auto& select) {
+        auto& list = Find<QTreeWidget>(select, "lstAll");
+        const auto choose = [&](const char* first, const char* last) {
+            for (const auto& [number, keys] : {std::pair(first, Qt::NoModifier), {last, Qt::ShiftModifier}})
+                QTest::mouseClick(
+                    list.viewport(), Qt::LeftButton, keys,
+                    list.visualItemRect(list.findItems(QLatin1String(number), Qt::MatchExactly).value(0))
+                        .center());
+        };
+        choose("996", "998"); // by mistake
+        Click(select, "btnAdd");
+        Find<QTreeWidget>(select, "lstSelected").selectAll();
+        Click(select, "btnRemove");
+        choose("997", "1000");
+        Picture(select, "arselect-month");
+        Click(select, "btnOK");
+    });
+    Click(window, "btnInvoice");
+    EXPECT_EQ(Shown(window, "btnInvoice"), u"&Invoices: 997-1000");
+    Click(window, "btnPrint");
+    for (int number = 995; number <= 1002; ++number)
+        EXPECT_EQ(Tray.Printed[0].contains(QRegularExpression(QStringLiteral("\\b%1\\b").arg(number))),
+                  number >= 997 && number <= 1000)
+            << number;
+}
+
 TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     Add("12", "1001", 610_usd);
     Add("12", "1002", 300_usd);
