@@ -3,6 +3,8 @@
 #include "ar/windows/frmARNote.h"
 #include "gl/windows/PostingCheck.h"
 #include "jc/clsJCJob.h"
+#include "shared/window/Colors.h"
+#include <QLabel>
 #include <QPushButton>
 
 InvoiceWindow::InvoiceWindow(const QString& caption) : EntryWindow(caption) {
@@ -46,17 +48,39 @@ double InvoiceWindow::SalesTaxOf(const QString& number) {
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                              const GridColumn& per, GridColumn& total, Entry& linesTotal,
-                              std::function<Money()> sum) {
+                              const GridColumn& per, GridColumn& total, std::function<Money()> sum,
+                              const QList<const Entry*>& amounts) {
     const auto amount = [&per, &quantity] { return per.Amount().Times(quantity.Decimal()); };
     total.Shows([amount] { return amount().ToText(); });
-    lines.CellsChanged = [&lines, &linesTotal, amount, sum = std::move(sum)] {
-        linesTotal.SetAmount(sum() + lines.Unstored(amount));
+    lines.CellsChanged = [this, &lines, amount, sum = std::move(sum)] {
+        ShowLinesTotal(sum() + lines.Unstored(amount));
     };
     lines.CheckRow = [&description, &quantity, &per] {
         return description.IsBlank() && quantity.Decimal() == 0 && per.Amount().IsZero() ? EntryGrid::Drop
                                                                                          : EntryGrid::Store;
     };
+    linesRule =
+        Body().Note(QStringLiteral("The lines should add up to 'Amount', or to 'Net Amount' if you print "
+                                   "invoices without subtotal."),
+                    "txtLinesRule");
+    linesTotal = &Body().Beside().Total("txtLinesTotal", QStringLiteral("Total"));
+    mayBe = amounts;
+}
+
+void InvoiceWindow::ShowLinesTotal(Money total) {
+    linesTotal->SetAmount(total);
+    CheckLinesTotal();
+}
+
+// A price that was raised in a line only is never billed.
+void InvoiceWindow::CheckLinesTotal() {
+    const Money total = linesTotal->Amount();
+    const bool fits = total.IsZero() || std::ranges::any_of(mayBe, [total](const Entry* amount) {
+                          return amount->Amount() == total;
+                      });
+    QPalette colors;
+    if (!fits) colors.setColor(QPalette::WindowText, AlarmColor(palette()));
+    linesRule->setPalette(colors);
 }
 
 void InvoiceWindow::AddNotesButton(const QString& caption, EntryGrid& lines) {

@@ -17,11 +17,13 @@ protected:
     void SetUpJob(Entry& job, const RateAndAmount& tax);
     static double SalesTaxOf(const QString& job);
     virtual void TakeTax(double rate) = 0;
-    // The sum is that of the stored lines.
+    // Puts their total below them, with a note that is red while it is none of the amounts that it should be. The sum is
+    // that of the stored lines.
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                   const GridColumn& per, GridColumn& total, Entry& linesTotal, std::function<Money()> sum);
-    static constexpr char LinesRule[] = "The lines should add up to 'Amount', or to 'Net Amount' if you "
-                                        "print invoices without subtotal.";
+                   const GridColumn& per, GridColumn& total, std::function<Money()> sum,
+                   const QList<const Entry*>& amounts);
+    void ShowLinesTotal(Money total);
+    void CheckLinesTotal();                                        // when one of the amounts has changed
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
     void CloseNotes();
 
@@ -30,4 +32,7 @@ protected:
 
 private:
     QPointer<frmARNote> notes;
+    QLabel* linesRule = nullptr;
+    Entry* linesTotal = nullptr;
+    QList<const Entry*> mayBe; // the lines' total
 };

@@ -99,7 +99,7 @@ void frmARInvoice::ShowEntry() {
                      : state == InvoiceEntry::PendingChange
                          ? QStringLiteral("This invoice is waiting to be Processed.")
                          : QString());
-    LinesTotal.SetAmount(Edit.LinesTotal());
+    ShowLinesTotal(Edit.LinesTotal());
 }
 
 void frmARInvoice::ClearEntry() {
@@ -113,7 +113,7 @@ void frmARInvoice::ClearEntry() {
     Warning->clear();
     for (RateAndAmount* both : {&SalesTax, &Retainage}) both->SetByRate(true);
     ShowType();
-    LinesTotal.SetAmount({});
+    ShowLinesTotal({});
 }
 
 // What it says
@@ -185,6 +185,7 @@ void frmARInvoice::ShowTotals() {
     Net.SetAmount(Invoice.NetAmount());
     Payments.SetAmount(Invoice.TotalPayments());
     Unpaid.SetAmount(Invoice.Balance());
+    CheckLinesTotal();
 }
 
 // What describes it
@@ -194,7 +195,8 @@ void frmARInvoice::SetUpLines() {
         FillFromItem();
         return true;
     });
-    TakeLines(Lines, Description, Quantity, Per, Total, LinesTotal, [this] { return Edit.LinesTotal(); });
+    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return Edit.LinesTotal(); },
+              {&Amount, &Net});
 }
 
 QString frmARInvoice::PickItem() {

@@ -87,8 +87,6 @@ private:
     GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
     GridColumn& Per = Lines.Amount("$Per", &Line.Per);
     GridColumn& Total = Lines.Amount("Total$");
-    QLabel* Rule = Body().Note(LinesRule);
-    Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
 
     QPushButton* btnPayment;
 };

@@ -45,7 +45,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         ShowTotals();
     };
 
-    TakeLines(Lines, Description, Quantity, Per, Total, LinesTotal, [this] { return SumOfLines(); });
+    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return SumOfLines(); }, {&Amount, &Net});
     Lines.StoringRow = [this](bool) {
         Line.Customer = Invoice.Customer;
         Line.Invoice = Invoice.Invoice;
@@ -103,7 +103,7 @@ bool frmARRecurringInvoice::OpenEntry() {
     if (!IsFound()) TakeTax(SalesTaxOf(Job.Text())); // the customer's job
     ShowTotals();
     Lines.Show(RecordRows(Line, [this] { return Line.MoveFirst(); }));
-    LinesTotal.SetAmount(SumOfLines());
+    ShowLinesTotal(SumOfLines());
     return true;
 }
 
@@ -114,6 +114,7 @@ void frmARRecurringInvoice::ClearEntry() {
     CloseNotes();
     btnNotes->setEnabled(false);
     SalesTax.SetByRate(true);
+    ShowLinesTotal({});
 }
 
 // What it says
@@ -154,6 +155,7 @@ void frmARRecurringInvoice::ShowTotals() {
     Gross.SetAmount(Invoice.AdjustedGross());
     Retainage.SetAmount(Invoice.Retainage());
     Net.SetAmount(Invoice.NetAmount());
+    CheckLinesTotal();
 }
 
 Money frmARRecurringInvoice::SumOfLines() {

@@ -61,6 +61,4 @@ private:
     GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
     GridColumn& Per = Lines.Amount("$Per", &Line.Per);
     GridColumn& Total = Lines.Amount("Total$");
-    QLabel* Rule = Body().Note(LinesRule);
-    Entry& LinesTotal = Body().Beside().Total("txtLinesTotal", "Total");
 };

@@ -119,6 +119,12 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
     lines.FocusHere();
     Press(Qt::Key_Escape);
     EXPECT_EQ(Text("txtLinesTotal"), u"$1,250.00");
+
+    const auto ruleColor = [this] { return Find(*Window, "txtLinesRule").palette().windowText(); };
+    EXPECT_NE(ruleColor(), Window->palette().windowText()); // they should add up to the amount
+    TypeIn(*Window, "fldAmount", "1250");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(ruleColor(), Window->palette().windowText());
 }
 
 TEST_F(ARInvoiceTest, ANumberThatAnotherUserTakesIsProposedNoLonger) {

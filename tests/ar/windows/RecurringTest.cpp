@@ -158,6 +158,45 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(stored.RecordCount() + line.RecordCount(), 0);
 }
 
+TEST_F(RecurringTest, TheNoteBelowTheLinesIsRedWhileTheyAddUpToNeitherAmount) {
+    AddTemplate("12", "A");
+    clsARRecurringLine line;
+    ASSERT_TRUE(line.MoveFirst());
+    line.Quantity = 1;
+    line.Per = line.Total = 1000_usd;
+    ASSERT_TRUE(line.Save());
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    const auto isRed = [&] {
+        return Find(window, "txtLinesRule").palette().windowText() != window.palette().windowText();
+    };
+    const auto open = [&] {
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", "A");
+        Press(Qt::Key_Tab);
+    };
+    open();
+    EXPECT_FALSE(isRed());
+    auto& lines = Find<EntryGrid>(window, "gridLine");
+    lines.FocusHere();
+    lines.GoTo(*lines.FindColumn(QStringLiteral("$Per")), 0);
+    Type("1100"); // the price rises, and nothing would be billed of it
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(isRed());
+    Picture(window, "arrecurring-price");
+    Click(window, "btnSave");
+    EXPECT_FALSE(isRed());
+    open();
+    EXPECT_TRUE(isRed());
+    TypeIn(window, "fldAmount", "1100");
+    Press(Qt::Key_Tab);
+    EXPECT_FALSE(isRed());
+    TypeIn(window, "fldAmount", "1000");
+    TypeIn(window, "fldSalesTaxRate", "20"); // less 10 % retainage: net 1,100
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtNet"), u"$1,100.00");
+    EXPECT_FALSE(isRed());
+}
+
 TEST_F(RecurringTest, AnEnteredSalesTaxStaysWhenItsFieldsAreOnlyPassed) {
     AddTemplate("12", "A");
     clsARRecurringInvoice stored;
