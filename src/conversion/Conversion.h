@@ -1,10 +1,12 @@
 #pragma once
 
+#include "conversion/Ledger.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
 #include "shared/data/Field.h"
 #include <QFile>
 #include <QStringList>
+#include <map>
 
 // What the conversions of older books share. Both keep to these rules:
 //
@@ -38,15 +40,27 @@ public:
     QString Outcome(const QString& text) const;
     // What the files lack; the last message says it.
     void Remind(const QString& text) { reminders << text; }
-    const QStringList& Reminders() const { return reminders; }
+    // These, after what the ledger lacks of the invoices that have come over
+    QStringList Reminders() const;
 
     void Log(const QString& line);
     // Shows the first lines; the log has all of them.
     void Tell(const QString& heading, const QStringList& lines);
 
+protected:
+    const bool KeepsLedger = HasLedger(); // the company's own, with its settings
+
 private:
+    // On processed invoices, as the ledger's accounts must have it
+    struct Owed {
+        Money Payable;
+        std::map<int, Money> Receivable; // by account
+    };
+    static Owed OwedOnFile();
+
     QString title, heading;
     QStringList reminders;
+    Owed unposted;
     QFile log;
     bool hasConverted = false, logFailed = false;
     const bool isLater = HasConvertedInvoices();

@@ -16,7 +16,7 @@ DosConversion::DosConversion(const QString& folder)
     : ConversionRun(DosTitle,
                     QStringLiteral("Trestlewood conversion from DOS Version 5.x to Windows version %1 on %2.")
                         .arg(Version(), QDate::currentDate().toString(QStringLiteral("MM/dd/yy")))),
-      folder(folder), company(Session().Company), keepsLedger(HasLedger()) {}
+      folder(folder), company(Session().Company) {}
 
 static void Say(const QString& text) {
     AppMsgBox(text, InformationIcon, DosTitle);
@@ -36,10 +36,10 @@ bool DosConversion::Run(bool onlyPayroll) {
         ConvertPayroll();
         if (!onlyPayroll) ConvertJobCost();
     } catch (const Abandoned&) {
-        Log(QStringLiteral("The conversion was ended here."));
-        Say(QStringLiteral(
-            "The conversion was ended.  What had been converted before is complete; convert the data "
-            "again to add the rest."));
+        const QStringList texts{
+            QStringLiteral("The conversion was ended.  What had been converted before is complete; convert "
+                           "the data again to add the rest.")};
+        Finish((texts + Reminders()).join(QStringLiteral("\n\n")));
         return false;
     }
     if (payrollConverted)
@@ -48,10 +48,15 @@ bool DosConversion::Run(bool onlyPayroll) {
             "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nThe help tells under "
             "\"Books of older programs\" what to enter before the first payroll."));
     const QString outcome = QStringLiteral("Data conversion has been completed.");
-    Say(onlyPayroll ? outcome : Outcome(outcome));
+    Finish(onlyPayroll ? outcome : Outcome(outcome));
     Log(QStringLiteral("Trestlewood conversion from Version 5.x to Windows version %1 completed.")
             .arg(Version()));
     return true;
+}
+
+void DosConversion::Finish(const QString& outcome) {
+    Log(outcome);
+    Say(outcome);
 }
 
 bool DosConversion::HasMarker(const QString& name) const {
@@ -137,11 +142,11 @@ bool DosConversion::ConvertControlInformation() {
                        .arg(openYear);
 
     // The month goes on here, without the postings processed there.
-    if (!keepsLedger && isMonth) OpenMonthArchive begun({openYear, openMonth, 1});
+    if (!KeepsLedger && isMonth) OpenMonthArchive begun({openYear, openMonth, 1});
     Convert(QStringLiteral("Control Information"), damaged, [&](Notes&) {
         ControlInfo().Update([&](clsControlInfo& settings) {
             const DosAddress address(info.Text(7), info.Text(8), info.Text(9));
-            if (!keepsLedger || settings.Address1().isEmpty()) {
+            if (!KeepsLedger || settings.Address1().isEmpty()) {
                 Take(settings.Address1, address.Lines[0]);
                 Take(settings.Address2, address.Lines[1]);
                 Take(settings.City, address.City);
@@ -151,7 +156,7 @@ bool DosConversion::ConvertControlInformation() {
             Take(settings.CompanyName, info.Text(6));
             Take(settings.SysDate, info.Date(11));
             // Not one that a check on file has
-            if (info.Small(2) > 0 && (!keepsLedger || settings.NextCheckNumber() <= 1))
+            if (info.Small(2) > 0 && (!KeepsLedger || settings.NextCheckNumber() <= 1))
                 settings.NextCheckNumber = FreeCheckNumber(info.Small(2), false);
             if (const int last = info.Small(5); last >= 1 && last <= 12)
                 Take(settings.MonthFiscalYearEnds, short(last));
@@ -168,7 +173,7 @@ bool DosConversion::ConvertControlInformation() {
             Take(settings.ARCashAccount, accounts.Account(5));
             Take(settings.SalesTaxAccount, accounts.Account(6));
             Take(settings.RetainageReceivableAccount, accounts.Account(7));
-            if (keepsLedger) return;
+            if (KeepsLedger) return;
             if (isMonth) {
                 settings.CurrentlyOpenMonth = short(openMonth);
                 settings.CurrentlyOpenYear = short(openYear);

@@ -29,6 +29,7 @@ private:
     void ConvertReceivables();
     void ConvertPayroll();
     void ConvertJobCost();
+    void Finish(const QString& outcome); // says it, also in the log
 
     DosFile File(const QString& name) const { return {folder, name, company}; }
     bool HasMarker(const QString& name) const;
@@ -44,8 +45,7 @@ private:
 
     QString folder;
     int company;
-    bool keepsLedger; // and its settings
-    const TakeSetting Take{keepsLedger};
+    const TakeSetting Take{KeepsLedger};
     bool payrollConverted = false;
 };
 

@@ -107,10 +107,9 @@ void NoteDifference(const QString& what, const char* sum, DosConversion::Notes& 
 void DosConversion::ConvertLedger() {
     const DosFile ledger = File(QStringLiteral("GLEDGER"));
     if (!Require(ledger)) return;
-    if (keepsLedger) {
-        const QString kept = QStringLiteral(
-            "This company has balances or postings already.  It keeps its ledger and "
-            "its control information.  What is owed on invoices that come over now is not posted.");
+    if (KeepsLedger) {
+        const QString kept = QStringLiteral("This company has balances or postings already.  It keeps its "
+                                            "ledger and its control information.");
         Log(kept);
         AppMsgBox(kept, InformationIcon, DosTitle);
         return;

@@ -264,11 +264,10 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
     const Settings settings = SettingsIn(files.FirstLine(QStringLiteral("GLDAT60")));
     if (HasLedger()) {
         StoreSettings(settings, true);
-        AppMsgBox(
-            QStringLiteral(
-                "This company has General Ledger balances or postings already.  It keeps its ledger "
-                "and its control information.  What is owed on invoices that come over now is not posted."),
-            InformationIcon, SablecrestTitle);
+        AppMsgBox(QStringLiteral(
+                      "This company has General Ledger balances or postings already.  It keeps its ledger "
+                      "and its control information."),
+                  InformationIcon, SablecrestTitle);
         return true;
     }
     if (!CheckArchivePath()) return false;

@@ -323,4 +323,34 @@ TEST_F(DosFirmTest, TheFirstBankStatementsComeOutAsTheHelpTells) {
     reconcile({2010, 10, 31}, 5175_usd, {280_usd, 60_usd, -200_usd});
 }
 
+TEST_F(DosFirmTest, ALaterConversionNamesWhatTheLedgerLacksOfItsInvoices) {
+    const auto account = [](int number, int side, double balance) {
+        return Record(32, {{1, number}, {4, "ACCOUNT"}, {6, side}, {7, 1}, {11, balance}});
+    };
+    Write("GLEDGER.DA1", {account(10100, 1, 500), account(12000, 1, 10), account(20000, 2, 10),
+                          account(29000, 2, 500), account(30100, 2, 0), account(42000, 1, 0)});
+    User.Expect("Data conversion has been completed.");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run());
+
+    const auto bill = [](int number, double gross) {
+        return Invoice({{2, number}, {6, 42000}, {31, gross}, {51, gross}, {61, 501}, {62, 400}});
+    };
+    Write("APNVOICE.DA1", {Invoice({{2, 1}, {6, 42000}, {31, 10}, {51, 10}}), bill(2, 1000)});
+    Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 10}}), Sale({{2, 2}, {10, 500}, {15, 60}})});
+    Write("ARTRAN.DA1", {Sale({{2, 2}, {8, 3}, {14, 40}})}); // paid in the ledger
+    User.Expect("keeps its ledger");
+    User.Expect("Accounts Payable, 20000: $600.00 credit\nAccounts Receivable, 12000: $440.00 debit");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run());
+    for (const auto& [number, amount] :
+         {std::pair{20000, 600_usd}, {42000, 600_usd}, {12000, 440_usd}, {30100, 440_usd}}) {
+        GeneralJournal journal;
+        journal.Posting.PostingDate = QDate(1998, 10, 15);
+        journal.Posting.Account = number;
+        journal.Posting.Amount = amount;
+        JournalField wrong;
+        ASSERT_TRUE(journal.Save(wrong));
+    }
+    Balances("entered");
+}
+
 } // namespace
