@@ -82,20 +82,20 @@ QString RetainageLine(int application) {
     return QStringLiteral("Payment Application %1 Retainage").arg(application);
 }
 
-// What a contract that was taken over has brought along in the column "Prior", until an application has rolled its
-// items forward.
-Money RetainageBrought(const ContractHeader& contract) {
-    return contract.PreviousContractTotal ? Money()
-                                          : contract.PriorWIPRetainage() + contract.PriorMatRetainage();
+// Billed elsewhere before, and no application has rolled its items forward here.
+bool IsTakenOver(const ContractHeader& contract) {
+    return !contract.PreviousContractTotal &&
+           (contract.PriorCompleted() || contract.PriorWIPRetainage() || contract.PriorMatRetainage());
 }
 
 // The first application that is processed here, also once more after a void, goes on with what receivables show as held
 // back. That may be missing or mistyped, or belong to a former contract of the same code.
 void CheckRetainage(const ContractHeader& contract, clsARInvoice* onFile) {
-    const Money brought = RetainageBrought(contract), billed = onFile ? onFile->NetAmount() : Money();
+    const Money brought = contract.PriorWIPRetainage() + contract.PriorMatRetainage(),
+                billed = onFile ? onFile->NetAmount() : Money();
     clsCBProcessed last;
     const bool isFirst = !last.Read("=", contract.Customer(), contract.Contract()) ||
-                         (brought && last.ApplicationNo() == contract.ApplicationNo());
+                         (IsTakenOver(contract) && last.ApplicationNo() == contract.ApplicationNo());
     if (billed == brought || !isFirst) return;
     const QString advice =
         brought
@@ -215,7 +215,7 @@ void TakeBackRetainage(clsCBProcessed& processed) {
                                    : 0;
     if (!OpenRetainageInvoice(invoice, key)) return;
     processed.InitTotals();
-    if (RetainageBrought(processed))
+    if (IsTakenOver(processed))
         invoice.Source = QString(); // as it was typed, so that it can be corrected
     std::list<clsARLine>& lines = invoice.Lines();
     size_t number = lines.size();

@@ -43,6 +43,35 @@ protected:
         EXPECT_EQ(run.Processed.size(), 1);
         EXPECT_TRUE(run.WroteInvoices);
     }
+    // Begun elsewhere: 2,000.00 were billed, of which the customer has held back 200.00.
+    void TakeOver(Money retained) {
+        Request(1000_usd);
+        clsCBInformation contract;
+        ASSERT_TRUE(contract.Read("=", "12", "12"));
+        contract.ApplicationNo = 7;
+        contract.PriorCompleted = 2000_usd;
+        contract.PriorWIPRetainage = retained;
+        ASSERT_TRUE(contract.Save());
+        clsCBDetail line;
+        ASSERT_TRUE(line.Read("=", "12", "12", "1"));
+        line.PreviousWIP = 2000_usd;
+        line.Retainage = 300_usd;
+        ASSERT_TRUE(line.Save());
+    }
+    void EnterRetained(Money amount) { // as the message says
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(Key.Customer, Retained));
+        entry.Invoice.Amount = amount;
+        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        ASSERT_TRUE(entry.Save(wrong));
+    }
+    void Refuse(const char* why) {
+        PaymentRequestRun run;
+        run.Contracts = {Key};
+        User.Expect(QLatin1String(why));
+        EXPECT_FALSE(run.Process());
+    }
     void Post() {
         ARInvoiceBatch batch;
         ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, 3, 31), batch));
@@ -233,52 +262,26 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
 }
 
-// Begun elsewhere: 2,000.00 were billed, of which the customer has held back 200.00.
 TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables) {
-    Request(1000_usd);
-    clsCBInformation contract;
-    ASSERT_TRUE(contract.Read("=", "12", "12"));
-    contract.ApplicationNo = 7;
-    contract.PriorCompleted = 2000_usd;
-    contract.PriorWIPRetainage = 200_usd;
-    ASSERT_TRUE(contract.Save());
-    clsCBDetail line;
-    ASSERT_TRUE(line.Read("=", "12", "12", "1"));
-    line.PreviousWIP = 2000_usd;
-    line.Retainage = 300_usd;
-    ASSERT_TRUE(line.Save());
-    const auto enter = [&](Money amount) { // as the message says
-        InvoiceEntry entry;
-        ASSERT_TRUE(entry.Open(Key.Customer, Retained));
-        entry.Invoice.Amount = amount;
-        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
-        const FieldBase* wrong = nullptr;
-        ASSERT_TRUE(entry.Save(wrong));
-    };
-    const auto refuse = [&](const char* why) {
-        PaymentRequestRun run;
-        run.Contracts = {Key};
-        User.Expect(QLatin1String(why));
-        EXPECT_FALSE(run.Process());
-    };
+    TakeOver(200_usd);
     const char* const missing =
         "Contract 12 of customer 12 has retainage of $200.00 in the column \"Prior\", but "
         "invoice CB00001200 is not in Accounts Receivable.";
-    refuse(missing);
-    enter(20_usd);
+    Refuse(missing);
+    EnterRetained(20_usd);
     Post();
-    refuse("retainage of $200.00 in the column \"Prior\", but invoice CB00001200 is $20.00.");
-    enter(200_usd);
+    Refuse("retainage of $200.00 in the column \"Prior\", but invoice CB00001200 is $20.00.");
+    EnterRetained(200_usd);
     Process(); // the invoice still waits
     EXPECT_EQ(Invoice(Retained), "0 300.00 (100.00), 1 20.00 ()");
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
     EXPECT_EQ(Invoice(Retained), "0 200.00 (), 1 20.00 ()");
-    enter(30_usd);
-    refuse("invoice CB00001200 is $30.00.");
+    EnterRetained(30_usd);
+    Refuse("invoice CB00001200 is $30.00.");
     for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
         ASSERT_TRUE(clsARInvoice().Delete("12", Retained, copy));
-    refuse(missing);
-    enter(200_usd);
+    Refuse(missing);
+    EnterRetained(200_usd);
     Post();
     Process();
     Post();
@@ -287,6 +290,29 @@ TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables
     Request(500_usd);
     Process();
     EXPECT_EQ(Invoice(Retained), "0 350.00 (350.00)");
+}
+
+// Forgotten in "Prior" at first
+TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid) {
+    TakeOver({});
+    Process();
+    Post();
+    ASSERT_TRUE(clsARInvoice().Delete("12", "CB00001207", clsARInvoice::ProcessedCopy));
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    const auto correct = [](Money retained) {
+        clsCBInformation contract;
+        ASSERT_TRUE(contract.Read("=", "12", "12"));
+        contract.PriorWIPRetainage = retained;
+        ASSERT_TRUE(contract.Save());
+    };
+    correct(200_usd);
+    Refuse("but invoice CB00001200 is $0.00.");
+    EnterRetained(200_usd);
+    correct({});
+    Refuse("has no retainage in the column \"Prior\", but invoice CB00001200 is $200.00.");
+    correct(200_usd);
+    Process();
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 100.00), 1 300.00 (300.00)");
 }
 
 // What was only entered goes; what earlier applications have billed stays.

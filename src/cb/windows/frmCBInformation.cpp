@@ -250,7 +250,8 @@ bool frmCBInformation::CheckItem() {
 
 // A change order that was approved before the contract came here is told so by hand.
 void frmCBInformation::ShowNew() {
-    if (Line.Processed() || Status.IsBlank()) Status.SetText(QStringLiteral("N"));
+    const bool isProcessed = !Lines.IsNewRow() && Line.Processed();
+    if (isProcessed || Status.IsBlank()) Status.SetText(QStringLiteral("N"));
 }
 
 bool frmCBInformation::CheckAmount(GridColumn& column) {

@@ -174,7 +174,6 @@ TEST_F(ContractWindowTest, AnApplicationBeginsWithTheWorkOfThePeriod) {
         edit.Line.ScheduledValue = 1000_usd;
         ASSERT_TRUE(edit.Line.Save());
     }
-    ASSERT_TRUE(edit.Line.Read("=", "12", "7", "1"));
     edit.Line.Processed = 1;
     ASSERT_TRUE(edit.Line.Save());
     ASSERT_TRUE(edit.Save());
@@ -189,8 +188,8 @@ TEST_F(ContractWindowTest, AnApplicationBeginsWithTheWorkOfThePeriod) {
         Press(Qt::Key_Tab);
     }
     Press(Qt::Key_Up);
-    EXPECT_EQ(Line(window, 0).section(u'|', 0, 6), "    1||N||$1,000.00|$0.00|$300.00");
-    EXPECT_EQ(Line(window, 1).section(u'|', 0, 6), "    2||A||$1,000.00|$0.00|$400.00"); // never processed
+    EXPECT_EQ(Line(window, 0).section(u'|', 0, 6), "    1||A||$1,000.00|$0.00|$300.00"); // never processed
+    EXPECT_EQ(Line(window, 1).section(u'|', 0, 6), "    2||N||$1,000.00|$0.00|$400.00");
     EXPECT_EQ(Line(window, 2).section(u'|', 0, 6), "    3| 1|A|Old change order|$500.00|$0.00|$0.00");
     Picture(window, "application");
 }
