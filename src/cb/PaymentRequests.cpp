@@ -94,8 +94,10 @@ void CheckRetainage(const ContractHeader& contract, clsARInvoice* onFile) {
     const Money brought = contract.PriorWIPRetainage() + contract.PriorMatRetainage(),
                 billed = onFile ? onFile->NetAmount() : Money();
     clsCBProcessed last;
-    const bool isFirst = !last.Read("=", contract.Customer(), contract.Contract()) ||
-                         (IsTakenOver(contract) && last.ApplicationNo() == contract.ApplicationNo());
+    const bool isMade = onFile && onFile->Source() == u"CB"; // nobody has typed it since
+    const bool isFirst =
+        !last.Read("=", contract.Customer(), contract.Contract()) ||
+        (IsTakenOver(contract) && last.ApplicationNo() == contract.ApplicationNo() && !isMade);
     if (billed == brought || !isFirst) return;
     const QString advice =
         brought

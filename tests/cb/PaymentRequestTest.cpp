@@ -313,6 +313,12 @@ TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid
     correct(200_usd);
     Process();
     EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 100.00), 1 300.00 (300.00)");
+    Post();
+    ASSERT_TRUE(clsARInvoice().Delete("12", "CB00001207", clsARInvoice::ProcessedCopy));
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    ASSERT_TRUE(clsARInvoice().Delete("12", Retained, clsARInvoice::PendingCopy)); // only the change
+    Process();
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 100.00 0.00), 1 300.00 (300.00 -300.00 100.00)");
 }
 
 // What was only entered goes; what earlier applications have billed stays.
