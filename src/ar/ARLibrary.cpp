@@ -73,7 +73,8 @@ const char* const IsContractRetainage = "(substr(i.InvoiceNumber, -2) = '00' AND
 static void Fill(clsARDetail& detail, const QString& invoices, const Values& bound, const QDate& until) {
     const auto fill = [&](const char* columns, const char* rows) {
         detail.DataFile().Execute(
-            QStringLiteral("WITH Until(Date) AS (SELECT ?), Chosen AS (%1) INSERT INTO \"%2\".\"AR "
+            QStringLiteral("WITH Until(Date) AS (SELECT ?), Chosen(CustomerID, InvoiceNumber, Processed, Net, "
+                           "Payments) AS (%1) INSERT INTO \"%2\".\"AR "
                            "Detail\"(CustomerID, InvoiceNumber, Processed, %3) %4")
                 .arg(invoices, QString::fromUtf8(detail.Schema()), QLatin1String(columns),
                      QLatin1String(rows)),
@@ -81,7 +82,7 @@ static void Fill(clsARDetail& detail, const QString& invoices, const Values& bou
     };
     Transaction transaction(detail.DataFile(), Transaction::FillsMemory);
     const QByteArray retainage =
-        QByteArray("SELECT Chosen.*, coalesce((SELECT ") + IsContractRetainage +
+        QByteArray("SELECT Chosen.*, Net > Payments AND coalesce((SELECT ") + IsContractRetainage +
         " FROM main.\"AR Invoices\" i WHERE i.CustomerID = Chosen.CustomerID AND "
         "i.InvoiceNumber = Chosen.InvoiceNumber AND i.Processed = Chosen.Processed), 0) "
         "FROM Chosen";

@@ -120,7 +120,7 @@ public:
     Field<Money> Amount{this, "Amount"};      // of the payment
     Field<Money> Net{this, "Net"};            // of the invoice, in its own row
     Field<Money> Payments{this, "Payments"};  // on it
-    Field<bool> Retainage{this, "Retainage"}; // it is that of a contract
+    Field<bool> Retainage{this, "Retainage"}; // its balance is held back from a contract, and not yet due
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -265,6 +265,13 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     const auto place = placeOfBalance();
     EXPECT_HAS(statement, "03/10/2010 CB00000700 Retainage 2,045.00 0.00 2,045.00");
     EXPECT_HAS(statement, "Retainage held back $2,045.00 Balance due $1,000.00");
+    auto& journal = OpenWindow<frmARJournal>();
+    for (const char* layout : {"optDetailed", "optSummary"}) {
+        Click(journal, layout);
+        Click(journal, "btnPrint");
+        const QString held = QStringLiteral("Retainage held back 2,045.00"); // of the customer, and of all
+        EXPECT_EQ(Tray.Printed.last().simplified().count(held), 2) << qPrintable(Tray.Printed.last());
+    }
     Pay(retainage, 2045_usd); // early, and then the last application bills it
     retainage.Amount = retainage.SalesTaxAmount = retainage.RetainageAmount = Money();
     ASSERT_TRUE(retainage.Save());
