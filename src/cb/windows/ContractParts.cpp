@@ -150,7 +150,8 @@ void ContractWindow::ShowContract() {
     Date.SetDate(Contract.ContractDate());
     Project.SetText(Contract.ProjectNo());
     Architect.SetText(Contract.Architect().trimmed());
-    Application.SetText(Contract.ApplicationNo.Text());
+    // That of the period shown: once it is processed, the number is already the next one's.
+    Application.SetText(QString::number(Contract.ApplicationNo() - (Contract.Processed() ? 1 : 0)));
     Period.SetText(
         QStringLiteral("%1 to %2").arg(DateText(Contract.PeriodFrom()), DateText(Contract.PeriodTo())));
     Due.SetDate(Contract.DueDate());

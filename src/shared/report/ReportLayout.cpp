@@ -291,8 +291,8 @@ private:
     static QList<ReportLine> Unfolded(const QList<ReportCell>& cells, float size, bool bold) {
         QList<ReportLine> lines{MadeLine(cells, size, bold)};
         for (qsizetype i = 0; i < cells.size(); ++i) {
-            if (cells[i].Align == ReportCell::Right ||
-                (!cells[i].Text.contains(u'\n') && Fits(cells[i].Text, cells[i].Width, size, bold)))
+            if (!cells[i].Text.contains(u'\n') &&
+                (cells[i].Align == ReportCell::Right || Fits(cells[i].Text, cells[i].Width, size, bold)))
                 continue;
             const QStringList parts = Wrapped(cells[i].Text, cells[i].Width, size, bold);
             lines[0].Cells[i].Text = parts[0];

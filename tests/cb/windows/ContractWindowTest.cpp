@@ -160,6 +160,54 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     EXPECT_EQ(retained(), "$60.00 $50.00");
 }
 
+TEST_F(ContractWindowTest, PrintsTheOwnersAddressWholeAndThePeriodWithItsApplication) {
+    clsARCustomer owner;
+    ASSERT_TRUE(owner.Read("=", "12"));
+    owner.Address1 = "1 Elm Street";
+    owner.Address2 = "Suite 5";
+    owner.City = "Springfield";
+    ASSERT_TRUE(owner.Save());
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "200";
+    job.Name = "Renovation of the old town hall and its library";
+    ASSERT_TRUE(job.Save());
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    edit.Contract.Job = "200";
+    edit.Contract.Description = "General construction, with the stairs to the north";
+    edit.Contract.PeriodFrom = QDate(2010, 3, 1);
+    edit.Contract.PeriodTo = QDate(2010, 3, 31);
+    edit.Line.AddNew();
+    edit.Line.Customer = "12";
+    edit.Line.Contract = "7";
+    edit.Line.ItemNo = "1";
+    edit.Line.ScheduledValue = edit.Line.WIPThisPeriod = 1000_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    ReportTray tray;
+    const auto print = [&](const char* report) {
+        CommandOf(QString::fromLatin1(report))();
+        Window& window = *OpenWindows().last();
+        if (auto* form = window.findChild<QComboBox*>("cboPreview"))
+            form->setCurrentText(QStringLiteral("G702"));
+        Click(window, "btnPreview");
+        delete &window;
+        return tray.Shown.last();
+    };
+    const QString certificate = print("mnuCBCertificate");
+    EXPECT_TRUE(
+        certificate.contains(QRegularExpression("Customer 12 .*Application +1\n *1 Elm Street .*03/31/2010\n "
+                                                "*Suite 5 .*\n *Springfield .*03/15/2010\n")))
+        << qPrintable(certificate);
+    EXPECT_HAS(print("mnuCBContractReport"), "Application 1, 03/01/2010 to 03/31/2010");
+    PaymentRequestRun run;
+    run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
+    ASSERT_TRUE(run.Process());
+    // The next one has no period yet.
+    EXPECT_HAS(print("mnuCBContractReport"), "Application 1, 03/01/2010 to 03/31/2010");
+}
+
 // Each month only the work of the period is typed, item after item.
 TEST_F(ContractWindowTest, AnApplicationBeginsWithTheWorkOfThePeriod) {
     ContractEdit edit;
