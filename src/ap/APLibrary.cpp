@@ -5,11 +5,11 @@
 #include "ap/clsAPVendor.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 APSettings& PayablesSettings() {
-    static APSettings settings;
-    return settings;
+    return Remembered<APSettings>();
 }
 
 void APAccounts::Settle(clsControlInfo& fresh) {

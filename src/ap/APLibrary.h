@@ -10,7 +10,7 @@ class clsAPPayment;
 class clsAPVendor;
 class clsControlInfo;
 
-// What the payables module remembers until the program ends.
+// What the payables module remembers until the user leaves the company.
 struct APSettings {
     // Which unpaid invoices quick checks take, by their due date or the end of their discount; none: all
     QDate QuickCheckDueLimit, QuickCheckDiscountLimit;
@@ -65,5 +65,5 @@ void UpdateVendorPurchases(clsAPVendor& vendor, const clsAPCheck& check, Money a
 // The same for a check that is voided or gets another date: the vendor's last activity stays.
 void ChangeVendorPurchases(clsAPVendor& vendor, const QDate& checkDate, Money amount);
 // Whether the user is to be offered the vendor year end, as the check is dated after the purchasing year:
-// true only once a run. Ask it after the checks are committed.
+// true only once a session. Ask it after the checks are committed.
 bool OfferVendorYearEnd(const QDate& checkDate);

@@ -46,6 +46,22 @@ QList<APInvoiceKey> PayableInvoices(const QString& vendor = {}) {
     return invoices;
 }
 
+// Why an invoice that is to be paid isn't among them; empty for any other. Whoever enters it anew pays it twice.
+QString WhyLeftOut(const QString& vendor, const QString& number) {
+    clsAPInvoice invoice;
+    if (invoice.Read("=", vendor, number, clsAPInvoice::Pending))
+        return QStringLiteral("It waits to be processed.");
+    if (!invoice.Read("=", vendor, number, clsAPInvoice::Processed) || invoice.Paid()) return {};
+    if (invoice.Hold()) return QStringLiteral("It is on hold.");
+    if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires())) return {};
+    const QDate due = PayablesSettings().QuickCheckDueLimit;
+    return QStringLiteral("\"Setup\" hides it: %1 on %2, after %3.\n"
+                          "To pay it, press \"Cancel\", then \"Setup\", and choose another date.")
+        .arg(due.isValid() ? QStringLiteral("it is due") : QStringLiteral("its discount expires"),
+             DateText(due.isValid() ? invoice.PayDate() : invoice.DiscountExpires()),
+             DateText(due.isValid() ? due : PayablesSettings().QuickCheckDiscountLimit));
+}
+
 APQuickInvoice ReadInvoice(clsAPInvoice& invoice, const QString& jobs) {
     APQuickInvoice read;
     read.Number = invoice.Invoice();
@@ -237,12 +253,15 @@ void APQuickCheck::Close() {
 
 // What it pays
 
-bool APQuickCheck::MayAdd(const QString& invoice, qsizetype at) const {
-    bool isKnown = !StoredInvoice(vendor, NormalizeInvoiceCode(invoice)).isEmpty();
+bool APQuickCheck::MayAdd(const QString& typed, qsizetype at) const {
+    const QString invoice = NormalizeInvoiceCode(typed);
+    bool isListed = false;
     for (qsizetype i = 0; i < Invoices.size(); ++i)
-        isKnown = isKnown || (i != at && Invoices[i].Number == NormalizeInvoiceCode(invoice));
-    return !isKnown ||
-           Refuse(QStringLiteral("That invoice number already exists.  Please use a new invoice number."));
+        isListed = isListed || (i != at && Invoices[i].Number == invoice);
+    if (!isListed && StoredInvoice(vendor, invoice).isEmpty()) return true;
+    if (const QString reason = isListed ? QString() : WhyLeftOut(vendor, invoice); !reason.isEmpty())
+        return Refuse(QStringLiteral("Invoice %1 is on file.  %2").arg(invoice.trimmed(), reason));
+    return Refuse(QStringLiteral("That invoice number already exists.  Please use a new invoice number."));
 }
 
 QString APQuickCheck::PayLetter(const APQuickInvoice& invoice) const {

@@ -16,7 +16,10 @@ const QString Title = QStringLiteral("General Ledger Postings");
 } // namespace
 
 bool IsYearRight(const QDate& date, const QString& title) {
-    static QDate confirmed;
+    struct ConfirmedDate {
+        QDate Date;
+    };
+    QDate& confirmed = Remembered<ConfirmedDate>().Date;
     clsControlInfo information;
     information.Read();
     const QDate open = information.EarliestGLPostingDate();

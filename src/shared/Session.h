@@ -3,6 +3,9 @@
 #include <QDateTime>
 #include <QList>
 #include <QString>
+#include <any>
+#include <map>
+#include <typeindex>
 
 // Who works in which company. Filled at log-in and read by every module.
 struct SessionRecord {
@@ -14,8 +17,17 @@ struct SessionRecord {
     QList<int> OtherCompanies; // in which the user has given his password too
     bool EnterMovesBetweenFields = false;
     bool SkipBackup = false; // BACKUP=NO
+    std::map<std::type_index, std::any> Remembered;
 };
 SessionRecord& Session();
+
+// What a module remembers of the user's choices and answers, as a type of its own. It ends with the session, so
+// that none holds in another company:
+//     Remembered<APSettings>().QuickCheckDueLimit = date;
+template <class T> T& Remembered() {
+    std::any& value = Session().Remembered[typeid(T)];
+    return value.has_value() ? *std::any_cast<T>(&value) : value.emplace<T>();
+}
 
 // Marks a record as entered by this user, now.
 void SetEntered(auto& record) {

@@ -13,7 +13,6 @@ class QuickCheckTest : public CheckRunBooks<JobCostBooks<CompanyTest>> {
 protected:
     QuickCheckTest() {
         AddAccount(50100, "D", 0_usd);
-        PayablesSettings() = {};
         Check.ChooseNumber(1051);
         Check.SetDate({2010, 9, 15});
     }
@@ -279,5 +278,29 @@ TEST_F(QuickCheckTest, OnlyInvoicesThatMayBePaidAreOffered) {
     EXPECT_EQ(Open().Unpaid, 100_usd);
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
     EXPECT_TRUE(APQuickCheck::VendorsToPay().isEmpty());
-    PayablesSettings() = {};
+}
+
+TEST_F(QuickCheckTest, AnOpenInvoiceThatIsNotListedIsRefusedWithTheReason) {
+    for (const char* number : {"LATE", "HELD", "WAITS", "PAID"}) Bill("ACE", number, {{100_usd}});
+    const auto change = [](const char* number, auto how) {
+        clsAPInvoice& invoice = Stored("ACE", number);
+        how(invoice);
+        invoice.Save();
+    };
+    change("HELD", [](clsAPInvoice& invoice) { invoice.Hold = true; });
+    change("PAID", [](clsAPInvoice& invoice) { invoice.Paid = true; });
+    AddInvoice("ACE", "WAITS", clsAPInvoice::Pending);
+    const auto refuses = [this](const char* number, const char* reason) {
+        ASSERT_TRUE(Check.Open("ACE"));
+        EXPECT_TRUE(Check.Invoices.isEmpty());
+        User.Expect(QString::fromLatin1(reason));
+        EXPECT_FALSE(Check.MayAdd(QString::fromLatin1(number), -1));
+    };
+    PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
+    refuses("late", "\"Setup\" hides it: it is due on 09/30/2010, after 09/29/2010.");
+    refuses("held", "Invoice HELD is on file.  It is on hold.");
+    refuses("waits", "Invoice WAITS is on file.  It waits to be processed.");
+    refuses("paid", "Please use a new invoice number.");
+    PayablesSettings() = {.QuickCheckDueLimit = {}, .QuickCheckDiscountLimit = QDate(2010, 9, 29)};
+    refuses("late", "\"Setup\" hides it: its discount expires on 09/30/2010, after 09/29/2010.");
 }

@@ -279,7 +279,6 @@ TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {
     clsAPVendor::ResetPurchases();
     expect(9_usd, 21_usd);
 
-    PayablesSettings() = {};
     EXPECT_FALSE(OfferVendorYearEnd({}));
     EXPECT_FALSE(OfferVendorYearEnd(QDate(2010, 12, 31)));
     EXPECT_TRUE(OfferVendorYearEnd(QDate(2011, 1, 1)));
@@ -290,11 +289,9 @@ TEST_F(PayablesRecords, BatchesAndQuickChecksFollowTheirDates) {
     ControlInfo().APBatchDate = QDate(2002, 3, 2);
     ControlInfo().APBatchNumber = 6;
     EXPECT_EQ(ControlInfo().BeginBatch("AP", QDate(2002, 3, 2)), u"20020302 07");
-    PayablesSettings() = {};
     EXPECT_TRUE(InvoiceInDateWindow(QDate(2010, 1, 1), {}));
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 3, 31);
     EXPECT_TRUE(InvoiceInDateWindow({}, QDate(2010, 5, 1)));
     EXPECT_TRUE(InvoiceInDateWindow(QDate(2010, 3, 31), {}));
     EXPECT_FALSE(InvoiceInDateWindow(QDate(2010, 4, 1), {}));
-    PayablesSettings() = {};
 }

@@ -2,8 +2,10 @@
 #include "Program.h"
 #include "RefusedRights.h"
 
+#include "ap/APLibrary.h"
 #include "exchange/XmlFile.h"
 #include "gl/GLArchive.h"
+#include "gl/GLBatch.h"
 #include "gl/GLProcess.h"
 #include "gl/MergeArchives.h"
 #include "gl/clsGLPosting.h"
@@ -118,6 +120,22 @@ TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
     QString reason;
     EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, &reason)) << qPrintable(reason);
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+}
+
+TEST_F(ProgramTest, WhatAUserChoseEndsWithTheCompany) {
+    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    PayablesSettings() = {.QuickCheckDueLimit = QDate(2011, 4, 1), .YearEndOffered = true};
+    const QDate farAhead(QDate::currentDate().year() + 20, 1, 1);
+    const auto asksAbout = [&](const QDate& date) {
+        User.Expect(QStringLiteral("Is the year %1 right?").arg(date.year()), AnswerYes);
+        EXPECT_TRUE(IsYearRight(date, {}));
+        EXPECT_TRUE(IsYearRight(date, {})); // once is enough
+    };
+    asksAbout(farAhead);
+    ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
+    EXPECT_FALSE(PayablesSettings().QuickCheckDueLimit.isValid());
+    EXPECT_FALSE(PayablesSettings().YearEndOffered);
+    asksAbout(farAhead);
 }
 
 TEST(CommandLineTest, TakesKeysInAnyCase) {

@@ -2,14 +2,18 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/CustomerYearEnd.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
 
 void frmARYearEnd::OfferFor(const QDate& postingDate) {
-    static bool offered = false;
-    if (IsNewSalesYear(postingDate) && !std::exchange(offered, true)) frmARYearEnd().Run();
+    struct Offer {
+        bool WasMade = false;
+    };
+    if (IsNewSalesYear(postingDate) && !std::exchange(Remembered<Offer>().WasMade, true))
+        frmARYearEnd().Run();
 }
 
 frmARYearEnd::frmARYearEnd() : Window(QStringLiteral("Customer Year End")) {

@@ -10,8 +10,6 @@
 
 class CheckRunWindow : public CheckRunBooks<WindowTest> {
 protected:
-    CheckRunWindow() { PayablesSettings().YearEndOffered = false; }
-
     static QTreeWidgetItem* Row(QWidget& window, int row) {
         return Find<QTreeWidget>(window, "lstInvoices").topLevelItem(row);
     }
@@ -201,7 +199,7 @@ TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
     vendor.Read("=", "ACE");
     EXPECT_EQ(vendor.PurchasesThisYear(), 100_usd);
     EXPECT_EQ(vendor.PurchasesLastYear(), 9000_usd);
-    frmAPVendorYearEnd::OfferFor({2012, 1, 1}); // not again before the program starts anew
+    frmAPVendorYearEnd::OfferFor({2012, 1, 1}); // not again before the company is entered anew
 }
 
 TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {

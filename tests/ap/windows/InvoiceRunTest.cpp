@@ -20,7 +20,6 @@ protected:
             fresh.APWCAccount = 20500;
             fresh.APGLIAccount = 20600;
         });
-        PayablesSettings().YearEndOffered = false;
     }
     // An invoice of one line that waits, with the part withheld for workers' compensation
     static void Wait(const char* number, const char* operation, Money amount, Money withheld = {},

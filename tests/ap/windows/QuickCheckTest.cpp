@@ -14,7 +14,6 @@ protected:
     QuickCheckWindow() {
         AddAccount(50100, "D", 0_usd);
         AddAccount(52000, "D", 0_usd);
-        PayablesSettings() = {};
         PayablesSettings().YearEndOffered = true;
         CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Acme Lumber & Supply' "
                                                  "WHERE Vendor = 'ACE'"));
@@ -211,7 +210,6 @@ TEST_F(QuickCheckWindow, LinesArePaidByHand) {
     EXPECT_EQ(Stored("BOB", "100").Lines().front().PaymentAmount(), 0_usd);
     EXPECT_EQ(Stored("BOB", "100").Lines().back().PaymentAmount(), 392_usd);
     EXPECT_EQ(Posted(70100), 8_usd);
-    PayablesSettings() = {};
 }
 
 TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
@@ -235,5 +233,24 @@ TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
         Click(forms, "btnOK");
     });
     Click(window, "btnForms");
-    PayablesSettings() = {};
+}
+
+TEST_F(QuickCheckWindow, AnInvoiceThatTheSetupHidesIsPaidByFollowingTheAdvice) {
+    Bill("BOB", "77", {{100_usd}});
+    PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 1);
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "98", ""});
+    User.Expect("To pay it, press \"Cancel\", then \"Setup\", and choose another date.");
+    Keys({"77"});
+    Click(window, "btnCancel");
+    WhenOpens<frmAPManualCheckFilter>([](frmAPManualCheckFilter& setup) {
+        TypeIn(setup, "fldDueDate", "093010");
+        Click(setup, "btnOK");
+    });
+    Click(window, "btnSetup");
+    TypeIn(window, "fldPayee", "BOB");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Row(window, "lstAP").section(u'|', 0, 0), u"77");
 }
