@@ -2,12 +2,14 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Window.h"
+#include <QLabel>
 
 namespace {
 
 class frmRemoveAPPaidItems : public Window {
 public:
     frmRemoveAPPaidItems() : Window(QStringLiteral("Remove Accounts Payable Paid Items")) {
+        Explanation->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
         Until.SetDate(ControlInfo().SysDate().addMonths(-6));
         SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Remove(); }));
         ExitButton("btnCancel", QStringLiteral("Cancel"));
@@ -43,9 +45,16 @@ private:
 
     QLabel* Explanation = Body().Note(QStringLiteral(
         "Use this function to remove old invoices and checks from your Accounts Payable master lists.  "
-        "Removing these items will not affect your General Ledger balances or Job Cost Information in any "
-        "way.  We recommend that you remove paid items once or twice a year, and never remove anything less "
-        "than six months old."));
+        "Removing these items will not affect your General Ledger balances or the costs of your jobs.  We "
+        "recommend that you remove paid items once or twice a year, and never remove anything less than six "
+        "months old."));
+    QLabel* Reports = Body().Note(QStringLiteral(
+        "Reports on the time until then will be incomplete.  Please print these first:\n"
+        "•  \"Workers Compensation Analysis\" and \"General Liability Analysis\", which the auditor of your "
+        "insurance asks for\n"
+        "•  \"Detail Report\" of Job Cost, which loses the descriptions of these invoices and the dates of "
+        "their payments\n"
+        "•  \"Payables Journal\" and \"Check Register\""));
     QLabel* Rules = Body().Note(
         QStringLiteral("All invoices on the checks will be removed if:\n"
                        "•  All payments for these invoices were paid before the cutoff date.\n"
