@@ -11,17 +11,9 @@ namespace {
 
 const QString Title = QStringLiteral("Process Recurring Invoices");
 
-// The first number from this one on that the customer does not use yet.
-qint64 FreeNumber(const QString& customer, qint64 number) {
-    clsARInvoice taken;
-    while (taken.ReadBy("PrimaryKey", "=", customer, QString::number(number))) ++number;
-    if (number <= 9999999999) return number;
-    Abandon(QStringLiteral("There are no invoice numbers left above the starting number."), Title);
-}
-
-bool MayInvoice(const clsARRecurringInvoice& invoice) {
+bool MayInvoice(const clsARRecurringInvoice& invoice, clsARCustomer& customer) {
     QString problem;
-    if (!clsARCustomer().Read("=", invoice.Customer()))
+    if (!customer.Read("=", invoice.Customer()))
         problem = QStringLiteral("belongs to a customer who is not on file.\n\nThis invoice will not be "
                                  "processed.\n\nTo be rid of it, enter and save customer %1 again, then "
                                  "delete him.")
@@ -113,20 +105,32 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
                   InformationIcon, Title);
         return false;
     }
-    return RunInTransaction(CompanyDatabase(), Title, [&] {
+    qint64 number = 0;
+    bool isSequence = false; // the company's goes on with these invoices
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         clsARRecurringInvoice invoice;
+        clsARCustomer customer;
         QList<Bookmark> rows;
         for (const QString& group : groups)
             for (const clsARRecurringInvoice& row : Each(invoice, "ByGroup", group)) rows << row.BookMark();
         LeaveOutMade(rows, date);
         Progress progress(Title, int(rows.size()));
-        qint64 number = firstNumber.trimmed().toLongLong();
+        const QString next = customer.Autonumber();
+        number = customer.FreeNumber(firstNumber.trimmed().toLongLong());
+        isSequence = ControlInfo().ARAutonumber() == 1 && (next.isEmpty() || next == QString::number(number));
         for (Bookmark row : std::as_const(rows)) {
-            if (invoice.GoTo(row) && MayInvoice(invoice)) {
-                number = FreeNumber(invoice.Customer(), number);
+            if (invoice.GoTo(row) && MayInvoice(invoice, customer)) {
+                number = customer.FreeNumber(number);
+                if (number > 9999999999)
+                    Abandon(QStringLiteral("There are no invoice numbers left above the starting number."),
+                            Title);
                 MakeInvoice(invoice, date, number++);
             }
             progress.Advance();
         }
     });
+    if (done && isSequence)
+        ControlInfo().UpdateIfFree(
+            [number](clsControlInfo& company) { company.ARLastInvoiceNumber = QString::number(number - 1); });
+    return done;
 }

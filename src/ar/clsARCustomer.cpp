@@ -39,16 +39,20 @@ QString clsARCustomer::Autonumber() const {
                                          : QString();
     bool isNumber = false;
     qint64 number = last.trimmed().toLongLong(&isNumber);
-    if (!isNumber) return {};
-    // Recurring invoices and other modules take numbers of their own. The customers lead to the index.
+    return isNumber ? QString::number(FreeNumber(number + 1)) : QString();
+}
+
+// Recurring invoices and other modules take numbers of their own. The customers lead to the index.
+qint64 clsARCustomer::FreeNumber(qint64 number) const {
     const QString taken = QStringLiteral("SELECT 1 FROM %1 c CROSS JOIN %2 i ON i.CustomerID = c.CustomerID "
                                          "WHERE i.InvoiceNumber = ? AND (? OR c.CustomerID = ?) LIMIT 1")
                               .arg(TableName("AR Customers"), TableName("AR Invoices"));
-    do ++number;
+    const bool isShared = ControlInfo().ARAutonumber() == 1;
     while (!DataFile()
-                .QueryValue(taken, {NormalizeInvoiceCode(QString::number(number)), sequence == 1, Customer()})
-                .IsNull());
-    return QString::number(number);
+                .QueryValue(taken, {NormalizeInvoiceCode(QString::number(number)), isShared, Customer()})
+                .IsNull())
+        ++number;
+    return number;
 }
 
 void clsARCustomer::NumberUsed(const QString& invoice) {

@@ -40,6 +40,8 @@ public:
     // The next unused invoice number as Control Information wants it; "" when the user gives the first one or
     // all.
     QString Autonumber() const;
+    // The first one from this number on that is free: where the company has one sequence, for all customers.
+    qint64 FreeNumber(qint64 number) const;
     // The number just used, for the next ones: also the company's, which the caller saves. One that is not a
     // number ends the sequences.
     void NumberUsed(const QString& invoice);

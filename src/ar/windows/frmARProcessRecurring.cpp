@@ -1,6 +1,7 @@
 #include "ar/windows/frmARProcessRecurring.h"
 
 #include "ar/RecurringInvoices.h"
+#include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
@@ -26,7 +27,7 @@ frmARProcessRecurring::frmARProcessRecurring() : Window(QStringLiteral("Process 
 void frmARProcessRecurring::Begin() {
     ShowGroups(Groups);
     Date.Clear();
-    Number.Clear();
+    Number.SetText(clsARCustomer().Autonumber()); // of the company's sequence
 }
 
 void frmARProcessRecurring::Process() {

@@ -97,6 +97,36 @@ TEST_F(RecurringTest, InvoicesOfAGroupTakeTheNextFreeNumbers) {
     EXPECT_EQ(tray.Printed.value(0).count(u"Snow removal"), 4);
 }
 
+TEST_F(RecurringTest, ARunGoesOnWithTheCompanysNumbers) {
+    ControlInfo().ARAutonumber = 1;
+    ControlInfo().ARLastInvoiceNumber = "1041";
+    ControlInfo().Save();
+    AddTemplate("12", "A");
+    AddTemplate("14", "A");
+    clsARInvoice invoice;
+    Begin(invoice, "1043");
+    ASSERT_TRUE(invoice.Save());
+
+    auto& window = OpenWindow<frmARProcessRecurring>();
+    const auto run = [&](const char* date) {
+        Find<QTreeWidget>(window, "lstAll").selectAll();
+        Click(window, "btnAdd");
+        TypeIn(window, "fldDate", QString::fromLatin1(date));
+        User.Expect("New invoices have been created");
+        Click(window, "btnOK");
+    };
+    EXPECT_EQ(Shown(window, "fldNumber"), u"1042");
+    run("031510");
+    EXPECT_TRUE(invoice.Read("=", "12", "1042", clsARInvoice::PendingCopy));
+    EXPECT_TRUE(invoice.Delete()); // its number is not used again
+    EXPECT_TRUE(invoice.Read("=", "14", "1044", clsARInvoice::PendingCopy));
+    EXPECT_EQ(Shown(window, "fldNumber"), u"1045");
+    TypeIn(window, "fldNumber", "9000"); // numbers of their own, this once
+    run("041510");
+    EXPECT_TRUE(invoice.Read("=", "14", "9001", clsARInvoice::PendingCopy));
+    EXPECT_EQ(Shown(window, "fldNumber"), u"1045");
+}
+
 TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     auto& window = OpenWindow<frmARRecurringInvoice>();
     const auto begin = [&] {
