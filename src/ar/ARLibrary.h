@@ -8,7 +8,7 @@
 // What the receivables windows and processes, and the billing modules, share.
 
 // The company's accounts for invoices and those of an invoice or a recurring one: it begins with them, and
-// leaves those that were changed for the next one.
+// leaves those that were changed for the next one, as AccountsBefore tells.
 template <class Invoice> auto ARAccounts(clsControlInfo& company, Invoice& invoice) {
     return std::array{std::pair{&company.ARIncomeAccount, &invoice.IncomeAccount},
                       std::pair{&company.ARAccount, &invoice.ReceivablesAccount},
@@ -31,21 +31,28 @@ public:
     void Note(const auto& accounts) {
         for (size_t i = 0; i < before.size(); ++i) before[i] = (*accounts[i].second)();
     }
-    bool AreChanged(const auto& accounts) const {
-        AccountsBefore now;
-        now.Note(accounts);
-        return now.before != before;
+    bool HasNew(const auto& accounts) const { // for the company
+        for (size_t i = 0; i < before.size(); ++i)
+            if (IsNew(accounts, i, true)) return true;
+        return false;
     }
-    // The income account, which stands first, only when it is one: a customer's deposit goes to another.
     void KeepChanged(const auto& accounts, bool withIncome = true) const {
-        for (size_t i = 0; i < before.size(); ++i) {
-            const int account = (*accounts[i].second)();
-            if (account != before[i] && (i > 0 || (withIncome && account >= FirstIncomeAccount)))
-                *accounts[i].first = account;
-        }
+        for (size_t i = 0; i < before.size(); ++i)
+            if (IsNew(accounts, i, withIncome)) *accounts[i].first = (*accounts[i].second)();
     }
 
 private:
+    enum Places { Income = 0, SalesTax = 3 }; // in the accounts
+
+    // The income account only when it is one: a customer's deposit goes to another. Sales tax is owed to the town of
+    // this customer, so its account is for the company only when that has none yet.
+    bool IsNew(const auto& accounts, size_t i, bool withIncome) const {
+        const int account = (*accounts[i].second)();
+        if (account == before[i]) return false;
+        if (i == Income) return withIncome && account >= FirstIncomeAccount;
+        return i != SalesTax || !(*accounts[i].first)();
+    }
+
     std::array<int, 5> before{};
 };
 QString ProblemOfBill(const QString& customer, const QList<std::pair<const char*, int>>& accounts);

@@ -493,6 +493,35 @@ TEST_F(PaymentRequestTest, OnlyAnIncomeAccountIsProposedForLaterIncome) {
     EXPECT_EQ(enter("3", OtherIncome), OtherIncome);
 }
 
+// Each town has its own.
+TEST_F(PaymentRequestTest, ASalesTaxAccountIsProposedForOthersOnlyWhenTheCompanyHasNone) {
+    enum { OtherTown = 21100 };
+    AddAccount(OtherTown, "C", {});
+    const auto enter = [](const char* number) {
+        InvoiceEntry entry;
+        EXPECT_TRUE(entry.Open(QStringLiteral("12"), QLatin1String(number)));
+        const int proposed = entry.Invoice.SalesTaxAccount();
+        entry.Invoice.SalesTaxAccount = OtherTown;
+        entry.Invoice.Amount = 100_usd;
+        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        EXPECT_TRUE(entry.Save(wrong));
+        return proposed;
+    };
+    const auto change = [this] { // in the contract
+        ContractEdit edit;
+        EXPECT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        edit.Contract.TaxAccount = OtherTown;
+        EXPECT_TRUE(edit.Save());
+    };
+    change();
+    EXPECT_EQ(enter("1"), SalesTax);
+    EXPECT_EQ(enter("2"), SalesTax);
+    ControlInfo().Update([](clsControlInfo& information) { information.SalesTaxAccount = 0; });
+    EXPECT_EQ(enter("3"), 0);
+    EXPECT_EQ(enter("4"), OtherTown);
+}
+
 TEST_F(PaymentRequestTest, TheNextApplicationIsForTheNextPeriod) {
     Request(2000_usd);
     Process();

@@ -204,7 +204,7 @@ bool frmARRecurringInvoice::IsComplete() {
 bool frmARRecurringInvoice::SaveEntry() {
     if (!IsComplete()) return false;
     ControlInfo().Read();
-    const bool newAccounts = Accounts.AreChanged(ARAccounts(ControlInfo(), Invoice));
+    const bool newAccounts = Accounts.HasNew(ARAccounts(ControlInfo(), Invoice));
     ProcessLock lock;
     if (QString reason; newAccounts && !ControlInfo().LockMe(lock, reason))
         return Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
