@@ -150,7 +150,9 @@ void frmControlInfo::PayablesPage(Form& page) {
 void frmControlInfo::ReceivablesPage(Form& page) {
     Account(page, QStringLiteral("&Income"), Information.ARIncomeAccount);
     page.CheckBox("chkDefaultIncome", QStringLiteral("&New entries take the income account"),
-                  &Information.DefaultARIncomeAccount);
+                  &Information.DefaultARIncomeAccount)
+        .Hint("The income account typed last is proposed for all later invoices, also for another kind of "
+              "sale");
     Account(page, QStringLiteral("&Accounts receivable"), Information.ARAccount);
     Account(page, QStringLiteral("&Cash"), Information.ARCashAccount);
     Account(page, QStringLiteral("&Sales tax"), Information.SalesTaxAccount);
