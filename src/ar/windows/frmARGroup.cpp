@@ -14,9 +14,9 @@ frmARGroup::frmARGroup() : Window(QStringLiteral("Invoice Group")) {
         if (rows.isEmpty() && Groups.CurrentRow() >= 0) rows << Groups.CurrentRow();
         Delete(rows);
     });
-    ExitButton("btnOK", QStringLiteral("OK"), [this] {
+    SetDefault(ExitButton("btnOK", QStringLiteral("OK"), [this] {
         if (Groups.CommitRow()) Close();
-    });
+    }));
     Groups.Show(RecordRows(Group, [this] { return Group.MoveFirst(); }));
 }
 

@@ -188,7 +188,7 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
     btnClear = Button("btnClear", QStringLiteral("&Clear All"), [this] { MarkRows(true); });
     btnUnclear = Button("btnUnclear", QStringLiteral("&Unclear All"), [this] { MarkRows(false); });
     btnAdd = Button("btnAdd", QStringLiteral("&Add"), [this] { AddPosting(); });
-    Button("btnOK", QStringLiteral("OK"), [this] { Finish(); });
+    SetFirst(Button("btnOK", QStringLiteral("OK"), [this] { Finish(); }));
     ExitButton("btnCancel", QStringLiteral("Cancel"));
     connect(Body().Tabs(), &QTabWidget::currentChanged, this, [this] { ShowCaptions(); });
     ShowStatement();

@@ -45,6 +45,7 @@ public:
                            [this] { InReview() ? ShowList() : Choose([](int) { return false; }); });
         ExitButton("btnExit", QStringLiteral("&Exit"));
         SetDefault(btnProcess);
+        SetFirst(btnNext); // all jobs are reviewed before they are processed
     }
     void Show(const OpenedDocument& opened, const SalesDocument& read) {
         document = opened.File;

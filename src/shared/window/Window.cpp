@@ -370,13 +370,14 @@ bool Window::FinishField() {
     return !part || Finish(part);
 }
 
-// The buttons at the left come last: who goes on from the last field wants to save.
+// The buttons at the left of the first one come last: who goes on from the last field wants to save, and not to add,
+// delete or void something.
 QList<QWidget*> Window::Parts() const {
     QList<QWidget*> parts = PartsOf(*layout());
-    if (sideButtons > 0) {
-        const auto side = std::find(parts.begin(), parts.end(), buttonRow->layout()->itemAt(0)->widget());
-        std::rotate(side, side + sideButtons, parts.end());
-    }
+    const auto first = std::find(parts.begin(), parts.end(), firstButton ? firstButton : defaultButton);
+    const auto left = std::find_if(parts.begin(), first,
+                                   [this](const QWidget* part) { return part->parentWidget() == buttonRow; });
+    std::rotate(left, first, parts.end());
     return parts;
 }
 

@@ -26,8 +26,10 @@ public:
     QPushButton* Button(const char* name, const QString& caption, std::function<void()> action);
     // The button for Esc, which meets no check; it closes the window unless it has an action of its own.
     QPushButton* ExitButton(const char* name, const QString& caption, std::function<void()> action = {});
-    // Pressed by Enter, unless the user lets Enter move between fields.
+    // Pressed by Enter, unless the user lets Enter move between fields. It is also where Tab leads from the last field.
     void SetDefault(QPushButton* button);
+    // Where Tab leads from the last field when that is another button, or Enter presses none.
+    void SetFirst(QPushButton* button) { firstButton = button; }
     // "OK" and "Cancel" of a window that was opened over another; OK ends it when the function gives true.
     // One that stands by itself asks when it is closed otherwise with changes.
     QPushButton* OKAndCancel(std::function<bool()> accept); // gives "OK"
@@ -107,6 +109,7 @@ private:
     Form* body;
     QWidget* buttonRow;
     QPushButton* defaultButton = nullptr;
+    QPushButton* firstButton = nullptr; // else the default one
     QPushButton* exitButton = nullptr;
     std::vector<std::unique_ptr<Entry>> entries;
     std::vector<InputPart*> parts;

@@ -42,6 +42,9 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     EXPECT_EQ(Row(window, 3), u"1004|BOB|Bob's Plumbing|09/15/2010|Unprocessed|No");
     EXPECT_EQ(grid.CurrentRow(), 3);
     Picture(window, QStringLiteral("frmAPEditChecks"));
+    grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 3);
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(window, "btnOK").hasFocus()) << "not the button that voids";
 
     grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 2);
     Press(Qt::Key_F2); // as a double click

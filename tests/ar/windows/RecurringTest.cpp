@@ -307,6 +307,9 @@ TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
     User.Expect("If you delete group WEEKLY", AnswerOK);
     Click(window, "btnDelete");
     EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARGroup().RecordCount(), 0);
+    Click(window, "gridLine");
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(window, "btnOK").hasFocus());
 }
 
 TEST_F(RecurringTest, ADeletedCustomerTakesHisTemplatesAlongAlsoThoseOfAnEarlierTime) {

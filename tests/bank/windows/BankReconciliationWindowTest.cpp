@@ -43,8 +43,10 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     auto& accounts = OpenWindow<frmBankPrep>();
     Picture(accounts, "bank-prep");
     EXPECT_EQ(Shown(accounts, "fldCashName"), u"");
+    Click(accounts, "fldInterest");
+    Press(Qt::Key_Tab);
     User.Expect("Please enter a statement period end date.");
-    Click(accounts, "btnBegin");
+    Press(Qt::Key_Return); // on "Begin Reconciliation", not on "Add"
     TypeIn(accounts, "fldEnd", "08/31/2010");
     TypeIn(accounts, "fldStart", "09/01/2010");
     User.Expect("The ending statement date is before");
@@ -90,6 +92,9 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     Click(window, "btnUnclear");
     Click(window, "optView0");
     EXPECT_EQ(GridRow(checks, 2), u"103|08/10/2010|$100.00||AP|");
+    Find(window, "chkPrevious").setFocus();
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(window, "btnOK").hasFocus()) << "\"Clear All\" would lose the marks";
 
     window.Body().Tabs()->setCurrentIndex(BankReconciliation::Journal);
     WhenOpens<frmBankPosting>([this](frmBankPosting& posting) {

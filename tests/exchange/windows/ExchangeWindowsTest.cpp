@@ -137,6 +137,8 @@ TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
     User.Expect("LOST");
     Click(window, "btnProcess");
     auto& items = Find<EntryGrid>(window, "gridItems");
+    const QList<QWidget*> order = window.Order();
+    EXPECT_EQ(order.value(order.indexOf(&items) + 1)->objectName(), u"btnNext") << "job after job";
     items.GoTo(*items.FindColumn("Vendor"), 1);
     Type("ACME");
     Press(Qt::Key_Tab);
