@@ -10,6 +10,7 @@
 #include "shared/data/Layouts.h"
 #include "shell/Opening.h"
 #include <QDir>
+#include <QRegularExpression>
 #include <QSaveFile>
 #include <QSettings>
 #include <QStorageInfo>
@@ -153,7 +154,18 @@ void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& tak
     if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
 }
 
+bool IsDataFile(const QString& path) {
+    QFile file(path);
+    return QFileInfo(path).suffix().compare(u"mdb", Qt::CaseInsensitive) == 0 ||
+           (file.open(QFile::ReadOnly) && file.read(15) == "SQLite format 3");
+}
+
 void ReadArchive(const QString& file, const std::function<void(const QString&, const NextBlock&)>& take) {
+    if (IsDataFile(file))
+        throw Failure{
+            QStringLiteral("%1 is no backup but a data file.  Nothing has been changed.\n\n\"A restore by "
+                           "mistake\" in the help tells how to use one that a restore has replaced.")
+                .arg(Shown(file))};
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
     int entries = 0;
@@ -302,7 +314,7 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")),
                          isUndone ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept),
                          isUndone ? QStringLiteral("If that restore was a mistake, restoring this backup "
-                                                   "undoes it.")
+                                                   "undoes it, unless it is the one that was restored.")
                                   : QStringLiteral("If the repair has lost records, restoring this backup "
                                                    "brings them back, without what was entered after it."));
     if (!begunAnew.isEmpty())
@@ -345,6 +357,14 @@ QString DoneFolder() {
     return RestorePath("restored");
 }
 
+QString OwnerOf(const QString& books) {
+    static const QRegularExpression form(QStringLiteral("^TW0*(\\d+)\\.MDB$"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    const QString number = form.match(books).captured(1);
+    return number.isEmpty() ? QString()
+                            : QStringLiteral("It belongs to a company with number %1.  ").arg(number);
+}
+
 void Unpack(const QString& file, const QString& folder) {
     const QString company = CompanyFileName();
     // The company is kept, and changed with a journal; what is unpacked is then written to its place.
@@ -353,11 +373,11 @@ void Unpack(const QString& file, const QString& folder) {
         const bool isCompany = name.compare(company, Qt::CaseInsensitive) == 0;
         const QDate month = MonthOfArchive(name);
         if (!isCompany && !month.isValid())
-            throw Failure{QStringLiteral("%1 is not a backup of company %2 (it holds \"%3\").  Nothing has "
+            throw Failure{QStringLiteral("%1 is not a backup of company %2 (it holds \"%3\").  %4Nothing has "
                                          "been changed.")
                               .arg(Shown(file))
                               .arg(Session().Company)
-                              .arg(name)};
+                              .arg(name, OwnerOf(name))};
         QFile unpacked(folder + u'/' + (isCompany ? company : GLArchiveFileName(month, false)));
         if (!unpacked.open(QFile::WriteOnly | QFile::NewOnly))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
@@ -423,9 +443,10 @@ void SetLaterArchivesAside(const QString& folder, const QStringList& restored, c
     }
 }
 
-void PutInPlace() {
+// Gives where the replaced company database is kept; "" for none.
+QString PutInPlace() {
     const QDir accepted(AcceptedFolder());
-    if (!accepted.exists()) return; // somebody else has done it
+    if (!accepted.exists()) return {}; // somebody else has done it
     const QString source = accepted.filePath(CompanyFileName());
     const QDateTime time = QFileInfo(source).lastModified(); // the same when it is done again after a crash
     QStringList names = accepted.entryList(QDir::Files);
@@ -438,18 +459,16 @@ void PutInPlace() {
         if (information.Read()) openMonth = information.EarliestGLPostingDate();
         archives = ResolveDataPath(information.ArchiveDataPath());
     }
-    const auto replace = [&](const QString& from, const QString& to) {
-        ReplaceDatabase(from, to, KeptName(to, "replaced", time));
-    };
     for (const QString& month : std::as_const(names))
-        if (QFileInfo(accepted.filePath(month)).size() > 0)
-            replace(accepted.filePath(month), archives + u'/' + month);
+        if (const QString path = archives + u'/' + month; QFileInfo(accepted.filePath(month)).size() > 0)
+            ReplaceDatabase(accepted.filePath(month), path, KeptName(path, "replaced", time));
     if (openMonth.isValid()) SetLaterArchivesAside(archives, names, openMonth, time);
-    const QString company = CompanyDatabasePath();
+    const QString company = CompanyDatabasePath(), kept = KeptName(company, "replaced", time);
     if (QFile missing(KeptName(company, "missing", time)); !QFileInfo::exists(company))
         missing.open(QFile::WriteOnly); // nothing is replaced, but the next backups must know of this restore
-    replace(source, company);
+    ReplaceDatabase(source, company, kept);
     AbandonRestore();
+    return QFileInfo::exists(kept) ? kept : QString();
 }
 
 QString ActivityFile() {
@@ -612,7 +631,7 @@ QString ArchivePath() {
     }
 }
 
-QString RestoreBackup(const QString& file) {
+QString RestoreBackup(const QString& file, QString* replaced) {
     QString failure = ReasonOfFailure([&] {
         const FileReplacement replacement(ReplacementLock());
         const QString unpacked = UnpackedFolder(), archives = ArchivePath();
@@ -642,7 +661,8 @@ QString RestoreBackup(const QString& file) {
         CompanyDatabase().Close();
         AbandonRestore();
         Rename(unpacked, AcceptedFolder());
-        PutInPlace();
+        const QString kept = PutInPlace();
+        if (replaced) *replaced = kept;
         progress.Advance();
         if (!emptied.isEmpty())
             AppMsgBox(QStringLiteral("The backup was made when these month archives were already damaged.  "

@@ -294,8 +294,8 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     Rename("after");
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb"))); // will be processed again
 
-    EndSession();
     WriteFile(InData("TW002.MDB"), QByteArray(50000, 'x'));
+    EndSession();
     WriteFile(InData("Sep10-2.mdb"), "x");
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     EXPECT_EQ(RestoreBackup(LatestBackup()), QString());
@@ -305,6 +305,31 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     EXPECT_FALSE(QFile::exists(InData("Oct10-2.mdb")));
     for (const char* kept : {"TW002-replaced-*.MDB", "Sep10-2-replaced-*.mdb", "Oct10-2-replaced-*.mdb"})
         EXPECT_EQ(QDir(UserDataFolder()).entryList({QString::fromLatin1(kept)}).size(), 1) << kept;
+}
+
+TEST_F(CompanyFileTest, UnderTheirOldNamesTheReplacedFilesUndoARestore) {
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    Database(InData("Sep10-2.mdb")).Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+    const QByteArray month = Content(InData("Sep10-2.mdb"));
+    ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb")));
+    QString replaced;
+    ASSERT_EQ(RestoreBackup(LatestBackup(), &replaced), QString());
+    EXPECT_TRUE(RestoreBackup(replaced).contains(u"is no backup but a data file"));
+    Open();
+    EXPECT_NE(Name(), u"after");
+    EndSession();
+
+    const QString mark = QFileInfo(replaced).completeBaseName().mid(int(qstrlen("TW002")));
+    for (const QFileInfo& kept : QDir(UserDataFolder()).entryInfoList({u'*' + mark + u'*'})) {
+        const QString old = kept.filePath().remove(mark);
+        EXPECT_TRUE(QFile::remove(old) || !QFile::exists(old));
+        EXPECT_TRUE(QFile::rename(kept.filePath(), old));
+    }
+    Open();
+    EXPECT_EQ(Name(), u"after");
+    EXPECT_EQ(Content(InData("Sep10-2.mdb")), month);
+    EXPECT_TRUE(QFile::exists(InData("Oct10-2.mdb")));
 }
 
 TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
@@ -479,7 +504,7 @@ TEST_F(CompanyFileTest, ABackupFromBeforeARestoreOrRepairOutlivesTheNextOneInEac
     }
     ASSERT_EQ(RestoreBackup(friday), QString());
     Open();
-    backUpTwice("If that restore was a mistake, restoring this backup undoes it.", 1);
+    backUpTwice("If that restore was a mistake, restoring this backup undoes it,", 1);
     ASSERT_EQ(RestoreBackup(sticks[1] + u'/' + QDir(sticks[1]).entryList({QStringLiteral("*-kept-*")})[0]),
               QString());
     Open();
@@ -685,7 +710,7 @@ TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
     }
     ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
     WriteFile(backup, whole);
-    EXPECT_NE(RestoreBackup(backup), QString());
+    EXPECT_TRUE(RestoreBackup(backup).contains(u"belongs to a company with number 2."));
     Open();
     EXPECT_EQ(Name(), u"after");
     EXPECT_TRUE(QDir(UserDataFolder()).entryList({QStringLiteral("*.unpacked")}).isEmpty());

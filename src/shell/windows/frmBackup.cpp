@@ -36,12 +36,8 @@ void Restore() {
         HeldLock lock;
         frmRestore window;
         if (!KeepOthersOut(lock, QStringLiteral("M10S0F02"), title) || !window.Run()) return;
-        const QString failure = RestoreBackup(window.FileName());
-        if (!failure.isEmpty()) AppMsgBox(failure, StopIcon, title);
+        Restored(window.FileName());
         if (CompanyDatabase().IsOpen()) return; // refused; nothing was touched
-        if (failure.isEmpty())
-            AppMsgBox(QStringLiteral("The company is as it was when the backup was made."), InformationIcon,
-                      title);
     }
     MainWindow()->Enter(company, user);
 }
@@ -67,6 +63,21 @@ const Command restore("mnuRestore", Restore);
 const Command repair("mnuRepair", Repair);
 
 } // namespace
+
+bool Restored(const QString& backup) {
+    const QString title = QStringLiteral("Restore");
+    QString replaced;
+    const QString failure = RestoreBackup(backup, &replaced);
+    if (!failure.isEmpty()) return AppMsgBox(failure, StopIcon, title), false;
+    QString told = QStringLiteral("The company is as it was when the backup was made.");
+    if (!replaced.isEmpty())
+        told += QStringLiteral(
+                    "\n\nThe data file that it replaces is kept as\n%1.\n\nIf this restore was a mistake, "
+                    "enter and process nothing: \"A restore by mistake\" in the help tells how to undo it.")
+                    .arg(QDir::toNativeSeparators(replaced));
+    AppMsgBox(told, InformationIcon, title);
+    return true;
+}
 
 bool InsistOnBackup(const QString& process) {
     HeldLock lock;

@@ -21,3 +21,6 @@ public:
 private:
     Entry& File = Body().Path("fldFile", QStringLiteral("&Backup"));
 };
+
+// Puts a backup in the place of the company and tells where the former books are; false when it was refused.
+bool Restored(const QString& backup);

@@ -5,6 +5,7 @@
 #include "shell/Opening.h"
 #include "shell/Repair.h"
 #include "shell/windows/Shell.h"
+#include "shell/windows/frmBackup.h"
 #include <QSettings>
 
 namespace {
@@ -47,9 +48,7 @@ bool OfferRestore(QString reason) {
                           .arg(reason, backup->Text())) ||
         !MayReplaceFiles())
         return false;
-    const QString failure = RestoreBackup(backup->File);
-    if (!failure.isEmpty()) AppMsgBox(failure, StopIcon);
-    return failure.isEmpty();
+    return Restored(backup->File);
 }
 
 bool Repaired() {

@@ -310,6 +310,7 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     WriteFile(InData("TW002.MDB"), QByteArray(9000, 'x'));
     User.Expect(QStringLiteral("Repair it now?"), AnswerNo);
     User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
+    User.Expect(QStringLiteral("TW002-replaced-"));
     Consent();
     EXPECT_TRUE(EnterCompany(2, SystemManager));
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
