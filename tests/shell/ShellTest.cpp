@@ -295,6 +295,13 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb"))); // will be processed again
 
     WriteFile(InData("TW002.MDB"), QByteArray(50000, 'x'));
+    QString told;
+    try {
+        Name();
+    } catch (const DatabaseError& problem) {
+        told = problem.Text();
+    }
+    EXPECT_TRUE(told.contains(u"\"Repair and Compact Data\"")) << qPrintable(told);
     EndSession();
     WriteFile(InData("Sep10-2.mdb"), "x");
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);

@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include "shared/data/CommitMarks.h"
+#include "shared/data/Record.h"
 #include "shared/values/Values.h"
 #include <QDir>
 #include <QFileInfo>
@@ -159,7 +160,11 @@ DatabaseError Database::Problem(int code, const QString& path) const {
     case SQLITE_CORRUPT:
         return {code, QStringLiteral("%1 is damaged or no database.  It may also only have been unreadable "
                                      "for a moment: please try again first.")
-                          .arg(file)};
+                              .arg(file) +
+                          (this == &CompanyDatabase() && path.isEmpty()
+                               ? QStringLiteral("  If that does not help, \"Repair and Compact Data\" in the "
+                                                "menu \"Housekeeping\" repairs it.")
+                               : QString())};
     case SQLITE_FULL:
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:

@@ -59,13 +59,16 @@ frmDeleteCompany::frmDeleteCompany()
           return Body().Choice("fldCompany", QStringLiteral("&Company"), captions);
       }()) {
     Company.SetIndex(0);
-    Body().Note(
-        QStringLiteral("The company's books, its archives and its users are deleted.  Backups stay."));
+    Body().Note(QStringLiteral(
+        "The company's books, its archives and its users are deleted.  Backups stay, and so do "
+        "the files that restores and repairs have kept.  They hold pay data too."));
     OKAndCancel([this] {
         const CompanyEntry company = OtherCompanies().value(Company.Index());
-        if (!AskCarefully(QStringLiteral("Delete company %1, %2, with all its data?")
-                              .arg(company.Company)
-                              .arg(company.Name)) ||
+        if (!AskCarefully(
+                QStringLiteral("Delete company %1, %2, with all its data?\n\nOnly backups stay, and files "
+                               "with \"replaced\" or \"damaged\" in their names in\n%3.")
+                    .arg(company.Company)
+                    .arg(company.Name, QDir::toNativeSeparators(company.DataFolder))) ||
             !SupervisorOverride(company.Company))
             return false;
         const QString failure = DeleteCompany(company.Company);
