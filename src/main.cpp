@@ -90,7 +90,9 @@ int main(int argumentCount, char** arguments) {
 
     SingleCopy copy;
     if (!copy.IsFirst()) return 0;
-    if (const QString problem = Security().Open(); !problem.isEmpty()) {
+    QString problem;
+    if (!SayErrors([&] { problem = Security().Open(); })) return 0;
+    if (!problem.isEmpty()) {
         AppMsgBox(problem, StopIcon);
         return 1;
     }

@@ -99,8 +99,8 @@ QString BringBack(const QString& store) {
             SQLITE_CORRUPT,
             QStringLiteral(
                 "The file of the users and companies, %1, is damaged, and there is no sound copy of "
-                "it.\n\nMove it and %2 to another folder and start the program again: it begins a "
-                "new one.  \"When something goes wrong\" in the help then tells how to bring your "
+                "it.\n\nMove it and %2 to another folder, start the program again and let it begin a "
+                "new list.  \"When something goes wrong\" in the help then tells how to bring your "
                 "companies back.")
                 .arg(shown, QFileInfo(copy).fileName()));
     QString told = QStringLiteral("The file of the users and companies, %1, was ").arg(shown);
@@ -219,13 +219,32 @@ QString clsSecurity::Open() {
         settings.setValue(FolderKey, UserDataFolder());
         settings.sync();
     }
-    const QDir folder(FindFile(settings.value(FolderKey).toString()));
-    if (settings.status() != QSettings::NoError || !folder.exists())
+    const QString named = settings.value(FolderKey).toString();
+    if (settings.status() != QSettings::NoError || named.isEmpty())
         return QStringLiteral("The TW.INI file is missing or corrupted");
+    const QDir folder(FindFile(named));
+    const QString shown = QDir::toNativeSeparators(folder.path()),
+                  namedBy = QStringLiteral("The line \"User=\" in %1 names the folder.")
+                                .arg(QDir::toNativeSeparators(settings.fileName()));
+    if (!folder.exists())
+        return QStringLiteral("The folder of the companies and users, %1, can't be reached.\n\nIf it is on "
+                              "another computer or drive, connect that and start the program again.  %2")
+            .arg(shown, namedBy);
     const QString file = FindFile(folder.absoluteFilePath(QStringLiteral("TWUser.mdb")));
     try {
         const QString told = BringBack(file);
-        if (!QFileInfo::exists(file)) CreateStore(file);
+        if (!QFileInfo::exists(file)) {
+            // The folder stands empty while what it leads to is not connected.
+            const QString question =
+                QStringLiteral(
+                    "The folder %1 has no list of companies and users, though somebody has worked on "
+                    "this computer before.\n\nIf it is on another computer or drive, that may not be "
+                    "connected: answer No, connect it, and start the program again.  %2\n\nBegin a "
+                    "new list there?")
+                    .arg(shown, namedBy);
+            if (settings.contains(LastCompany) && !AskCarefully(question)) throw Abandoned{};
+            CreateStore(file);
+        }
         UserStore().Open(file);
         if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
         RenewCopyAtStart();

@@ -80,6 +80,8 @@ inline bool IsSystemManager(const QString& user = Session().User) {
     return user.compare(SystemManager, Qt::CaseInsensitive) == 0;
 }
 
+inline const QString LastCompany = QStringLiteral("TWWin/LastCompany"); // the setting: of the last log-in
+
 struct CompanyEntry {
     int Company;
     QString Name;
@@ -89,7 +91,8 @@ struct CompanyEntry {
 class clsSecurity {
 public:
     // The reason why the store cannot be used, or an empty text. Makes a new store when there is none yet; the
-    // copy of one that is lost or damaged takes its place, with a message.
+    // copy of one that is lost or damaged takes its place, with a message. Where somebody has worked before, it asks
+    // first, and throws Abandoned after No.
     QString Open();
     QList<CompanyEntry> Companies() const;
     QStringList Users(int company) const;

@@ -214,6 +214,23 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     EXPECT_EQ(Security().Companies().size(), 1);
 }
 
+TEST_F(ProgramTest, ASharedFolderThatIsNotConnectedIsNamedAndStaysEmpty) {
+    UserStore().Close();
+    const QTemporaryDir share;
+    const auto name = [](const QString& folder) {
+        ProgramSettings().setValue(QStringLiteral("TWWin/User"), folder);
+    };
+    name(share.filePath("books"));
+    EXPECT_TRUE(Security().Open().contains(share.filePath("books, can't be reached")));
+    name(share.path());
+    ProgramSettings().setValue("TWWin/LastCompany", 2);
+    User.Expect("Begin a new list there?", AnswerNo);
+    EXPECT_THROW(Security().Open(), Abandoned);
+    EXPECT_TRUE(QDir(share.path()).isEmpty());
+    User.Expect("Begin a new list there?", AnswerYes);
+    EXPECT_EQ(Security().Open(), QString());
+}
+
 TEST_F(ProgramTest, AfterAnotherProgramHasReplacedTheUsersFileNoOldPasswordCounts) {
     const QString store = InData("TWUser.mdb"), replacing = InData("replacing");
     clsUser manager, bookkeeper;

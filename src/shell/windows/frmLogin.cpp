@@ -10,7 +10,6 @@
 
 namespace {
 
-const QString LastCompany = QStringLiteral("TWWin/LastCompany");
 const QString LastUser = QStringLiteral("TWWin/LastUser");
 constexpr int DemonstrationCompany = 2;
 
