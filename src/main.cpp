@@ -98,8 +98,8 @@ int main(int argumentCount, char** arguments) {
     }
     try {
         if (!HasCompany()) return 0;
-    } catch (const DatabaseError& problem) {
-        AppMsgBox(problem.Text(), StopIcon);
+    } catch (const DatabaseError& error) {
+        AppMsgBox(error.Text(), StopIcon);
         return 1;
     }
 
