@@ -1,6 +1,7 @@
 #include "ap/APInvoiceEdit.h"
 
 #include "ap/APLibrary.h"
+#include "ap/RemovePaidItems.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
@@ -551,7 +552,11 @@ bool APInvoiceEdit::Save() {
         if (CreditMemo) Negate(pending);
         pending.Payments.TakeKey();
         clsAPInvoice former;
-        if (former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending)) FreeChecks(former);
+        const bool waited = former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending);
+        if (pending.Operation() == u"0" && !(waited && former.NetAmount() == pending.NetAmount()) &&
+            !MayComeAgain(pending, Title))
+            throw Abandoned{};
+        if (waited) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;
         pending.SaveWhole();

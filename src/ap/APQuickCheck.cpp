@@ -3,6 +3,7 @@
 #include "ap/APLibrary.h"
 #include "ap/APPosting.h"
 #include "ap/JobPayments.h"
+#include "ap/RemovePaidItems.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
@@ -431,7 +432,11 @@ bool APQuickCheck::Process() {
     if (!CheckFace() || !CheckTotal()) return false;
     for (APQuickInvoice& invoice : Invoices) {
         if (!CheckLines(invoice)) return false;
-        if (invoice.IsNew) SpreadDiscount(invoice);
+        if (!invoice.IsNew) continue;
+        SpreadDiscount(invoice);
+        clsAPInvoice made;
+        Create(made, vendor, invoice, date);
+        if (!MayComeAgain(made, Title)) return false;
     }
     lock.Release();
     ProcessLock module;

@@ -8,3 +8,9 @@
 // it is unpaid or held back, or when a change of it waits for the process. When the company reconciles its bank
 // statements, checks that the bank has not cleared stay too.
 int RemovePaidItems(const QDate& until);
+
+class clsAPInvoice;
+
+// Whether a new invoice may be entered. When one of its number and amount was paid and has been removed since, the
+// user is asked.
+bool MayComeAgain(const clsAPInvoice& invoice, const QString& title);

@@ -28,6 +28,32 @@ bool WasInvoicePosted(const char* source, const QString& owner, const QString& i
     return Each(row, "PrimaryKey", source, owner, invoice).begin() != EachRow<clsInvoiceMonth>::End();
 }
 
+QDate WhenInvoiceWasSettled(const char* source, const QString& owner, const QString& number,
+                            const QList<Money>& amounts) {
+    // What the invoices of this number came to whenever all was settled. Back at an earlier sum, what came between
+    // was taken back: a later invoice was deleted, or a check voided and written anew.
+    QList<std::pair<Money, QDate>> sums{{Money(), QDate()}};
+    Money invoiced, settled;
+    clsInvoiceMonth row;
+    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", source, owner, number)) {
+        invoiced += month.Invoiced();
+        settled += month.Settled();
+        if (invoiced != settled) continue;
+        const auto same =
+            std::find_if(sums.begin(), sums.end(), [&](const auto& sum) { return sum.first == settled; });
+        if (same == sums.end()) {
+            sums.append({settled, month.Month()});
+            continue;
+        }
+        if (!month.Invoiced()) same->second = month.Month();
+        sums.erase(same + 1, sums.end());
+    }
+    for (qsizetype last = sums.size() - 1; last > 0; --last)
+        for (qsizetype first = 0; first < last; ++first)
+            if (amounts.contains(sums[last].first - sums[first].first)) return sums[last].second;
+    return {};
+}
+
 void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice) {
     clsInvoiceMonth mark;
     mark.AddNew();

@@ -13,8 +13,10 @@ public:
     explicit clsInvoiceMonth(Database& database = CompanyDatabase())
         : Record(database, "Invoice Months", "clsInvoiceMonth") {}
 
-    Field<QString> Source{this, "Source", 2}; // "AP" or "AR"; "CP" or "CR" when it came over from older books
-    Field<QString> Owner{this, "Owner", 6};   // vendor or customer
+    // "AP" or "AR"; "CP" or "CR" when it came over from older books; "RP" for what a removed payables invoice came to
+    // when its postings don't tell
+    Field<QString> Source{this, "Source", 2};
+    Field<QString> Owner{this, "Owner", 6};      // vendor or customer
     Field<QString> Invoice{this, "Invoice", 10}; // as the module stores it
     Field<QDate> Month{this, "Month"};           // its last day
     Field<Money> Invoiced{this, "Invoiced"};
@@ -30,6 +32,10 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
                         Money invoiced, Money settled);
 // Whether the ledger has ever had a posting of the invoice, which may be gone since. Keys as they are stored.
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);
+// The month in which an invoice of this number that came to one of these amounts was settled; invalid: there was
+// none. One that was deleted has been taken back and doesn't count.
+QDate WhenInvoiceWasSettled(const char* source, const QString& owner, const QString& invoice,
+                            const QList<Money>& amounts);
 // To be called with each invoice that comes over from older books. The ledger has its postings already.
 void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice);
 bool WasInvoiceConverted(const char* source, const QString& owner, const QString& invoice);

@@ -3,6 +3,7 @@
 #include "ap/APPaymentEdit.h"
 #include "ap/Payables.h"
 #include "gl/GLBooks.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/JobCost.h"
 #include "shared/clsLock.h"
 
@@ -521,4 +522,25 @@ TEST_F(InvoiceEntry, AMistakenAmountOfAPaidInvoiceIsCorrectedToTheCent) {
         Edit.Invoice.Lines().front().Amount = gross;
         ASSERT_TRUE(Edit.Save());
     }
+}
+
+TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
+    const auto save = [this](Money gross) {
+        Enter(gross);
+        Edit.Invoice.RetainageRate = 0;
+        Edit.Recalculate();
+        if (Edit.Invoice.Lines().empty()) AddLine({});
+        Edit.Invoice.Lines().front().Amount = gross;
+        return Edit.Save();
+    };
+    NoteInvoicePosting("AP", NormalizeVendorCode("ACE"), NormalizeInvoiceCode("123"), Day, 100_usd, 100_usd);
+    User.Expect("Enter it all the same?", AnswerNo);
+    EXPECT_FALSE(save(100_usd));
+    EXPECT_TRUE(clsAPInvoice().TransactionList().isEmpty());
+    EXPECT_TRUE(save(90_usd));
+    User.Expect("Enter it all the same?", AnswerYes);
+    EXPECT_TRUE(save(100_usd));
+    EXPECT_TRUE(save(100_usd)); // is known by now
+    Process();
+    EXPECT_TRUE(save(90_usd) && save(100_usd)); // a change of the invoice on file
 }

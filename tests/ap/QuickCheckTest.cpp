@@ -4,6 +4,7 @@
 #include "ap/APCheckChanges.h"
 #include "ap/APLibrary.h"
 #include "ap/APQuickCheck.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
 
@@ -303,4 +304,22 @@ TEST_F(QuickCheckTest, AnOpenInvoiceThatIsNotListedIsRefusedWithTheReason) {
     refuses("paid", "Please use a new invoice number.");
     PayablesSettings() = {.QuickCheckDueLimit = {}, .QuickCheckDiscountLimit = QDate(2010, 9, 29)};
     refuses("late", "\"Setup\" hides it: its discount expires on 09/30/2010, after 09/29/2010.");
+}
+
+TEST_F(QuickCheckTest, ANewInvoiceThatWasPaidAndRemovedIsAskedAbout) {
+    NoteInvoicePosting("AP", NormalizeVendorCode("ACE"), NormalizeInvoiceCode("77"), {2010, 1, 9}, 100_usd,
+                       100_usd);
+    ASSERT_TRUE(Check.Open("ACE"));
+    APQuickInvoice invoice;
+    invoice.IsNew = true;
+    invoice.Number = NormalizeInvoiceCode("77");
+    invoice.Unpaid = invoice.Payment = 100_usd;
+    invoice.Lines = {NewLine(1, 100_usd, 100_usd)};
+    Check.Invoices = {invoice};
+    const QString question = "Invoice 77 of ACE for $100.00 was paid in January 2010";
+    User.Expect(question, AnswerNo);
+    EXPECT_FALSE(Check.Process());
+    EXPECT_EQ(Posted(10100), 0_usd);
+    User.Expect(question, AnswerYes);
+    EXPECT_TRUE(Check.Process());
 }

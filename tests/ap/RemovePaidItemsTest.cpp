@@ -1,6 +1,8 @@
 #include "ap/RemovePaidItems.h"
+#include "ap/APReportTables.h"
 #include "ap/Payables.h"
 #include "gl/clsBankAcct.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -80,4 +82,64 @@ TEST_F(RemovePaidItemsTest, OnceTheBankIsReconciledWhatItHasNotClearedStays) {
     ASSERT_TRUE(check.Save());
     EXPECT_EQ(RemovePaidItems(until), 0);
     EXPECT_EQ(Left(), u"B 102");
+}
+
+TEST_F(RemovePaidItemsTest, ARemovedInvoiceThatComesAgainIsAskedAbout) {
+    struct Posting {
+        int Month;
+        Money Invoiced, Settled;
+    };
+    const struct {
+        const char* Number;
+        QList<Posting> Postings;
+        Money Again;
+        const char* Paid; // as the question says; empty: there is none
+    } cases[] = {
+        {"PARTS", {{1, 100_usd, 0_usd}, {2, 0_usd, 60_usd}, {3, 0_usd, 40_usd}}, 100_usd, "March 2010"},
+        {"OTHER", {{1, 100_usd, 0_usd}, {2, 0_usd, 60_usd}, {3, 0_usd, 40_usd}}, 60_usd, ""},
+        {"RETAINED", {{1, 90_usd, 90_usd}, {5, 10_usd, 0_usd}, {6, 0_usd, 10_usd}}, 100_usd, "June 2010"},
+        {"TWICE", {{1, 70_usd, 70_usd}, {2, 50_usd, 50_usd}}, 70_usd, "January 2010"},
+        {"DELETED", {{1, 80_usd, 80_usd}, {2, 0_usd, -80_usd}, {3, -80_usd, 0_usd}}, 80_usd, ""},
+        {"AGAIN", {{1, 80_usd, 80_usd}, {2, 80_usd, 0_usd}, {3, -80_usd, 0_usd}}, 80_usd, "January 2010"},
+        {"REPAID", {{1, 80_usd, 80_usd}, {2, 0_usd, -80_usd}, {3, 0_usd, 80_usd}}, 80_usd, "March 2010"},
+        {"CREDIT", {{1, -30_usd, 0_usd}, {2, 0_usd, -30_usd}}, -30_usd, "February 2010"},
+    };
+    for (const auto& each : cases) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = each.Number;
+        for (const Posting& posting : each.Postings)
+            NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), QDate(2010, posting.Month, 9),
+                               posting.Invoiced, posting.Settled);
+        invoice.Gross = each.Again;
+        const bool asks = *each.Paid;
+        if (asks)
+            User.Expect(
+                QStringLiteral("was paid in %1 and has been removed since").arg(QLatin1String(each.Paid)),
+                AnswerNo);
+        EXPECT_EQ(MayComeAgain(invoice, {}), !asks) << each.Number;
+    }
+}
+
+TEST_F(RemovePaidItemsTest, WhatTheBooksNeverPostedIsKnownOnceItIsRemovedAndChangesNoReport) {
+    Pay(101, {2010, 2, 20}, {"A"}); // as older books bring it
+    ASSERT_EQ(RemovePaidItems({2010, 2, 28}), 1);
+    clsAPInvoice again;
+    again.AddNew();
+    again.Vendor = "ACE";
+    again.Invoice = "A";
+    again.Gross = 110_usd;
+    EXPECT_TRUE(MayComeAgain(again, {}));
+    again.RetainageAmount = 10_usd;
+    User.Expect("Invoice A of ACE for $110.00 was paid in February 2010", AnswerYes);
+    EXPECT_TRUE(MayComeAgain(again, {}));
+
+    EXPECT_FALSE(WasInvoiceKnown("AP", again.Vendor(), again.Invoice()));
+    for (const QDate& until : {QDate(2010, 1, 31), QDate(2010, 2, 28)}) {
+        clsReport report;
+        auto& open = report.WorkTable<clsOpenInvoice>();
+        FillOpenAPInvoices(open, {}, until);
+        EXPECT_EQ(open.RecordCount(), 0) << qPrintable(DateText(until));
+    }
 }
