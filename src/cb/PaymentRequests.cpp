@@ -102,10 +102,12 @@ void CheckRetainage(const ContractHeader& contract, clsARInvoice* onFile) {
     const QString advice =
         brought
             ? QStringLiteral(
-                  "If \"Prior\" is right, enter that invoice in Accounts Receivable with %1 and no sales "
-                  "tax.  Delete other open invoices for this retainage there, else the customer owes it "
-                  "twice.  Process these invoices.  If \"Prior\" is wrong, correct it in the contract.")
-                  .arg(brought.ToText())
+                  "If \"Prior\" is right, %1 in Accounts Receivable with %2 and no sales tax.  Delete other "
+                  "open invoices for this retainage there, else the customer owes it twice.  Process these "
+                  "invoices.  If \"Prior\" is wrong, correct it in the contract.")
+                  .arg(isMade ? QStringLiteral("delete that invoice, process that, and enter it again")
+                              : QStringLiteral("enter that invoice"),
+                       brought.ToText())
             : QStringLiteral(
                   "If the invoice is what was held back so far, enter that in \"Prior\".  If it belongs to "
                   "a former contract, ") +
@@ -217,8 +219,7 @@ void TakeBackRetainage(clsCBProcessed& processed) {
                                    : 0;
     if (!OpenRetainageInvoice(invoice, key)) return;
     processed.InitTotals();
-    if (IsTakenOver(processed))
-        invoice.Source = QString(); // as it was typed, so that it can be corrected
+    if (IsTakenOver(processed)) invoice.Source = QString(); // as it was typed, so that it can be corrected
     std::list<clsARLine>& lines = invoice.Lines();
     size_t number = lines.size();
     for (auto line = lines.end(); line != lines.begin();) {

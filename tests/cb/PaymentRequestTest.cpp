@@ -255,11 +255,23 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     ASSERT_TRUE(payment.Delete("12", Payment1, clsARInvoice::ProcessedCopy)); // paid long ago
     ASSERT_TRUE(clsCBInformation().Delete("12", "12"));
     Request(500_usd);
-    PaymentRequestRun run;
-    run.Contracts = {Key};
-    User.Expect("has no retainage in the column \"Prior\"");
-    EXPECT_FALSE(run.Process());
+    Refuse("has no retainage in the column \"Prior\"");
     EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
+
+    // What Contract Billing has made can only be deleted in receivables.
+    clsCBInformation contract;
+    ASSERT_TRUE(contract.Read("=", "12", "12"));
+    contract.PriorWIPRetainage = 30_usd;
+    ASSERT_TRUE(contract.Save());
+    Refuse("delete that invoice, process that, and enter it again in Accounts Receivable with $30.00");
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(Key.Customer, Retained));
+    User.Expect("Delete this invoice?", AnswerYes);
+    ASSERT_TRUE(entry.Delete());
+    Post();
+    EnterRetained(30_usd);
+    Process();
+    EXPECT_EQ(Invoice(Retained), "0 50.00 (20.00)");
 }
 
 TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables) {
