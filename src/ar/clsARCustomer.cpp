@@ -42,17 +42,17 @@ QString clsARCustomer::Autonumber() const {
     return isNumber ? QString::number(FreeNumber(number + 1)) : QString();
 }
 
-// Recurring invoices and other modules take numbers of their own. The customers lead to the index.
+// Recurring invoices and other modules take numbers of their own.
 qint64 clsARCustomer::FreeNumber(qint64 number) const {
-    const QString taken = QStringLiteral("SELECT 1 FROM %1 c CROSS JOIN %2 i ON i.CustomerID = c.CustomerID "
-                                         "WHERE i.InvoiceNumber = ? AND (? OR c.CustomerID = ?) LIMIT 1")
-                              .arg(TableName("AR Customers"), TableName("AR Invoices"));
     const bool isShared = ControlInfo().ARAutonumber() == 1;
-    while (!DataFile()
-                .QueryValue(taken, {NormalizeInvoiceCode(QString::number(number)), isShared, Customer()})
-                .IsNull())
-        ++number;
-    return number;
+    const QString taken =
+        QStringLiteral("SELECT 1 FROM %1 WHERE InvoiceNumber = ?%2 LIMIT 1")
+            .arg(TableName("AR Invoices"), isShared ? QString() : QStringLiteral(" AND CustomerID = ?"));
+    for (;; ++number) {
+        Values keys{NormalizeInvoiceCode(QString::number(number))};
+        if (!isShared) keys << Customer();
+        if (DataFile().QueryValue(taken, keys).IsNull()) return number;
+    }
 }
 
 void clsARCustomer::NumberUsed(const QString& invoice) {

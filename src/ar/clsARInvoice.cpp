@@ -6,6 +6,7 @@
 void clsARInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed"});
     layout.Index("ByProcessed", {"Processed", "CustomerID", "InvoiceNumber"});
+    layout.Index("ByNumber", {"InvoiceNumber"});
 }
 
 bool clsARInvoice::Save(Bookmark at) {
