@@ -129,6 +129,7 @@ public:
     // Whose salary was left out, or whose check was voided, while the others have got theirs. Who is paid by the hour
     // may not have worked.
     QStringList MissedBy(const QList<Person>& people, const Turn& proposed);
+    QStringList Keep();
 
 private:
     struct PaidCheck {
@@ -137,20 +138,29 @@ private:
         bool IsPosted, IsByHand, IsWholePay;
     };
     QList<PaidCheck> ChecksOf(const QString& employee) const;
-    QDate PaydayOf(const PayPeriod& period);
+    enum Length { Own, Other };
+    struct Past {
+        QList<PayPeriod> Paid;   // by payrolls, the last ones in their order
+        QList<PayPeriod> Voided; // and not written anew
+    };
+    static Past PastOf(const QList<PaidCheck>& checks, const Person& person, Length length);
+    struct Payday {
+        QDate On, Usual; // without a holiday, as far as it is known
+    };
+    Payday PaydayOf(const PayPeriod& period);
     qint64 DaysToPayday(const QList<PayPeriod>& paid);
     Turn Follow(const QList<PayPeriod>& paid, int payPeriods); // the last ones, in their order
-    enum Length { Own, Other };
     std::optional<Turn> TurnOf(const Person& person, Length length);
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
+    std::optional<Turn> FollowPayroll(int payPeriods);
     std::optional<Turn> TurnOfThoseAlike(const QList<Person>& people);
     bool IsForOthers(const PayPeriod& period, const QList<Person>& people) const;
     QList<PayPeriod> DueBefore(const PayPeriod& period, QList<Person> people);
-    QList<Person> Everybody(bool isActive = true) const;
+    QList<Person> Everybody() const;
 
     Database& file;
     QDate date;
-    QMap<std::pair<QDate, QDate>, QDate> paydays;
+    QMap<std::pair<QDate, QDate>, Payday> paydays;
 };
 
 // The latest ones, in their order. Those of older books have no payroll.
@@ -175,27 +185,28 @@ QList<PayCalendar::PaidCheck> PayCalendar::ChecksOf(const QString& employee) con
 }
 
 // When a payroll has paid just this period; none: not yet. Of several it is the one that has paid most people: one man
-// may get his pay ahead, or his check anew. Of as many it is the first that was not long before the period's end.
-QDate PayCalendar::PaydayOf(const PayPeriod& period) {
+// may get his pay ahead, or his check anew. Of as many it is the first that was not long before the period's end. Its
+// checks may have been removed, and those of the periods before it.
+PayCalendar::Payday PayCalendar::PaydayOf(const PayPeriod& period) {
     const std::pair key(period.Start, period.End);
     if (const auto known = paydays.constFind(key); known != paydays.constEnd()) return *known;
-    return paydays[key] =
-               file.QueryValue(
-                       QStringLiteral(
-                           "SELECT h.\"Post date\" FROM \"PR History\" h JOIN \"PR Time card header\" c "
-                           "USING (Process) WHERE h.\"Payroll period start date\" IS ? AND h.\"Payroll "
-                           "period end date\" = ? AND h.\"Starting check\" <> 0 AND NOT %1 AND c.\"Check\" "
-                           "<> 0 GROUP BY Process ORDER BY count(*) DESC, h.\"Post date\" < ?, 1 LIMIT 1")
-                           .arg(QLatin1String(clsPRHistory::ByHand)),
-                       {period.Start, period.End, period.End.addDays(-period.Start.daysTo(period.End) / 3)})
-                   .ToDate();
+    const Rows found = file.Query(
+        QStringLiteral(
+            "SELECT h.\"Post date\", ifnull(h.\"Usual payday\", h.\"Post date\") FROM \"PR History\" h "
+            "LEFT JOIN \"PR Time card header\" c ON c.Process = h.Process AND c.\"Check\" <> 0 WHERE "
+            "h.\"Payroll period start date\" IS ? AND h.\"Payroll period end date\" = ? AND "
+            "h.\"Starting check\" <> 0 AND NOT %1 GROUP BY h.Process ORDER BY count(c.Process) DESC, "
+            "h.\"Post date\" < ?, 1 LIMIT 1")
+            .arg(QLatin1String(clsPRHistory::ByHand)),
+        {period.Start, period.End, period.End.addDays(-period.Start.daysTo(period.End) / 3)});
+    return paydays[key] = found.IsEmpty() ? Payday() : Payday{found[0][0].ToDate(), found[0][1].ToDate()};
 }
 
 // One that was paid late or ahead doesn't tell it for the next one.
 qint64 PayCalendar::DaysToPayday(const QList<PayPeriod>& paid) {
     QList<qint64> days;
     for (const PayPeriod& period : paid.last(std::min<qsizetype>(5, paid.size())))
-        days << period.End.daysTo(PaydayOf(period));
+        days << period.End.daysTo(PaydayOf(period).Usual);
     if (days.size() < 3) return days.first();
     std::sort(days.begin(), days.end());
     return days[(days.size() - 1) / 2];
@@ -203,7 +214,7 @@ qint64 PayCalendar::DaysToPayday(const QList<PayPeriod>& paid) {
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
 Turn PayCalendar::Follow(const QList<PayPeriod>& paid, int payPeriods) {
-    Turn turn{paid.last(), PaydayOf(paid.last())};
+    Turn turn{paid.last(), PaydayOf(paid.last()).On};
     if (!date.isValid() || !turn.Payday.isValid()) return turn;
     const qint64 daysToPayday = DaysToPayday(paid);
     for (;;) {
@@ -218,13 +229,13 @@ Turn PayCalendar::Follow(const QList<PayPeriod>& paid, int payPeriods) {
     }
 }
 
-// By his own payrolls; none: he has had none for periods of that length.
-std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
-    const QList<PaidCheck> checks = ChecksOf(person.Code);
-    const auto overlap = [](const PayPeriod& one, const PayPeriod& other) {
-        return one.Start <= other.End && one.End >= other.Start;
-    };
-    QList<PayPeriod> paid, voided; // and not written anew
+bool Overlap(const PayPeriod& one, const PayPeriod& other) {
+    return one.Start <= other.End && one.End >= other.Start;
+}
+
+PayCalendar::Past PayCalendar::PastOf(const QList<PaidCheck>& checks, const Person& person, Length length) {
+    Past past;
+    auto& [paid, voided] = past;
     for (const PaidCheck& check : checks) {
         const bool isOwn = check.Period.IsOneOf(person.PayPeriods);
         if (!check.IsPosted) {
@@ -232,7 +243,7 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
                 voided << check.Period;
         } else if (check.IsByHand) {
             if (check.IsWholePay || person.IsHourly)
-                voided.removeIf([&](const PayPeriod& each) { return overlap(each, check.Period); });
+                voided.removeIf([&](const PayPeriod& each) { return Overlap(each, check.Period); });
         } else if (!voided.removeOne(check.Period)) {
             voided.clear(); // he was not to get them
         }
@@ -241,23 +252,67 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
         if (!paid.isEmpty() && paid.last().End > std::max(check.Date, check.Period.End)) paid.removeLast();
         if (paid.isEmpty() || check.Period.End > paid.last().End) paid << check.Period;
     }
+    return past;
+}
+
+// By his own payrolls; none: he has had none for periods of that length.
+std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
+    const QList<PaidCheck> checks = ChecksOf(person.Code);
+    const auto [paid, voided] = PastOf(checks, person, length);
     if (!voided.isEmpty()) {
         const PayPeriod& first =
             *std::min_element(voided.begin(), voided.end(), [](const PayPeriod& one, const PayPeriod& other) {
                 return one.End < other.End;
             });
-        const QDate payday = PaydayOf(first);
+        const QDate payday = PaydayOf(first).On;
         return Turn{first, payday.isValid() ? payday : date, {}, true, true};
     }
     if (paid.isEmpty()) return {};
     Turn turn = Follow(paid, person.PayPeriods);
     for (const PaidCheck& check : checks) {
         if (!check.IsPosted || !check.IsByHand || !check.IsWholePay) continue;
-        const auto isPaid = [&](const PayPeriod& each) { return overlap(each, check.Period); };
+        const auto isPaid = [&](const PayPeriod& each) { return Overlap(each, check.Period); };
         if (isPaid(turn.Period)) turn.IsDue = false;
         turn.PassedOver.removeIf(isPaid);
     }
     return turn;
+}
+
+// The periods before them told when each is usually paid, best of all by somebody who has missed none.
+QStringList PayCalendar::Keep() {
+    QStringList needed;
+    QMap<std::pair<QDate, QDate>, qsizetype> told; // by how many periods
+    for (const Person& person : Everybody()) {
+        const QList<PaidCheck> checks = ChecksOf(person.Code);
+        if (checks.isEmpty()) continue;
+        Past past = PastOf(checks, person, Own);
+        if (past.Paid.isEmpty()) past.Paid = PastOf(checks, person, Other).Paid;
+        PayPeriod last = checks.last().Period; // by payroll, else by hand
+        for (const bool isByHand : {true, false})
+            for (const PaidCheck& check : checks)
+                if (check.IsPosted && check.IsByHand == isByHand &&
+                    (isByHand || past.Paid.contains(check.Period)))
+                    last = check.Period;
+        QDate since = last.Start;
+        for (const PayPeriod& voided : std::as_const(past.Voided)) since = std::min(since, voided.Start);
+        for (const Values& row : file.Query(
+                 QStringLiteral("SELECT c.rowid FROM \"PR Time card header\" c JOIN \"PR History\" h USING "
+                                "(Process) WHERE c.Employee = ? AND h.\"Payroll period end date\" >= ?"),
+                 {person.Code, since}))
+            needed << row[0].ToText();
+
+        if (qsizetype& periods = told[{last.Start, last.End}]; past.Paid.size() > periods) {
+            periods = past.Paid.size();
+            const qint64 days = DaysToPayday(past.Paid);
+            for (const PayPeriod& paid : std::as_const(past.Paid))
+                file.Execute(QStringLiteral(
+                                 "UPDATE \"PR History\" AS h SET \"Usual payday\" = ? WHERE \"Payroll period "
+                                 "start date\" = ? AND \"Payroll period end date\" = ? AND NOT %1")
+                                 .arg(QLatin1String(clsPRHistory::ByHand)),
+                             {paid.End.addDays(days), paid.Start, paid.End});
+        }
+    }
+    return needed;
 }
 
 // Of as many, those go first who have lost no check, and then the earlier period.
@@ -289,19 +344,28 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
     return most;
 }
 
+// The last one for people who were paid as often and may have left since, as a crew does in winter.
+std::optional<Turn> PayCalendar::FollowPayroll(int payPeriods) {
+    for (const Values& row : file.Query(
+             QStringLiteral("SELECT \"Payroll period start date\", \"Payroll period end date\" FROM \"PR "
+                            "History\" h WHERE \"Starting check\" <> 0 AND NOT %1 ORDER BY Process DESC")
+                 .arg(QLatin1String(clsPRHistory::ByHand))))
+        if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
+            period.Start.isValid() && period.End.isValid() && period.IsOneOf(payPeriods))
+            return Follow({period}, payPeriods);
+    return {};
+}
+
 // Of people who are paid as often. Who has never been paid goes with the others.
 std::optional<Turn> PayCalendar::TurnOfThoseAlike(const QList<Person>& people) {
     std::optional<Turn> turn = MostOf(people, Own);
     if (turn) return turn;
-    const auto alike = [&](bool isActive) {
-        QList<Person> others = Everybody(isActive);
-        others.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
-        return others;
-    };
-    turn = MostOf(alike(true), Own);
+    QList<Person> alike = Everybody();
+    alike.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
+    turn = MostOf(alike, Own);
     if (!turn) turn = MostOf(people, Other);
-    if (!turn) turn = MostOf(alike(true), Other);
-    if (!turn) turn = MostOf(alike(false), Own); // whom he follows
+    if (!turn) turn = MostOf(alike, Other);
+    if (!turn) turn = FollowPayroll(people[0].PayPeriods);
     if (!turn) return turn;
     QDate hired = people[0].Hired;
     for (const Person& person : people) hired = std::min(hired, person.Hired);
@@ -333,19 +397,17 @@ QList<PayPeriod> PayCalendar::DueBefore(const PayPeriod& period, QList<Person> p
     return due;
 }
 
-QList<PayCalendar::Person> PayCalendar::Everybody(bool isActive) const {
+QList<PayCalendar::Person> PayCalendar::Everybody() const {
     QList<Person> everybody;
-    for (const Values& row :
-         file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
-                                   "date\" FROM \"PR Employees\" WHERE (Type <> 'I') = ?"),
-                    {isActive}))
+    for (const Values& row : file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
+                                                       "date\" FROM \"PR Employees\" WHERE Type <> 'I'")))
         everybody.append({row[0].ToText(), row[1].ToText() == u"H", int(row[2].ToInt()), row[3].ToDate()});
     return everybody;
 }
 
 Turn PayCalendar::TurnOf(const QList<Person>& people) {
     const PayPeriod company = LastPeriod();
-    const bool isNew = company.End.isValid() && !PaydayOf(company).isValid();
+    const bool isNew = company.End.isValid() && !PaydayOf(company).On.isValid();
     if (isNew && !IsForOthers(company, people)) return {company, {}, DueBefore(company, people)};
     QMap<int, QList<Person>> groups;
     for (const Person& person : people.isEmpty() ? Everybody() : people)
@@ -411,6 +473,10 @@ PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date) {
         PayCalendar(employee.DataFile(), date).TurnOf(QList{PayCalendar::PersonOf(employee)}).Period;
     while (period.Start.isValid() && IsPaid(employee, period)) period = period.Next(employee.PayPeriods());
     return period;
+}
+
+QStringList KeepPayPeriods(Database& file) {
+    return PayCalendar(file, {}).Keep();
 }
 
 PaidBefore WhoIsPaid(clsPRHistory& run) {

@@ -1,13 +1,21 @@
 #include "pr/RemovePaidHistory.h"
 
 #include "gl/GLLibrary.h"
+#include "pr/PayPeriods.h"
+#include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 
 int RemovePaidHistory(const QDate& until) {
-    // The last run may still wait for its checks, and its row tells the number of the next one.
+    // The last run may still wait for its checks. Rows that last without any tell the number of the next run and of the
+    // next check, and which period follows for a crew that has left for the winter.
     const QString runs =
         QStringLiteral(R"(
         WITH Newest(Process) AS (SELECT max(Process) FROM "PR History"),
+        Lasting(Process) AS (SELECT Process FROM Newest
+            UNION SELECT * FROM (SELECT Process FROM "PR History" ORDER BY "Ending check" DESC, Process DESC LIMIT 1)
+            UNION SELECT max(Process) FROM "PR History" h WHERE "Starting check" <> 0 AND NOT %3
+                GROUP BY julianday("Payroll period end date") - julianday("Payroll period start date")
+                HAVING "Payroll period start date" IS NOT NULL),
         Old(Process) AS (SELECT Process FROM "PR History" WHERE "Post date" <= ?1 AND Process > ?2
             AND ("Starting check" <> 0 OR Process < (SELECT Process FROM Newest))),
         Leaving(Card, Process) AS (SELECT c.rowid, c.Process FROM "PR Time card header" c
@@ -17,29 +25,32 @@ int RemovePaidHistory(const QDate& until) {
             AND NOT EXISTS (SELECT 1 FROM "PR Deduction detail" d
                 JOIN "PR Deductions" i ON i.Deduction = d.Deduction AND i.State = d.State
                 WHERE d.Employee = c.Employee AND d.Process = c.Process
-                AND i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A')))
-        )")
+                AND (i.Frequency IN ('OT', 'OP')
+                    OR (i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A'))))
+            AND c.rowid NOT IN ()")
             .arg(QLatin1String(clsPRTimeCardHeader::IsPaid),
                  ReconcilesBank(
                      "PR Time card header",
-                     R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")))"));
-    const QString empty = QStringLiteral(
-        R"(Process < (SELECT Process FROM Newest) AND Process NOT IN (SELECT Process FROM "PR Time card header"))");
+                     R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")))"),
+                 QLatin1String(clsPRHistory::ByHand));
+    const QString empty = QStringLiteral(R"(Process NOT IN (SELECT Process FROM Lasting)
+            AND Process NOT IN (SELECT Process FROM "PR Time card header"))");
     const Values bound{until, clsPRTimeCardHeader::Waiting, clsPRTimeCardHeader::LastNoCheck};
     int removed = 0;
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Payroll Checks"), [&] {
         Database& company = CompanyDatabase();
+        const QString old = runs + KeepPayPeriods(company).join(u',') + QStringLiteral(")) ");
         removed = int(company
-                          .QueryValue(runs +
+                          .QueryValue(old +
                                           QStringLiteral("SELECT count(*) FROM Old WHERE Process IN "
                                                          "(SELECT Process FROM Leaving) OR (") +
                                           empty + u')',
                                       bound)
                           .ToInt());
-        company.Execute(runs + QStringLiteral(R"(DELETE FROM "PR Time card header" WHERE rowid IN
+        company.Execute(old + QStringLiteral(R"(DELETE FROM "PR Time card header" WHERE rowid IN
                             (SELECT Card FROM Leaving))"),
                         bound);
-        company.Execute(runs + QStringLiteral(R"(DELETE FROM "PR History" WHERE Process IN
+        company.Execute(old + QStringLiteral(R"(DELETE FROM "PR History" WHERE Process IN
                             (SELECT Process FROM Old) AND )") +
                             empty,
                         bound);

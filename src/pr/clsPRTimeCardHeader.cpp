@@ -248,11 +248,14 @@ bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
 
 static const OtherChecks shared(
     [](int number, bool reuseVoided) { return clsPRTimeCardHeader().CheckExists(number, reuseVoided); },
-    [] { return clsPRTimeCardHeader().LastCheckNumber(); });
+    [] { return std::max(clsPRTimeCardHeader().NextCheckNumber() - 1, 0); });
 
 int clsPRTimeCardHeader::NextCheckNumber() {
     const Value highest = Among("max(\"Check\")");
-    return highest.IsNull() ? 0 : int(highest.ToInt()) + 1;
+    if (highest.IsNull()) return 0;
+    const Value removed = DataFile().QueryValue(
+        QStringLiteral("SELECT max(\"Ending check\") FROM %1").arg(TableName("PR History")));
+    return int(std::max(highest.ToInt(), removed.ToInt())) + 1;
 }
 
 QList<int> clsPRTimeCardHeader::Numbers(const QString& condition) {

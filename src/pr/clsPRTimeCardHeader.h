@@ -110,7 +110,7 @@ public:
     bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
     int FirstCheckNumber() { return int(Among("min(\"Check\")", "\"Check\" > 0").ToInt()); }
     int LastCheckNumber() { return int(Among("max(\"Check\")", "\"Check\" > 0").ToInt()); }
-    int NextCheckNumber(); // 0 when there are no cards
+    int NextCheckNumber(); // after those of removed checks too; 0 when there are no cards
     QDate FirstCheckDate() { return Among("min(\"Check date\")").ToDate(); }
     QDate LastCheckDate() { return Among("max(\"Check date\")").ToDate(); }
     QList<int> List() { return Numbers(QString()); }

@@ -1,6 +1,8 @@
 #include "pr/PayPeriods.h"
 #include "Company.h"
+#include "pr/HandwrittenCheck.h"
 #include "pr/Payroll.h"
+#include "pr/RemovePaidHistory.h"
 
 TEST(PayPeriodTest, TheNextOneHasTheSameKind) {
     const struct {
@@ -338,6 +340,65 @@ TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilItIsPaid) {
         EXPECT_EQ(Text(proposed.Period), Text(next)) << employees;
         EXPECT_EQ(proposed.PassedOver.size(), passedOver) << employees;
     }
+}
+
+// Over New Year, when the crew's payday came forward by a day, and the office was paid once more for its last period.
+TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
+    PayPeriod week{{2010, 11, 20}, {2010, 11, 26}}, half{{2010, 11, 16}, {2010, 11, 30}};
+    for (int day = 3; day <= 24; day += 7, week = week.Next()) Pay({{2010, 12, day}, week, Crew});
+    Pay({{2010, 12, 30}, week, "11 12"});
+    Pay({{2010, 12, 30}, week, "13", Voided});
+    Pay({{2010, 11, 30}, half, "21 22"});
+    for (int times = 0; times < 2; ++times) Pay({{2010, 12, 15 + times}, half.Next(), "21 22"});
+    Pay({{2010, 12, 31}, half.Next().Next(), "22", ByHand});
+    for (const PayPeriod& month : {October, November}) Pay({month.End, month, "31", ByHand});
+    AddEmployee("14", "S", 1000_usd);
+    Pay({{2010, 12, 31}, {{2010, 12, 25}, {2010, 12, 31}}, "14"}); // on leaving
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE Employee = ?"),
+                              {EmployeeKey(QStringLiteral("14"))});
+    ControlInfo().PayrollPeriodStartDate = QDate(2010, 12, 25);
+    ControlInfo().PayrollPeriodEndDate = QDate(2010, 12, 31);
+    ControlInfo().Save();
+
+    const auto proposed = [] {
+        QStringList periods{QString::number(HandwrittenCheck().Card.Check())};
+        for (QDate date(2011, 1, 3); date < QDate(2011, 1, 15); date = date.addDays(1))
+            for (const char* employees : {"", "11-12", "13", "21-22", "31"}) {
+                clsPRHistory run;
+                run.PostDate = date;
+                run.IncludeSalaried = true;
+                run.EmployeeParse = employees;
+                const ProposedPeriod next = ProposePeriod(run);
+                run.PayrollPeriodStartDate = next.Period.Start;
+                run.PayrollPeriodEndDate = next.Period.End;
+                periods << QStringLiteral("%1 %2: %3 %4 %5")
+                               .arg(DateText(date), QLatin1String(employees), Text(next.Period))
+                               .arg(next.PassedOver.size())
+                               .arg(PaidSalaries(run).size());
+            }
+        return periods.join(u'\n');
+    };
+    const QString before = proposed();
+    const auto count = [] {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Time card header\""))
+            .ToInt();
+    };
+    EXPECT_EQ(count(), 25);
+    for (int times = 0; times < 2; ++times) EXPECT_GE(RemovePaidHistory({2010, 12, 31}), 0);
+    EXPECT_EQ(count(), 10); // of the crew 4 with the voided one, of the office 5, and 1 by hand
+    EXPECT_EQ(proposed(), before);
+}
+
+TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
+    Pay({{2010, 12, 17}, {{2010, 12, 4}, {2010, 12, 10}}, Crew});
+    Pay({{2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}}, Crew});
+    Pay({{2010, 12, 31}, {{2010, 12, 16}, {2010, 12, 31}}, "21 22"});
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 52"));
+    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 2);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'S'"));
+    EXPECT_EQ(Text(Propose({2011, 3, 11}, QStringLiteral("11-13")).Period), "02/26/2011 to 03/04/2011");
 }
 
 TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {

@@ -27,11 +27,12 @@ protected:
         card.Detail.Add().Job = "200";
         ASSERT_TRUE(card.Save());
     }
-    static void Take(int process, const char* code, const char* reset) {
+    static void Take(int process, const char* code, const char* reset, const char* frequency = "EP") {
         clsPRDeduction item;
         item.Deduction = code;
         item.Cutoff = 500_usd;
         item.Reset = reset;
+        item.Frequency = frequency;
         ASSERT_TRUE(item.Save());
         clsPRDeductionDetail taken;
         taken.Employee = "1";
@@ -57,15 +58,17 @@ TEST_F(RemovePaidHistoryTest, ChecksGoWithAllThatBelongsToThem) {
     AddRun(2, QDate(2008, 3, 1), 101);
     AddRun(3, QDate(2009, 3, 1), 102);
     AddRun(4, QDate(2009, 12, 31), 103);
-    AddRun(5, QDate(2009, 12, 31), 0); // waits for its checks
+    AddRun(5, QDate(2009, 12, 31), 104);
+    AddRun(6, QDate(2009, 12, 31), 0); // waits for its checks
     Take(3, "LOAN", "N");              // counts against a cutoff for ever
     Take(4, "DUES", "A");
+    Take(5, "GIFT", "A", "OP"); // others are still to get it
     EXPECT_EQ(RemovePaidHistory(QDate(2007, 12, 31)), 0);
     EXPECT_EQ(RemovePaidHistory(QDate(2009, 12, 31)), 2);
     for (const char* table : {"PR History", "PR Time card header", "PR Time Card Detail"})
-        EXPECT_EQ(Left(table), QStringLiteral("3 5")) << table;
+        EXPECT_EQ(Left(table), QStringLiteral("3 5 6")) << table;
     for (const char* table : {"PR Deduction detail", "PR Deduction postings"})
-        EXPECT_EQ(Left(table), QStringLiteral("3")) << table;
+        EXPECT_EQ(Left(table), QStringLiteral("3 5")) << table;
 }
 
 TEST_F(RemovePaidHistoryTest, WhatTheBankHasNotClearedStaysOnceStatementsAreReconciled) {

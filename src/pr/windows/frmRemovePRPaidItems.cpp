@@ -37,13 +37,19 @@ private:
 
     QLabel* Explanation = Body().Note(QStringLiteral(
         "Use this function to remove old paychecks from your Payroll History.  Removing these items will not "
-        "affect your General Ledger balances or Job Cost Information in any way.  We recommend that you "
+        "affect your General Ledger balances or your job costs.  We recommend that you "
         "remove paychecks after the year has ended and all W-2s and other reports have been printed and "
         "distributed."));
     QLabel* Rules = Body().Note(QStringLiteral(
         "These checks stay:\n"
         "•  Checks that the bank has not cleared, once you reconcile your statements.\n"
-        "•  Checks with a deduction or pay whose cutoff is never reset, since it counts them."));
+        "•  Checks with a deduction or pay whose cutoff is never reset, since it counts them.\n"
+        "•  Checks with an item for one period only that somebody is still to get.\n"
+        "•  Each active employee's checks for the last period that a payroll has paid him, and for later "
+        "ones, "
+        "since his next pay goes by them.\n\n"
+        "Reports on the time that is removed are incomplete from then on, and job cost reports lack the "
+        "payment dates of its labor."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove checks paid on or before")).IfBlank(ProcessingDate);
 };
