@@ -212,7 +212,7 @@ void frmPRManualCheck::Shown(int page) {
     btnBack->setEnabled(page != Face && page != Recorded);
     btnCancel->setEnabled(page != Recorded);
     for (Entry* number : {&Number, PrintedNumber}) number->Refresh();
-    if (page == Look) Answer->SetIndex(0);
+    if (page == Look) Answer->Clear();
     const QString waiting = page == TimeCard || page == Recorded ? WaitingCard() : QString();
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
     outcome->setText((ToLedger()
@@ -245,6 +245,10 @@ int frmPRManualCheck::Next(int page) {
     case Load:
         return PrintCheck();
     case Look:
+        if (Answer->IsBlank()) {
+            Refuse(QStringLiteral("Please choose whether your check printed correctly."), *Answer);
+            return Look;
+        }
         return Answer->Index() == 1 ? Load : ToLedger() ? Paper : Recorded;
     case Recorded:
         return Finish();

@@ -165,7 +165,7 @@ void frmPRPrintChecks::ShowPrinted() {
     };
     show(first, QStringLiteral("First check should be #%1 for %2."), printed.first());
     show(last, QStringLiteral("Last check should be #%1 for %2."), printed.last());
-    Answer->SetIndex(0);
+    Answer->Clear(); // whoever presses Next at once has not looked
 }
 
 int frmPRPrintChecks::Next(int page) {
@@ -173,6 +173,10 @@ int frmPRPrintChecks::Next(int page) {
     case Load:
         return PrintChecks();
     case Look:
+        if (Answer->IsBlank()) {
+            Refuse(QStringLiteral("Please choose whether all the checks printed correctly."), *Answer);
+            return Look;
+        }
         return Answer->Index() == 1 ? Failed : Unpaid().isEmpty() ? Reports : Load;
     case Failed:
         return PrintAgain();

@@ -135,6 +135,9 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
         EXPECT_EQ(enter.Asked.size(), 1);
     }
     EXPECT_EQ(Cards(), 1);
+    User.Expect("Please choose whether your check printed correctly.");
+    Click(window, "btnNext");
+    Click(window, "optPrinted0");
     Click(window, "btnNext");
     Picture(window, QStringLiteral("check6"));
     Click(window, "btnNext");

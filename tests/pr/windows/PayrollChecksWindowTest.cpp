@@ -65,6 +65,10 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_EQ(TextOf(*window, "txtCount"), QStringLiteral("There are 2 employees to be paid."));
     EXPECT_TRUE(Find(*window, "txtSomePaid").isVisible());
     Click(*window, "btnNext");
+    Press(Qt::Key_Down); // in haste
+    User.Expect("Please choose whether all the checks printed correctly.");
+    Press(Qt::Key_Return);
+    Click(*window, "optPrinted0");
     Click(*window, "btnNext");
     Picture(*window, "printchecks4");
     EXPECT_FALSE(Find(*window, "btnCancel").isEnabled());
@@ -170,6 +174,7 @@ TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
     int next = 1001;
     PrintPayrollChecks(Run, next);
     frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+    Click(window, "optPrinted0");
     Click(window, "btnNext");
     CancelPayrollChecks(Run);
     User.Expect("Ann Miller 1 has not received a check.");
