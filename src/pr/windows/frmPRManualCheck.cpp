@@ -199,8 +199,7 @@ void frmPRManualCheck::SetUpPrinting() {
     PaperPage.Note(QStringLiteral("Insert plain paper in your printer now."));
     PaperPage.Note(QStringLiteral("Your audit trail reports will be printed next."));
 
-    RecordedPage.Note(QStringLiteral("Your check has been recorded."));
-    RecordedPage.Note(QStringLiteral("Your check has been recorded in the Payroll system."));
+    RecordedPage.Note(QStringLiteral("Press Finished to record your check."));
     outcome = RecordedPage.Note({}, "txtOutcome");
 }
 
@@ -216,8 +215,10 @@ void frmPRManualCheck::Shown(int page) {
     const QString waiting = page == TimeCard || page == Recorded ? WaitingCard() : QString();
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
     outcome->setText((ToLedger()
-                          ? QStringLiteral("Your audit trail reports will be printed next.")
-                          : QStringLiteral("No changes have been made to General Ledger or Job Cost.")) +
+                          ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "
+                                           "trail reports are printed.")
+                          : QStringLiteral("It is then in Payroll only.  No changes are made to General "
+                                           "Ledger or Job Cost.")) +
                      waiting);
     ShowSalary();
     RefreshCheckTotals();
