@@ -124,6 +124,9 @@ frmPRDeduction::frmPRDeduction()
         [this](const QString& name) {
             Item.Taxable = (Item.Taxable() & ~Taxes::All) | TaxableBits[TaxableNames.indexOf(name)];
         });
+    Applies.Note(QStringLiteral(
+        "\"All Jobs\" without categories charges no job; a list of jobs, such as from the first to the last, "
+        "charges these and leaves out other hours."));
     Jobs.Changed = [this] {
         Item.JobParse = Jobs.List();
         SetChanged();
