@@ -47,14 +47,22 @@ QList<APInvoiceKey> PayableInvoices(const QString& vendor = {}) {
     return invoices;
 }
 
-// Why an invoice that is to be paid isn't among them; empty for any other. Whoever enters it anew pays it twice.
+// Why an invoice on file isn't among them. Whoever enters it anew pays it twice, under another number too.
 QString WhyLeftOut(const QString& vendor, const QString& number) {
     clsAPInvoice invoice;
     if (invoice.Read("=", vendor, number, clsAPInvoice::Pending))
         return QStringLiteral("It waits to be processed.");
-    if (!invoice.Read("=", vendor, number, clsAPInvoice::Processed) || invoice.Paid()) return {};
+    invoice.Read("=", vendor, number, clsAPInvoice::Processed);
+    if (invoice.Paid())
+        return QStringLiteral("It was for %1 and is paid.\nIf you have another invoice of that number, please "
+                              "use a new invoice number for it.")
+            .arg((invoice.Gross() + invoice.Adjustment()).ToText());
     if (invoice.Hold()) return QStringLiteral("It is on hold.");
-    if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires())) return {};
+    if (invoice.Lines().empty())
+        return QStringLiteral("It has no lines.  To pay it, add them under \"Invoices and Credit Memos\" first.");
+    if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires()))
+        return QStringLiteral("It has come in since you began this check.\n"
+                              "To pay it, press \"Cancel\" and choose the vendor again.");
     const QDate due = PayablesSettings().QuickCheckDueLimit;
     return QStringLiteral("\"Setup\" hides it: %1 on %2, after %3.\n"
                           "To pay it, press \"Cancel\", then \"Setup\", and choose another date.")
@@ -256,13 +264,13 @@ void APQuickCheck::Close() {
 
 bool APQuickCheck::MayAdd(const QString& typed, qsizetype at) const {
     const QString invoice = NormalizeInvoiceCode(typed);
-    bool isListed = false;
     for (qsizetype i = 0; i < Invoices.size(); ++i)
-        isListed = isListed || (i != at && Invoices[i].Number == invoice);
-    if (!isListed && StoredInvoice(vendor, invoice).isEmpty()) return true;
-    if (const QString reason = isListed ? QString() : WhyLeftOut(vendor, invoice); !reason.isEmpty())
-        return Refuse(QStringLiteral("Invoice %1 is on file.  %2").arg(invoice.trimmed(), reason));
-    return Refuse(QStringLiteral("That invoice number already exists.  Please use a new invoice number."));
+        if (i != at && Invoices[i].Number == invoice)
+            return Refuse(QStringLiteral("Invoice %1 is in the list already.  Please pay it there.")
+                              .arg(invoice.trimmed()));
+    return StoredInvoice(vendor, invoice).isEmpty() ||
+           Refuse(QStringLiteral("Invoice %1 is on file.  %2")
+                      .arg(invoice.trimmed(), WhyLeftOut(vendor, invoice)));
 }
 
 QString APQuickCheck::PayLetter(const APQuickInvoice& invoice) const {
