@@ -60,24 +60,46 @@ QString BackupKey() {
     return QStringLiteral("Backup/Company%1").arg(Session().Company);
 }
 
-// One line for each place where a backup lies, as all users have left them.
+// One line for each place where a backup lies, as all users have left them, and one for each restore.
 QString NotesFile() {
     return QStringLiteral("%1/TW%2.backups")
         .arg(Session().DataPath)
         .arg(Session().Company, 3, 10, QLatin1Char('0'));
 }
 
+QList<QStringList> ReadNotes(int parts) {
+    QList<QStringList> notes;
+    QFile file(NotesFile());
+    if (!file.open(QFile::ReadOnly)) return notes;
+    for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts))
+        if (const QStringList note = line.split(u'\t'); note.size() == parts) notes << note;
+    return notes;
+}
+constexpr int OfBackup = 4, OfRestore = 3; // parts of a line
+
+void WriteNotes(const QList<QStringList>& notes) {
+    QSaveFile file(NotesFile());
+    if (!file.open(QFile::WriteOnly)) return; // the backup itself is good
+    for (const QStringList& note : notes) file.write(note.join(u'\t').toUtf8() + '\n');
+    file.setPermissions(DataFilePermissions);
+    file.commit();
+}
+
 QList<KnownBackup> NotedBackups() {
     QList<KnownBackup> backups;
-    QFile file(NotesFile());
-    if (!file.open(QFile::ReadOnly)) return backups;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts)) {
-        const QStringList parts = line.split(u'\t');
-        if (parts.size() == 4)
-            backups.append({parts[3], QDateTime::fromString(parts[0], Qt::ISODate).toLocalTime(), parts[1],
-                            parts[2], false});
-    }
+    for (const QStringList& note : ReadNotes(OfBackup))
+        backups.append(
+            {note[3], QDateTime::fromString(note[0], Qt::ISODate).toLocalTime(), note[1], note[2], false});
     return backups;
+}
+
+void NoteBackup(const QString& path) {
+    QList<QStringList> notes = ReadNotes(OfBackup);
+    const QString computer = QSysInfo::machineHostName();
+    notes.removeIf([&](const QStringList& note) { return note[3] == path && note[2] == computer; });
+    notes << QStringList{QFileInfo(path).lastModified().toUTC().toString(Qt::ISODate), Session().User,
+                         computer, path};
+    WriteNotes(notes + ReadNotes(OfRestore));
 }
 
 // Some disks keep every other second only.
@@ -85,22 +107,9 @@ bool IsMadeAt(const QDateTime& file, const QDateTime& noted) {
     return std::abs(file.secsTo(noted)) <= 2;
 }
 
-void NoteBackup(const QString& path) {
-    QList<KnownBackup> backups = NotedBackups();
-    const QString computer = QSysInfo::machineHostName();
-    backups.removeIf(
-        [&](const KnownBackup& backup) { return backup.File == path && backup.Computer == computer; });
-    backups.append({path, QFileInfo(path).lastModified(), Session().User, computer, true});
-    QSaveFile file(NotesFile());
-    if (!file.open(QFile::WriteOnly)) return; // the backup itself is good
-    for (const KnownBackup& backup : std::as_const(backups))
-        file.write(
-            QStringList{backup.Made.toUTC().toString(Qt::ISODate), backup.User, backup.Computer, backup.File}
-                .join(u'\t')
-                .toUtf8() +
-            '\n');
-    file.setPermissions(DataFilePermissions);
-    file.commit();
+// Sticks keep the time of the clock on the wall, which is an hour off once summer time has begun or ended.
+bool IsMadeAnHourFrom(const QDateTime& file, const QDateTime& noted) {
+    return IsMadeAt(file, noted.addSecs(3600)) || IsMadeAt(file, noted.addSecs(-3600));
 }
 
 void RequireSound(const QString& original, const std::function<bool()>& isSound) {
@@ -250,7 +259,8 @@ bool IsOwnBackup(const QString& file) {
     // Another computer may name the folder differently.
     if (isAny([&](const KnownBackup& backup) { return IsMadeAt(made, backup.Made); })) return true;
     if (!isAny([&](const KnownBackup& backup) {
-            return backup.File == file && backup.Computer == QSysInfo::machineHostName();
+            return (backup.File == file && backup.Computer == QSysInfo::machineHostName()) ||
+                   IsMadeAnHourFrom(made, backup.Made);
         }))
         return false;
     const std::optional<QString> company = CompanyIn(file);
@@ -273,23 +283,64 @@ const QStringList Restored{QStringLiteral("replaced"), QStringLiteral("missing")
     Repaired{QStringLiteral("damaged")};
 
 // A backup lists the files that stood there when it was made, in the comment on the company's file. What is not in its
-// list happened later, whatever the clocks of the computers say. Older backups have no list.
+// list happened later, whatever the clocks of the computers say. The time before them stays when the backup is copied.
+// Older backups have no list.
 const QString ListTitle = QStringLiteral("Restored and repaired before:");
 
 QString ListOfLeft() {
-    return (QStringList(ListTitle) + LeftBy(Restored + Repaired)).join(u'\n');
+    return (QStringList{ListTitle, QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)} +
+            LeftBy(Restored + Repaired))
+        .join(u'\n');
 }
 
-bool IsMadeBefore(const QString& backup, const QStringList& left) {
+QStringList ListIn(const QString& backup) {
     QuaZip archive(backup);
     QuaZipFileInfo64 company;
     if (archive.open(QuaZip::mdUnzip) && archive.setCurrentFile(CompanyFileName(), QuaZip::csInsensitive))
         archive.getCurrentFileInfo(&company);
-    const QStringList listed = company.comment.split(u'\n');
+    const QStringList list = company.comment.split(u'\n');
+    return list[0] == ListTitle ? list : QStringList();
+}
+
+bool IsMadeBefore(const QString& backup, const QStringList& left) {
+    const QStringList list = ListIn(backup);
     return std::any_of(left.begin(), left.end(), [&](const QString& name) {
-        return listed[0] == ListTitle ? !listed.contains(name)
-                                      : QFileInfo(backup).lastModified() < TimeOfKept(name);
+        return list.isEmpty() ? QFileInfo(backup).lastModified() < TimeOfKept(name) : !list.contains(name);
     });
+}
+
+QDateTime TimeMade(const QString& backup) {
+    const QStringList list = ListIn(backup);
+    return list.isEmpty() ? QFileInfo(backup).lastModified()
+                          : QDateTime::fromString(list.value(1), Qt::ISODateWithMs);
+}
+
+// Notes when the backup was made that the given books come from, their open month, and the time in the names of what they
+// replace.
+void NoteRestore(const QString& backup, const QString& books) {
+    Database company(books, Database::ReadOnly);
+    clsControlInfo information(company);
+    information.Read();
+    const QString replaced = KeptName(CompanyDatabasePath(), "replaced", QFileInfo(books).lastModified());
+    const QStringList note{TimeMade(backup).toUTC().toString(Qt::ISODateWithMs),
+                           information.EarliestGLPostingDate().toString(Qt::ISODate),
+                           QFileInfo(replaced).completeBaseName().section(u'-', 2)};
+    WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
+}
+
+// Whether a restore has undone postings that the backup's archive of a month may have, and that are entered again. Such a
+// backup was made before that restore, but after the one that was restored. Months that were closed by then stay the same.
+bool HoldsUndone(const QString& backup, const QDate& month) {
+    const QList<QStringList> notes = ReadNotes(OfRestore);
+    QDateTime end; // restores after it were undone by a later one
+    for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
+        const QStringList left = LeftBy(Restored).filter((*note)[2]);
+        if (left.isEmpty() || (end.isValid() && TimeOfKept(left[0]) > end)) continue;
+        if (!IsMadeBefore(backup, left)) return false;
+        end = QDateTime::fromString((*note)[0], Qt::ISODateWithMs);
+        if (TimeMade(backup) > end) return month >= QDate::fromString((*note)[1], Qt::ISODate);
+    }
+    return false;
 }
 
 // Keeps the backup that a new one will replace when it is another company's, was made before the books were restored or
@@ -512,7 +563,9 @@ QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
     for (KnownBackup& backup : backups) {
         const QFileInfo file(backup.File); // another computer may have another one under the same name
-        backup.IsReached = file.isFile() && file.isReadable() && IsMadeAt(file.lastModified(), backup.Made);
+        const QDateTime made = file.lastModified();
+        backup.IsReached = file.isFile() && file.isReadable() &&
+                           (IsMadeAt(made, backup.Made) || IsMadeAnHourFrom(made, backup.Made));
     }
     for (const QString& own :
          {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
@@ -660,6 +713,7 @@ QString RestoreBackup(const QString& file, QString* replaced) {
         Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 1);
         CompanyDatabase().Close();
         AbandonRestore();
+        NoteRestore(FindFile(file), unpacked + u'/' + CompanyFileName());
         Rename(unpacked, AcceptedFolder());
         const QString kept = PutInPlace();
         if (replaced) *replaced = kept;
@@ -722,14 +776,17 @@ QStringList MonthsInBackups::Find(const std::function<bool(const QString&)>& isW
     QStringList found;
     for (Backup& backup : backups)
         for (const QString& name : std::as_const(backup.Names))
-            if (!found.contains(name, Qt::CaseInsensitive) && isWanted(name) && MayTakeFrom(backup))
+            if (!found.contains(name, Qt::CaseInsensitive) && isWanted(name) &&
+                !HoldsUndone(backup.File.filePath(), MonthOfArchive(name)) && MayTakeFrom(backup))
                 found << name;
     return found;
 }
 
 QDateTime MonthsInBackups::FetchMonth(const QString& name, const QString& target) {
     for (Backup& backup : backups) {
-        if (!backup.Names.contains(name, Qt::CaseInsensitive) || !MayTakeFrom(backup)) continue;
+        if (!backup.Names.contains(name, Qt::CaseInsensitive) ||
+            HoldsUndone(backup.File.filePath(), MonthOfArchive(name)) || !MayTakeFrom(backup))
+            continue;
         try {
             Extract(backup.File.filePath(), name, target);
             Database archive(target);

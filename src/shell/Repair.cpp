@@ -200,8 +200,9 @@ void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& repo
                          ? QStringLiteral("It has been brought back from the backup of %1; postings that "
                                           "were processed after that are missing from it.")
                                .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                         : QStringLiteral("No backup that can be reached has it, so it begins anew; the "
-                                          "month's postings that were processed before are missing."),
+                         : QStringLiteral("No backup that can be reached has it, or only with postings "
+                                          "that a restore has undone, so it begins anew; the month's "
+                                          "postings that were processed before are missing."),
                      QDir::toNativeSeparators(kept));
     }
 }

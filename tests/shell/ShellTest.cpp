@@ -549,6 +549,30 @@ TEST_F(CompanyFileTest, ABackupFromBeforeARestoreOrRepairOutlivesTheNextOneInEac
     backUpTwice("made before the books were restored.", 4);
 }
 
+TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
+    const QStringList months{InData("Aug10-2.mdb"), InData("Sep10-2.mdb")}; // closed, and open
+    const QString friday = InData("friday");
+    ASSERT_EQ(MakeBackup(friday), QString());
+    for (const QString& month : months)
+        Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
+    for (const char* september :
+         {"It has been brought back", "or only with postings that a restore has undone"}) {
+        Open();
+        for (const QString& month : months) WriteFile(month, {});
+        const QString report = RepairCompany().Report;
+        EXPECT_TRUE(report.contains(QLatin1String(september))) << qPrintable(report);
+        EXPECT_TRUE(Content(months[0]).contains("Monday's"));
+        EXPECT_FALSE(Content(months[1]).contains("Monday's"));
+        QDir(friday).removeRecursively();
+    }
+    ASSERT_EQ(RestoreBackup(LatestBackup()), QString()); // which undoes the first restore
+    WriteFile(months[1], {});
+    EXPECT_TRUE(RepairCompany().Report.contains(u"It has been brought back"));
+    EXPECT_TRUE(Content(months[1]).contains("Monday's"));
+}
+
 TEST_F(CompanyFileTest, ABackupThatIsKilledLosesNoMonth) {
     const QString august = InData("Aug10-2.mdb"), saved = InData("saved");
     ASSERT_TRUE(QFile::copy(august, saved));
@@ -792,6 +816,12 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     Open();
     EXPECT_NE(Name(), u"after");
 
+    EXPECT_EQ(UnreachedBackup(), QString());
+    {
+        QFile onStick(backup); // once summer time has ended
+        ASSERT_TRUE(onStick.open(QFile::ReadWrite));
+        onStick.setFileTime(QFileInfo(backup).lastModified().addSecs(-3600), QFile::FileModificationTime);
+    }
     EXPECT_EQ(UnreachedBackup(), QString());
     QFile::remove(backup);
     EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";
