@@ -106,8 +106,10 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
         return false;
     }
     qint64 number = 0;
+    int made = 0;
     bool isSequence = false; // the company's goes on with these invoices
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        made = 0;
         clsARRecurringInvoice invoice;
         clsARCustomer customer;
         QList<Bookmark> rows;
@@ -125,12 +127,14 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
                     Abandon(QStringLiteral("There are no invoice numbers left above the starting number."),
                             Title);
                 MakeInvoice(invoice, date, number++);
+                ++made;
             }
             progress.Advance();
         }
     });
-    if (done && isSequence)
+    if (!done || !made) return false;
+    if (isSequence)
         ControlInfo().UpdateIfFree(
             [number](clsControlInfo& company) { company.ARLastInvoiceNumber = QString::number(number - 1); });
-    return done;
+    return true;
 }

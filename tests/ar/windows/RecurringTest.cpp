@@ -315,16 +315,16 @@ TEST_F(RecurringTest, TemplatesFollowTheNameOfTheirGroupAndAreDeletedWithIt) {
 TEST_F(RecurringTest, ADeletedCustomerTakesHisTemplatesAlongAlsoThoseOfAnEarlierTime) {
     AddTemplate("13", "A"); // he was deleted without them
     AddTemplate("13", "RENT");
-    AddTemplate("14", "A");
     for (const char* left : {"A", "RENT"})
         User.Expect(
             QStringLiteral("Customer 13, Recurring invoice %1 belongs to a customer who is not on file.\n\n"
                            "This invoice will not be processed.\n\nTo be rid of it, enter and save customer "
                            "13 again, then delete him.")
                 .arg(QLatin1String(left)));
-    EXPECT_TRUE(
+    EXPECT_FALSE(
         GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 3, 15), QStringLiteral("1")));
 
+    AddTemplate("14", "A");
     auto& window = OpenWindow<frmARCustomer>();
     TypeIn(window, "fldCustomer", "13");
     Press(Qt::Key_Tab);
