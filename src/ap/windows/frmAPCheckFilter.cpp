@@ -1,6 +1,7 @@
 #include "ap/windows/frmAPCheckFilter.h"
 
 #include "shared/clsControlInfo.h"
+#include "shared/window/FormParts.h"
 
 frmAPCheckFilter::frmAPCheckFilter(APCheckFilter& filter)
     : Window(QStringLiteral("Filter Invoices for Payment")),
@@ -18,7 +19,7 @@ frmAPCheckFilter::frmAPCheckFilter(APCheckFilter& filter)
         const bool chosen = filter.DateOption == kind;
         option->SetChecked(chosen);
         date->SetDate(chosen ? filter.Date : ControlInfo().SysDate());
-        date->Entering([option = option] { option->SetChecked(true); }).IfBlank(ProcessingDate);
+        BelongTo(*option, *date);
     }
     AnyDate.SetChecked(filter.DateOption == APCheckFilter::AnyDate);
     OKAndCancel([this] {

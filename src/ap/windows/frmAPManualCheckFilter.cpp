@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/FormParts.h"
 
 frmAPManualCheckFilter::frmAPManualCheckFilter(bool& onlyUnpaid, QString& jobs)
     : Window(QStringLiteral("Quick Checks Setup")), onlyUnpaid(onlyUnpaid), jobs(jobs) {
@@ -11,8 +12,8 @@ frmAPManualCheckFilter::frmAPManualCheckFilter(bool& onlyUnpaid, QString& jobs)
     DueDate.SetDate(settings.QuickCheckDueLimit);
     DiscountDate.SetDate(settings.QuickCheckDiscountLimit);
     (!DueDate.IsBlank() ? DueBy : !DiscountDate.IsBlank() ? DiscountBy : AnyDate).SetChecked(true);
-    DueDate.Entering([this] { DueBy.SetChecked(true); }).IfBlank(ProcessingDate);
-    DiscountDate.Entering([this] { DiscountBy.SetChecked(true); }).IfBlank(ProcessingDate);
+    BelongTo(DueBy, DueDate);
+    BelongTo(DiscountBy, DiscountDate);
     Jobs.SetList(jobs);
     OKAndCancel([this] { return Accept(); });
 }

@@ -3,8 +3,8 @@
 #include "ap/windows/PostingAccounts.h"
 #include "shared/window/ReportWindow.h"
 
-// How quick checks work. The accounts are kept with the company, dates and the way of part payments until the
-// program ends, and the vendors and jobs by the window that opens it.
+// How quick checks work. The accounts are kept with the company, dates and the way of part payments until
+// the user leaves it, and the vendors and jobs by the window that opens it.
 class frmAPManualCheckFilter : public Window {
 public:
     frmAPManualCheckFilter(bool& onlyUnpaid, QString& jobs);

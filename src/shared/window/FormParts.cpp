@@ -81,6 +81,15 @@ void DateRange::Enable(bool enabled) {
     for (Entry* entry : {&All, &These, &First, &Last}) entry->Enable(enabled);
 }
 
+void BelongTo(Entry& option, Entry& date) {
+    date.Entering([&option] { option.SetChecked(true); }).IfBlank(ProcessingDate);
+    const auto follow = [field = date.Widget()](bool chosen) {
+        field->setFocusPolicy(chosen ? Qt::StrongFocus : Qt::ClickFocus);
+    };
+    QObject::connect(static_cast<QRadioButton*>(option.Widget()), &QRadioButton::toggled, date.Widget(), follow);
+    follow(option.IsChecked());
+}
+
 // An address
 
 void AddAddress(Form& form, const QByteArray& prefix, const AddressFields& fields) {

@@ -220,6 +220,7 @@ TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
             "You indicated that you want invoices before a certain date, but you did not fill in a date.");
         Click(setup, "btnOK");
         TypeIn(setup, "fldDueDate", "093010");
+        Press(Qt::Key_Tab); // not to the date of the other option, which would be chosen then
         TypeIn(setup, "fldDiscounts", "70100");
         Picture(setup, QStringLiteral("frmAPManualCheckFilter"));
         Click(setup, "btnOK");
