@@ -85,13 +85,13 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
                 FirstLines(QStringLiteral("These customers already have their recurring invoices of %1:")
                                .arg(DateText(former.key())),
                            names) +
-                    QStringLiteral("\n\nDo you want to bill them again for %1?\n\nNo makes only the invoices "
-                                   "that are missing.")
+                    QStringLiteral("\n\nDo you want to bill them again for %1?\n\nNo makes only the other "
+                                   "invoices.")
                         .arg(DateText(date)),
                 Title))
             rows.removeIf([&](Bookmark row) { return templates.contains(row); });
     }
-    if (rows.isEmpty()) Abandon(QStringLiteral("No invoice is missing.  Nothing was created."), Title);
+    if (rows.isEmpty()) Abandon(QStringLiteral("There are no other invoices.  Nothing was created."), Title);
 }
 
 } // namespace

@@ -353,7 +353,7 @@ TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
     User.Expect("invoices of 03/15/2010:\n\nCustomer 12\n\nDo you want to bill them again", AnswerNo);
     EXPECT_TRUE(make(3));
     User.Expect("Customer 12\nCustomer 14\n", AnswerNo);
-    User.Expect("No invoice is missing.");
+    User.Expect("There are no other invoices.");
     EXPECT_FALSE(make(3));
     User.Expect("Customer 12\nCustomer 14\n", AnswerYes);
     EXPECT_TRUE(make(6));
@@ -373,7 +373,7 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     make(2, 3);
     make(9, 5); // a week later
     User.Expect("invoices of 11/01/2010:\n\nCustomer 12\nCustomer 14\n", AnswerNo);
-    User.Expect("No invoice is missing.");
+    User.Expect("There are no other invoices.");
     make(3, 5);
 
     clsARInvoice wrong; // processed, and about to be deleted
