@@ -54,12 +54,14 @@ QString WhyLeftOut(const QString& vendor, const QString& number) {
         return QStringLiteral("It waits to be processed.");
     invoice.Read("=", vendor, number, clsAPInvoice::Processed);
     if (invoice.Paid())
-        return QStringLiteral("It was for %1 and is paid.\nIf you have another invoice of that number, please "
-                              "use a new invoice number for it.")
+        return QStringLiteral(
+                   "It was for %1 and is paid.\nIf you have another invoice of that number, please "
+                   "use a new invoice number for it.")
             .arg((invoice.Gross() + invoice.Adjustment()).ToText());
     if (invoice.Hold()) return QStringLiteral("It is on hold.");
     if (invoice.Lines().empty())
-        return QStringLiteral("It has no lines.  To pay it, add them under \"Invoices and Credit Memos\" first.");
+        return QStringLiteral(
+            "It has no lines.  To pay it, add them under \"Invoices and Credit Memos\" first.");
     if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires()))
         return QStringLiteral("It has come in since you began this check.\n"
                               "To pay it, press \"Cancel\" and choose the vendor again.");
@@ -264,10 +266,19 @@ void APQuickCheck::Close() {
 
 bool APQuickCheck::MayAdd(const QString& typed, qsizetype at) const {
     const QString invoice = NormalizeInvoiceCode(typed);
-    for (qsizetype i = 0; i < Invoices.size(); ++i)
-        if (i != at && Invoices[i].Number == invoice)
-            return Refuse(QStringLiteral("Invoice %1 is in the list already.  Please pay it there.")
-                              .arg(invoice.trimmed()));
+    for (qsizetype i = 0; i < Invoices.size(); ++i) {
+        const APQuickInvoice& listed = Invoices[i];
+        if (i == at || listed.Number != invoice) continue;
+        return Refuse(
+            (listed.IsNew || !listed.Lines.isEmpty()
+                 ? QStringLiteral("Invoice %1 is in the list already.  Please pay it there.")
+             : Jobs.isEmpty()
+                 ? QStringLiteral("Invoice %1 is in the list already.  All its lines are on hold.")
+                 : QStringLiteral("Invoice %1 is in the list already.  Its lines are on hold, or of jobs "
+                                  "that \"Setup\" leaves out.\n"
+                                  "To pay them, press \"Cancel\", then \"Setup\", and choose all jobs."))
+                .arg(invoice.trimmed()));
+    }
     return StoredInvoice(vendor, invoice).isEmpty() ||
            Refuse(QStringLiteral("Invoice %1 is on file.  %2")
                       .arg(invoice.trimmed(), WhyLeftOut(vendor, invoice)));

@@ -277,6 +277,10 @@ TEST_F(QuickCheckTest, OnlyInvoicesThatMayBePaidAreOffered) {
     EXPECT_EQ(Open().Unpaid, 150_usd);
     Check.Jobs = "200";
     EXPECT_EQ(Open().Unpaid, 100_usd);
+    Check.Jobs = "300";
+    EXPECT_EQ(Open().Unpaid, 0_usd);
+    User.Expect("To pay them, press \"Cancel\", then \"Setup\", and choose all jobs.");
+    EXPECT_FALSE(Check.MayAdd(QStringLiteral("1"), -1));
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
     EXPECT_TRUE(APQuickCheck::VendorsToPay().isEmpty());
 }
