@@ -328,19 +328,25 @@ void NoteRestore(const QString& backup, const QString& books) {
     WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
 }
 
-// Whether a restore has undone postings that the backup's archive of a month may have, and that are entered again. Such a
-// backup was made before that restore, but after the one that was restored. Months that were closed by then stay the same.
-bool HoldsUndone(const QString& backup, const QDate& month) {
+// The first month of which a backup has postings that a restore has undone; none when it has not. Such a backup was made
+// before that restore, but after the one that was restored, whose closed months stay the same.
+std::optional<QDate> UndoneSince(const QString& backup) {
     const QList<QStringList> notes = ReadNotes(OfRestore);
     QDateTime end; // restores after it were undone by a later one
     for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
         const QStringList left = LeftBy(Restored).filter((*note)[2]);
         if (left.isEmpty() || (end.isValid() && TimeOfKept(left[0]) > end)) continue;
-        if (!IsMadeBefore(backup, left)) return false;
+        if (!IsMadeBefore(backup, left)) return {};
         end = QDateTime::fromString((*note)[0], Qt::ISODateWithMs);
-        if (TimeMade(backup) > end) return month >= QDate::fromString((*note)[1], Qt::ISODate);
+        if (TimeMade(backup) > end) return QDate::fromString((*note)[1], Qt::ISODate);
     }
-    return false;
+    return {};
+}
+
+// They are entered again, and would come twice from its archive of that month.
+bool HoldsUndone(const QString& backup, const QString& archive) {
+    const std::optional<QDate> month = UndoneSince(backup);
+    return month && MonthOfArchive(archive) >= *month;
 }
 
 // Keeps the backup that a new one will replace when it is another company's, was made before the books were restored or
@@ -348,26 +354,27 @@ bool HoldsUndone(const QString& backup, const QDate& month) {
 QString KeepFormerBackup(const QString& file, const QString& fresh, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
     const bool isOwn = IsOwnBackup(file), isOfThisCompany = isOwn || IsThisCompany(CompanyIn(file)),
-               isUndone = isOfThisCompany && IsMadeBefore(file, LeftBy(Restored)),
-               isRepaired = isOfThisCompany && !isUndone && IsMadeBefore(file, LeftBy(Repaired));
+               isRestored = isOfThisCompany && IsMadeBefore(file, LeftBy(Restored)),
+               isRepaired = isOfThisCompany && !isRestored && IsMadeBefore(file, LeftBy(Repaired));
     // What a restore has undone is entered again, and would come twice from these archives.
-    const QStringList missing = isOfThisCompany && !isUndone ? MonthsMissingFrom(archives, NamesIn(file))
-                                                             : QStringList(),
-                      begunAnew = isOwn && !isUndone ? MonthsBegunAnew(file, fresh) : QStringList();
-    if (isOwn && !isUndone && !isRepaired && missing.isEmpty() && begunAnew.isEmpty()) return {};
+    const QStringList missing = isOfThisCompany && !isRestored ? MonthsMissingFrom(archives, NamesIn(file))
+                                                               : QStringList(),
+                      begunAnew = isOwn && !isRestored ? MonthsBegunAnew(file, fresh) : QStringList();
+    if (isOwn && !isRestored && !isRepaired && missing.isEmpty() && begunAnew.isEmpty()) return {};
     const QDateTime made = QFileInfo(file).lastModified();
     const QString kept = KeptName(file, "kept", made);
     if (!QFileInfo::exists(kept)) KeepAs(file, kept);
     QStringList told;
-    if (isUndone || isRepaired)
-        told << QStringLiteral(
-                    "The backup of %1 was made before the books were %2.  It is kept as\n%3.\n\n%4")
+    if (isRestored || isRepaired)
+        told << QStringLiteral("The backup of %1 was made before the books were %2.  It is kept as\n%3.")
                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")),
-                         isUndone ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept),
-                         isUndone ? QStringLiteral("If that restore was a mistake, restoring this backup "
-                                                   "undoes it, unless it is the one that was restored.")
-                                  : QStringLiteral("If the repair has lost records, restoring this backup "
-                                                   "brings them back, without what was entered after it."));
+                         isRestored ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept));
+    if (isRepaired)
+        told << QStringLiteral("If the repair has lost records, restoring this backup brings them back, "
+                               "without what was entered after it.");
+    else if (isRestored && UndoneSince(file))
+        told << QStringLiteral("If that restore was a mistake, restoring this backup undoes it, without what "
+                               "was entered after the backup.");
     if (!begunAnew.isEmpty())
         told << FirstLines(
             QStringLiteral(
@@ -777,15 +784,15 @@ QStringList MonthsInBackups::Find(const std::function<bool(const QString&)>& isW
     for (Backup& backup : backups)
         for (const QString& name : std::as_const(backup.Names))
             if (!found.contains(name, Qt::CaseInsensitive) && isWanted(name) &&
-                !HoldsUndone(backup.File.filePath(), MonthOfArchive(name)) && MayTakeFrom(backup))
+                !HoldsUndone(backup.File.filePath(), name) && MayTakeFrom(backup))
                 found << name;
     return found;
 }
 
 QDateTime MonthsInBackups::FetchMonth(const QString& name, const QString& target) {
     for (Backup& backup : backups) {
-        if (!backup.Names.contains(name, Qt::CaseInsensitive) ||
-            HoldsUndone(backup.File.filePath(), MonthOfArchive(name)) || !MayTakeFrom(backup))
+        if (!backup.Names.contains(name, Qt::CaseInsensitive) || HoldsUndone(backup.File.filePath(), name) ||
+            !MayTakeFrom(backup))
             continue;
         try {
             Extract(backup.File.filePath(), name, target);
