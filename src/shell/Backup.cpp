@@ -392,7 +392,7 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
             missing);
     if (told.isEmpty())
         told << QStringLiteral(
-                    "A backup that this company has not made was there already.  It is kept as\n%1.")
+                    "A backup that is not in this company's list was there already.  It is kept as\n%1.")
                     .arg(Shown(kept));
     return told.join(QStringLiteral("\n\n"));
 }
@@ -671,6 +671,7 @@ QString MakeBackup(const QString& folder) {
         });
         kept = KeepFormerBackup(file, fresh, archives);
         Rename(fresh, file);
+        WriteNamesThrough(folder);
         ProgramSettings().setValue(BackupKey(), file);
         NoteBackup(file);
         progress.Show(1);

@@ -655,7 +655,7 @@ TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
     };
     longAgo();
     enter(InData("oak"), QStringLiteral("Oak & Sons"));
-    User.Expect(QStringLiteral("A backup that this company has not made was there already."));
+    User.Expect(QStringLiteral("A backup that is not in this company's list was there already."));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(DefaultBackupFolder()), QString());
     EXPECT_EQ(KeptBackups(2).size(), 1);
 

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <sqlite3.h>
 #ifdef Q_OS_UNIX
+#include <cerrno>
+#include <fcntl.h>
 #include <unistd.h>
 #endif
 
@@ -87,6 +89,15 @@ void WriteThrough(const QString& path) {
     written = written && fsync(file.handle()) == 0;
 #endif
     if (!written) throw Failure(path, "cannot be written");
+}
+
+void WriteNamesThrough(const QString& folder) {
+#ifdef Q_OS_UNIX
+    const int names = open(QFile::encodeName(folder).constData(), O_RDONLY);
+    const bool failed = names >= 0 && fsync(names) != 0 && errno == EIO; // some drives can only refuse it
+    if (names >= 0) close(names);
+    if (failed) throw Failure(folder, "cannot be written");
+#endif
 }
 
 void Rename(const QString& from, const QString& to) {

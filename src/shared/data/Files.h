@@ -20,7 +20,8 @@ bool CopyWhole(const QString& from, const QString& to);
 
 // These throw DatabaseError when they fail.
 //
-void WriteThrough(const QString& path); // to the disk itself
+void WriteThrough(const QString& path);        // to the disk itself
+void WriteNamesThrough(const QString& folder); // after a file was renamed on a stick that may be pulled out
 // In one step, also over an existing file; to another disk by a copy.
 void Rename(const QString& from, const QString& to);
 void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced

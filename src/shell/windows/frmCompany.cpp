@@ -66,7 +66,8 @@ frmDeleteCompany::frmDeleteCompany()
         const CompanyEntry company = OtherCompanies().value(Company.Index());
         if (!AskCarefully(
                 QStringLiteral("Delete company %1, %2, with all its data?\n\nOnly backups stay, and files "
-                               "with \"replaced\" or \"damaged\" in their names in\n%3.")
+                               "with \"replaced\" or \"damaged\" in their names, in\n%3\nand in the folder "
+                               "of its General Ledger archives.")
                     .arg(company.Company)
                     .arg(company.Name, QDir::toNativeSeparators(company.DataFolder))) ||
             !SupervisorOverride(company.Company))
