@@ -169,8 +169,11 @@ void Change(clsAPInvoice& invoice, APCheckRun::Actions action) {
         invoice.Hold = action == APCheckRun::Hold;
         invoice.Save();
     } else if (invoice.Payments().empty()) {
+        EndedOrder order(invoice.PO());
+        order.Reopen(invoice);
         invoice.MakePending("2");
         invoice.SaveWhole();
+        order.Follow();
         TellEndedOrder(invoice, Title);
     } else {
         AppMsgBox(QStringLiteral("Vendor %1, Invoice %2:\nYou may not delete a paid invoice.")

@@ -559,11 +559,13 @@ bool APInvoiceEdit::Save() {
         if (waited) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;
+        EndedOrder ended(pending.PO());
+        if (pending.Operation() == u"0") ended.Bill(pending, waited ? &former : nullptr);
         pending.SaveWhole();
         if (clsPOPending order; completesOrder && order.Read("=", pending.PO()))
             EndOrder(order);
         else
-            FollowInvoices(pending.PO());
+            ended.Follow();
     });
     if (saved) Close();
     return saved;
@@ -604,16 +606,21 @@ bool APInvoiceEdit::Delete() {
             stored.MakePending("2");
         else
             stored.Begin(Vendor, Invoice.Invoice());
-        if (state != WaitingDeletion && !IsChange()) TellEndedOrder(stored, DeleteTitle);
-        if (!hasCopy) {
+        EndedOrder order(stored.PO());
+        if (state == WaitingDeletion) {
+            order.Bill(stored);
+        } else if (!IsChange()) {
+            TellEndedOrder(stored, DeleteTitle);
+            order.Reopen(stored);
+        }
+        if (hasCopy) {
+            FreeChecks(stored);
+            stored.Delete();
+        } else {
             stored.Operation = "2";
             stored.SaveWhole();
-            return;
         }
-        FreeChecks(stored);
-        const bool isTakenBack = state == WaitingDeletion || IsChange();
-        stored.Delete();
-        if (isTakenBack) FollowInvoices(Invoice.PO());
+        order.Follow();
     });
     if (deleted) Close();
     return deleted;

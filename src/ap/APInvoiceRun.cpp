@@ -150,8 +150,10 @@ bool APInvoiceRun::Process() {
 bool APInvoiceRun::Process(const std::function<void(const Take&)>& make) {
     return Run([&](APPosting& posting) {
         make([&](clsAPInvoice& invoice) {
+            EndedOrder order(invoice.PO());
+            order.Bill(invoice);
             invoice.SaveWhole();
-            FollowInvoices(invoice.PO());
+            order.Follow();
             if (!Add(posting, invoice)) throw Abandoned{};
         });
     });

@@ -188,21 +188,21 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
     return changes;
 }
 
-void TakeInvoiced(clsPOPending& order) {
+void TakeInvoiced(clsPOPending& order, const QMap<int, OrderBilling>& open) {
     order.BeginChange();
     const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number(), order.DataFile(), order.Schema());
     Money gross, tax, freight;
     for (clsPOPendingLine& line : order.Lines()) {
-        const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
+        const OrderBilling ordered = line.Billed() + waiting.value(line.LineNo()) + open.value(line.LineNo());
         if (line.IsLumpSum()) line.GoesBySum = true; // whatever quantity its invoices name
         line.QuantityOrdered =
-            FNR(line.GoesBySum() ? line.QuantityOf(billed.Goods) : billed.Quantity, QuantityDecimals);
-        line.ExtendedCost = billed.Goods;
-        line.SalesTax = billed.Tax();
-        line.Freight = billed.Freight;
+            FNR(line.GoesBySum() ? line.QuantityOf(ordered.Goods) : ordered.Quantity, QuantityDecimals);
+        line.ExtendedCost = ordered.Goods;
+        line.SalesTax = ordered.Tax();
+        line.Freight = ordered.Freight;
         line.FollowSum();
-        line.NetAmount = billed.Net;
-        line.OriginalNet = billed.Net; // a change that waited for its issue is settled too
+        line.NetAmount = ordered.Net;
+        line.OriginalNet = ordered.Net; // a change that waited for its issue is settled too
         line.AdjustedNet = Money();
         gross += line.ExtendedCost();
         tax += line.SalesTax();
@@ -224,8 +224,47 @@ void EndOrder(clsPOPending& order) {
     TakeInvoiced(order);
 }
 
-void FollowInvoices(const QString& number) {
-    if (clsPOPending order; order.Read("=", number) && order.Ended()) TakeInvoiced(order);
+EndedOrder::EndedOrder(const QString& ofInvoice) {
+    clsPOPending order;
+    if (!order.Read("=", ofInvoice) || !order.Ended()) return;
+    number = order.Number();
+    const QMap<int, OrderBilling> waiting = WaitingBilling(number);
+    for (const clsPOPendingLine& line : order.Lines()) {
+        const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
+        if (line.IsOpenAfter(billed)) open.insert(line.LineNo(), line.Ordered() + -billed);
+    }
+}
+
+void EndedOrder::Bill(clsAPInvoice& invoice, clsAPInvoice* former) {
+    QMap<int, OrderBilling> lines;
+    if (former) Add(lines, *former, true);
+    Add(lines, invoice);
+    for (const auto& [line, billed] : lines.asKeyValueRange()) {
+        const auto rest = open.find(line);
+        if (rest == open.end()) continue;
+        const double part = FNR(rest->Quantity, 4) != 0 ? billed.Quantity / rest->Quantity
+                            : rest->Goods               ? billed.Goods.ToDouble() / rest->Goods.ToDouble()
+                                                        : 1;
+        *rest = rest->Part(1 - std::clamp(part, 0.0, 1.0));
+    }
+}
+
+void EndedOrder::Reopen(clsAPInvoice& deleted) {
+    deleted.SignOrderCharges();
+    for (const clsAPLine& line : deleted.Lines()) {
+        OrderBilling billed = line.Drawn();
+        const Money before = line.POUnitCost(), price = line.LineUnitCost().Rounded();
+        if (before && price && price != before.Rounded()) {
+            const Money goods = before.Times(billed.Quantity);
+            billed.Net += goods - billed.Goods;
+            billed.Goods = goods;
+        }
+        open[line.LineNo()] += billed;
+    }
+}
+
+void EndedOrder::Follow() {
+    if (clsPOPending order; !number.isEmpty() && order.Read("=", number)) TakeInvoiced(order, open);
 }
 
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {

@@ -57,13 +57,25 @@ public:
     static QStringList Changes(const Lines& then, clsAPInvoice& invoice, bool isLast);
 };
 
-// The order becomes what is invoiced, counting the invoices that still wait for their process, and frees what else
-// it has committed. Part of a transaction.
-void TakeInvoiced(clsPOPending& order);
+// The order becomes what is invoiced, counting the invoices that still wait for their process, and what stays open of
+// its lines; it frees what else it has committed. Part of a transaction.
+void TakeInvoiced(clsPOPending& order, const QMap<int, OrderBilling>& open = {});
 // Does so as no more invoices will follow.
 void EndOrder(clsPOPending& order);
-// The same for an order that has ended: after an invoice of it was saved, or a change or deletion taken back that
-// waited. What a deleted one had billed is open until then.
-void FollowInvoices(const QString& number);
+
+// An order that has ended, while one of its invoices changes: what is ordered follows that. What a deleted invoice had
+// billed, or what was ordered since, is open and stays so until new invoices bill it.
+class EndedOrder {
+public:
+    explicit EndedOrder(const QString& number); // before the invoice is stored or removed; any order, or none
+    // A new invoice, or one whose deletion is taken back; "former" is what it replaces while it waits.
+    void Bill(clsAPInvoice& invoice, clsAPInvoice* former = nullptr);
+    void Reopen(clsAPInvoice& deleted); // at the prices from before it
+    void Follow();                      // afterwards
+
+private:
+    QString number; // empty: it has not ended
+    QMap<int, OrderBilling> open;
+};
 // Deleting the invoice that did so doesn't open the order again: says so.
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title);

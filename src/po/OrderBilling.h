@@ -9,6 +9,9 @@ struct OrderBilling {
 
     Money Tax() const { return Net - Goods - Freight; }
     OrderBilling operator-() const { return {-Quantity, -Net, -Goods, -Freight}; }
+    OrderBilling Part(double part) const {
+        return {Quantity * part, Net.Times(part), Goods.Times(part), Freight.Times(part)};
+    }
     OrderBilling& operator+=(const OrderBilling& other) {
         Quantity += other.Quantity;
         Net += other.Net;

@@ -153,8 +153,9 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         if (drawn) line.Bill(drawn->Drawn());
         totals.NetInvoiced = totals.NetInvoiced() + line.NetInvoiced() - invoiced;
         line.IsInvoiced = line.IsBilled() ? "1" : "0";
+        if (!line.IsBilled()) line.UnitCost = line.OrderedPrice();
+        if (Ended()) continue; // its tax and freight are what the invoices brought
         if (!line.IsBilled()) {
-            line.UnitCost = line.OrderedPrice();
             line.SalesTax = orderedTax;
             line.Freight = orderedFreight;
         } else if (line.UnitCost() != price) {

@@ -79,6 +79,7 @@ public:
         AdjustedNet = NetAmount() - OriginalNet();
     }
     bool IsOrdered() const { return HasQuantity() || NetAmount(); }
+    OrderBilling Ordered() const { return {QuantityOrdered(), NetAmount(), ExtendedCost(), Freight()}; }
 
     // What processed invoices have billed of it. Only clsPOPending::UpdateInvoicedTotals adds to it.
     OrderBilling Billed() const {

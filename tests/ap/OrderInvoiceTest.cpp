@@ -784,7 +784,26 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
           }},
          none,
          750_usd},
-        {"entered anew", pieces, {Draw(60), Draw(20, true), process, Deletion(1), Draw(50)}, none, 700_usd},
+        {"entered anew in parts",
+         pieces,
+         {Draw(60), Draw(20, true), process, Deletion(1),
+          [&] {
+              Draw(30)();
+              Correction(3, 35)();
+          }},
+         "250.00 + 0.00 + 0.00, 250.00 Invoiced",
+         800_usd},
+        {"one deleted, another corrected",
+         pieces,
+         {Draw(60), Draw(20, true), process, Deletion(1), Correction(2, 15)},
+         "600.00 + 0.00 + 0.00, 600.00 Invoiced",
+         750_usd},
+        {"one with a slip in its price deleted",
+         pieces,
+         {Draw(60), [&] { Bill({.Quantity = 20, .Price = 100_usd, .IsLast = true}); }, process, Deletion(2),
+          process},
+         "200.00 + 0.00 + 0.00, 200.00 Invoiced",
+         800_usd},
         {"deleted",
          pieces,
          {Draw(60), Draw(20, true), process, Deletion(1)},
@@ -836,6 +855,22 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(60), Draw(20, true), process, Saving(false), Correction(1, 50)},
          "100.00 + 0.00 + 0.00, 100.00 Invoiced",
          800_usd},
+        {"more ordered and ticked as complete",
+         pieces,
+         {Draw(60), Draw(20, true), process,
+          [&] {
+              PurchaseOrderEdit edit;
+              ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)) && edit.Line.MoveFirst());
+              edit.Line.QuantityOrdered = 100;
+              edit.Line.ExtendedCost = 1000_usd;
+              ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+              edit.UpdateTotals();
+              edit.Order.IsComplete = true;
+              ASSERT_TRUE(edit.Save());
+          },
+          Draw(5)},
+         "150.00 + 0.00 + 0.00, 0.00 Complete",
+         1000_usd},
         {"only ticked as complete",
          pieces,
          {Draw(60), process, Saving(true), Correction(1, 50)},

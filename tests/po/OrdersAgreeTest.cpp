@@ -108,17 +108,23 @@ protected:
         drawn.Freight = drawn.ProposedFreight();
         drawn.IsLast = Any(4) == 0;
         if (!drawn.Billed()) return;
+        const double before = drawn.IsLast ? 0 : OpenOfEnded(drawn.Order.Number());
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", QString::number(++Invoices)));
         edit.DrawOn(drawn);
-        if (edit.Save()) ExpectEnded(drawn.Order.Number());
+        if (edit.Save()) ExpectEnded(drawn.Order.Number(), before);
     }
-    // Nothing is left of an order that has ended, once an invoice was saved.
-    static void ExpectEnded(const QString& number) {
+    // What deleted invoices have left open of an order that has ended, in pieces or dollars
+    static double OpenOfEnded(const QString& number) {
+        double open = 0;
         const APOrderInvoice next(number);
-        if (next.Order.Ended()) {
-            EXPECT_EQ(next.Total(), Money());
-        }
+        for (const APOrderInvoice::Item& item : next.Items)
+            open += std::abs(item.Ordered->GoesByAmount() ? item.Rest.ToDouble() : item.Open);
+        return next.Order.Ended() ? open : 0;
+    }
+    // Nothing else is, once an invoice was saved.
+    static void ExpectEnded(const QString& number, double before) {
+        EXPECT_LE(OpenOfEnded(number), before + 0.0001);
     }
     void ChangeInvoice() {
         APInvoiceEdit edit;
@@ -126,9 +132,10 @@ protected:
             edit.State() == APInvoiceEdit::New)
             return;
         const QString order = edit.Invoice.PO();
+        const double before = OpenOfEnded(order);
         if (Any(2)) {
             const bool isTakenBack = edit.State() == APInvoiceEdit::WaitingDeletion || edit.IsChange();
-            if (edit.Delete() && isTakenBack) ExpectEnded(order);
+            if (edit.Delete() && isTakenBack) ExpectEnded(order, before);
             return;
         }
         if (edit.Invoice.Lines().empty()) return;
@@ -145,7 +152,7 @@ protected:
         const clsAPLine& line = edit.Invoice.Lines().front();
         if (!line.RetainageReleased())
             edit.ChangeOrderLine(line.Line(), 1 + Any(9), Money::FromCents(100 + Any(5000)));
-        if (edit.Save()) ExpectEnded(order);
+        if (edit.Save()) ExpectEnded(order, before);
     }
     void Delete() {
         PurchaseOrderEdit edit;
