@@ -64,8 +64,12 @@ public:
     double Amount() {
         const QString text = Field();
         const std::optional<double> amount = ReadAmount(text);
+        RefuseIfCut(text);
         if (!amount) Refuse(QStringLiteral("\"%1\" is no amount.").arg(text.left(30)));
         return *amount;
+    }
+    void RefuseIfCut(const QString& amount) const { // one more field is to follow
+        if (IsCutAmount(amount, line, place, 1)) RefuseFields(begin);
     }
     // A quote seems to be missing here, should a later record not have its fields.
     void Doubt() { doubtful = start; }
@@ -139,6 +143,7 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
             job.Contract = Money(record.Amount());
             record.Skip(1);
         } else if (const std::optional<double> amount = ReadAmount(contract)) {
+            record.RefuseIfCut(contract);
             job.Layout = Other;
             job.Contract = Money(*amount);
             record.Skip(1);
@@ -231,6 +236,9 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
         made.Division = FormatKey(line.Division, 6);
         QString reason = line.Problem();
+        if (reason.isEmpty() && IsOfOtherUnit(line.Quantity, made.Unit))
+            reason = QStringLiteral("its quantity \"%1\" is in another unit than its own.")
+                         .arg(line.Quantity.left(30));
         if (reason.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
             reason = ReadAmountOfItem(line.Quantity)
                          ? QStringLiteral("it would cost more than an amount may be.")

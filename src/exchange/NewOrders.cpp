@@ -16,7 +16,8 @@
 bool OrderItem::SetCost(const QString& quantity, const QString& unitCost, const QString& freight) {
     const auto number = ReadAmountOfItem(quantity), cost = ReadAmountOfItem(unitCost),
                freightCost = ReadAmountOfItem(freight);
-    if (!number || !cost || !freightCost) return false;
+    if (!number || !cost || !freightCost || IsOfOtherUnit(quantity, Unit) || IsOfOtherUnit(unitCost, Unit))
+        return false;
     Quantity = *number;
     UnitCost = AtoC(*cost);
     Freight = AtoC(*freightCost);

@@ -8,7 +8,7 @@ struct OrderItem {
     double Quantity = 0;
     Money UnitCost, Freight;
     QString Source; // where the file has it, such as "Line 3, item STUD"
-    // From texts; false when one can't be read or it all would cost too much.
+    // From texts; false when one can't be read or is in another unit than the item's, or it all would cost too much.
     bool SetCost(const QString& quantity, const QString& unitCost, const QString& freight = {});
     Money Extended() const { return UnitCost.Times(Quantity); }
 };

@@ -151,11 +151,16 @@ QString EstimateFolder() {
 EstimateLine EstimateLine::Read(const QString& line) {
     QStringList fields;
     qsizetype place = 0;
-    while (place <= line.size() && fields.size() < FieldCount) fields << NextField(line, place).Text;
+    bool isCut = false;
+    while (place <= line.size() && fields.size() < FieldCount) {
+        fields << NextField(line, place).Text;
+        if (fields.size() == 9 || fields.size() == 11) // quantity and cost
+            isCut |= IsCutAmount(fields.last(), line, place, FieldCount - fields.size());
+    }
     const QStringView rest = QStringView(line).mid(std::min(place, line.size()));
-    const bool isWhole = fields.size() == FieldCount && std::all_of(rest.begin(), rest.end(), [](QChar c) {
-                             return c == u',' || c == u' ';
-                         });
+    const bool isWhole =
+        !isCut && fields.size() == FieldCount &&
+        std::all_of(rest.begin(), rest.end(), [](QChar c) { return c == u',' || c == u' '; });
     fields.resize(FieldCount);
     return {fields[3], fields[4], fields[5],  fields[6],  fields[7],
             fields[8], fields[9], fields[10], fields[13], isWhole};
@@ -168,6 +173,8 @@ QString EstimateLine::Problem() const {
     if (FormatKey(Item, 16).isEmpty()) return QStringLiteral("it has no item code.");
     if (FormatKey(Division, 6).isEmpty()) return QStringLiteral("it has no division.");
     if (!ReadAmountOfItem(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));
+    if (IsOfOtherUnit(Cost, Unit))
+        return QStringLiteral("its cost \"%1\" is for another unit than its own.").arg(Cost.left(30));
     return {};
 }
 

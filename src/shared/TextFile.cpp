@@ -78,6 +78,17 @@ TextField NextField(const QString& line, qsizetype& place) {
     return {line.mid(start + 1), true};
 }
 
+bool IsCutAmount(const QString& field, const QString& line, qsizetype place, qsizetype following) {
+    static const QRegularExpression beginning(QStringLiteral("^[-($ ]*\\d{1,3}$")),
+        rest(QStringLiteral("^ *(0\\d\\d\\.\\d\\d|\\d{3}(\\.\\d\\d)?)\\)? *(,|$)"));
+    if (!beginning.match(field).hasMatch()) return false;
+    const QRegularExpressionMatch found = rest.match(line.mid(place));
+    if (!found.hasMatch()) return false;
+    for (; place <= line.size(); --following) NextField(line, place);
+    const bool isMore = following == -1 || following == -2; // else another record follows on the line
+    return isMore || (found.captured(1).startsWith(u'0') && found.captured(1).contains(u'.'));
+}
+
 std::optional<double> ReadAmount(const QString& text) {
     if (text.trimmed().isEmpty()) return 0;
     bool isNumber = false;
@@ -90,7 +101,21 @@ std::optional<double> ReadAmount(const QString& text) {
     return std::abs(number) <= 999999999.99 ? std::optional(number) : std::nullopt;
 }
 
+static const QRegularExpression& NamedUnit() {
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*([A-Za-z][A-Za-z. /]*)$"));
+    return unit;
+}
+
 std::optional<double> ReadAmountOfItem(const QString& text) {
-    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*[A-Za-z][A-Za-z. /]*$"));
-    return ReadAmount(QString(text).remove(unit));
+    return ReadAmount(QString(text).remove(NamedUnit()));
+}
+
+bool IsOfOtherUnit(const QString& text, const QString& own) {
+    static const QRegularExpression many(QStringLiteral("^([CM])(BF|BM|FBM|SF|LF|FT|WT)?$"));
+    const auto multiple = [](const QString& unit) {
+        return many.match(unit.toUpper().remove(u'.').trimmed()).captured(1);
+    };
+    const QString named = NamedUnit().match(text).captured(1);
+    return !named.isEmpty() && multiple(named) != multiple(own) &&
+           !own.trimmed().startsWith(named[0], Qt::CaseInsensitive);
 }

@@ -38,8 +38,15 @@ struct TextField {
 // The one at that place, which moves on behind its comma; beyond the line's length after the last field.
 TextField NextField(const QString& line, qsizetype& place);
 
+// Whether an amount such as 12,000.00 lacks its quotes, so that the field just read is only its beginning: the rest
+// stands at that place, and makes more fields than are to follow or can't be a number of its own.
+bool IsCutAmount(const QString& field, const QString& line, qsizetype place, qsizetype following);
+
 // An amount or another number in such a file or a spreadsheet, such as "($1,234.50)" or "1.5E-05"; nothing is 0.
 // None for any other text, also one that begins with a number, and for what no amount may be.
 std::optional<double> ReadAmount(const QString& text);
 // The same of an item, which may name its unit too, such as "100 SQ FT" or "5.50 each".
 std::optional<double> ReadAmountOfItem(const QString& text);
+// Whether it names hundreds or thousands while the item's own unit is another, as "450/M" does of one that is counted
+// in pieces, or the other way. "12/case" may be of unit "C".
+bool IsOfOtherUnit(const QString& text, const QString& own);

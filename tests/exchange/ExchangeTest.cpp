@@ -85,6 +85,9 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
         {"\"see bid 2\",0\n", 1},
         {"99000,0\n\n\"300\",\"110\",3,\"x\",0,\"see bid 2\",0\n", 3},
         {"99000,0\n\"300\",\"110\",3,\"x\",0,\"12.000,00\",0\n", 2},
+        {"99000,0\n\"300\",\"110\",3,\"x\",0,12,000.00,\n", 2},
+        {"99000,0\n\"300\",\"110\",3,\"x\",0,12,500,\n", 2},
+        {"99,000.00\n", 1},
         {"99000,0\n\"300\",\"110\",3,\"x,0,1500,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
         {"99000,0\n\"300\",\"110\",2,\"x,\"\",0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
         {"99000,0\n\"300\",\"110\",3,\"Door 36\", oak\",0,70,0\n\"300\",\"120\",3,\"x\",0,70,0\n", 2},
@@ -136,12 +139,18 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
                       "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"FURN\",\"Furnace\",1,\"\","
                       "8700,\"\",\"\",\"\",\"\"\n"
                       "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"PLUMB\",\"Plumbing\",1,\"\","
-                      "\"see bid 2\",\"\",\"\",\"06\",\"\"\n"),
+                      "\"see bid 2\",\"\",\"\",\"06\",\"\"\n"
+                      "1,,A,ACME,100,m,BEAM,Beam,5,MBF,\"450/M\",,,06,\n"
+                      "1,,A,ACME,100,m,BEAM,Beam,500,EA,\"450/M\",,,06,\n"
+                      "1,,A,ACME,100,m,BEAM,Beam,5 M,EA,4,,,06,\n"),
         problem);
     ASSERT_TRUE(read) << qPrintable(problem);
-    EXPECT_EQ(read->LeftOut, QStringList({"Line 2, item FURN: it has no division.",
-                                          "Line 3, item PLUMB: its cost \"see bid 2\" is no amount."}));
-    ASSERT_EQ(read->Items.size(), 1);
+    EXPECT_EQ(read->LeftOut,
+              QStringList({"Line 2, item FURN: it has no division.",
+                           "Line 3, item PLUMB: its cost \"see bid 2\" is no amount.",
+                           "Line 5, item BEAM: its cost \"450/M\" is for another unit than its own.",
+                           "Line 6, item BEAM: its quantity \"5 M\" is in another unit than its own."}));
+    ASSERT_EQ(read->Items.size(), 2);
     const OrderItem& item = read->Items.first();
     EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
     EXPECT_EQ(item.Extended(), 235_usd);
@@ -186,8 +195,9 @@ TEST_F(ExchangeTest, ACorrectedDocumentOrdersNothingTwice) {
     // The buyer had put three orders together.
     EXPECT_EQ(Create({order("ACME", {{"ROOF", 1}, {"SIDING", 1}, {"WINDOW", 9}})}), QStringList{"46"});
     User.Expect("Job 200: PO 46\n", AnswerNo);
-    EXPECT_EQ(Create({order("ACME", {{"ROOF", 1}}), order("ACME", {{"SIDING", 1}}), order("ACE", {{"WINDOW", 9}})}),
-              QStringList());
+    EXPECT_EQ(
+        Create({order("ACME", {{"ROOF", 1}}), order("ACME", {{"SIDING", 1}}), order("ACE", {{"WINDOW", 9}})}),
+        QStringList());
 }
 
 TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {

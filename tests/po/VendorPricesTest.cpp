@@ -153,8 +153,8 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     List.Divisions = QStringLiteral("10,11");
     List.Items = QStringLiteral("A-T");
     User.Expect(done);
-    Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1") +
-           "\x1a" + Line("ACE", "STUD", "9")); // a former record behind the end
+    Import(Line("ACE", "STUD", "11") + Line("ACE", "NAIL", "1", "20") + Line("ACE", "WOOD", "1") + "\x1a" +
+           Line("ACE", "STUD", "9")); // a former record behind the end
     EXPECT_EQ(Price("10", "STUD"), u"11.00 1 11.00 before -12.50");
     EXPECT_EQ(item.RecordCount(), 1);
     QStringEncoder wide(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom);
@@ -218,4 +218,8 @@ TEST(EstimateLine, TextsMayHoldCommasAndQuotes) {
         EXPECT_FALSE(
             EstimateLine::Read(QString(line).replace(QLatin1String(from), QLatin1String(to))).IsWhole)
             << from;
+    const QString bare = QStringLiteral("1,,3,ACE,,M,STUD,Stud,9,EA,%1,06,");
+    EXPECT_TRUE(EstimateLine::Read(bare.arg(u"12,110,")).IsWhole);
+    for (const char* cut : {"12,000.00", "12,000.00,", "$1,250,,", "1,250,000,,"})
+        EXPECT_FALSE(EstimateLine::Read(bare.arg(QLatin1String(cut))).IsWhole) << cut;
 }
