@@ -234,7 +234,7 @@ struct DueOfOrder {
         if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it waits to be issued.");
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
-        if (TakesBack() && (Drawn.Order.IsComplete() || Drawn.Order.Ended()))
+        if (TakesBack() && (IsClosed() || Drawn.Order.Ended()))
             return QStringLiteral("more is billed than is due, but the order is complete.");
         if (IsClosed()) return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
         return {};

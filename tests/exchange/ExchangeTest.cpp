@@ -345,6 +345,15 @@ TEST_F(ScheduleTest, ItTakesBackOnlyWhatTheUserAgreesTo) {
     clsAPInvoice credit;
     ASSERT_TRUE(credit.Read("=", "ACME", "903", clsAPInvoice::Processed));
     EXPECT_FALSE(credit.Hold()) << "it lowers what the vendor is paid";
+
+    EXPECT_EQ(Receive(Activity("110", "100")).Invoices, 1);
+    User.Expect("PO 43, activity 110: -$250.00\n\n", AnswerYes);
+    EXPECT_EQ(Receive(Activity("110", "75")).Invoices, 1) << "also of one that is billed whole";
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "43"));
+    EXPECT_EQ(order.Status(), POStatuses::Invoiced);
+    EXPECT_EQ(Receive(Activity("110", "100")).Invoices, 1);
+    EXPECT_EQ(Invoices().mid(5), QStringList({"905 $800.00", "906 -$250.00", "907 $250.00"}));
 }
 
 // The yard has billed one of two lines whole: only what all of them come to is due, or beyond it.
