@@ -97,19 +97,13 @@ void NoteBackup(const QString& path) {
     QList<QStringList> notes = ReadNotes(OfBackup);
     const QString computer = QSysInfo::machineHostName();
     notes.removeIf([&](const QStringList& note) { return note[3] == path && note[2] == computer; });
-    notes << QStringList{QFileInfo(path).lastModified().toUTC().toString(Qt::ISODate), Session().User,
-                         computer, path};
+    notes << QStringList{TimeMade(path).toUTC().toString(Qt::ISODate), Session().User, computer, path};
     WriteNotes(notes + ReadNotes(OfRestore));
 }
 
-// Some disks keep every other second only.
+// Older backups have only the time of their file, of which some disks keep every other second.
 bool IsMadeAt(const QDateTime& file, const QDateTime& noted) {
     return std::abs(file.secsTo(noted)) <= 2;
-}
-
-// Sticks keep the time of the clock on the wall, which is an hour off once summer time has begun or ended.
-bool IsMadeAnHourFrom(const QDateTime& file, const QDateTime& noted) {
-    return IsMadeAt(file, noted.addSecs(3600)) || IsMadeAt(file, noted.addSecs(-3600));
 }
 
 void RequireSound(const QString& original, const std::function<bool()>& isSound) {
@@ -255,12 +249,11 @@ QStringList MonthsBegunAnew(const QString& former, const QString& fresh) {
 bool IsOwnBackup(const QString& file) {
     const QList<KnownBackup> known = NotedBackups();
     const auto isAny = [&known](const auto& isIt) { return std::any_of(known.begin(), known.end(), isIt); };
-    const QDateTime made = QFileInfo(file).lastModified();
+    const QDateTime made = TimeMade(file);
     // Another computer may name the folder differently.
     if (isAny([&](const KnownBackup& backup) { return IsMadeAt(made, backup.Made); })) return true;
     if (!isAny([&](const KnownBackup& backup) {
-            return (backup.File == file && backup.Computer == QSysInfo::machineHostName()) ||
-                   IsMadeAnHourFrom(made, backup.Made);
+            return backup.File == file && backup.Computer == QSysInfo::machineHostName();
         }))
         return false;
     const std::optional<QString> company = CompanyIn(file);
@@ -283,8 +276,8 @@ const QStringList Restored{QStringLiteral("replaced"), QStringLiteral("missing")
     Repaired{QStringLiteral("damaged")};
 
 // A backup lists the files that stood there when it was made, in the comment on the company's file. What is not in its
-// list happened later, whatever the clocks of the computers say. The time before them stays when the backup is copied.
-// Older backups have no list.
+// list happened later, whatever the clocks of the computers say. Above them stands its own time: that of the file changes
+// when it is copied, and on sticks when summer time begins or ends. Older backups have no comment.
 const QString ListTitle = QStringLiteral("Restored and repaired before:");
 
 QString ListOfLeft() {
@@ -293,26 +286,19 @@ QString ListOfLeft() {
         .join(u'\n');
 }
 
-QStringList ListIn(const QString& backup) {
+QStringList CommentOn(const QString& backup) {
     QuaZip archive(backup);
     QuaZipFileInfo64 company;
     if (archive.open(QuaZip::mdUnzip) && archive.setCurrentFile(CompanyFileName(), QuaZip::csInsensitive))
         archive.getCurrentFileInfo(&company);
-    const QStringList list = company.comment.split(u'\n');
-    return list[0] == ListTitle ? list : QStringList();
+    return company.comment.split(u'\n');
 }
 
 bool IsMadeBefore(const QString& backup, const QStringList& left) {
-    const QStringList list = ListIn(backup);
+    const QStringList list = CommentOn(backup);
     return std::any_of(left.begin(), left.end(), [&](const QString& name) {
-        return list.isEmpty() ? QFileInfo(backup).lastModified() < TimeOfKept(name) : !list.contains(name);
+        return list[0] == ListTitle ? !list.contains(name) : TimeMade(backup) < TimeOfKept(name);
     });
-}
-
-QDateTime TimeMade(const QString& backup) {
-    const QStringList list = ListIn(backup);
-    return list.isEmpty() ? QFileInfo(backup).lastModified()
-                          : QDateTime::fromString(list.value(1), Qt::ISODateWithMs);
 }
 
 // Notes when the backup was made that the given books come from, their open month, and the time in the names of what they
@@ -361,13 +347,12 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
                                                                : QStringList(),
                       begunAnew = isOwn && !isRestored ? MonthsBegunAnew(file, fresh) : QStringList();
     if (isOwn && !isRestored && !isRepaired && missing.isEmpty() && begunAnew.isEmpty()) return {};
-    const QDateTime made = QFileInfo(file).lastModified();
-    const QString kept = KeptName(file, "kept", made);
+    const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
     if (!QFileInfo::exists(kept)) KeepAs(file, kept);
     QStringList told;
     if (isRestored || isRepaired)
         told << QStringLiteral("The backup of %1 was made before the books were %2.  It is kept as\n%3.")
-                    .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")),
+                    .arg(TimeMade(file).toString(QStringLiteral("MM/dd/yyyy hh:mm")),
                          isRestored ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept));
     if (isRepaired)
         told << QStringLiteral("If the repair has lost records, restoring this backup brings them back, "
@@ -566,13 +551,16 @@ QString KnownBackup::Text() const {
            QStringLiteral(": ") + Shown(File);
 }
 
+QDateTime TimeMade(const QString& backup) {
+    const QDateTime noted = QDateTime::fromString(CommentOn(backup).value(1), Qt::ISODateWithMs);
+    return noted.isValid() ? noted.toLocalTime() : QFileInfo(backup).lastModified();
+}
+
 QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
     for (KnownBackup& backup : backups) {
         const QFileInfo file(backup.File); // another computer may have another one under the same name
-        const QDateTime made = file.lastModified();
-        backup.IsReached = file.isFile() && file.isReadable() &&
-                           (IsMadeAt(made, backup.Made) || IsMadeAnHourFrom(made, backup.Made));
+        backup.IsReached = file.isFile() && file.isReadable() && IsMadeAt(TimeMade(backup.File), backup.Made);
     }
     for (const QString& own :
          {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
@@ -580,7 +568,8 @@ QList<KnownBackup> KnownBackups() {
         const bool isNew = std::none_of(backups.begin(), backups.end(), [&file](const KnownBackup& backup) {
             return backup.IsReached && backup.File == file.filePath();
         });
-        if (file.isFile() && isNew) backups.append({file.filePath(), file.lastModified(), {}, {}, true});
+        if (file.isFile() && isNew)
+            backups.append({file.filePath(), TimeMade(file.filePath()), {}, {}, true});
     }
     std::stable_sort(backups.begin(), backups.end(),
                      [](const KnownBackup& one, const KnownBackup& other) { return one.Made > other.Made; });
@@ -766,10 +755,10 @@ MonthsInBackups::MonthsInBackups() {
                                      QStringLiteral("TWDATA%1-*.zip").arg(Session().Company)},
                                     QDir::Files))
                 if (!files.contains(file)) files << file;
-    std::sort(files.begin(), files.end(), [](const QFileInfo& one, const QFileInfo& other) {
-        return one.lastModified() > other.lastModified();
-    });
-    for (const QFileInfo& file : std::as_const(files)) backups.append({file, NamesIn(file.filePath()), {}});
+    for (const QFileInfo& file : std::as_const(files))
+        backups.append({file, TimeMade(file.filePath()), NamesIn(file.filePath()), {}});
+    std::sort(backups.begin(), backups.end(),
+              [](const Backup& one, const Backup& other) { return one.Made > other.Made; });
 }
 
 bool MonthsInBackups::MayTakeFrom(Backup& backup) {
@@ -799,7 +788,7 @@ QDateTime MonthsInBackups::FetchMonth(const QString& name, const QString& target
             Extract(backup.File.filePath(), name, target);
             Database archive(target);
             CheckArchiveVersion(archive);
-            if (archive.IsSound()) return backup.File.lastModified();
+            if (archive.IsSound()) return backup.Made;
         } catch (const DatabaseError& problem) { // an older one may have it
             qWarning("%s", qPrintable(problem.Text()));
         }

@@ -11,6 +11,8 @@
 QString BackupFolder(); // of the control information, or the user's own when that is blank
 QString BackupFileName(const QString& folder);
 
+QDateTime TimeMade(const QString& backup); // of older ones the file's
+
 struct KnownBackup {
     QString File;
     QDateTime Made;
@@ -61,6 +63,7 @@ public:
 private:
     struct Backup {
         QFileInfo File;
+        QDateTime Made;
         QStringList Names;
         std::optional<bool> MayTake; // once it is known
     };

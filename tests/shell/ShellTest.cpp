@@ -786,6 +786,12 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     ASSERT_GT(before, 0);
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     const QString backup = LatestBackup();
+    {
+        QFile onStick(backup); // once summer time has ended
+        ASSERT_TRUE(onStick.open(QFile::ReadWrite));
+        onStick.setFileTime(QFileInfo(backup).lastModified().addSecs(-3600), QFile::FileModificationTime);
+    }
+    EXPECT_EQ(UnreachedBackup(), QString());
     const QByteArray good = Content(backup);
     {
         const FailingDisk disk(month.toStdString(), 1);
@@ -816,12 +822,6 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     Open();
     EXPECT_NE(Name(), u"after");
 
-    EXPECT_EQ(UnreachedBackup(), QString());
-    {
-        QFile onStick(backup); // once summer time has ended
-        ASSERT_TRUE(onStick.open(QFile::ReadWrite));
-        onStick.setFileTime(QFileInfo(backup).lastModified().addSecs(-3600), QFile::FileModificationTime);
-    }
     EXPECT_EQ(UnreachedBackup(), QString());
     QFile::remove(backup);
     EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";

@@ -14,10 +14,6 @@
 
 namespace {
 
-QString TimeOf(const QString& file) {
-    return QFileInfo(file).lastModified().toString(QStringLiteral("MM/dd/yyyy hh:mm"));
-}
-
 // The lock that keeps everybody out, for work on the whole data file.
 bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title) {
     QString reason;
@@ -143,7 +139,8 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
         if (!QFileInfo(file).isFile()) {
             return Refuse(QStringLiteral("Please choose a backup."), File);
         }
-        return AskCarefully(QStringLiteral("Replace the books of %1 by the backup of %2?")
-                                .arg(Session().CompanyName, TimeOf(file)));
+        return AskCarefully(
+            QStringLiteral("Replace the books of %1 by the backup of %2?")
+                .arg(Session().CompanyName, TimeMade(file).toString(QStringLiteral("MM/dd/yyyy hh:mm"))));
     });
 }
