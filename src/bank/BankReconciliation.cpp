@@ -439,12 +439,7 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
     books.IsKnown = cash.IsGLPostingAccount(Account.CashAccount());
     if (!books.IsKnown) return books;
     // Checks and receipts are in the lists as soon as they are posted, processed or not.
-    const Money balance =
-        cash.Balance(0)() + CompanyDatabase()
-                                .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
-                                                           "Account = ?"),
-                                            {Account.CashAccount()})
-                                .ToMoney();
+    const Money balance = cash.BalanceWithWaiting();
     books.Cleared = isCreditAccount ? -balance : balance;
     for (int list = 0; list < ListCount; ++list)
         for (const BankItem& item : List(list)) {

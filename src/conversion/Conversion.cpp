@@ -1,7 +1,9 @@
 #include "conversion/Conversion.h"
 
+#include "ap/APQuickCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
+#include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -9,26 +11,30 @@
 #include "shared/data/Record.h"
 #include <QDir>
 
-ConversionRun::Owed ConversionRun::OwedOnFile() {
-    Owed owed;
+ConversionRun::Brought ConversionRun::OnFile() const {
+    Brought brought;
     const ReadLock together(CompanyDatabase());
     clsAPInvoice bill;
-    for (clsAPInvoice& each : Each(bill))
-        if (each.InvType() == clsAPInvoice::Processed)
-            owed.Payable += each.UnpaidBalance() + each.DiscountAmount() - each.DiscountTaken();
+    for (clsAPInvoice& each : Each(bill)) {
+        if (each.InvType() != clsAPInvoice::Processed) continue;
+        brought.Payable -= each.UnpaidBalance() + each.DiscountAmount() - each.DiscountTaken();
+        if (hadPayables) brought.Cash[ControlInfo().APCashAccount()] -= each.AmountPaid();
+    }
     clsARInvoice sale;
-    for (clsARInvoice& each : Each(sale))
-        if (each.Processed() == clsARInvoice::ProcessedCopy)
-            owed.Receivable[each.ReceivablesAccount()] += each.Balance();
-    return owed;
+    for (clsARInvoice& each : Each(sale)) {
+        if (each.Processed() != clsARInvoice::ProcessedCopy) continue;
+        brought.Receivable[each.ReceivablesAccount()] += each.Balance();
+        if (hadReceivables) brought.Cash[each.CashAccount()] += each.TotalPayments();
+    }
+    return brought;
 }
 
 ConversionRun::ConversionRun(const QString& title, const QString& heading)
     : title(title), heading(heading), log(ResolveDataPath(QStringLiteral("CONVERT.LOG"))) {}
 
 bool ConversionRun::Convert(const QString& module, const std::function<void(QStringList&)>& work) {
-    Owed before;
-    if (KeepsLedger) before = OwedOnFile();
+    Brought before;
+    if (KeepsLedger) before = OnFile();
     QStringList leftOut;
     const bool done = RunInTransaction(CompanyDatabase(), title, [&] {
         leftOut.clear();
@@ -37,16 +43,27 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
     if (!done) return false;
     hasConverted = true;
     if (KeepsLedger) {
-        const Owed now = OwedOnFile();
-        unposted.Payable += now.Payable - before.Payable;
+        const Brought now = OnFile();
+        taken.Payable += now.Payable - before.Payable;
         for (const auto& [account, owed] : now.Receivable)
-            unposted.Receivable[account] += owed - before.Receivable[account];
+            taken.Receivable[account] += owed - before.Receivable[account];
+        for (const auto& [account, paid] : now.Cash) taken.Cash[account] += paid - before.Cash[account];
     }
     if (!leftOut.isEmpty()) Tell(module + QStringLiteral(": not everything could be taken over."), leftOut);
     return true;
 }
 
+// What the account lacks of the amount, so that it comes to what the invoices on file do. The older ledger, or the
+// user, may have brought all of it.
+static Money Lacking(int number, Money taken, Money onFile) {
+    clsGLAccount account;
+    if (!account.IsGLPostingAccount(number)) return taken;
+    const Money balance = account.BalanceWithWaiting();
+    return Within(onFile - (account.NormalBalance() == u"C" ? -balance : balance), taken);
+}
+
 QStringList ConversionRun::Reminders() const {
+    if (!KeepsLedger) return reminders;
     QStringList accounts;
     const auto add = [&](const char* name, int account, Money debit) {
         if (debit)
@@ -56,18 +73,22 @@ QStringList ConversionRun::Reminders() const {
                             .arg(debit.Abs().ToText(),
                                  debit > Money() ? QStringLiteral("debit") : QStringLiteral("credit"));
     };
-    add("Accounts Payable", ControlInfo().APAccount(), -unposted.Payable);
-    for (const auto& [account, owed] : unposted.Receivable) add("Accounts Receivable", account, owed);
+    Brought now = OnFile();
+    const int payables = ControlInfo().APAccount();
+    add("Accounts Payable", payables, Lacking(payables, taken.Payable, now.Payable));
+    for (const auto& [account, owed] : taken.Receivable)
+        add("Accounts Receivable", account, Lacking(account, owed, now.Receivable[account]));
+    for (const auto& [account, paid] : taken.Cash) add("Cash", account, paid);
     if (accounts.isEmpty()) return reminders;
     accounts.prepend(QStringLiteral(
-        "What is owed on the invoices that came over now is not posted.  Unless the ledger has it already, "
-        "enter it by a journal entry, with income and expenses on the other side:"));
+        "The invoices that came over now are not posted.  Unless the ledger has them already, enter these "
+        "amounts by a journal entry, with income and expenses on the other side:"));
     return QStringList{accounts.join(u'\n')} + reminders;
 }
 
 QString ConversionRun::Outcome(const QString& text) const {
     QStringList texts{text};
-    if (isLater)
+    if (hadPayables || hadReceivables)
         texts << QStringLiteral("Invoices that came over in an earlier conversion stay as they were then.  "
                                 "What has been paid or received in the older program since is not taken "
                                 "over.\nFor its present state, convert it into a new company.");

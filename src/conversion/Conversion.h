@@ -51,19 +51,20 @@ protected:
     const bool KeepsLedger = HasLedger(); // the company's own, with its settings
 
 private:
-    // On processed invoices, as the ledger's accounts must have it
-    struct Owed {
+    // What processed invoices have brought to the ledger's accounts; debits are positive.
+    struct Brought {
         Money Payable;
-        std::map<int, Money> Receivable; // by account
+        std::map<int, Money> Receivable, Cash; // by account
     };
-    static Owed OwedOnFile();
+    // With the cash of a module whose invoices have come over before. The ledger has what was paid until then.
+    Brought OnFile() const;
 
     QString title, heading;
     QStringList reminders;
-    Owed unposted;
+    Brought taken;
     QFile log;
     bool hasConverted = false, logFailed = false;
-    const bool isLater = HasConvertedInvoices();
+    const bool hadPayables = HasConvertedInvoices("AP"), hadReceivables = HasConvertedInvoices("AR");
 };
 
 // Goes through what is to be written, in step with the progress window.

@@ -68,9 +68,10 @@ bool WasInvoiceConverted(const char* source, const QString& owner, const QString
     return WasInvoicePosted(ConvertedSource(source), owner, invoice);
 }
 
-bool HasConvertedInvoices() {
+bool HasConvertedInvoices(const char* source) {
     clsInvoiceMonth row;
-    return row.Read(">=", "CP") && (row.Source() == u"CP" || row.Source() == u"CR");
+    const QString converted = QString::fromLatin1(ConvertedSource(source));
+    return row.Read(">=", converted) && row.Source() == converted;
 }
 
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice) {

@@ -39,7 +39,7 @@ QDate WhenInvoiceWasSettled(const char* source, const QString& owner, const QStr
 // To be called with each invoice that comes over from older books. The ledger has its postings already.
 void NoteConvertedInvoice(const char* source, const QString& owner, const QString& invoice);
 bool WasInvoiceConverted(const char* source, const QString& owner, const QString& invoice);
-bool HasConvertedInvoices(); // any
+bool HasConvertedInvoices(const char* source); // any
 // Whether the company has or had the invoice, so that no conversion brings it back.
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice);
 

@@ -68,6 +68,14 @@ bool clsGLAccount::IsGLPostingAccount(int account) {
     return !rows.IsEmpty() && GoTo(rows[rows.Count() - 1][0].ToInt()) && rows.Count() == 1;
 }
 
+Money clsGLAccount::BalanceWithWaiting() const {
+    return Balance(0)() +
+           CompanyDatabase()
+               .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+                           {Account()})
+               .ToMoney();
+}
+
 bool clsGLAccount::IsContra() {
     if (Account() == 0 || !Init()) return false;
     const bool isTotal = AccountType() == u"T" && SubtotalFrom() != 0;

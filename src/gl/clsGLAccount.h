@@ -41,6 +41,7 @@ public:
     Field<Money>& Budget(int monthsBack) { return budgets[MonthsKept + monthsBack]; }
     const Field<Money>& Balance(int monthsBack) const { return balances[monthsBack]; }
     const Field<Money>& Budget(int monthsBack) const { return budgets[MonthsKept + monthsBack]; }
+    Money BalanceWithWaiting() const; // of the open month, with all postings that are not processed
     static const QList<QByteArray>& BalanceNames(); // from the open month backwards
     static const QList<QByteArray>& BudgetNames();  // from the 24th following month backwards
 

@@ -339,10 +339,14 @@ TEST_F(DosFirmTest, ALaterConversionNamesWhatTheLedgerLacksOfItsInvoices) {
     Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 10}}), Sale({{2, 2}, {10, 500}, {15, 60}})});
     Write("ARTRAN.DA1", {Sale({{2, 2}, {8, 3}, {14, 40}})}); // paid in the ledger
     User.Expect("keeps its ledger");
-    User.Expect("Accounts Payable, 20000: $600.00 credit\nAccounts Receivable, 12000: $440.00 debit");
+    User.Expect("Accounts Payable, 20000: $600.00 credit\nAccounts Receivable, 12000: $440.00 debit\n"
+                "Cash, 10100: $340.00 credit");
     ASSERT_TRUE(DosConversion(Dos.path()).Run());
-    for (const auto& [number, amount] :
-         {std::pair{20000, 600_usd}, {42000, 600_usd}, {12000, 440_usd}, {30100, 440_usd}}) {
+    for (const auto& [number, amount] : {std::pair{20000, 600_usd},
+                                         {42000, 1000_usd},
+                                         {12000, 440_usd},
+                                         {30100, 500_usd},
+                                         {10100, -340_usd}}) {
         GeneralJournal journal;
         journal.Posting.PostingDate = QDate(1998, 10, 15);
         journal.Posting.Account = number;

@@ -228,6 +228,19 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     EXPECT_EQ(Now(12000), 0_usd);
 }
 
+// Whose receivables the ledger has had since the first run
+TEST_F(SablecrestFirmTest, ReceivablesThatComeLaterForWantOfAnAccountAreNotToBePostedAgain) {
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 0; });
+    User.Expect(QStringLiteral("convert again:\nincome account"));
+    User.Expect(QStringLiteral("The files don't tell what time and material"));
+    EXPECT_FALSE(ConvertSablecrest(Files()));
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 30100; });
+    User.Expect(QStringLiteral("keeps its ledger"));
+    User.Expect(QStringLiteral("convert it into a new company.\n\nThe help tells"));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    Agree("converted again");
+}
+
 TEST_F(SablecrestFirmTest, JobCostMayComeInALaterRun) {
     ASSERT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     ASSERT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
