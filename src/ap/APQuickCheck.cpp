@@ -59,9 +59,7 @@ QString WhyLeftOut(const QString& vendor, const QString& number) {
                    "use a new invoice number for it.")
             .arg((invoice.Gross() + invoice.Adjustment()).ToText());
     if (invoice.Hold()) return QStringLiteral("It is on hold.");
-    if (invoice.Lines().empty())
-        return QStringLiteral(
-            "It has no lines.  To pay it, add them under \"Invoices and Credit Memos\" first.");
+    if (invoice.Lines().empty()) return QStringLiteral("It has no lines, so that no check can pay it.");
     if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires()))
         return QStringLiteral("It has come in since you began this check.\n"
                               "To pay it, press \"Cancel\" and choose the vendor again.");
