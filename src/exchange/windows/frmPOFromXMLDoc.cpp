@@ -45,7 +45,6 @@ public:
                            [this] { InReview() ? ShowList() : Choose([](int) { return false; }); });
         ExitButton("btnExit", QStringLiteral("&Exit"));
         SetDefault(btnProcess);
-        SetFirst(btnNext); // all jobs are reviewed before they are processed
     }
     void Show(const OpenedDocument& opened, const SalesDocument& read) {
         document = opened.File;
@@ -79,6 +78,7 @@ private:
         for (QPushButton* button : {btnPrevious, btnNext, btnRefresh}) button->setVisible(review);
         btnPrevious->setEnabled(at > 0);
         btnNext->setEnabled(at + 1 < chosen.size());
+        SetFirst(btnNext->isEnabled() ? btnNext : btnProcess); // all jobs are reviewed first
         Body().Tabs()->setTabEnabled(0, !review);
         Body().Tabs()->setTabEnabled(1, review);
         Body().Tabs()->setCurrentIndex(review ? 1 : 0);

@@ -137,13 +137,18 @@ TEST_F(ExchangeWindowsTest, ASalesDocumentIsFiledOnceAllItsJobsAreDone) {
     User.Expect("LOST");
     Click(window, "btnProcess");
     auto& items = Find<EntryGrid>(window, "gridItems");
-    const QList<QWidget*> order = window.Order();
-    EXPECT_EQ(order.value(order.indexOf(&items) + 1)->objectName(), u"btnNext") << "job after job";
+    const auto afterItems = [&] {
+        const QList<QWidget*> order = window.Order();
+        return order.value(order.indexOf(&items) + 1)->objectName();
+    };
+    EXPECT_EQ(afterItems(), u"btnNext") << "job after job";
     items.GoTo(*items.FindColumn("Vendor"), 1);
     Type("ACME");
     Press(Qt::Key_Tab);
     Type("1");
     Press(Qt::Key_Tab);
+    Click(window, "btnNext");
+    EXPECT_EQ(afterItems(), u"btnProcess");
     Click(window, "btnProcess");
     EXPECT_EQ(Orders(), QStringList({"41 ACME 310 $2,156.80"}));
     EXPECT_FALSE(QFile::exists(file));
