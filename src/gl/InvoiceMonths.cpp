@@ -30,19 +30,23 @@ bool WasInvoicePosted(const char* source, const QString& owner, const QString& i
 
 QDate WhenInvoiceWasSettled(const char* source, const QString& owner, const QString& number,
                             const QList<Money>& amounts) {
-    // What the invoices of this number came to whenever all was settled. Back at an earlier sum, what came between
-    // was taken back: a later invoice was deleted, or a check voided and written anew.
-    QList<std::pair<Money, QDate>> sums{{Money(), QDate()}};
+    // What the invoices of this number came to whenever all was settled, and month by month before that: retainage may
+    // have been released meanwhile. Back at an earlier sum, what came between was taken back: a later invoice was
+    // deleted, or a check voided and written anew.
+    QList<std::pair<QList<Money>, QDate>> sums{{{Money()}, QDate()}};
+    QList<Money> posted;
     Money invoiced, settled;
     clsInvoiceMonth row;
     for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", source, owner, number)) {
         invoiced += month.Invoiced();
         settled += month.Settled();
+        posted << invoiced;
         if (invoiced != settled) continue;
-        const auto same =
-            std::find_if(sums.begin(), sums.end(), [&](const auto& sum) { return sum.first == settled; });
+        const QList<Money> until = std::exchange(posted, {});
+        const auto same = std::find_if(sums.begin(), sums.end(),
+                                       [&](const auto& sum) { return sum.first.last() == settled; });
         if (same == sums.end()) {
-            sums.append({settled, month.Month()});
+            sums.append({until, month.Month()});
             continue;
         }
         if (!month.Invoiced()) same->second = month.Month();
@@ -50,7 +54,8 @@ QDate WhenInvoiceWasSettled(const char* source, const QString& owner, const QStr
     }
     for (qsizetype last = sums.size() - 1; last > 0; --last)
         for (qsizetype first = 0; first < last; ++first)
-            if (amounts.contains(sums[last].first - sums[first].first)) return sums[last].second;
+            for (const Money& sum : sums[last].first)
+                if (amounts.contains(sum - sums[first].first.last())) return sums[last].second;
     return {};
 }
 

@@ -98,6 +98,7 @@ TEST_F(RemovePaidItemsTest, ARemovedInvoiceThatComesAgainIsAskedAbout) {
         {"PARTS", {{1, 100_usd, 0_usd}, {2, 0_usd, 60_usd}, {3, 0_usd, 40_usd}}, 100_usd, "March 2010"},
         {"OTHER", {{1, 100_usd, 0_usd}, {2, 0_usd, 60_usd}, {3, 0_usd, 40_usd}}, 60_usd, ""},
         {"RETAINED", {{1, 90_usd, 90_usd}, {5, 10_usd, 0_usd}, {6, 0_usd, 10_usd}}, 100_usd, "June 2010"},
+        {"RELEASED", {{1, 90_usd, 0_usd}, {2, 10_usd, 100_usd}}, 90_usd, "February 2010"},
         {"TWICE", {{1, 70_usd, 70_usd}, {2, 50_usd, 50_usd}}, 70_usd, "January 2010"},
         {"DELETED", {{1, 80_usd, 80_usd}, {2, 0_usd, -80_usd}, {3, -80_usd, 0_usd}}, 80_usd, ""},
         {"AGAIN", {{1, 80_usd, 80_usd}, {2, 80_usd, 0_usd}, {3, -80_usd, 0_usd}}, 80_usd, "January 2010"},
