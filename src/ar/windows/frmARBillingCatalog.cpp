@@ -22,7 +22,7 @@ frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Rec
     });
     btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { ResetCatalogWindow(); });
     btnDelete = Button("btnDelete", QStringLiteral("&Delete"), [this] { DeleteDivisionItems(); });
-    ExitButton("btnExit", QStringLiteral("E&xit"));
+    btnExit = ExitButton("btnExit", QStringLiteral("E&xit"));
     ResetCatalogWindow();
 }
 
@@ -63,6 +63,7 @@ void frmARBillingCatalog::SetChanged(bool isChanged) {
     btnSave->setEnabled(changed);
     btnCancel->setEnabled(changed);
     btnDelete->setEnabled(changed || Items.RowCount() > 0);
+    SetFirst(changed ? btnSave : btnExit);
 }
 
 void frmARBillingCatalog::UserChanged() {

@@ -37,6 +37,6 @@ private:
     GridColumn& Class = Items.Code("Class", &Item.Class, 1);
     QLabel* Rule = Body().Note(
         QStringLiteral("\"Markup\" is for your information.  Invoices take the unit price as it stands."));
-    QPushButton *btnSave, *btnCancel, *btnDelete;
+    QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
     bool changed = false;
 };

@@ -1016,9 +1016,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
     case Qt::Key_Down:
         if (!IsEmptyRow(row) && row + 1 < table->rowCount())
             Move(row + 1, IsEmptyRow(row + 1) ? -1 : column, 0); // a new row begins in front
-        else if (const QWidget* next = window->NextInOrder(true);
-                 !next ||
-                 !next->objectName().startsWith(QStringLiteral("btnDelete"))) // typing on would press it
+        else
             Leave(true);
         return true;
     case Qt::Key_PageUp:

@@ -50,6 +50,10 @@ TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether)
     EXPECT_EQ(item.UnitPrice(), Money(48));
     EXPECT_EQ(item.PricingUnit(), u"HOUR");
     EXPECT_TRUE(item.Read("=", "5", "STUD"));
+    Click(window, "gridItems");
+    Press(Qt::Key_End, Qt::ControlModifier);
+    Press(Qt::Key_Down);
+    EXPECT_TRUE(Find(window, "btnExit").hasFocus()) << "not \"Delete\", which takes all items";
 
     Click(window, "gridItems");
     Press(Qt::Key_Tab);
