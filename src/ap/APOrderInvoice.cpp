@@ -224,11 +224,12 @@ void EndOrder(clsPOPending& order) {
     TakeInvoiced(order);
 }
 
-EndedOrder::EndedOrder(const QString& ofInvoice) {
-    clsPOPending order;
-    if (!order.Read("=", ofInvoice) || !order.Ended()) return;
-    number = order.Number();
-    const QMap<int, OrderBilling> waiting = WaitingBilling(number);
+EndedOrder::EndedOrder(const QString& number) {
+    if (!order.Read("=", number) || !order.Ended()) {
+        order.AddNew();
+        return;
+    }
+    const QMap<int, OrderBilling> waiting = WaitingBilling(order.Number());
     for (const clsPOPendingLine& line : order.Lines()) {
         const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
         if (line.IsOpenAfter(billed)) open.insert(line.LineNo(), line.Ordered() + -billed);
@@ -251,20 +252,23 @@ void EndedOrder::Bill(clsAPInvoice& invoice, clsAPInvoice* former) {
 
 void EndedOrder::Reopen(clsAPInvoice& deleted) {
     deleted.SignOrderCharges();
-    for (const clsAPLine& line : deleted.Lines()) {
-        OrderBilling billed = line.Drawn();
-        const Money before = line.POUnitCost(), price = line.LineUnitCost().Rounded();
-        if (before && price && price != before.Rounded()) {
-            const Money goods = before.Times(billed.Quantity);
-            billed.Net += goods - billed.Goods;
-            billed.Goods = goods;
+    for (const clsPOPendingLine& ordered : order.Lines())
+        for (const clsAPLine& line : deleted.Lines()) {
+            if (line.LineNo() != ordered.LineNo()) continue;
+            OrderBilling billed = line.Drawn();
+            const Money price = line.LineUnitCost().Rounded(), present = ordered.UnitCost().Rounded();
+            const Money next = present == price ? line.POUnitCost() : ordered.UnitCost();
+            if (!ordered.GoesByAmount() && next && next.Rounded() != price) {
+                const Money goods = next.Times(billed.Quantity);
+                billed.Net += goods - billed.Goods;
+                billed.Goods = goods;
+            }
+            open[line.LineNo()] += billed;
         }
-        open[line.LineNo()] += billed;
-    }
 }
 
 void EndedOrder::Follow() {
-    if (clsPOPending order; !number.isEmpty() && order.Read("=", number)) TakeInvoiced(order, open);
+    if (order.Ended() && order.Read("=", order.Number())) TakeInvoiced(order, open);
 }
 
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {

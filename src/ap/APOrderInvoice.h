@@ -70,11 +70,11 @@ public:
     explicit EndedOrder(const QString& number); // before the invoice is stored or removed; any order, or none
     // A new invoice, or one whose deletion is taken back; "former" is what it replaces while it waits.
     void Bill(clsAPInvoice& invoice, clsAPInvoice* former = nullptr);
-    void Reopen(clsAPInvoice& deleted); // at the prices from before it
+    void Reopen(clsAPInvoice& deleted); // at the prices that hold without it
     void Follow();                      // afterwards
 
 private:
-    QString number; // empty: it has not ended
+    clsPOPending order; // without lines unless it has ended
     QMap<int, OrderBilling> open;
 };
 // Deleting the invoice that did so doesn't open the order again: says so.
