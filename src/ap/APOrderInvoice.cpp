@@ -254,8 +254,9 @@ void EndedOrder::Reopen(clsAPInvoice& deleted) {
     deleted.SignOrderCharges();
     for (const clsPOPendingLine& ordered : order.Lines())
         for (const clsAPLine& line : deleted.Lines()) {
-            if (line.LineNo() != ordered.LineNo()) continue;
             OrderBilling billed = line.Drawn();
+            const bool isCredit = (billed.Goods < Money()) != (ordered.ExtendedCost() < Money());
+            if (line.LineNo() != ordered.LineNo() || isCredit) continue; // the goods stay after all
             const Money price = line.LineUnitCost().Rounded(), present = ordered.UnitCost().Rounded();
             const Money next = present == price ? line.POUnitCost() : ordered.UnitCost();
             if (!ordered.GoesByAmount() && next && next.Rounded() != price) {

@@ -820,6 +820,7 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(60), cancel, Draw(40), Deletion(2)},
          "400.00 + 0.00 + 0.00, 400.00 Invoiced",
          1000_usd},
+        {"a credit deleted", pieces, {Draw(60), Draw(-10), cancel, Deletion(2)}, none, 600_usd},
         {"the only one of a cancelled order deleted",
          pieces,
          {cancel, Draw(40), Deletion(1)},
