@@ -75,7 +75,11 @@ void frmAPManualCheck::SetUpFace() {
                        typed.compare(each.Name.trimmed(), Qt::CaseInsensitive) == 0;
             });
         })
-        .ShowName()
+        .ShowName([this](const QString& typed) { // also of vendors whom the list leaves out
+            for (const CodeAndName& each : std::as_const(vendors))
+                if (typed.compare(each.Code, Qt::CaseInsensitive) == 0) return each.Name;
+            return QString();
+        })
         .Check([this] { return PayeeLeft(); });
     Amount.Check([this] {
         ShowAmount(Amount.Amount());

@@ -43,6 +43,7 @@ void frmARProcessRecurring::Process() {
     } else if (CheckGroups(groups) && GenerateRecurringInvoices(groups, Date.Date(), Number.Text())) {
         Message(QStringLiteral("New invoices have been created from the recurring invoice groups."));
         Begin();
+        FocusFirstIn(&Body()); // for the next group
     }
 }
 

@@ -161,6 +161,7 @@ TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
         TypeIn(window, "fldPayee", QString::fromLatin1(typed));
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(window, "fldPayee"), u"City Builders") << typed;
+        EXPECT_EQ(Shown(window, "fldPayeeName"), u"BOB");
         Click(window, "btnCancel");
     }
 }
