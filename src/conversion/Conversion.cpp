@@ -14,17 +14,21 @@
 ConversionRun::Brought ConversionRun::OnFile() const {
     Brought brought;
     const ReadLock together(CompanyDatabase());
+    const clsControlInfo& company = ControlInfo();
     clsAPInvoice bill;
     for (clsAPInvoice& each : Each(bill)) {
         if (each.InvType() != clsAPInvoice::Processed) continue;
-        brought.Payable -= each.UnpaidBalance() + each.DiscountAmount() - each.DiscountTaken();
-        if (hadPayables) brought.Cash[ControlInfo().APCashAccount()] -= each.AmountPaid();
+        brought[{Payable, company.APAccount()}] -=
+            each.UnpaidBalance() + each.DiscountAmount() - each.DiscountTaken();
+        if (hadPayables) brought[{Cash, company.APCashAccount()}] -= each.AmountPaid();
     }
     clsARInvoice sale;
     for (clsARInvoice& each : Each(sale)) {
         if (each.Processed() != clsARInvoice::ProcessedCopy) continue;
-        brought.Receivable[each.ReceivablesAccount()] += each.Balance();
-        if (hadReceivables) brought.Cash[each.CashAccount()] += each.TotalPayments();
+        brought[{Receivable, each.ReceivablesAccount()}] += each.Balance();
+        if (!hadReceivables) continue;
+        brought[{Cash, each.CashAccount()}] += each.TotalPayments();
+        brought[{SalesTax, each.SalesTaxAccount()}] -= each.SalesTax();
     }
     return brought;
 }
@@ -42,13 +46,8 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
     });
     if (!done) return false;
     hasConverted = true;
-    if (KeepsLedger) {
-        const Brought now = OnFile();
-        taken.Payable += now.Payable - before.Payable;
-        for (const auto& [account, owed] : now.Receivable)
-            taken.Receivable[account] += owed - before.Receivable[account];
-        for (const auto& [account, paid] : now.Cash) taken.Cash[account] += paid - before.Cash[account];
-    }
+    if (KeepsLedger)
+        for (const auto& [account, amount] : OnFile()) taken[account] += amount - before[account];
     if (!leftOut.isEmpty()) Tell(module + QStringLiteral(": not everything could be taken over."), leftOut);
     return true;
 }
@@ -64,21 +63,20 @@ static Money Lacking(int number, Money taken, Money onFile) {
 
 QStringList ConversionRun::Reminders() const {
     if (!KeepsLedger) return reminders;
+    static const char* const names[] = {"Accounts Payable", "Accounts Receivable", "Cash", "Sales Tax"};
     QStringList accounts;
-    const auto add = [&](const char* name, int account, Money debit) {
+    Brought now = OnFile();
+    for (const auto& [key, amount] : taken) {
+        const auto [kind, account] = key;
+        const bool isOwed = kind == Payable || kind == Receivable;
+        const Money debit = isOwed ? Lacking(account, amount, now[key]) : amount;
         if (debit)
             accounts << QStringLiteral("%1, %2: %3 %4")
-                            .arg(QLatin1String(name))
+                            .arg(QLatin1String(names[kind]))
                             .arg(account)
                             .arg(debit.Abs().ToText(),
                                  debit > Money() ? QStringLiteral("debit") : QStringLiteral("credit"));
-    };
-    Brought now = OnFile();
-    const int payables = ControlInfo().APAccount();
-    add("Accounts Payable", payables, Lacking(payables, taken.Payable, now.Payable));
-    for (const auto& [account, owed] : taken.Receivable)
-        add("Accounts Receivable", account, Lacking(account, owed, now.Receivable[account]));
-    for (const auto& [account, paid] : taken.Cash) add("Cash", account, paid);
+    }
     if (accounts.isEmpty()) return reminders;
     accounts.prepend(QStringLiteral(
         "The invoices that came over now are not posted.  Unless the ledger has them already, enter these "

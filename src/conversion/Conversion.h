@@ -51,12 +51,10 @@ protected:
     const bool KeepsLedger = HasLedger(); // the company's own, with its settings
 
 private:
-    // What processed invoices have brought to the ledger's accounts; debits are positive.
-    struct Brought {
-        Money Payable;
-        std::map<int, Money> Receivable, Cash; // by account
-    };
-    // With the cash of a module whose invoices have come over before. The ledger has what was paid until then.
+    // What processed invoices bring to the ledger's accounts; debits are positive.
+    enum Kinds { Payable, Receivable, Cash, SalesTax };
+    using Brought = std::map<std::pair<Kinds, int>, Money>;
+    // Cash and tax only of a module whose invoices have come over before: until then the ledger has them.
     Brought OnFile() const;
 
     QString title, heading;

@@ -228,8 +228,8 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     EXPECT_EQ(Now(12000), 0_usd);
 }
 
-// Whose receivables the ledger has had since the first run
-TEST_F(SablecrestFirmTest, ReceivablesThatComeLaterForWantOfAnAccountAreNotToBePostedAgain) {
+// It has had the receivables since the first run, which could not take them for want of an account.
+TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 0; });
     User.Expect(QStringLiteral("convert again:\nincome account"));
     User.Expect(QStringLiteral("The files don't tell what time and material"));
@@ -239,6 +239,23 @@ TEST_F(SablecrestFirmTest, ReceivablesThatComeLaterForWantOfAnAccountAreNotToBeP
     User.Expect(QStringLiteral("convert it into a new company.\n\nThe help tells"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
     Agree("converted again");
+
+    Write("ARDATH60", {Columns(539)
+                           .Put(1, "JONES")
+                           .Put(8, "78")
+                           .Put(32, "09/20/2010")
+                           .Right(404, 415, "107.00")
+                           .Right(463, 474, "50.00")});
+    Write("ARDATL60", {Columns(309)
+                           .Put(1, "JONES")
+                           .Right(58, 69, "100.00")
+                           .Put(97, "21000")
+                           .Right(110, 121, "7.00")
+                           .Put(251, "78")});
+    User.Expect(QStringLiteral("keeps its ledger"));
+    User.Expect(QStringLiteral("Accounts Receivable, 12000: $57.00 debit\nCash, 10100: $50.00 debit\n"
+                               "Sales Tax, 21000: $7.00 credit\n\nThe help"));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
 }
 
 TEST_F(SablecrestFirmTest, JobCostMayComeInALaterRun) {
