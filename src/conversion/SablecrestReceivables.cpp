@@ -274,9 +274,7 @@ public:
     Writer(const Receivables& source, QStringList& leftOut) : source(source), leftOut(leftOut) {
         clsARInvoice invoice;
         for (const auto& [key, converted] : source.Invoices) {
-            const bool isConverted = WasInvoiceConverted("AR", key.Customer, key.Invoice);
-            cameBefore |= isConverted;
-            if (isConverted) {
+            if (WasInvoiceConverted("AR", key.Customer, key.Invoice)) {
                 onFile.insert(key);
             } else if (invoice.Read("=", key.Customer, key.Invoice) || // a pending one too
                        WasInvoicePosted("AR", key.Customer, key.Invoice)) {
@@ -287,36 +285,40 @@ public:
     }
 
     void WriteReceipts() {
-        std::set<ReceiptKey> wanted, settled; // by invoices of this run, by those on file
+        std::map<ReceiptKey, Money> wanted, settled; // what they pay of this run's invoices, of those on file
         for (const auto& [key, invoice] : source.Invoices)
             for (const auto& [receipt, amount] : invoice.Payments)
-                (onFile.contains(key) ? settled : wanted).insert(receipt);
+                (onFile.contains(key) ? settled : wanted)[receipt] += amount;
         clsARReceipt receipt;
         for (const auto& [key, record] : source.Receipts) {
             if (wanted.contains(key) || settled.contains(key)) continue;
             Fill(receipt, key.Customer, record);
             if (IsOnFile(receipt)) continue;
             if (!cameBefore)
-                wanted.insert(key);
+                wanted[key] = {};
             else
                 leftOut << QStringLiteral("Customer %1: receipt of %2 on %3, which pays no invoice and comes "
                                           "only with the first conversion")
                                .arg(key.Customer.trimmed(), receipt.Amount().ToText(),
                                     DateText(receipt.DepositDate()));
         }
-        ForEach(Task, QStringLiteral("Receipts"), wanted, [&](const ReceiptKey& key) {
+        ForEach(Task, QStringLiteral("Receipts"), wanted, [&](const auto& item) {
+            const auto& [key, paid] = item;
             RequireCustomer(key.Customer);
             Fill(receipt, key.Customer, source.Receipts.at(key));
+            const auto used = source.Used.find(key);
+            const Money whole = receipt.Amount(), counted = cameBefore                  ? paid
+                                                            : used == source.Used.end() ? Money()
+                                                                                        : used->second;
+            // The rest of a later one is entered by the user, with what it paid of earlier invoices.
+            if (cameBefore) receipt.Amount = paid;
             receipt.Save();
             numbers[key] = receipt.Receipt();
-            const auto used = source.Used.find(key);
-            const Money rest = Within(receipt.Amount() - (used == source.Used.end() ? Money() : used->second),
-                                      receipt.Amount());
-            if (rest)
-                leftOut << QStringLiteral(
-                               "Customer %1: %2 received on %3, which pays no invoice and is not in the "
-                               "customer's balance")
-                               .arg(key.Customer.trimmed(), rest.ToText(), DateText(receipt.DepositDate()));
+            if (const Money rest = Within(whole - counted, whole))
+                leftOut << QStringLiteral("Customer %1: %2 received on %3, which pays no invoice %4")
+                               .arg(key.Customer.trimmed(), rest.ToText(), DateText(receipt.DepositDate()),
+                                    cameBefore ? QStringLiteral("that came over now")
+                                               : QStringLiteral("and is not in the customer's balance"));
         });
     }
 
@@ -347,8 +349,8 @@ public:
 private:
     const Receivables& source;
     QStringList& leftOut;
-    std::set<InvoiceKey> onFile; // before the run, even if they are gone
-    bool cameBefore = false;     // with all receipts, of which some may be gone
+    std::set<InvoiceKey> onFile;                        // before the run, even if they are gone
+    const bool cameBefore = HasConvertedInvoices("AR"); // with all receipts, of which some may be gone
     std::map<ReceiptKey, int> numbers;
 };
 

@@ -246,6 +246,12 @@ TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
                            .Put(32, "09/20/2010")
                            .Right(404, 415, "107.00")
                            .Right(463, 474, "50.00")});
+    Write("ARDAT64",
+          {Columns(273).Put(1, "JONES").Put(8, "9").Right(32, 43, "450.00").Put(262, "09/25/2010")});
+    const auto payment = [](const char* invoice, const char* amount) {
+        return Columns(78).Put(19, "JONES").Put(26, invoice).Right(39, 50, amount).Put(54, "9");
+    };
+    Write("ARDATH70", {payment("77", "400.00"), payment("78", "50.00")});
     Write("ARDATL60", {Columns(309)
                            .Put(1, "JONES")
                            .Right(58, 69, "100.00")
@@ -253,9 +259,13 @@ TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
                            .Right(110, 121, "7.00")
                            .Put(251, "78")});
     User.Expect(QStringLiteral("keeps its ledger"));
+    User.Expect(QStringLiteral("$400.00 received on 09/25/2010, which pays no invoice that came over now"));
     User.Expect(QStringLiteral("Accounts Receivable, 12000: $57.00 debit\nCash, 10100: $50.00 debit\n"
                                "Sales Tax, 21000: $7.00 credit\n\nThe help"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.MoveLast());
+    EXPECT_EQ(receipt.Amount(), 50_usd); // the rest is yet to be entered, with the invoice that it pays
 }
 
 TEST_F(SablecrestFirmTest, JobCostMayComeInALaterRun) {
