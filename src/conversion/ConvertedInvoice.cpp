@@ -1,8 +1,10 @@
 #include "conversion/ConvertedInvoice.h"
 
+#include "ap/APLibrary.h"
 #include "ap/APQuickCheck.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
 #include "gl/InvoiceMonths.h"
@@ -124,6 +126,19 @@ int FormerChecks::InPlaceOf(int check, const QString& vendor) {
     int& number = renumbered[{vendor, check}];
     if (!number) number = Next();
     return number;
+}
+
+EarlierVendors::EarlierVendors() {
+    if (!HasConvertedInvoices("AP")) return;
+    clsAPVendor row;
+    for (const clsAPVendor& vendor : Each(row)) vendors.insert(vendor.Vendor());
+}
+
+void EarlierVendors::AddPurchases(clsAPInvoice& invoice) const {
+    clsAPVendor vendor;
+    if (!vendors.contains(invoice.Vendor()) || !vendor.Read("=", invoice.Vendor())) return;
+    for (const clsAPPayment& payment : invoice.Payments())
+        ChangeVendorPurchases(vendor, payment.CheckDate(), payment.Amount());
 }
 
 bool JobCharge::BillsMoreThan(Money cost) const {

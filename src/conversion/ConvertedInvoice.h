@@ -30,6 +30,17 @@ private:
     int lowest = 0;
 };
 
+// The vendors that an earlier conversion has left on file. Their purchases are those of that day, and lack what the
+// invoices since then have been paid.
+class EarlierVendors {
+public:
+    EarlierVendors(); // before others are written
+    void AddPurchases(clsAPInvoice& invoice) const;
+
+private:
+    QSet<QString> vendors;
+};
+
 // What an invoice charges a job's category with.
 struct JobCharge {
     Money Amount, Billed;    // with what is held back

@@ -149,6 +149,7 @@ private:
     void Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes);
 
     FormerChecks former;
+    const EarlierVendors earlier;
 };
 
 void Payables::Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes) {
@@ -219,6 +220,7 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
     invoice.SaveWhole();
     NoteConvertedInvoice("AP", invoice.Vendor(), invoice.Invoice());
     AddChecks(invoice, Checks);
+    if (!isPending) earlier.AddPurchases(invoice); // else the process does
     (isPending ? Pending : Processed).insert(key);
     Invoices.append({invoice.Vendor(), invoice.Invoice(), type});
     notes.Log << QStringLiteral("%1 %2 %3")

@@ -349,6 +349,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
     return run.Convert(Task, [&](QStringList& leftOut) {
         leftOut = payables.LeftOut;
         StoreSettings(payables.Control);
+        const EarlierVendors earlier;
         ForEach(Task, QStringLiteral("Vendors"), payables.Vendors, WriteVendor);
         Checks checks;
         clsAPVendor vendor;
@@ -390,6 +391,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             NoteConvertedInvoice("AP", invoice.Vendor(), invoice.Invoice());
             SettleJobCosts(invoice);
             checks.Write(invoice);
+            earlier.AddPurchases(invoice);
         });
     });
 }

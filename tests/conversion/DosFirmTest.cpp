@@ -5,6 +5,7 @@
 #include "ap/Retainage.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
+#include "ap/clsAPVendor.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/clsARInvoice.h"
@@ -355,6 +356,9 @@ TEST_F(DosFirmTest, ALaterConversionNamesWhatTheLedgerLacksOfItsInvoices) {
         ASSERT_TRUE(journal.Save(wrong));
     }
     Balances("entered");
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACME"));
+    EXPECT_EQ(vendor.PurchasesThisYear(), 400_usd); // of the 1099
 }
 
 } // namespace
