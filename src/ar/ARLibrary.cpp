@@ -73,9 +73,9 @@ const char* const IsContractRetainage = "(substr(i.InvoiceNumber, -2) = '00' AND
 static void Fill(clsARDetail& detail, const QString& invoices, const Values& bound, const QDate& until) {
     const auto fill = [&](const char* columns, const char* rows) {
         detail.DataFile().Execute(
-            QStringLiteral("WITH Until(Date) AS (SELECT ?), Chosen(CustomerID, InvoiceNumber, Processed, Net, "
-                           "Payments) AS (%1) INSERT INTO \"%2\".\"AR "
-                           "Detail\"(CustomerID, InvoiceNumber, Processed, %3) %4")
+            QStringLiteral(
+                "WITH Until(Date) AS (SELECT ?), Chosen(CustomerID, InvoiceNumber, Processed, Net, Payments) "
+                "AS (%1) INSERT INTO \"%2\".\"AR Detail\"(CustomerID, InvoiceNumber, Processed, %3) %4")
                 .arg(invoices, QString::fromUtf8(detail.Schema()), QLatin1String(columns),
                      QLatin1String(rows)),
             Values{until} + bound);

@@ -17,7 +17,7 @@ protected:
     void SetUpJob(Entry& job, const RateAndAmount& tax);
     static double SalesTaxOf(const QString& job);
     virtual void TakeTax(double rate) = 0;
-    // Puts their total below them, with a note that is red while it is none of the amounts that it should be. The sum is
+    // Below the lines stands their total, with a note that is red while it is none of these amounts. The sum is
     // that of the stored lines.
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
                    const GridColumn& per, GridColumn& total, std::function<Money()> sum,

@@ -86,7 +86,8 @@ void BelongTo(Entry& option, Entry& date) {
     const auto follow = [field = date.Widget()](bool chosen) {
         field->setFocusPolicy(chosen ? Qt::StrongFocus : Qt::ClickFocus);
     };
-    QObject::connect(static_cast<QRadioButton*>(option.Widget()), &QRadioButton::toggled, date.Widget(), follow);
+    QObject::connect(static_cast<QRadioButton*>(option.Widget()), &QRadioButton::toggled, date.Widget(),
+                     follow);
     follow(option.IsChecked());
 }
 

@@ -62,8 +62,8 @@ public:
     Entry &All, &These, &First, &Last;
 };
 
-// A date beside its option: a click into it chooses the option. Tab comes to it only while the option is chosen, so that
-// who goes through the window changes nothing.
+// A date beside its option: a click into it chooses the option. Tab comes to it only while the option is
+// chosen, so that who goes through the window changes nothing.
 void BelongTo(Entry& option, Entry& date);
 
 // The lines of an address; those without a field are left out. The fields are named prefix + "City" and so
