@@ -82,10 +82,14 @@ void DateRange::Enable(bool enabled) {
 }
 
 void BelongTo(Entry& option, Entry& date) {
-    date.Entering([&option] { option.SetChecked(true); }).IfBlank(ProcessingDate);
     const auto follow = [field = date.Widget()](bool chosen) {
         field->setFocusPolicy(chosen ? Qt::StrongFocus : Qt::ClickFocus);
     };
+    date.Entering([&option, follow] {
+            option.SetChecked(true);
+            follow(true);
+        })
+        .IfBlank(ProcessingDate);
     QObject::connect(static_cast<QRadioButton*>(option.Widget()), &QRadioButton::toggled, date.Widget(),
                      follow);
     follow(option.IsChecked());

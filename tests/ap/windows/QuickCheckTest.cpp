@@ -222,6 +222,8 @@ TEST_F(QuickCheckWindow, SetupOpensWithoutAccounts) {
         Click(setup, "btnOK");
         TypeIn(setup, "fldDueDate", "093010");
         Press(Qt::Key_Tab); // not to the date of the other option, which would be chosen then
+        Press(Qt::Key_Tab, Qt::ShiftModifier);
+        EXPECT_EQ(Focus()->objectName(), u"fldDueDate");
         TypeIn(setup, "fldDiscounts", "70100");
         Picture(setup, QStringLiteral("frmAPManualCheckFilter"));
         Click(setup, "btnOK");
