@@ -553,9 +553,9 @@ bool APInvoiceEdit::Save() {
         pending.Payments.TakeKey();
         clsAPInvoice former;
         const bool waited = former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending);
-        if (pending.Operation() == u"0" && !(waited && former.NetAmount() == pending.NetAmount()) &&
-            !MayComeAgain(pending, Title))
-            throw Abandoned{};
+        const bool wasAsked =
+            waited && former.Gross() + former.Adjustment() == pending.Gross() + pending.Adjustment();
+        if (pending.Operation() == u"0" && !wasAsked && !MayComeAgain(pending, Title)) throw Abandoned{};
         if (waited) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;

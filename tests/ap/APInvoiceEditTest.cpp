@@ -525,12 +525,12 @@ TEST_F(InvoiceEntry, AMistakenAmountOfAPaidInvoiceIsCorrectedToTheCent) {
 }
 
 TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
-    const auto save = [this](Money gross) {
+    const auto save = [this](Money gross, double retainageRate = 0) {
         Enter(gross);
-        Edit.Invoice.RetainageRate = 0;
+        Edit.Invoice.RetainageRate = retainageRate;
         Edit.Recalculate();
         if (Edit.Invoice.Lines().empty()) AddLine({});
-        Edit.Invoice.Lines().front().Amount = gross;
+        Edit.Invoice.Lines().front().Amount = Edit.Invoice.NetAmount();
         return Edit.Save();
     };
     NoteInvoicePosting("AP", NormalizeVendorCode("ACE"), NormalizeInvoiceCode("123"), Day, 100_usd, 100_usd);
@@ -539,8 +539,8 @@ TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
     EXPECT_TRUE(clsAPInvoice().TransactionList().isEmpty());
     EXPECT_TRUE(save(90_usd));
     User.Expect("Enter it all the same?", AnswerYes);
-    EXPECT_TRUE(save(100_usd));
-    EXPECT_TRUE(save(100_usd)); // is known by now
+    EXPECT_TRUE(save(100_usd, 10)); // again 90.00 to pay
+    EXPECT_TRUE(save(100_usd));     // is known by now
     Process();
     EXPECT_TRUE(save(90_usd) && save(100_usd)); // a change of the invoice on file
 }
