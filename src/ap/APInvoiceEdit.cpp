@@ -177,6 +177,9 @@ QString APInvoiceEdit::StateWarning() const {
     if (state == Waiting) return QStringLiteral("This invoice is waiting to be Processed.");
     if (state == WaitingDeletion)
         return QStringLiteral("This invoice will be deleted during the next Process.");
+    // Vendors who begin their numbers anew have others of that number, which are no change of it.
+    if (state == Processed && Invoice.Paid())
+        return QStringLiteral("This invoice is paid.  A different one needs a new number.");
     return {};
 }
 

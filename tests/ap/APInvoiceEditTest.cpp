@@ -257,6 +257,7 @@ TEST_F(InvoiceEntry, WhatFallsDueOnAPaidInvoiceIsNotOnHold) {
     ASSERT_TRUE(Edit.Save());
     Process();
     Open();
+    EXPECT_EQ(Edit.StateWarning(), u"This invoice is paid.  A different one needs a new number.");
     EXPECT_FALSE(Edit.Invoice.Hold());
     Edit.Invoice.Description = "Nothing more is due";
     ASSERT_TRUE(Edit.Save());
