@@ -109,8 +109,10 @@ private:
     }
     template <class Find>
     static QString NameOf(QHash<QString, QString>& known, const QString& code, const Find& find) {
-        const auto name = known.constFind(code);
-        return name != known.constEnd() ? *name : *known.insert(code, find());
+        QString& name = known[code];
+        if (name.isEmpty()) name = find();
+        if (name.isEmpty()) name = code.trimmed(); // whose name was deleted since
+        return name;
     }
 
     const int cashAccount;

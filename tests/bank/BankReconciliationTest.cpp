@@ -130,7 +130,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
 
     BankReconciliation statement(Bank);
     ASSERT_TRUE(statement.Gather(false));
-    EXPECT_EQ(Shown(statement, Checks), u"AP101  |PR101  ");
+    EXPECT_EQ(Shown(statement, Checks), u"AP101 ACE |PR101 7 "); // by code who is no longer on file
     ASSERT_EQ(statement.List(Deposits).size(), 2u);
     EXPECT_EQ(statement.List(Deposits)[0].Key, here);
     EXPECT_EQ(statement.List(Deposits)[1].Key, elsewhere);
@@ -144,7 +144,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_EQ(statement.List(Journal)[1].Mark, BankMark::Excluded);
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(statement.Gather(true));
-        EXPECT_EQ(Shown(statement, Checks), u"AP-1 *|AP101  |PR101  |AP103 *");
+        EXPECT_EQ(Shown(statement, Checks), u"AP-1 ACE*|AP101 ACE |PR101 7 |AP103 ACE*");
     }
     EXPECT_EQ(Shown(statement, Journal).left(24), u"1  |1  |1 ?|1 ?|20100915"); // July too
     EXPECT_TRUE(statement.List(Journal)[0].IsOlder && !statement.List(Journal)[1].IsOlder);
@@ -160,7 +160,7 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     ASSERT_TRUE(Bank.Save());
     BankReconciliation payroll(Bank);
     ASSERT_TRUE(payroll.Gather(false));
-    EXPECT_EQ(Shown(payroll, Checks), u"PR101  ");
+    EXPECT_EQ(Shown(payroll, Checks), u"PR101 7 ");
     EXPECT_TRUE(payroll.List(Deposits).empty());
 }
 
@@ -308,7 +308,7 @@ TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledFo
     ASSERT_TRUE(next.Save());
     BankReconciliation march(next);
     ASSERT_TRUE(march.Gather(false));
-    EXPECT_EQ(Shown(march, Checks), u"AP103  ");
+    EXPECT_EQ(Shown(march, Checks), u"AP103 ACE ");
     EXPECT_TRUE(march.List(Deposits).empty());
     ASSERT_EQ(march.List(Journal).size(), 1u); // the entry that the bank had not shown
     EXPECT_EQ(march.List(Journal)[0].Amount, -40_usd);
