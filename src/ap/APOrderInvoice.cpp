@@ -260,9 +260,9 @@ void EndedOrder::Reopen(clsAPInvoice& deleted) {
             const Money price = line.LineUnitCost().Rounded(), present = ordered.UnitCost().Rounded();
             const Money next = present == price ? line.POUnitCost() : ordered.UnitCost();
             if (!ordered.GoesByAmount() && next && next.Rounded() != price) {
-                const Money goods = next.Times(billed.Quantity);
-                billed.Net += goods - billed.Goods;
-                billed.Goods = goods;
+                billed.Goods = next.Times(billed.Quantity);
+                billed.Net =
+                    billed.Goods + billed.Goods.Times(order.PORevision().TaxRate() / 100) + billed.Freight;
             }
             open[line.LineNo()] += billed;
         }

@@ -83,8 +83,8 @@ public:
     Field<QString> VarianceReason{this, "Variance Reason", 6};
     Field<QString> VarianceResolution{this, "Variance Resolution", 6};
     Field<QString> FutureUse{this, "Future Use", 50};
-    // By its last invoice, or as the rest was cancelled: it is what its invoices bill (EndOrder), until it is
-    // revised.
+    // By its last invoice, or as the rest was cancelled: what is ordered follows its invoices (EndedOrder), until it
+    // is revised.
     Field<bool> Ended{this, "Ended"};
 
     // One that is complete waits no more, but does again when a deleted invoice opens it.

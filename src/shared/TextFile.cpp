@@ -102,7 +102,7 @@ std::optional<double> ReadAmount(const QString& text) {
 }
 
 static const QRegularExpression& NamedUnit() {
-    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*([A-Za-z][A-Za-z. /]*)$"));
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)[ /]*(?:[Pp]er +)?([A-Za-z][A-Za-z. /]*)$"));
     return unit;
 }
 

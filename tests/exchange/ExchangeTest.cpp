@@ -141,14 +141,14 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
                       "\"1\",\"\",\"A\",\"ACME\",\"100\",\"m\",\"PLUMB\",\"Plumbing\",1,\"\","
                       "\"see bid 2\",\"\",\"\",\"06\",\"\"\n"
                       "1,,A,ACME,100,m,BEAM,Beam,5,MBF,\"450/M\",,,06,\n"
-                      "1,,A,ACME,100,m,BEAM,Beam,500,EA,\"450/M\",,,06,\n"
+                      "1,,A,ACME,100,m,BEAM,Beam,500,EA,\"450 per M\",,,06,\n"
                       "1,,A,ACME,100,m,BEAM,Beam,5 M,EA,4,,,06,\n"),
         problem);
     ASSERT_TRUE(read) << qPrintable(problem);
     EXPECT_EQ(read->LeftOut,
               QStringList({"Line 2, item FURN: it has no division.",
                            "Line 3, item PLUMB: its cost \"see bid 2\" is no amount.",
-                           "Line 5, item BEAM: its cost \"450/M\" is for another unit than its own.",
+                           "Line 5, item BEAM: its cost \"450 per M\" is for another unit than its own.",
                            "Line 6, item BEAM: its quantity \"5 M\" is in another unit than its own."}));
     ASSERT_EQ(read->Items.size(), 2);
     const OrderItem& item = read->Items.first();
