@@ -173,6 +173,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         transaction.Commit();
         return lock.Key();
     } catch (const DatabaseError& problem) {
+        if (problem.IsDamage()) throw; // whoever logs in is offered the repair
         if (reason) *reason = problem.Text();
         return 0;
     }

@@ -5,6 +5,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/Backup.h"
+#include "shell/Opening.h"
 #include "shell/Repair.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
@@ -18,7 +19,14 @@ namespace {
 bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title) {
     QString reason;
     if (!MainWindow()->CloseWindows()) return false;
-    if (lock.Take(function, {}, {}, &reason)) return true;
+    try {
+        if (lock.Take(function, {}, {}, &reason)) return true;
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDamage()) throw;
+        const QStringList others = OthersAtWork(); // nobody else can log in now
+        if (others.isEmpty()) return true;
+        reason = others.join(QStringLiteral(", "));
+    }
     AppMsgBox(QStringLiteral("All other users must exit this company first.\n") + reason, InformationIcon,
               title);
     return false;

@@ -316,6 +316,31 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
 }
 
+TEST_F(ShellWindowsTest, BooksWhoseLocksAreDamagedAreRepairedFromTheMenuAndAtTheLogIn) {
+    Enter();
+    const qint64 page =
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_master WHERE name = 'Locks'"))
+            .ToInt();
+    QByteArray file = Content(InData("TW002.MDB"));
+    file.replace((page - 1) * 4096, 4096, QByteArray(4096, '\xff'));
+    ++file.data()[27]; // counts the changes, so that it is read again
+    WriteFile(InData("TW002.MDB"), file);
+    Consent();
+    User.Expect(QStringLiteral("Go on?"), AnswerYes);
+    User.Expect(QStringLiteral("has been rebuilt"));
+    WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
+    Choose("mnuRepair");
+    EXPECT_EQ(Session().User, SystemManager);
+
+    EndSession();
+    WriteFile(InData("TW002.MDB"), file);
+    User.Expect(QStringLiteral("Repair it now?"), AnswerYes);
+    User.Expect(QStringLiteral("has been rebuilt.  All records could be read."));
+    Consent();
+    EXPECT_TRUE(EnterCompany(2, SystemManager));
+}
+
 TEST_F(ShellWindowsTest, CreatesACompanyAndOpensIt) {
     Enter();
     WhenOpens<frmNewCompany>([&](frmNewCompany& company) {
