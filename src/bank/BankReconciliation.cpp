@@ -160,6 +160,12 @@ bool PayFromOneAccount() {
     return cash && cash == ControlInfo().PayrollCashAccount();
 }
 
+bool MayHavePayrollBank() {
+    const int payrollCash = ControlInfo().PayrollCashAccount();
+    return ControlInfo().SeparatePRCheckNumbers() ||
+           (payrollCash && payrollCash != ControlInfo().APCashAccount());
+}
+
 void MakeBankAccounts() {
     ControlInfo().Read();
     const auto add = [](const char* name, const char* number, int cash, bool payables, bool payroll) {
@@ -175,8 +181,7 @@ void MakeBankAccounts() {
         account.Save();
     };
     const int cash = ControlInfo().APCashAccount();
-    if (!ControlInfo().SeparatePRCheckNumbers() || PayFromOneAccount())
-        return add("Checking account", "", cash, true, true);
+    if (!MayHavePayrollBank() || PayFromOneAccount()) return add("Checking account", "", cash, true, true);
     add("Accounts Payable Checking account", "AP Only", cash, true, false);
     add("Payroll Checking account", "PR Only", ControlInfo().PayrollCashAccount(), false, true);
 }

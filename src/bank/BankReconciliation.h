@@ -7,9 +7,10 @@
 
 // Bank accounts and the statements by which they are reconciled.
 
-// The accounts of a company that has none yet: one for payroll too, unless that numbers its checks apart and has a
-// cash account of its own.
+// The accounts of a company that has none yet: one for payroll too, unless that has a cash account of its own.
 void MakeBankAccounts();
+// Payroll numbers its checks apart or has a cash account of its own, and so may have its own bank account.
+bool MayHavePayrollBank();
 bool PayFromOneAccount(); // payables and payroll have the same cash account
 // When what a statement brought is posted: what came too late for a closed month, in the open one.
 QDate OpenDate(const QDate& wanted);

@@ -128,6 +128,7 @@ void AddChecks(clsAPInvoice& invoice, QSet<int>& written) {
             check.Check = payment.Check();
             check.Vendor = invoice.Vendor();
             check.CheckDate = payment.CheckDate();
+            check.CashAccount = ControlInfo().APCashAccount;
             check.Printed = true;
             written.insert(payment.Check());
         }

@@ -256,6 +256,7 @@ public:
                 check.Check = payment.Check();
                 check.Vendor = invoice.Vendor();
                 check.CheckDate = payment.CheckDate();
+                check.CashAccount = ControlInfo().APCashAccount;
                 check.Printed = true;
                 check.Cleared = payment.Check() == gone;
             } else {

@@ -65,7 +65,7 @@ frmBankReconciliation* OpenReconciliation() {
 } // namespace
 
 frmBankPrep::frmBankPrep() : Window(QStringLiteral("Begin Bank Reconciliation")) {
-    separate = ControlInfo().SeparatePRCheckNumbers();
+    separate = MayHavePayrollBank();
     if (separate) {
         const auto option = [this](Form& form, const char* name, const char* caption, Field<bool>& chosen,
                                    Field<bool>& other) {

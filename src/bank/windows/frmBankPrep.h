@@ -31,7 +31,7 @@ private:
     std::vector<std::unique_ptr<BankAccount>> accounts; // in the order of the list
     clsBankAcct Shown;
     int shownRow = -1;
-    bool separate;         // payroll numbers its checks apart
+    bool separate;         // payroll may have a bank account of its own
     bool listsAll = false; // the account that is shown, all the same
     CodeList chart;
 

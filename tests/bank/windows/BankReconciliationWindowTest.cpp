@@ -190,7 +190,7 @@ TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {
 
 TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn) {
     MakeBankAccounts(); // for all checks
-    ControlInfo().SeparatePRCheckNumbers = true;
+    ControlInfo().PayrollCashAccount = 10200;
     ControlInfo().Save();
     auto& accounts = OpenWindow<frmBankPrep>();
     EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
@@ -218,6 +218,10 @@ TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn
     clsBankAcct stored;
     ASSERT_TRUE(stored.Read("=", "Checking account"));
     EXPECT_TRUE(stored.AP() && !stored.PR());
+
+    while (stored.MoveFirst()) ASSERT_TRUE(stored.Delete());
+    MakeBankAccounts();
+    EXPECT_EQ(stored.RecordCount(), 2);
 }
 
 TEST_F(BankWindowsTest, OneCashAccountForAllChecksIsOneBankAccount) {
