@@ -106,6 +106,8 @@ OpeningResult Open(const clsUser& user) {
             if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User()))
                 result.State = Opened::InUse;
         }
+        if (result.State == Opened::Yes && ControlInfo().Read())
+            Session().CompanyName = ControlInfo().CompanyName();
     } catch (const DatabaseError& problem) {
         result.State = problem.IsBusy()     ? Opened::InUse
                        : problem.IsDamage() ? Opened::Damaged
@@ -152,7 +154,6 @@ OpeningResult StartSession(int number, const QString& name) {
     Session().User = user.User();
     Session().Access = user.Access();
     Session().EnterMovesBetweenFields = Preferences::FromText(user.PreferencesText()).EnterMovesBetweenFields;
-    if (ControlInfo().Read()) Session().CompanyName = ControlInfo().CompanyName();
     KeepBackupAfterCrash();
     return result;
 }

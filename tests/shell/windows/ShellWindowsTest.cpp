@@ -316,29 +316,35 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
 }
 
-TEST_F(ShellWindowsTest, BooksWhoseLocksAreDamagedAreRepairedFromTheMenuAndAtTheLogIn) {
+TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
     Enter();
-    const qint64 page =
-        CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_master WHERE name = 'Locks'"))
-            .ToInt();
-    QByteArray file = Content(InData("TW002.MDB"));
-    file.replace((page - 1) * 4096, 4096, QByteArray(4096, '\xff'));
-    ++file.data()[27]; // counts the changes, so that it is read again
-    WriteFile(InData("TW002.MDB"), file);
+    const QByteArray sound = Content(InData("TW002.MDB"));
+    const auto damage = [&sound](const char* table) {
+        const Value page =
+            Database(InData("TW002.MDB"))
+                .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_master WHERE name = ?"), {table});
+        QByteArray file = sound;
+        file.replace((page.ToInt() - 1) * 4096, 4096, QByteArray(4096, '\xff'));
+        ++file.data()[27]; // counts the changes, so that it is read again
+        WriteFile(InData("TW002.MDB"), file);
+    };
+    damage("Locks");
     Consent();
     User.Expect(QStringLiteral("Go on?"), AnswerYes);
-    User.Expect(QStringLiteral("has been rebuilt"));
+    User.Expect(QStringLiteral("has been rebuilt.  All records could be read."));
     WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
     Choose("mnuRepair");
     EXPECT_EQ(Session().User, SystemManager);
 
-    EndSession();
-    WriteFile(InData("TW002.MDB"), file);
-    User.Expect(QStringLiteral("Repair it now?"), AnswerYes);
-    User.Expect(QStringLiteral("has been rebuilt.  All records could be read."));
-    Consent();
-    EXPECT_TRUE(EnterCompany(2, SystemManager));
+    for (const char* table : {"Locks", "Control Information"}) {
+        EndSession();
+        WriteFile(InData("TW002.MDB"), sound);
+        damage(table);
+        User.Expect(QStringLiteral("Repair it now?"), AnswerYes);
+        User.Expect(QStringLiteral("has been rebuilt"));
+        Consent();
+        EXPECT_TRUE(EnterCompany(2, SystemManager)) << table;
+    }
 }
 
 TEST_F(ShellWindowsTest, CreatesACompanyAndOpensIt) {
