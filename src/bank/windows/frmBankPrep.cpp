@@ -157,8 +157,10 @@ void frmBankPrep::Show(int row) {
     shownRow = row;
     if (row < 0) return;
     Shown.Assign(accounts[size_t(row)]->Typed);
-    // Checks that share their numbers share an account; else one is for payroll alone or not at all.
-    Shown.PR = !separate || (Shown.PR() && !Shown.AP());
+    // Where payroll can have no account of its own, each is for all checks; else one is for payroll alone or not at all.
+    const int cash = Shown.CashAccount();
+    const bool isPayrolls = cash && cash == ControlInfo().PayrollCashAccount() && !PayFromOneAccount();
+    Shown.PR = !separate || (Shown.PR() && (!Shown.AP() || isPayrolls));
     Shown.AP = !separate || !Shown.PR();
     ShowFields();
     ShowChecks();
@@ -183,9 +185,10 @@ void frmBankPrep::ShowChecks() {
             ? QStringLiteral("\"%1\" has the same cash account.  When you delete one of them, the other "
                              "lists all checks.")
                   .arg(sharing)
-        : hasPayroll ? QString()
-                     : QStringLiteral("No account is for payroll yet.  Its checks need one of their own: "
-                                      "\"Add\" makes it."));
+        : hasPayroll
+            ? QString()
+            : QStringLiteral("No account is for payroll yet, so its checks are listed here too.  If they "
+                             "are drawn on another bank account, \"Add\" makes one for them."));
 }
 
 // Until the reconciliation begins it is stored nowhere else.

@@ -224,6 +224,17 @@ TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn
     EXPECT_EQ(stored.RecordCount(), 2);
 }
 
+TEST_F(BankWindowsTest, AnAccountThatWasForAllChecksIsPayrollsWhenItHasItsCash) {
+    ControlInfo().PayrollCashAccount = 10200;
+    ControlInfo().Save();
+    MakeBankAccounts();
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"Bank account\" SET AP = 1, PR = 1"));
+    auto& accounts = OpenWindow<frmBankPrep>();
+    EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
+    ClickCell(List(accounts, "lstAccounts"), 1, 0);
+    EXPECT_TRUE(Find<QAbstractButton>(accounts, "optPR").isChecked());
+}
+
 TEST_F(BankWindowsTest, OneCashAccountForAllChecksIsOneBankAccount) {
     ControlInfo().SeparatePRCheckNumbers = true;
     ControlInfo().PayrollCashAccount = 10100;
