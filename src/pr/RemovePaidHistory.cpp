@@ -29,9 +29,10 @@ int RemovePaidHistory(const QDate& until) {
                     OR (i.Cutoff <> 0 AND i.Reset NOT IN ('E', 'M', 'Q', 'A'))))
             AND c.rowid NOT IN ()")
             .arg(QLatin1String(clsPRTimeCardHeader::IsPaid),
-                 ReconcilesBank(
-                     "PR Time card header",
-                     R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")))"),
+                 // Without an account for payroll the others list its checks.
+                 ReconcilesBank("PR Time card header",
+                                R"((PR OR "Cash account" IN (SELECT "Payroll cash account" FROM "PR History")
+                         OR NOT (SELECT max(PR) FROM "Bank account")))"),
                  QLatin1String(clsPRHistory::ByHand));
     const QString empty = QStringLiteral(R"(Process NOT IN (SELECT Process FROM Lasting)
             AND Process NOT IN (SELECT Process FROM "PR Time card header"))");

@@ -1,5 +1,6 @@
 #include "pr/RemovePaidHistory.h"
 #include "Company.h"
+#include "gl/clsBankAcct.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
@@ -78,6 +79,16 @@ TEST_F(RemovePaidHistoryTest, WhatTheBankHasNotClearedStaysOnceStatementsAreReco
     EXPECT_EQ(RemovePaidHistory(QDate(2009, 12, 31)), 1);
     EXPECT_EQ(Left("PR Time card header"), QStringLiteral("2 3"));
     EXPECT_EQ(Left("PR History"), QStringLiteral("2 3"));
+
+    clsBankAcct account; // the only one, which lists all checks
+    account.AddNew();
+    account.Name = "Checking account";
+    account.CashAccount = 10100;
+    account.AP = true;
+    account.StatementStartDate = QDate(2010, 1, 1);
+    ASSERT_TRUE(account.Save());
+    EXPECT_EQ(RemovePaidHistory(QDate(2009, 12, 31)), 0);
+    ASSERT_TRUE(account.Delete());
 
     // Without a reconciliation all can go but the last run's row, by which the next one is numbered.
     EXPECT_EQ(RemovePaidHistory(QDate(2009, 12, 31)), 2);
