@@ -462,15 +462,18 @@ QStringList Test(const QString& folder) {
     return emptied;
 }
 
-// Makes the unpacked books those of this company, and gives their name.
-QString Adopt(const QString& path, const QString& archives) {
+// Makes the unpacked books those of this company, and gives their name. When the present ones no longer tell where its
+// archives lie, the backup does, if there are some.
+QString Adopt(const QString& path, const std::optional<QString>& archives) {
     Database company(path);
     Transaction transaction(company);
     clsControlInfo information(company);
     if (!information.Read())
         throw Failure{QStringLiteral("The backup holds no Control Information.  Nothing has been changed.")};
     information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
-    information.ArchiveDataPath = archives;
+    const QString folder = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(folder);
+    const bool holds = archives ? QFileInfo(there).isDir() : !MonthArchives(there).isEmpty();
+    information.ArchiveDataPath = holds ? folder : QString();
     information.Save(information.BookMark());
     transaction.Commit();
     return information.CompanyName();
@@ -670,11 +673,13 @@ QString MakeBackup(const QString& folder) {
     return failure;
 }
 
-QString ArchivePath() {
+std::optional<QString> ArchivePath() {
     try {
-        return Database(CompanyDatabasePath(), Database::ReadOnly)
-            .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""))
-            .ToText();
+        const Value path =
+            Database(CompanyDatabasePath(), Database::ReadOnly)
+                .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""));
+        if (path.IsNull()) return {}; // a repair has lost it
+        return path.ToText();
     } catch (const DatabaseError& problem) {
         if (problem.IsBusy()) throw;
         return {};
@@ -684,7 +689,8 @@ QString ArchivePath() {
 QString RestoreBackup(const QString& file, QString* replaced) {
     QString failure = ReasonOfFailure([&] {
         const FileReplacement replacement(ReplacementLock());
-        const QString unpacked = UnpackedFolder(), archives = ArchivePath();
+        const QString unpacked = UnpackedFolder();
+        const std::optional<QString> archives = ArchivePath();
         QDir(unpacked).removeRecursively();
         if (!MakeSharedFolder(unpacked))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
@@ -695,8 +701,7 @@ QString RestoreBackup(const QString& file, QString* replaced) {
             Unpack(FindFile(file), unpacked);
             progress.Advance();
             emptied = Test(unpacked);
-            name = Adopt(unpacked + u'/' + CompanyFileName(),
-                         QFileInfo(ResolveDataPath(archives)).isDir() ? archives : QString());
+            name = Adopt(unpacked + u'/' + CompanyFileName(), archives);
             progress.Advance();
         }
         if (!IsMeant(name, file, "Restore it nevertheless?"))

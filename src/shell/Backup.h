@@ -41,9 +41,9 @@ QString RestoreBackup(const QString& file, QString* replaced = nullptr);
 void FinishRestore();  // what a restore that was cut short has left to do; throws DatabaseError
 void AbandonRestore(); // it is never finished
 
-// Where the company's month archives lie by its control information, also when it is not open; blank when
+// Where the company's month archives lie by its control information, also when it is not open; none when
 // that is damaged or gone. Throws while it is in use.
-QString ArchivePath();
+std::optional<QString> ArchivePath();
 
 QString ReplacementLock(); // the FileReplacement of the company's files
 

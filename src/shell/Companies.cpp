@@ -115,7 +115,7 @@ QString DeleteCompany(int number) {
     if (const QStringList users = OthersAtWork(); !users.isEmpty())
         return QStringLiteral("%1 must exit the company first.").arg(users.join(QStringLiteral(", ")));
     const QString file = CompanyDatabasePath();
-    const QString archives = ResolveDataPath(ArchivePath());
+    const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
     Security().Remove(number);
     AbandonRestore();
     ForgetBackups();

@@ -267,7 +267,7 @@ RepairResult RepairCompany() {
         const FileReplacement replacement(ReplacementLock());
         isDamaged = IsDamaged(path, "Control Information");
         report = isDamaged ? Rebuild(path) : Compact(path);
-        const QString archives = ResolveDataPath(ArchivePath());
+        const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
         if (!QFileInfo(archives).isDir())
             throw DatabaseError(
                 0,

@@ -716,6 +716,12 @@ TEST_F(CompanyFileTest, AnOlderBackupIsRestoredIntoThePresentArchiveFolder) {
     Open();
     EXPECT_EQ(ControlInfo().ArchiveDataPath(), QString());
     EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
+
+    CompanyDatabase().Close(); // only the backup knows the folder now
+    WriteFile(InData("TW002.MDB"), QByteArray(9000, 'x'));
+    ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
+    Open();
+    EXPECT_EQ(ControlInfo().ArchiveDataPath(), u"elsewhere");
 }
 
 TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLaterArchive) {
