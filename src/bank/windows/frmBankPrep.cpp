@@ -187,8 +187,8 @@ void frmBankPrep::ShowChecks() {
                   .arg(sharing)
         : hasPayroll
             ? QString()
-            : QStringLiteral("No account is for payroll yet, so its checks are listed here too.  If they "
-                             "are drawn on another bank account, \"Add\" makes one for them."));
+            : QStringLiteral("No account is for payroll, so this lists its checks.  If the bank has one, "
+                             "\"Add\" it."));
 }
 
 // Until the reconciliation begins it is stored nowhere else.
