@@ -39,15 +39,15 @@ bool OfferRestore(QString reason) {
     const QList<KnownBackup> backups = KnownBackups();
     const auto backup = std::find_if(backups.begin(), backups.end(),
                                      [](const KnownBackup& known) { return known.IsReached; });
-    if (backup == backups.end()) {
-        AppMsgBox(reason, StopIcon);
+    const bool isKnown = backup != backups.end();
+    const QString which =
+        isKnown ? QStringLiteral("the most recent backup that can be reached, ") + backup->Text()
+                : QStringLiteral("a backup that you choose");
+    if (!AskCarefully(QStringLiteral("%1\n\nRestore %2?").arg(reason, which)) || !MayReplaceFiles())
         return false;
-    }
-    if (!AskCarefully(QStringLiteral("%1\n\nRestore the most recent backup that can be reached, %2?")
-                          .arg(reason, backup->Text())) ||
-        !MayReplaceFiles())
-        return false;
-    return Restored(backup->File);
+    if (isKnown && Restored(backup->File)) return true;
+    frmRestore another;
+    return another.Run() && Restored(another.FileName());
 }
 
 bool Repaired() {

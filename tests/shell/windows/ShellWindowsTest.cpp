@@ -314,6 +314,29 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     Consent();
     EXPECT_TRUE(EnterCompany(2, SystemManager));
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
+
+    const QString latest = LatestBackup(), stick = InData("stick.zip");
+    ASSERT_TRUE(QFile::copy(latest, stick));
+    for (const bool isThere : {true, false}) {
+        EndSession();
+        QFile::remove(InData("TW002.MDB"));
+        if (isThere) {
+            WriteFile(latest, "half");
+            User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
+            User.Expect(QStringLiteral("damaged or not complete"));
+        } else {
+            QFile::remove(latest);
+            User.Expect(QStringLiteral("Restore a backup that you choose?"), AnswerYes);
+        }
+        Consent();
+        WhenOpens<frmRestore>([&](frmRestore& window) {
+            TypeIn(window, "fldFile", stick);
+            User.Expect(QStringLiteral("Replace the books"), AnswerYes);
+            User.Expect(QStringLiteral("as it was when the backup was made"));
+            Click(window, "btnOK");
+        });
+        EXPECT_TRUE(EnterCompany(2, SystemManager));
+    }
 }
 
 TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
