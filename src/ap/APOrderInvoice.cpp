@@ -240,12 +240,12 @@ void EndedOrder::Bill(clsAPInvoice& invoice, clsAPInvoice* former) {
     QMap<int, OrderBilling> lines;
     if (former) Add(lines, *former, true);
     Add(lines, invoice);
-    for (const auto& [line, billed] : lines.asKeyValueRange()) {
-        const auto rest = open.find(line);
+    for (const clsPOPendingLine& line : order.Lines()) {
+        const auto rest = open.find(line.LineNo());
         if (rest == open.end()) continue;
-        const double part = FNR(rest->Quantity, 4) != 0 ? billed.Quantity / rest->Quantity
-                            : rest->Goods               ? billed.Goods.ToDouble() / rest->Goods.ToDouble()
-                                                        : 1;
+        const OrderBilling billed = lines.value(line.LineNo());
+        const double part = line.GoesByAmount() ? billed.Goods.ToDouble() / rest->Goods.ToDouble()
+                                                : billed.Quantity / rest->Quantity;
         *rest = rest->Part(1 - std::clamp(part, 0.0, 1.0));
     }
 }
