@@ -563,7 +563,9 @@ bool APInvoiceEdit::Save() {
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;
         EndedOrder ended(pending.PO());
-        if (pending.Operation() == u"0") ended.Bill(pending, waited ? &former : nullptr);
+        const bool isCorrection =
+            waited || former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed);
+        if (pending.Operation() != u"2") ended.Bill(pending, isCorrection ? &former : nullptr);
         pending.SaveWhole();
         if (clsPOPending order; completesOrder && order.Read("=", pending.PO()))
             EndOrder(order);

@@ -68,7 +68,7 @@ void EndOrder(clsPOPending& order);
 class EndedOrder {
 public:
     explicit EndedOrder(const QString& number); // before the invoice is stored or removed; any order, or none
-    // A new invoice, or one whose deletion is taken back; "former" is what it replaces while it waits.
+    // An invoice that is saved, or whose deletion is taken back; "former" is what it corrects.
     void Bill(clsAPInvoice& invoice, clsAPInvoice* former = nullptr);
     void Reopen(clsAPInvoice& deleted); // at the prices that hold without it
     void Follow();                      // afterwards
