@@ -145,11 +145,13 @@ private:
     };
     static Past PastOf(const QList<PaidCheck>& checks, const Person& person, Length length);
     struct Payday {
-        QDate On, Usual; // without a holiday, as far as it is known
+        QDate On;
+        QList<qint64> Days; // as noted, from the ends of the last periods up to this one
     };
     Payday PaydayOf(const PayPeriod& period);
-    qint64 DaysToPayday(const QList<PayPeriod>& paid);
-    Turn Follow(const QList<PayPeriod>& paid, int payPeriods); // the last ones, in their order
+    QList<qint64> DaysToPaydays(const QList<PayPeriod>& paid);
+    // The period that was paid last, with the days to the paydays of those up to it, if more are known
+    Turn Follow(const PayPeriod& last, int payPeriods, QList<qint64> days = {});
     std::optional<Turn> TurnOf(const Person& person, Length length);
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
     std::optional<Turn> FollowPayroll(int payPeriods);
@@ -192,36 +194,48 @@ PayCalendar::Payday PayCalendar::PaydayOf(const PayPeriod& period) {
     if (const auto known = paydays.constFind(key); known != paydays.constEnd()) return *known;
     const Rows found = file.Query(
         QStringLiteral(
-            "SELECT h.\"Post date\", ifnull(h.\"Usual payday\", h.\"Post date\") FROM \"PR History\" h "
-            "LEFT JOIN \"PR Time card header\" c ON c.Process = h.Process AND c.\"Check\" <> 0 WHERE "
-            "h.\"Payroll period start date\" IS ? AND h.\"Payroll period end date\" = ? AND "
-            "h.\"Starting check\" <> 0 AND NOT %1 GROUP BY h.Process ORDER BY count(c.Process) DESC, "
-            "h.\"Post date\" < ?, 1 LIMIT 1")
+            "SELECT h.\"Post date\", h.\"Days to payday\" FROM \"PR History\" h LEFT JOIN \"PR Time card "
+            "header\" c ON c.Process = h.Process AND c.\"Check\" <> 0 WHERE h.\"Payroll period start date\" "
+            "IS ? AND h.\"Payroll period end date\" = ? AND h.\"Starting check\" <> 0 AND NOT %1 GROUP BY "
+            "h.Process ORDER BY count(c.Process) DESC, h.\"Post date\" < ?, 1 LIMIT 1")
             .arg(QLatin1String(clsPRHistory::ByHand)),
         {period.Start, period.End, period.End.addDays(-period.Start.daysTo(period.End) / 3)});
-    return paydays[key] = found.IsEmpty() ? Payday() : Payday{found[0][0].ToDate(), found[0][1].ToDate()};
+    Payday payday;
+    if (!found.IsEmpty()) {
+        payday.On = found[0][0].ToDate();
+        for (const QString& days : found[0][1].ToText().split(u' ', Qt::SkipEmptyParts))
+            payday.Days << days.toInt();
+        if (!payday.Days.isEmpty()) payday.On = period.End.addDays(payday.Days.last());
+    }
+    return paydays[key] = payday;
 }
 
-// One that was paid late or ahead doesn't tell it for the next one.
-qint64 PayCalendar::DaysToPayday(const QList<PayPeriod>& paid) {
+// Of the last five periods
+QList<qint64> PayCalendar::DaysToPaydays(const QList<PayPeriod>& paid) {
     QList<qint64> days;
-    for (const PayPeriod& period : paid.last(std::min<qsizetype>(5, paid.size())))
-        days << period.End.daysTo(PaydayOf(period).Usual);
-    if (days.size() < 3) return days.first();
-    std::sort(days.begin(), days.end());
-    return days[(days.size() - 1) / 2];
+    for (const PayPeriod& period : paid.last(std::min<qsizetype>(5, paid.size()))) {
+        const Payday payday = PaydayOf(period);
+        if (payday.Days.isEmpty())
+            days << period.End.daysTo(payday.On);
+        else
+            days = payday.Days;
+    }
+    return days.last(std::min<qsizetype>(5, days.size()));
 }
 
 // Holidays bring a payday forward or put it off, and forgotten hours are paid in the first days after it.
-Turn PayCalendar::Follow(const QList<PayPeriod>& paid, int payPeriods) {
-    Turn turn{paid.last(), PaydayOf(paid.last()).On};
+Turn PayCalendar::Follow(const PayPeriod& last, int payPeriods, QList<qint64> days) {
+    Turn turn{last, PaydayOf(last).On};
     if (!date.isValid() || !turn.Payday.isValid()) return turn;
-    const qint64 daysToPayday = DaysToPayday(paid);
+    if (days.isEmpty()) days << last.End.daysTo(turn.Payday);
+    // One that was paid late or ahead doesn't tell it for the next one.
+    if (days.size() > 2) std::sort(days.begin(), days.end());
+    const qint64 daysToPayday = days[days.size() > 2 ? (days.size() - 1) / 2 : 0];
     for (;;) {
         const PayPeriod next = turn.Period.Next(payPeriods);
         const QDate payday = next.End.addDays(daysToPayday);
-        const qint64 days = turn.Period.End.daysTo(next.End);
-        if (days <= 0 || 3 * date.daysTo(payday) > days) return turn;
+        const qint64 length = turn.Period.End.daysTo(next.End);
+        if (length <= 0 || 3 * date.daysTo(payday) > length) return turn;
         if (turn.IsDue) turn.PassedOver << turn.Period;
         turn.Period = next;
         turn.Payday = payday;
@@ -268,7 +282,7 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
         return Turn{first, payday.isValid() ? payday : date, {}, true, true};
     }
     if (paid.isEmpty()) return {};
-    Turn turn = Follow(paid, person.PayPeriods);
+    Turn turn = Follow(paid.last(), person.PayPeriods, DaysToPaydays(paid));
     for (const PaidCheck& check : checks) {
         if (!check.IsPosted || !check.IsByHand || !check.IsWholePay) continue;
         const auto isPaid = [&](const PayPeriod& each) { return Overlap(each, check.Period); };
@@ -278,40 +292,80 @@ std::optional<Turn> PayCalendar::TurnOf(const Person& person, Length length) {
     return turn;
 }
 
-// The periods before them told when each is usually paid, best of all by somebody who has missed none.
 QStringList PayCalendar::Keep() {
     QStringList needed;
-    QMap<std::pair<QDate, QDate>, qsizetype> told; // by how many periods
-    for (const Person& person : Everybody()) {
-        const QList<PaidCheck> checks = ChecksOf(person.Code);
-        if (checks.isEmpty()) continue;
-        Past past = PastOf(checks, person, Own);
-        if (past.Paid.isEmpty()) past.Paid = PastOf(checks, person, Other).Paid;
-        PayPeriod last = checks.last().Period; // by payroll, else by hand
-        for (const bool isByHand : {true, false})
-            for (const PaidCheck& check : checks)
-                if (check.IsPosted && check.IsByHand == isByHand &&
-                    (isByHand || past.Paid.contains(check.Period)))
-                    last = check.Period;
-        QDate since = last.Start;
-        for (const PayPeriod& voided : std::as_const(past.Voided)) since = std::min(since, voided.Start);
-        for (const Values& row : file.Query(
-                 QStringLiteral("SELECT c.rowid FROM \"PR Time card header\" c JOIN \"PR History\" h USING "
-                                "(Process) WHERE c.Employee = ? AND h.\"Payroll period end date\" >= ?"),
-                 {person.Code, since}))
+    const auto keep = [&](const QString& condition, const Values& values) {
+        for (const Values& row :
+             file.Query(QStringLiteral("SELECT c.rowid FROM \"PR Time card header\" c JOIN "
+                                       "\"PR History\" h USING (Process) WHERE ") +
+                            condition,
+                        values))
             needed << row[0].ToText();
+    };
+    const auto keepPeriod = [&](const Values& dates) {
+        keep(QStringLiteral("h.\"Payroll period start date\" = ? AND h.\"Payroll period end date\" = ?"),
+             dates);
+    };
+    // Who was paid without a one-time item before that came is still to get it.
+    for (const Values& dates :
+         file.Query(QStringLiteral("SELECT DISTINCT h.\"Payroll period start date\", h.\"Payroll period end "
+                                   "date\" FROM \"PR Deductions\" "
+                                   "i JOIN \"PR Deduction detail\" d USING (Deduction, State) JOIN \"PR "
+                                   "History\" h USING (Process) WHERE "
+                                   "i.Frequency IN ('OT', 'OP')")))
+        keepPeriod(dates);
 
-        if (qsizetype& periods = told[{last.Start, last.End}]; past.Paid.size() > periods) {
-            periods = past.Paid.size();
-            const qint64 days = DaysToPayday(past.Paid);
-            for (const PayPeriod& paid : std::as_const(past.Paid))
-                file.Execute(QStringLiteral(
-                                 "UPDATE \"PR History\" AS h SET \"Usual payday\" = ? WHERE \"Payroll period "
-                                 "start date\" = ? AND \"Payroll period end date\" = ? AND NOT %1")
-                                 .arg(QLatin1String(clsPRHistory::ByHand)),
-                             {paid.End.addDays(days), paid.Start, paid.End});
+    QMap<int, QList<Person>> groups;
+    for (const Person& person : Everybody()) groups[person.PayPeriods].append(person);
+    QMap<std::pair<QDate, QDate>, QList<qint64>> told;
+    for (const QList<Person>& group : std::as_const(groups)) {
+        const std::optional<Turn> common = MostOf(group, Own);
+        for (const Person& person : group) {
+            QList<PaidCheck> checks = ChecksOf(person.Code);
+            if (checks.isEmpty()) continue;
+            Past past = PastOf(checks, person, Own);
+            if (past.Paid.isEmpty()) past.Paid = PastOf(checks, person, Other).Paid;
+            PayPeriod last = checks.last().Period; // by payroll, else by hand
+            for (const bool isByHand : {true, false})
+                for (const PaidCheck& check : std::as_const(checks))
+                    if (check.IsPosted && check.IsByHand == isByHand &&
+                        (isByHand || past.Paid.contains(check.Period)))
+                        last = check.Period;
+            QDate since = last.Start;
+            if (common) since = std::min(since, common->Period.Start); // he may have been paid ahead
+
+            // A check that was voided may be written anew, with what the others have got for its period. So may an
+            // earlier one when the last is voided too.
+            for (qsizetype i = checks.size(); i-- > 0;) {
+                if (!checks[i].IsPosted) continue;
+                checks.removeAt(i);
+                break;
+            }
+            for (const PayPeriod& voided : past.Voided + PastOf(checks, person, Own).Voided) {
+                since = std::min(since, voided.Start);
+                keepPeriod({voided.Start, voided.End});
+            }
+            keep(QStringLiteral("c.Employee = ? AND h.\"Payroll period end date\" >= ?"),
+                 {person.Code, since});
+
+            for (qsizetype i = 0; i < past.Paid.size(); ++i) {
+                const QList<qint64> days = DaysToPaydays(past.Paid.first(i + 1));
+                if (QList<qint64>& most = told[{past.Paid[i].Start, past.Paid[i].End}];
+                    days.size() > most.size())
+                    most = days;
+            }
         }
     }
+    for (auto period = told.constBegin(); period != told.constEnd(); ++period) {
+        QStringList days;
+        for (const qint64 each : *period) days << QString::number(each);
+        file.Execute(
+            QStringLiteral("UPDATE \"PR History\" AS h SET \"Days to payday\" = ? WHERE \"Payroll period "
+                           "start date\" = ? AND \"Payroll period end date\" = ? AND NOT %1")
+                .arg(QLatin1String(clsPRHistory::ByHand)),
+            {days.join(u' '), period.key().first, period.key().second});
+    }
+    needed.removeDuplicates();
     return needed;
 }
 
@@ -352,7 +406,7 @@ std::optional<Turn> PayCalendar::FollowPayroll(int payPeriods) {
                  .arg(QLatin1String(clsPRHistory::ByHand))))
         if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
             period.Start.isValid() && period.End.isValid() && period.IsOneOf(payPeriods))
-            return Follow({period}, payPeriods);
+            return Follow(period, payPeriods);
     return {};
 }
 
@@ -426,7 +480,7 @@ Turn PayCalendar::TurnOf(const QList<Person>& people) {
     for (const QList<Person>& group : std::as_const(groups))
         if (const std::optional<Turn> turn = TurnOfThoseAlike(group))
             turns.try_emplace(rank(*turn, group), *turn);
-    return !turns.empty() ? turns.begin()->second : isNew ? Turn{company} : Follow({company}, 0);
+    return !turns.empty() ? turns.begin()->second : isNew ? Turn{company} : Follow(company, 0);
 }
 
 QStringList PayCalendar::MissedBy(const QList<Person>& people, const Turn& proposed) {

@@ -46,9 +46,11 @@ ProposedPeriod ProposePeriod(clsPRHistory& run);
 // The same for a check written by hand on that date: the first period for which the employee has not got his pay.
 PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date);
 
-// What must stay when old checks are removed, as their row numbers: each employee's for the period of his last payroll
-// and for later ones, since his next period and what he has got already are told by them. Who has had no payroll needs
-// those since his last check by hand, who is inactive none. Notes in these payrolls when they are usually paid.
+// What must stay when old checks are removed, as their row numbers. Each employee's for the period of his last payroll
+// and for later ones, since his next period and what he has got already are told by them; from the period on that most
+// of those have who are paid as often, if he was paid ahead. Who has had no payroll needs those since his last check by
+// hand, who is inactive none. Besides, what everybody has got for a period whose voided check may be written anew, or
+// with a one-time item that isn't over. Notes in the payrolls how long after their periods people were paid.
 QStringList KeepPayPeriods(Database& file);
 
 // Which payroll was the first to pay some of those whom the run would pay for just its period.

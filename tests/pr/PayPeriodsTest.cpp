@@ -3,6 +3,8 @@
 #include "pr/HandwrittenCheck.h"
 #include "pr/Payroll.h"
 #include "pr/RemovePaidHistory.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 
 TEST(PayPeriodTest, TheNextOneHasTheSameKind) {
     const struct {
@@ -348,6 +350,8 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
     for (int day = 3; day <= 24; day += 7, week = week.Next()) Pay({{2010, 12, day}, week, Crew});
     Pay({{2010, 12, 30}, week, "11 12"});
     Pay({{2010, 12, 30}, week, "13", Voided});
+    for (const PayPeriod& ahead : {week.Next(), week.Next().Next()})
+        Pay({{2010, 12, 30}, ahead, "12"}); // vacation
     Pay({{2010, 11, 30}, half, "21 22"});
     for (int times = 0; times < 2; ++times) Pay({{2010, 12, 15 + times}, half.Next(), "21 22"});
     Pay({{2010, 12, 31}, half.Next().Next(), "22", ByHand});
@@ -384,10 +388,39 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
             .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Time card header\""))
             .ToInt();
     };
-    EXPECT_EQ(count(), 25);
+    EXPECT_EQ(count(), 27);
     for (int times = 0; times < 2; ++times) EXPECT_GE(RemovePaidHistory({2010, 12, 31}), 0);
-    EXPECT_EQ(count(), 10); // of the crew 4 with the voided one, of the office 5, and 1 by hand
+    EXPECT_EQ(count(), 12); // of the crew 6 with the voided one, of the office 5, and 1 by hand
     EXPECT_EQ(proposed(), before);
+}
+
+// What the others have got for its period tells that a bonus that comes in January isn't for that one.
+TEST_F(ProposedPeriodTest, AVoidedCheckOfTheOldYearMayBeWrittenAnewWithABonus) {
+    Pay({{2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}}, "11 12"});
+    Pay({{2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}}, "13", Voided});
+    Pay({{2010, 12, 31}, {{2010, 12, 18}, {2010, 12, 24}}, "11 12"});
+    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 0);
+    clsPRDeduction bonus;
+    bonus.Deduction = "BONUS";
+    bonus.Func = "MP";
+    bonus.Frequency = "OT";
+    ASSERT_TRUE(bonus.Save());
+    Pay({{2011, 1, 3}, {{2010, 12, 11}, {2010, 12, 17}}, "13"});
+    clsPRHistory run;
+    ASSERT_TRUE(run.MoveLast());
+    clsPRDeductionDetail given;
+    given.Employee = "13";
+    given.Process = run.Process();
+    given.Deduction = "BONUS";
+    ASSERT_TRUE(given.Save());
+    bonus.Frequency = "OP";
+
+    run.AddNew();
+    run.Process = run.NextProcess();
+    run.PayrollPeriodStartDate = QDate(2010, 12, 25);
+    run.PayrollPeriodEndDate = QDate(2010, 12, 31);
+    EXPECT_TRUE(bonus.IsInUse(run, QStringLiteral("11")));
+    EXPECT_FALSE(bonus.IsInUse(run, QStringLiteral("13")));
 }
 
 TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {

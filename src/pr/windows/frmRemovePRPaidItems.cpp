@@ -44,10 +44,12 @@ private:
         "These checks stay:\n"
         "•  Checks that the bank has not cleared, once you reconcile your statements.\n"
         "•  Checks with a deduction or pay whose cutoff is never reset, since it counts them.\n"
-        "•  Checks with an item for one period only that somebody is still to get.\n"
+        "•  Checks for a pay period with an item for one period only that somebody is still to get, or with "
+        "a "
+        "voided check that was not written anew.\n"
         "•  Each active employee's checks for the last period that a payroll has paid him, and for later "
-        "ones, "
-        "since his next pay goes by them.\n\n"
+        "ones, since his next pay goes by them.  If he was paid ahead, they stay from the last period of the "
+        "others on.\n\n"
         "Reports on the time that is removed are incomplete from then on, and job cost reports lack the "
         "payment dates of its labor."));
     Entry& Until =
