@@ -182,7 +182,7 @@ QPushButton* Window::ExitButton(const char* name, const QString& caption, std::f
 }
 
 void Window::SetDefault(QPushButton* button) {
-    defaultButton = button;
+    defaultButton = firstButton = button;
     button->setDefault(!Session().EnterMovesBetweenFields);
 }
 
@@ -374,7 +374,7 @@ bool Window::FinishField() {
 // delete or void something.
 QList<QWidget*> Window::Parts() const {
     QList<QWidget*> parts = PartsOf(*layout());
-    const auto first = std::find(parts.begin(), parts.end(), firstButton ? firstButton : defaultButton);
+    const auto first = std::find(parts.begin(), parts.end(), firstButton);
     const auto left = std::find_if(parts.begin(), first,
                                    [this](const QWidget* part) { return part->parentWidget() == buttonRow; });
     std::rotate(left, first, parts.end());
@@ -402,8 +402,13 @@ QList<QWidget*> Window::Order() const {
 }
 
 QWidget* Window::NextInOrder(bool next) const {
-    const QList<QWidget*> order = Order();
+    QList<QWidget*> order = Order();
     if (order.isEmpty()) return nullptr;
+    // The way back from the first field doesn't lead to the buttons at the left either.
+    const auto isAtLeft = [this](const QWidget* part) {
+        return firstButton && part && part->parentWidget() == buttonRow && part->x() < firstButton->x();
+    };
+    if (!next && !isAtLeft(focusWidget()) && !isAtLeft(order.first())) order.removeIf(isAtLeft);
     if (hasFocus()) // a click has turned the page
         for (const QTabWidget* tabs : body->findChildren<QTabWidget*>())
             for (QWidget* widget : order)

@@ -109,7 +109,7 @@ private:
     Form* body;
     QWidget* buttonRow;
     QPushButton* defaultButton = nullptr;
-    QPushButton* firstButton = nullptr; // else the default one
+    QPushButton* firstButton = nullptr; // after the fields
     QPushButton* exitButton = nullptr;
     std::vector<std::unique_ptr<Entry>> entries;
     std::vector<InputPart*> parts;

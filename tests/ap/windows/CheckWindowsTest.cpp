@@ -45,6 +45,9 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 3);
     Press(Qt::Key_Tab);
     EXPECT_TRUE(Find(window, "btnOK").hasFocus()) << "not the button that voids";
+    grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 0);
+    Press(Qt::Key_Up);
+    EXPECT_TRUE(Find(window, "btnCancel").hasFocus()) << "nor on the way back";
 
     grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 2);
     Press(Qt::Key_F2); // as a double click
