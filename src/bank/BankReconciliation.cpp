@@ -161,9 +161,8 @@ bool PayFromOneAccount() {
 }
 
 bool MayHavePayrollBank() {
-    const int payrollCash = ControlInfo().PayrollCashAccount();
     return ControlInfo().SeparatePRCheckNumbers() ||
-           (payrollCash && payrollCash != ControlInfo().APCashAccount());
+           (ControlInfo().PayrollCashAccount() && !PayFromOneAccount());
 }
 
 void MakeBankAccounts() {
