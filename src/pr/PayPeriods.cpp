@@ -361,7 +361,8 @@ QStringList PayCalendar::Keep() {
         for (const qint64 each : *period) days << QString::number(each);
         file.Execute(
             QStringLiteral("UPDATE \"PR History\" AS h SET \"Days to payday\" = ? WHERE \"Payroll period "
-                           "start date\" = ? AND \"Payroll period end date\" = ? AND NOT %1")
+                           "start date\" = ? AND \"Payroll period end date\" = ? AND \"Starting check\" <> 0 "
+                           "AND NOT %1")
                 .arg(QLatin1String(clsPRHistory::ByHand)),
             {days.join(u' '), period.key().first, period.key().second});
     }
