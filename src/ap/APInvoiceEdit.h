@@ -49,8 +49,8 @@ public:
     enum States { New, Processed, Waiting, WaitingDeletion }; // the last two: a pending copy
     States State() const { return state; }
     bool IsChange() const; // of a processed invoice, which stays when the pending copy is deleted
-    QString
-    StateWarning() const; // "This invoice is waiting to be Processed."; empty without a copy, unless paid
+    // "This invoice is waiting to be Processed."; empty without a copy, unless it is paid
+    QString StateWarning() const;
 
     // Certificates that have expired or will within 45 days of the invoice date; empty when all is well.
     QString WorkersCompWarning() const;
