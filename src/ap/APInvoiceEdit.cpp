@@ -548,6 +548,7 @@ bool APInvoiceEdit::Save() {
             throw Abandoned{};
         clsAPInvoice pending;
         Copy(Invoice, pending);
+        if (state == WaitingDeletion) pending.Operation = "1"; // else the process deletes what was typed anew
         pending.Paid = pending.IsPaidOff();
         if (wasHeld && pending.Paid()) pending.Hold = true;
         SetEntered(pending);
@@ -565,7 +566,8 @@ bool APInvoiceEdit::Save() {
         EndedOrder ended(pending.PO());
         const bool isCorrection =
             waited || former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed);
-        if (pending.Operation() != u"2") ended.Bill(pending, isCorrection ? &former : nullptr);
+        if (former.Operation() == u"2") ended.Bill(former); // its deletion is taken back
+        ended.Bill(pending, isCorrection ? &former : nullptr);
         pending.SaveWhole();
         if (clsPOPending order; completesOrder && order.Read("=", pending.PO()))
             EndOrder(order);

@@ -412,6 +412,16 @@ TEST_F(InvoiceEntry, AProcessedInvoiceIsChangedAndDeletedThroughACopy) {
     ASSERT_TRUE(Edit.Delete());
     EXPECT_FALSE(stored.Read("=", "ACE", "123", clsAPInvoice::Pending));
     EXPECT_TRUE(stored.Read("=", "ACE", "123", clsAPInvoice::Processed));
+
+    Open();
+    User.Expect(QStringLiteral("Delete this invoice?"), AnswerYes);
+    ASSERT_TRUE(Edit.Delete());
+    Open(); // to type it anew
+    Edit.Invoice.Description = "Nails";
+    ASSERT_TRUE(Edit.Save());
+    Process();
+    ASSERT_TRUE(stored.Read("=", "ACE", "123", clsAPInvoice::Processed));
+    EXPECT_EQ(stored.Description(), u"Nails");
 }
 
 TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {

@@ -798,6 +798,15 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(60), Draw(20, true), process, Deletion(1), Draw(50), process, Correction(3, 60)},
          none,
          800_usd},
+        {"corrected while its deletion waits",
+         pieces,
+         {Draw(60), Draw(20, true), process,
+          [&] {
+              Deletion(1)();
+              Correction(1, 50)();
+          }},
+         none,
+         700_usd},
         {"one deleted, another corrected",
          pieces,
          {Draw(60), Draw(20, true), process, Deletion(1), Correction(2, 15)},

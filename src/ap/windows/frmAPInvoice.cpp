@@ -15,7 +15,6 @@
 frmAPInvoice::frmAPInvoice() : EntryWindow(QStringLiteral("Invoice or Credit Memo")) {
     KeptKeys = 1;
     CancelTitle = QStringLiteral("Cancel");
-    SavedText = QStringLiteral("Last AP Invoice entry saved.");
     CancelledText = QStringLiteral("Last AP Invoice entry cancelled.");
     Header.layout()->setContentsMargins(6, 6, 6, 6);
     SetUpOrder();
@@ -435,6 +434,9 @@ bool frmAPInvoice::SaveEntry() {
                 QStringLiteral("SELECT Job, Category FROM \"AP Lines\" WHERE Vendor = ? AND Invoice = ?"),
                 {Invoice.Vendor(), Invoice.Invoice()})))
         return false;
+    SavedText = Edit.State() == APInvoiceEdit::WaitingDeletion
+                    ? QStringLiteral("The delete was cancelled; the invoice stays as you saved it.")
+                    : QStringLiteral("Last AP Invoice entry saved.");
     if (Edit.Save()) return true;
     Hold.Refresh();
     btnPayments->setEnabled(!Invoice.Hold());
