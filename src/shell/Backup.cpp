@@ -276,8 +276,8 @@ const QStringList Restored{QStringLiteral("replaced"), QStringLiteral("missing")
     Repaired{QStringLiteral("damaged")};
 
 // A backup lists the files that stood there when it was made, in the comment on the company's file. What is not in its
-// list happened later, whatever the clocks of the computers say. Above them stands its own time: that of the file changes
-// when it is copied, and on sticks when summer time begins or ends. Older backups have no comment.
+// list happened later, whatever the clocks of the computers say. Above them stands its own time: that of the file
+// changes when it is copied, and on sticks when summer time begins or ends. Older backups have no comment.
 const QString ListTitle = QStringLiteral("Restored and repaired before:");
 
 QString ListOfLeft() {
@@ -301,8 +301,8 @@ bool IsMadeBefore(const QString& backup, const QStringList& left) {
     });
 }
 
-// Notes when the backup was made that the given books come from, their open month, and the time in the names of what they
-// replace.
+// Notes when the backup was made that the given books come from, their open month, and the time in the names of what
+// they replace.
 void NoteRestore(const QString& backup, const QString& books) {
     Database company(books, Database::ReadOnly);
     clsControlInfo information(company);
@@ -314,8 +314,8 @@ void NoteRestore(const QString& backup, const QString& books) {
     WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
 }
 
-// The first month of which a backup has postings that a restore has undone; none when it has not. Such a backup was made
-// before that restore, but after the one that was restored, whose closed months stay the same.
+// The first month of which a backup has postings that a restore has undone; none when it has not. Such a backup was
+// made before that restore, but after the one that was restored, whose closed months stay the same.
 std::optional<QDate> UndoneSince(const QString& backup) {
     const QList<QStringList> notes = ReadNotes(OfRestore);
     QDateTime end; // restores after it were undone by a later one

@@ -52,7 +52,8 @@ QStringList MonthsMissingFrom(const QString& folder,
                               const QStringList& names); // the archives among these names
 
 // The month archives in all backups that can be reached, also in those kept under other names, but for those with
-// postings that a restore has undone. Before the first one is taken from a backup whose company has another name, it asks.
+// postings that a restore has undone. Before the first one is taken from a backup whose company has another name, it
+// asks.
 class MonthsInBackups {
 public:
     MonthsInBackups();
