@@ -194,18 +194,23 @@ PayCalendar::Payday PayCalendar::PaydayOf(const PayPeriod& period) {
     if (const auto known = paydays.constFind(key); known != paydays.constEnd()) return *known;
     const Rows found = file.Query(
         QStringLiteral(
-            "SELECT h.\"Post date\", h.\"Days to payday\" FROM \"PR History\" h LEFT JOIN \"PR Time card "
-            "header\" c ON c.Process = h.Process AND c.\"Check\" <> 0 WHERE h.\"Payroll period start date\" "
-            "IS ? AND h.\"Payroll period end date\" = ? AND h.\"Starting check\" <> 0 AND NOT %1 GROUP BY "
-            "h.Process ORDER BY count(c.Process) DESC, h.\"Post date\" < ?, 1 LIMIT 1")
+            "SELECT h.\"Post date\", h.\"Days to payday\" <> '', (SELECT max(\"Days to payday\") FROM \"PR "
+            "History\" WHERE \"Payroll period start date\" IS ?1 AND \"Payroll period end date\" = ?2) FROM "
+            "\"PR History\" h LEFT JOIN \"PR Time card header\" c ON c.Process = h.Process AND c.\"Check\" "
+            "<> 0 WHERE h.\"Payroll period start date\" IS ?1 AND h.\"Payroll period end date\" = ?2 AND "
+            "h.\"Starting check\" <> 0 AND NOT %1 GROUP BY h.Process ORDER BY count(c.Process) DESC, "
+            "h.\"Post date\" < ?3, 1 LIMIT 1")
             .arg(QLatin1String(clsPRHistory::ByHand)),
         {period.Start, period.End, period.End.addDays(-period.Start.daysTo(period.End) / 3)});
     Payday payday;
     if (!found.IsEmpty()) {
         payday.On = found[0][0].ToDate();
-        for (const QString& days : found[0][1].ToText().split(u' ', Qt::SkipEmptyParts))
+        for (const QString& days : found[0][2].ToText().split(u' ', Qt::SkipEmptyParts))
             payday.Days << days.toInt();
-        if (!payday.Days.isEmpty()) payday.On = period.End.addDays(payday.Days.last());
+        if (found[0][1].ToInt() != 0)
+            payday.On = period.End.addDays(payday.Days.last());
+        else if (!payday.Days.isEmpty()) // most of them were paid since
+            payday.Days.last() = period.End.daysTo(payday.On);
     }
     return paydays[key] = payday;
 }

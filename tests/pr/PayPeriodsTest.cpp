@@ -423,6 +423,16 @@ TEST_F(ProposedPeriodTest, AVoidedCheckOfTheOldYearMayBeWrittenAnewWithABonus) {
     EXPECT_FALSE(bonus.IsInUse(run, QStringLiteral("13")));
 }
 
+TEST_F(ProposedPeriodTest, ForgottenHoursAfterOldChecksAreRemovedLeaveThePaydayAsItIs) {
+    PayPeriod week{{2010, 11, 20}, {2010, 11, 26}};
+    for (int day = 3; day <= 24; day += 7, week = week.Next()) Pay({{2010, 12, day}, week, Crew});
+    Pay({{2010, 12, 30}, week, "11"});
+    Pay({{2010, 12, 31}, week, "12 13"});
+    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 4);
+    Pay({{2011, 1, 4}, week, Crew});
+    EXPECT_EQ(Text(Propose({2011, 1, 7}, QStringLiteral("11-13")).Period), Text(week.Next()));
+}
+
 TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
     Pay({{2010, 12, 17}, {{2010, 12, 4}, {2010, 12, 10}}, Crew});
     Pay({{2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}}, Crew});
