@@ -156,9 +156,10 @@ private:
     std::optional<Turn> MostOf(const QList<Person>& people, Length length);
     std::optional<Turn> FollowPayroll(int payPeriods);
     std::optional<Turn> TurnOfThoseAlike(const QList<Person>& people);
+    void NotePaydays();
     bool IsForOthers(const PayPeriod& period, const QList<Person>& people) const;
     QList<PayPeriod> DueBefore(const PayPeriod& period, QList<Person> people);
-    QList<Person> Everybody() const;
+    QList<Person> Everybody(bool isActive = true) const;
 
     Database& file;
     QDate date;
@@ -322,7 +323,6 @@ QStringList PayCalendar::Keep() {
 
     QMap<int, QList<Person>> groups;
     for (const Person& person : Everybody()) groups[person.PayPeriods].append(person);
-    QMap<std::pair<QDate, QDate>, QList<qint64>> told;
     for (const QList<Person>& group : std::as_const(groups)) {
         const std::optional<Turn> common = MostOf(group, Own);
         for (const Person& person : group) {
@@ -352,13 +352,24 @@ QStringList PayCalendar::Keep() {
             }
             keep(QStringLiteral("c.Employee = ? AND h.\"Payroll period end date\" >= ?"),
                  {person.Code, since});
+        }
+    }
+    NotePaydays();
+    needed.removeDuplicates();
+    return needed;
+}
 
-            for (qsizetype i = 0; i < past.Paid.size(); ++i) {
-                const QList<qint64> days = DaysToPaydays(past.Paid.first(i + 1));
-                if (QList<qint64>& most = told[{past.Paid[i].Start, past.Paid[i].End}];
-                    days.size() > most.size())
-                    most = days;
-            }
+// Those of a crew that has left tell them for the next one.
+void PayCalendar::NotePaydays() {
+    QMap<std::pair<QDate, QDate>, QList<qint64>> told;
+    for (const Person& person : Everybody() + Everybody(false)) {
+        const QList<PaidCheck> checks = ChecksOf(person.Code);
+        QList<PayPeriod> paid = PastOf(checks, person, Own).Paid;
+        if (paid.isEmpty()) paid = PastOf(checks, person, Other).Paid;
+        for (qsizetype i = 0; i < paid.size(); ++i) {
+            const QList<qint64> days = DaysToPaydays(paid.first(i + 1));
+            if (QList<qint64>& most = told[{paid[i].Start, paid[i].End}]; days.size() > most.size())
+                most = days;
         }
     }
     for (auto period = told.constBegin(); period != told.constEnd(); ++period) {
@@ -371,8 +382,6 @@ QStringList PayCalendar::Keep() {
                 .arg(QLatin1String(clsPRHistory::ByHand)),
             {days.join(u' '), period.key().first, period.key().second});
     }
-    needed.removeDuplicates();
-    return needed;
 }
 
 // Of as many, those go first who have lost no check, and then the earlier period.
@@ -404,15 +413,19 @@ std::optional<Turn> PayCalendar::MostOf(const QList<Person>& people, Length leng
     return most;
 }
 
-// The last one for people who were paid as often and may have left since, as a crew does in winter.
+// The last one for people who were paid as often, when its checks are removed, as those of a crew that has left for the
+// winter.
 std::optional<Turn> PayCalendar::FollowPayroll(int payPeriods) {
     for (const Values& row : file.Query(
-             QStringLiteral("SELECT \"Payroll period start date\", \"Payroll period end date\" FROM \"PR "
-                            "History\" h WHERE \"Starting check\" <> 0 AND NOT %1 ORDER BY Process DESC")
+             QStringLiteral("SELECT \"Payroll period start date\", \"Payroll period end date\", Process IN "
+                            "(SELECT Process FROM \"PR Time card header\") FROM \"PR History\" h WHERE "
+                            "\"Starting check\" <> 0 AND NOT %1 ORDER BY Process DESC")
                  .arg(QLatin1String(clsPRHistory::ByHand))))
         if (const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
-            period.Start.isValid() && period.End.isValid() && period.IsOneOf(payPeriods))
-            return Follow(period, payPeriods);
+            period.Start.isValid() && period.End.isValid() && period.IsOneOf(payPeriods)) {
+            if (row[2].ToInt() != 0) return {};
+            return Follow(period, payPeriods, DaysToPaydays({period}));
+        }
     return {};
 }
 
@@ -420,12 +433,16 @@ std::optional<Turn> PayCalendar::FollowPayroll(int payPeriods) {
 std::optional<Turn> PayCalendar::TurnOfThoseAlike(const QList<Person>& people) {
     std::optional<Turn> turn = MostOf(people, Own);
     if (turn) return turn;
-    QList<Person> alike = Everybody();
-    alike.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
-    turn = MostOf(alike, Own);
+    const auto alike = [&](bool isActive) {
+        QList<Person> others = Everybody(isActive);
+        others.removeIf([&](const Person& each) { return each.PayPeriods != people[0].PayPeriods; });
+        return others;
+    };
+    turn = MostOf(alike(true), Own);
     if (!turn) turn = MostOf(people, Other);
-    if (!turn) turn = MostOf(alike, Other);
+    if (!turn) turn = MostOf(alike(true), Other);
     if (!turn) turn = FollowPayroll(people[0].PayPeriods);
+    if (!turn) turn = MostOf(alike(false), Own); // whom he follows
     if (!turn) return turn;
     QDate hired = people[0].Hired;
     for (const Person& person : people) hired = std::min(hired, person.Hired);
@@ -457,10 +474,12 @@ QList<PayPeriod> PayCalendar::DueBefore(const PayPeriod& period, QList<Person> p
     return due;
 }
 
-QList<PayCalendar::Person> PayCalendar::Everybody() const {
+QList<PayCalendar::Person> PayCalendar::Everybody(bool isActive) const {
     QList<Person> everybody;
-    for (const Values& row : file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
-                                                       "date\" FROM \"PR Employees\" WHERE Type <> 'I'")))
+    for (const Values& row :
+         file.Query(QStringLiteral("SELECT Employee, Type, \"Pay periods\", \"Employment "
+                                   "date\" FROM \"PR Employees\" WHERE (Type <> 'I') = ?"),
+                    {isActive}))
         everybody.append({row[0].ToText(), row[1].ToText() == u"H", int(row[2].ToInt()), row[3].ToDate()});
     return everybody;
 }

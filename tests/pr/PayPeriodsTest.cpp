@@ -434,12 +434,18 @@ TEST_F(ProposedPeriodTest, ForgottenHoursAfterOldChecksAreRemovedLeaveThePaydayA
 }
 
 TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
+    Pay({{2010, 12, 10}, {{2010, 11, 27}, {2010, 12, 3}}, Crew});
     Pay({{2010, 12, 17}, {{2010, 12, 4}, {2010, 12, 10}}, Crew});
-    Pay({{2010, 12, 24}, {{2010, 12, 11}, {2010, 12, 17}}, Crew});
+    Pay({{2010, 12, 22}, {{2010, 12, 11}, {2010, 12, 17}}, Crew}); // before Christmas
     Pay({{2010, 12, 31}, {{2010, 12, 16}, {2010, 12, 31}}, "21 22"});
+    Pay({{2011, 1, 4}, {{2010, 12, 11}, {2010, 12, 17}}, "11"}); // forgotten hours
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 52"));
-    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 2);
+    AddEmployee("14", "S", 1000_usd); // who follows them
+    const auto followed = [] { return Text(Propose({2011, 3, 8}, QStringLiteral("14")).Period); };
+    EXPECT_EQ(followed(), "02/19/2011 to 02/25/2011");
+    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 3);
+    EXPECT_EQ(followed(), "02/19/2011 to 02/25/2011");
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'S'"));
     EXPECT_EQ(Text(Propose({2011, 3, 11}, QStringLiteral("11-13")).Period), "02/26/2011 to 03/04/2011");
 }
