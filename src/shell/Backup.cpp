@@ -732,8 +732,19 @@ QString RestoreBackup(const QString& file, QString* replaced) {
 
 void FinishRestore() {
     QDir(DoneFolder()).removeRecursively();
-    if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder())) return;
-    const FileReplacement replacement(ReplacementLock());
+    // Whoever has restored or repaired the books here may be doing so now, and nobody works in them before the end.
+    if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder()) &&
+        !QFileInfo(ReplacementLock()).isWritable())
+        return;
+    std::optional<FileReplacement> replacement;
+    try {
+        replacement.emplace(ReplacementLock());
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsBusy()) throw;
+        throw DatabaseError(problem.Code(),
+                            QStringLiteral("The company's data is being restored or repaired.  "
+                                           "Please try again later."));
+    }
     QDir(UnpackedFolder()).removeRecursively();
     PutInPlace();
 }

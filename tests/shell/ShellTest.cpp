@@ -356,6 +356,25 @@ TEST_F(CompanyFileTest, UnderTheirOldNamesTheReplacedFilesUndoARestore) {
     EXPECT_TRUE(QFile::exists(InData("Oct10-2.mdb")));
 }
 
+TEST_F(CompanyFileTest, NobodyLogsInDuringARepairOrSavesIntoAFileThatWasMovedAway) {
+    const QString books = InData("TW002.MDB"), kept = InData("Wrong-TW002.MDB");
+    ASSERT_TRUE(QFile::copy(books, InData("TW002-old.MDB")));
+    ASSERT_TRUE(QFile::rename(books, kept) && QFile::rename(InData("TW002-old.MDB"), books));
+    User.Expect(QStringLiteral("was moved or replaced while this program had it open"));
+    Rename("lost");
+    const QString lock = ReplacementLock();
+    EndSession();
+    {
+        const FileReplacement repair(lock);
+        const int tries = std::exchange(Database::LockedTries, 0);
+        const OpeningResult result = StartSession(2, SystemManager);
+        Database::LockedTries = tries;
+        EXPECT_EQ(result.State, Opened::InUse);
+        EXPECT_TRUE(result.Reason.contains(u"is being restored or repaired")) << qPrintable(result.Reason);
+    }
+    Open();
+}
+
 TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
     class : public Consenting {
         bool ProgressMade(int percent) override {
