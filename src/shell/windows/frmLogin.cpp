@@ -1,11 +1,14 @@
 #include "shell/windows/frmLogin.h"
 
+#include "shared/Session.h"
 #include "shared/Settings.h"
+#include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/Repair.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmBackup.h"
+#include <QFileInfo>
 #include <QSettings>
 
 namespace {
@@ -45,6 +48,12 @@ bool OfferRestore(QString reason) {
                 : QStringLiteral("a backup that you choose");
     if (!AskCarefully(QStringLiteral("%1\n\nRestore %2?").arg(reason, which)) || !MayReplaceFiles())
         return false;
+    // Others may have answered the same question long before, and have worked since.
+    if (const QString books = FindFile(CompanyDatabasePath());
+        QFileInfo::exists(books) && !IsDamaged(books, "Control Information") &&
+        !AskCarefully(QStringLiteral("The data file is there and sound now.  Somebody else may have restored "
+                                     "or repaired it meanwhile.\n\nReplace it nevertheless?")))
+        return true;
     if (isKnown && Restored(backup->File)) return true;
     frmRestore another;
     return another.Run() && Restored(another.FileName());

@@ -337,6 +337,16 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
         });
         EXPECT_TRUE(EnterCompany(2, SystemManager));
     }
+
+    ControlInfo().Update([](clsControlInfo& information) { information.City = "Shelbyville"; });
+    EndSession();
+    const QString books = InData("TW002.MDB"), away = InData("away.MDB");
+    ASSERT_TRUE(QFile::rename(books, away));
+    User.Expect(QStringLiteral("Restore "), AnswerYes, [&] { EXPECT_TRUE(QFile::rename(away, books)); });
+    User.Expect(QStringLiteral("Somebody else may have restored"), AnswerNo);
+    Consent();
+    EXPECT_TRUE(EnterCompany(2, SystemManager));
+    EXPECT_EQ(ControlInfo().City(), u"Shelbyville");
 }
 
 TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
