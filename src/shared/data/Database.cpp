@@ -170,8 +170,8 @@ DatabaseError Database::Problem(int code, const QString& path) const {
     case SQLITE_READONLY:
         if (code == SQLITE_READONLY_DBMOVED)
             return {code,
-                    QStringLiteral("%1 was moved or replaced while this program had it open, so this has "
-                                   "not been saved.  Please exit the program and start it again.")
+                    QStringLiteral("%1 was moved or replaced while this program had it open.  Nothing can be "
+                                   "saved in it any more: please exit the program and start it again.")
                         .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
     case SQLITE_CANTOPEN:
