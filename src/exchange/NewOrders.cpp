@@ -145,7 +145,8 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
                                              [&](const QString& key) { return content.contains(key); });
             };
             const auto same = itemsIn(wanted);
-            const bool isPartOfIt = 2 * same >= wanted.size() && 2 * itemsIn(ofRun[order.Job]) >= known.size();
+            const bool isPartOfIt =
+                2 * same >= wanted.size() && 2 * itemsIn(ofRun[order.Job]) >= known.size();
             if (2 * same < known.size() && !isPartOfIt) continue;
             repeated[order.Job].Orders.insert(number, known);
             repeats = true;

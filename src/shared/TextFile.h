@@ -10,7 +10,7 @@
 class TextFile {
 public:
     bool Open(const QString& file, QString& problem); // false with the reason
-    bool NextLine(); // false at the end
+    bool NextLine();                                  // false at the end
     const QString& Line() const { return line; }
     int LineNumber() const { return number; } // from 1
 
