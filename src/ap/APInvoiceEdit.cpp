@@ -567,7 +567,10 @@ bool APInvoiceEdit::Save() {
         const bool isCorrection =
             waited || former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed);
         if (former.Operation() == u"2") ended.Bill(former); // its deletion is taken back
-        ended.Bill(pending, isCorrection ? &former : nullptr);
+        if (isCorrection)
+            ended.Bill(pending, &former);
+        else
+            ended.Enter(pending);
         pending.SaveWhole();
         if (clsPOPending order; completesOrder && order.Read("=", pending.PO()))
             EndOrder(order);

@@ -151,7 +151,7 @@ bool APInvoiceRun::Process(const std::function<void(const Take&)>& make) {
     return Run([&](APPosting& posting) {
         make([&](clsAPInvoice& invoice) {
             EndedOrder order(invoice.PO());
-            order.Bill(invoice);
+            order.Enter(invoice);
             invoice.SaveWhole();
             order.Follow();
             if (!Add(posting, invoice)) throw Abandoned{};

@@ -250,6 +250,17 @@ void EndedOrder::Bill(clsAPInvoice& invoice, clsAPInvoice* former) {
     }
 }
 
+void EndedOrder::Enter(clsAPInvoice& invoice) {
+    const QMap<int, OrderBilling> before = open;
+    Bill(invoice);
+    for (const clsPOPendingLine& line : order.Lines()) {
+        const auto rest = open.find(line.LineNo());
+        // Of an order that was ticked as complete more was ordered, unless a deletion waits.
+        if (rest == open.end() || (order.IsComplete() && line.IsOpenAfter(line.Billed()))) continue;
+        if (rest->Net != before[line.LineNo()].Net) *rest = {};
+    }
+}
+
 void EndedOrder::Reopen(clsAPInvoice& deleted) {
     deleted.SignOrderCharges();
     for (const clsPOPendingLine& ordered : order.Lines())

@@ -64,11 +64,12 @@ void TakeInvoiced(clsPOPending& order, const QMap<int, OrderBilling>& open = {})
 void EndOrder(clsPOPending& order);
 
 // An order that has ended, while one of its invoices changes: what is ordered follows that. What a deleted invoice had
-// billed, or what was ordered since, is open and stays so until new invoices bill it.
+// billed is open until one is entered again for the same line, and what was ordered since until it is billed.
 class EndedOrder {
 public:
     explicit EndedOrder(const QString& number); // before the invoice is stored or removed; any order, or none
-    // An invoice that is saved, or whose deletion is taken back; "former" is what it corrects.
+    void Enter(clsAPInvoice& invoice);          // a new one
+    // An invoice that is corrected, or whose deletion is taken back; "former" is what it corrects.
     void Bill(clsAPInvoice& invoice, clsAPInvoice* former = nullptr);
     void Reopen(clsAPInvoice& deleted); // at the prices that hold without it
     void Follow();                      // afterwards
