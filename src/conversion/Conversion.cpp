@@ -91,7 +91,7 @@ QString ConversionRun::Outcome(const QString& text) const {
                                 "What has been paid or received in the older program since is not taken "
                                 "over.\nFor its present state, convert it into a new company.");
     texts << Reminders()
-          << QStringLiteral("The help tells under \"Books of older programs\" what is left to do.");
+          << QStringLiteral("See \"What is left to do after a conversion\" in the help.");
     return texts.join(QStringLiteral("\n\n"));
 }
 

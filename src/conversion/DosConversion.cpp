@@ -45,8 +45,8 @@ bool DosConversion::Run(bool onlyPayroll) {
     if (payrollConverted)
         Say(QStringLiteral(
             "Payroll data has been converted.\n\nSome information needed to calculate payroll in "
-            "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nThe help tells under "
-            "\"Books of older programs\" what to enter before the first payroll."));
+            "Trestlewood for Windows was not available in Trestlewood for DOS.\n\nEnter it "
+            "before the first payroll: see \"What is left to do after a conversion\" in the help."));
     const QString outcome = QStringLiteral("Data conversion has been completed.");
     Finish(onlyPayroll ? outcome : Outcome(outcome));
     Log(QStringLiteral("Trestlewood conversion from Version 5.x to Windows version %1 completed.")

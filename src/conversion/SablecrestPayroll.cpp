@@ -240,8 +240,7 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
     if (done && anyEmployee)
         run.Remind(QStringLiteral(
             "The files lack this year's payroll, without which unemployment tax and social security are "
-            "charged anew.  Enter it before the first payroll, as the help tells under \"Starting in the "
-            "middle of a "
-            "year\", step \"Payroll\".  Take only that step: the others would enter the books twice."));
+            "charged anew.  Enter it before the first payroll: see \"Starting in the middle of a year\" in "
+            "the help, step \"Payroll\".  Take only that step: the others would enter the books twice."));
     return done;
 }

@@ -166,8 +166,8 @@ bool IsDataFile(const QString& path) {
 void ReadArchive(const QString& file, const std::function<void(const QString&, const NextBlock&)>& take) {
     if (IsDataFile(file))
         throw Failure{
-            QStringLiteral("%1 is no backup but a data file.  Nothing has been changed.\n\n\"A restore by "
-                           "mistake\" in the help tells how to use one that a restore has replaced.")
+            QStringLiteral("%1 is no backup but a data file.  Nothing has been changed.\n\nTo use one that a "
+                           "restore has replaced, see \"A restore by mistake\" in the help.")
                 .arg(Shown(file))};
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);

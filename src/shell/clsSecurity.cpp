@@ -100,8 +100,8 @@ QString BringBack(const QString& store) {
             QStringLiteral(
                 "The file of the users and companies, %1, is damaged, and there is no sound copy of "
                 "it.\n\nMove it and %2 to another folder, start the program again and let it begin a "
-                "new list.  \"When something goes wrong\" in the help then tells how to bring your "
-                "companies back.")
+                "new list.  To bring your companies back then, see \"The list of companies is lost\" in the "
+                "help.")
                 .arg(shown, QFileInfo(copy).fileName()));
     QString told = QStringLiteral("The file of the users and companies, %1, was ").arg(shown);
     if (QFileInfo::exists(store)) {

@@ -290,7 +290,7 @@ TEST_F(DosFirmTest, TheFirstBankStatementsComeOutAsTheHelpTells) {
     paidTwice.insert({{61, 501}, {62, 450}, {63, 82010}, {65, 502}, {66, 280}, {67, 90310}});
     Write("APNVOICE.DA1", {Invoice(paidTwice)});
     Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 1000}, {15, 400}}), Sale({{2, 2}, {10, 200}, {15, 60}})});
-    User.Expect("completed.\n\nThe help tells under \"Books of older programs\" what is left to do.");
+    User.Expect("completed.\n\nSee \"What is left to do after a conversion\" in the help.");
     ASSERT_TRUE(DosConversion(Dos.path()).Run());
     for (const Money check : {300_usd, -200_usd, -100_usd}) { // the sum, and each of them
         GeneralJournal journal;

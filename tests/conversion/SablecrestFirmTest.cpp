@@ -236,7 +236,7 @@ TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
     EXPECT_FALSE(ConvertSablecrest(Files()));
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 30100; });
     User.Expect(QStringLiteral("keeps its ledger"));
-    User.Expect(QStringLiteral("convert it into a new company.\n\nThe help tells"));
+    User.Expect(QStringLiteral("convert it into a new company.\n\nSee \"What"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
     Agree("converted again");
 
@@ -261,7 +261,7 @@ TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
     User.Expect(QStringLiteral("keeps its ledger"));
     User.Expect(QStringLiteral("$400.00 received on 09/25/2010, which pays no invoice that came over now"));
     User.Expect(QStringLiteral("Accounts Receivable, 12000: $57.00 debit\nCash, 10100: $50.00 debit\n"
-                               "Sales Tax, 21000: $7.00 credit\n\nThe help"));
+                               "Sales Tax, 21000: $7.00 credit\n\nSee \"What"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
     clsARReceipt receipt;
     ASSERT_TRUE(receipt.MoveLast());

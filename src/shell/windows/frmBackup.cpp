@@ -77,7 +77,7 @@ bool Restored(const QString& backup) {
     if (!replaced.isEmpty())
         told += QStringLiteral(
                     "\n\nThe data file that it replaces is kept as\n%1.\n\nIf this restore was a mistake, "
-                    "enter and process nothing: \"A restore by mistake\" in the help tells how to undo it.")
+                    "enter and process nothing, and see \"A restore by mistake\" in the help.")
                     .arg(QDir::toNativeSeparators(replaced));
     AppMsgBox(told, InformationIcon, title);
     return true;

@@ -577,6 +577,21 @@ TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
+    Enter();
+    Choose("mnuContents");
+    Window& help = *OpenWindows().first();
+    auto& text = *help.findChild<QTextBrowser*>();
+    Picture(help, QStringLiteral("frmHelp"));
+    EXPECT_EQ(text.verticalScrollBar()->value(), 0);
+    for (int link = 0; link < 3; ++link) Press(Qt::Key_Tab);
+    Press(Qt::Key_Return);
+    Picture(help, QStringLiteral("frmHelp-linked"));
+    EXPECT_EQ(text.cursorForPosition({2, 2}).block().text(), u"Start your own books");
+    Press(Qt::Key_Left, Qt::AltModifier);
+    EXPECT_EQ(text.verticalScrollBar()->value(), 0);
+}
+
 TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {
     Enter();
     for (const char* item : {"mnuJCJobs", "mnuAPAdd", "mnuPOPending", "mnuARAdd"}) {
