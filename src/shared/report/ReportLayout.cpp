@@ -144,45 +144,34 @@ private:
     void PrintRow(int row) {
         current = &rows[row];
         const int beginning = FirstChange(row), ending = FirstChange(row + 1);
-        const float following = Ending(ending, int(plan.Groups.size()), row);
-        // What is printed of one record stays on one page, unless it is long.
+        standing = std::min(standing, beginning);
+        record = Here();
+        bool isWithFormer =
+            std::any_of(plan.Groups.begin(), plan.Groups.begin() + beginning,
+                        [this](const ReportPlan::Group& group) { return IsTrue(group.Together, 0); });
         QList<Detail> details;
         float height = 0;
         for (const ReportPlan::Line& line : plan.Details) {
             if (line.When.IsSet() && !IsTrue(line.When, 0)) continue;
             details.append({Lines(line, 0), IsTrue(line.NewPage, 0)});
             height += Height(details.last().Lines);
+            isWithFormer = isWithFormer || (beginning == plan.Groups.size() && IsTrue(line.Together, 0));
         }
-        const bool isLong = height > plan.Height / 2;
-        for (int level = beginning; level < plan.Groups.size(); ++level)
-            BeginGroup(level, row == 0, following + (isLong ? 1 : height));
+        if (!isWithFormer) together = record;
+        for (int level = beginning; level < plan.Groups.size(); ++level) BeginGroup(level, row == 0);
         for (Detail& detail : details) {
-            height -= Height(detail.Lines);
-            Put(std::move(detail.Lines), following + (isLong ? 0 : height));
+            if (height > plan.Height / 2 && &detail != &details.first()) record = together = Here();
+            Put(std::move(detail.Lines));
             if (detail.EndsPage) pageIsDue = true;
         }
         for (int i = 0; i < plan.Summed.size(); ++i)
             if (beginning < plan.Groups.size() || !plan.OnceAGroup.contains(plan.Summed[i]))
                 running[i].Add((*current)[plan.Summed[i]]);
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
-            PrintTotals(plan.Groups[level].Totals, level + 1, false, Ending(ending, level, row));
-    }
-    // The height of the totals that follow a row, from the groups within this level outwards: none of them
-    // stands alone on a page.
-    float Ending(int outermost, int level, int row) {
-        float height = 0;
-        const auto add = [&](const QList<ReportPlan::Line>& totals, int of) {
-            if (totals.isEmpty() || totals[0].FromBottom > 0) return;
-            for (const ReportPlan::Line& line : totals)
-                height += Height(line.IsRow ? TotalRow(line, of, of == 0) : Lines(line, of));
-            height += 0.5F;
-        };
-        while (--level >= outermost) add(plan.Groups[level].Totals, level + 1);
-        if (row + 1 == rows.Count()) add(plan.Totals, 0);
-        return height;
+            PrintTotals(plan.Groups[level].Totals, level + 1, false);
     }
 
-    void BeginGroup(int level, bool first, float following) {
+    void BeginGroup(int level, bool first) {
         const ReportPlan::Group& group = plan.Groups[level];
         starts[level + 1] = running;
         standing = level;
@@ -191,14 +180,11 @@ private:
         for (const ReportPlan::Line& line : group.Heading) heading += Lines(line, level + 1);
         if (heading.isEmpty()) return;
         if (y > top) heading.first().Top += 0.5F; // room above it
-        for (qsizetype inner = level + 1; inner < plan.Groups.size(); ++inner)
-            if (!plan.Groups[inner].Heading.isEmpty())
-                following += float(plan.Groups[inner].Heading.size()) + 0.5F;
-        Put(heading, following);
+        Put(std::move(heading));
         standing = level + 1;
     }
 
-    void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast, float following = 0) {
+    void PrintTotals(const QList<ReportPlan::Line>& lines, int level, bool isLast) {
         bool printed = false;
         for (const ReportPlan::Line& line : lines) {
             if (line.When.IsSet() && !IsTrue(line.When, level)) continue;
@@ -206,8 +192,9 @@ private:
             if (line.FromBottom > 0) {
                 if (pageIsDue || y > plan.Height - line.FromBottom) NewPage();
                 y = plan.Height - line.FromBottom;
+                record = together = Here();
             }
-            Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level), following);
+            Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level));
         }
         if (printed && !plan.Details.isEmpty()) y += 0.5F;
     }
@@ -332,18 +319,40 @@ private:
         return lines;
     }
 
-    // Prints lines one below the other, on a new page when they and what follows them need it. More than a
-    // page has room for begin where they are.
-    void Put(QList<ReportLine> lines, float following = 0) {
-        float height = following;
-        for (const ReportLine& line : std::as_const(lines)) height += line.Top + line.Size;
-        const bool needsPage = y + height > Bottom() && top + height <= Bottom();
-        if (y > top && (pageIsDue || needsPage)) NewPage();
+    // Where something begins on the page, with the headings in force there
+    struct Place {
+        qsizetype Line;
+        float Top;
+        int Standing;
+    };
+    Place Here() const { return {pages->Pages.last().Lines.size(), y, standing}; }
+
+    // Prints lines one below the other. One that has no room takes what it belongs to along to the next page.
+    void Put(QList<ReportLine> lines) {
+        if (pageIsDue && y > top) NewPage();
         pageIsDue = false;
-        for (ReportLine& line : lines) { // more than a page has room for go on on the next one
-            if (y > top && y + line.Top + line.Size > Bottom()) NewPage();
+        for (ReportLine& line : lines) {
+            if (y > top && y + line.Top + line.Size > Bottom()) TurnPage();
             Append({std::move(line)});
         }
+    }
+    void TurnPage() {
+        const auto mayMove = [this](const Place& from) {
+            return from.Top > top && y - from.Top <= plan.Height / 2;
+        };
+        const Place from = mayMove(together) ? together : mayMove(record) ? record : Here();
+        const float height = y - from.Top;
+        QList<ReportLine>& lines = pages->Pages.last().Lines;
+        const QList<ReportLine> moved = lines.mid(from.Line);
+        lines.resize(from.Line);
+        const int inForce = std::exchange(standing, from.Standing);
+        NewPage();
+        standing = inForce;
+        for (ReportLine line : moved) {
+            line.Top += y - from.Top;
+            pages->Pages.last().Lines.append(line);
+        }
+        y += height;
     }
     float Bottom() const { return plan.Height - (plan.IsForm ? 0 : FooterLines); }
     void Append(QList<ReportLine> lines) {
@@ -366,6 +375,7 @@ private:
             Append(heading);
         }
         top = y;
+        record = together = Here();
     }
 
     void BeginPage() {
@@ -438,6 +448,7 @@ private:
     QList<Sums> starts; // of the whole report, then of each group
     int standing = 0;   // groups whose headings are printed and in force
     float y = 0, top = 0;
+    Place record{}, together{}; // where this record begins, and what stays on one page with it
     bool pageIsDue = false;
 };
 

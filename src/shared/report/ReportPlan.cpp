@@ -499,7 +499,7 @@ private:
 
     void ReadGroups() {
         for (const TemplateElement* element : Parts("group")) {
-            element->Allow("by down when newpage", "heading total");
+            element->Allow("by down when newpage together", "heading total");
             if (!IsWanted(*element)) continue;
             ReportPlan::Group group;
             for (const Formula& formula : Keys(*element)) {
@@ -509,6 +509,7 @@ private:
                 AddOrder(column, *element);
             }
             group.NewPage = AttributeOf(*element, "newpage");
+            group.Together = AttributeOf(*element, "together");
             for (const TemplateElement& child : element->Children)
                 if (child.Name == u"heading") ReadLines(child, group.Heading, false, true);
             ReadTotals(*element, group.Totals);
@@ -565,7 +566,8 @@ private:
         for (const TemplateElement& child : element.Children) {
             ReportPlan::Line line;
             line.IsRow = child.Name == u"row";
-            child.Allow("when bold rule doublerule newpage blanklines size at", line.IsRow ? "" : "text");
+            child.Allow("when bold rule doublerule newpage blanklines together size at",
+                        line.IsRow ? "" : "text");
             line.When = AttributeOf(child, "when", isTotal);
             if (IsNever(line.When)) continue;
             line.Bold = AttributeOf(child, "bold", isTotal);
@@ -573,6 +575,7 @@ private:
             line.DoubleRule = AttributeOf(child, "doublerule", isTotal);
             line.NewPage = AttributeOf(child, "newpage", isTotal);
             line.BlankLines = AttributeOf(child, "blanklines", isTotal);
+            line.Together = AttributeOf(child, "together", isTotal);
             line.Size = Measure(child, "size", 1, 10);
             const float at = plan.Left + Measure(child, "at", 0, plan.Width);
             if (!child.Text.isEmpty())

@@ -41,7 +41,7 @@ struct ReportPlan {
     struct Line {
         bool IsRow = false;
         QList<Cell> Cells;
-        Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines;
+        Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines, Together;
         float Size = 1;
         float FromBottom = 0; // stands so many lines above the page's end
     };
@@ -54,7 +54,7 @@ struct ReportPlan {
     };
     struct Group {
         QList<int> Keys; // columns of the query
-        Figure NewPage;
+        Figure NewPage, Together;
         QList<Line> Heading, Totals;
     };
 

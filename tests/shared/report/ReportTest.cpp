@@ -339,6 +339,28 @@ TEST_F(ReportTest, TheLinesOfARecordStayTogether) {
     for (const QString& page : pages) EXPECT_EQ(page.count(u".00"), page.count(u"third"));
 }
 
+TEST_F(ReportTest, WhatBelongsTogetherMovesToTheNextPageWithItsHeading) {
+    for (int posting = 0; posting < 150; ++posting)
+        Post(posting < 100 ? 10100 : 20100, posting % 5, "AP", QDate(2010, 9, 1).addDays(posting / 5));
+    const char* const checks = R"(<report><table name="GL Postings"/>
+        <column value="{GL Postings.Amount}" total="yes"/>
+        <group by="{GL Postings.Account}"><heading>Account {GL Postings.Account}</heading></group>
+        <group by="{GL Postings.Posting date}" together="yes"><total>Check</total></group></report>)";
+    const char* const sums = R"(<report><table name="GL Postings"/>
+        <column value="{GL Postings.Amount}"/><sort by="{GL Postings.Posting date}, {GL Postings.Amount}"/>
+        <detail><row together="{GL Postings.Amount} &gt; 0"/></detail></report>)";
+    for (const char* xml : {checks, sums}) {
+        Template(xml);
+        const QStringList pages = QString::fromStdString(Text()).split(u'\f');
+        ASSERT_GT(pages.size(), 2);
+        for (const QString& page : pages) {
+            EXPECT_EQ(page.count(u" 0.00"), page.count(u" 4.00")) << page.toStdString();
+            EXPECT_EQ(page.contains(u"Account"), xml == checks);
+            EXPECT_LE(page.count(u"Account 20100"), 1);
+        }
+    }
+}
+
 TEST_F(ReportTest, AFirmsOwnFormsGoBeforeTheProgramsAndAreListedWithThem) {
     Session().DataPath = Folder.path();
     ASSERT_TRUE(QDir(Folder.path()).mkdir(QStringLiteral("reports")));
