@@ -53,9 +53,21 @@ QList<QStringList> ReadList(const QString& path) {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) throw std::runtime_error("Cannot read " + path.toStdString());
     QList<QStringList> rows;
-    const QStringList lines = QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts);
+    const QStringList lines =
+        QString::fromUtf8(file.readAll()).remove(u'\r').split(u'\n', Qt::SkipEmptyParts);
     for (const QString& line : lines.mid(1)) rows.append(line.split(u'\t'));
     return rows;
+}
+
+// What can't be read would count as no tax. "EX" rows hold codes.
+bool IsTaxRow(const QStringList& cells) {
+    const auto isNumber = [](const QString& text) {
+        bool isRead = true;
+        if (!text.isEmpty()) text.toDouble(&isRead);
+        return isRead;
+    };
+    return cells.size() > 5 && QDate::fromString(cells[3], Qt::ISODate).isValid() &&
+           (cells[2] == u"EX" || (isNumber(cells[4]) && isNumber(cells[5])));
 }
 
 template <class RecordClass> void AddName(Database& database, const QStringList& cells) {
@@ -183,6 +195,10 @@ void MakeTaxDatabase(const QString& lists, const QString& folder) {
     const QDir source(lists);
     for (const QString& name : source.entryList({QStringLiteral("rates-*.tsv")})) {
         for (const QStringList& cells : ReadList(source.filePath(name))) {
+            if (!IsTaxRow(cells))
+                throw std::runtime_error(QStringLiteral("%1: \"%2\" is not written like the rows of 2010")
+                                             .arg(name, cells.join(u' '))
+                                             .toStdString());
             clsPRTaxRow row(database);
             row.AddNew();
             for (int i = 0; i < int(row.Fields().size()); ++i) row.Fields()[size_t(i)]->Set(cells.at(i));

@@ -58,6 +58,17 @@ TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
               "The payroll tax tables hold no federal taxes for 12/31/2009.");
 }
 
+TEST_F(TaxTablesTest, ARateThatCannotBeReadIsNoTaxOfZero) {
+    TaxFolder folder;
+    for (const char* row : {"1/1/2011\t106800\t0.042", "2011-01-01\t106800\t4.2%", "2011-01-01\t106800"})
+        EXPECT_THROW(folder.Install("US\tALL\tFIC\t" + QByteArray(row)), std::runtime_error) << row;
+    folder.Install("US\tALL\tFIC\t2011-01-01\t106800\t0.042\r\n");
+    double rate = 0;
+    Money cutoff;
+    EXPECT_TRUE(clsPRTax(QDate(2011, 1, 7)).FICARateAndCutoff(rate, cutoff));
+    EXPECT_EQ(rate, 0.042);
+}
+
 TEST_F(TaxTablesTest, WithoutASoundDatabaseNothingIsCalculated) {
     QFile installed(ProgramFolder() + "/PRTax.mdb");
     ASSERT_TRUE(installed.open(QFile::ReadOnly));

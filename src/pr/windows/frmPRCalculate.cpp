@@ -26,6 +26,9 @@ frmPRCalculate::frmPRCalculate()
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
     SetDefault(Button("btnCalculate", QStringLiteral("Calculate"), [this] { Calculate(); }));
     ExitButton("btnExit", QStringLiteral("Exit"));
+    QFont bold = OldTaxes->font();
+    bold.setBold(true);
+    OldTaxes->setFont(bold);
     paid = Body().Note({}, "txtPaid");
     passedOver = Body().Note({}, "txtPassedOver");
     missed = Body().Note({}, "txtMissed");
@@ -111,7 +114,15 @@ void frmPRCalculate::ShowWaiting() {
 }
 
 void frmPRCalculate::ShowTaxYear() {
-    TaxYear.SetText(clsPRTax(PostDate.Date()).FederalYear());
+    const QString year = clsPRTax(PostDate.Date()).FederalYear();
+    const int posted = PostDate.Date().year();
+    TaxYear.SetText(year);
+    OldTaxes->setText(
+        QStringLiteral("The taxes of %1 are missing: this payroll uses those of %2.  See \"A new "
+                       "year's payroll taxes\" in the help.")
+            .arg(posted)
+            .arg(year));
+    OldTaxes->setVisible(!year.isEmpty() && year.toInt() < posted);
 }
 
 bool frmPRCalculate::ValidateCalculation() {

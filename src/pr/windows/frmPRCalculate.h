@@ -29,6 +29,7 @@ private:
     clsPRHistory PRHistory;
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
     Entry& TaxYear = Body().Beside().Display("txtTaxYear", "Federal tax tables of");
+    QLabel* OldTaxes = Body().Note({}, "txtOldTaxes");
     Entry& Start = Body().Date("ddDate1", "&Period starting date", &PRHistory.PayrollPeriodStartDate);
     Entry& End = Body().Date("ddDate2", "Period e&nding date", &PRHistory.PayrollPeriodEndDate);
     Entry& Cash = Body().Account("dcPR", "Payroll &cash account", &PRHistory.PayrollCashAccount);

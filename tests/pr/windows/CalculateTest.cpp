@@ -15,6 +15,12 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     TypeTimeCard("1", {{"", 40}});
     ReportTray reports;
     frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    EXPECT_FALSE(Find(window, "txtOldTaxes").isVisible());
+    TypeIn(window, "ddDate0", "1/7/2011");
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(Shown(window, "txtOldTaxes")
+                    .startsWith(u"The taxes of 2011 are missing: this payroll uses those of 2010."));
+    Picture(window, "calculate-old-taxes");
     TypeIn(window, "ddDate0", "8/31/2010");
     User.Expect("General Ledger is accepting postings from September, 2010.\nPlease enter a posting date for "
                 "September or later.");
