@@ -62,6 +62,25 @@ bool ReceiptsExist() {
     return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
 }
 
+const char* const IsLatestCopy = "(NOT (i.Processed = 0 AND i.Operation = 2) AND NOT EXISTS (SELECT 1 FROM "
+                                 "main.\"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
+                                 "p.InvoiceNumber = i.InvoiceNumber AND p.Processed < i.Processed))";
+
+int SalesTaxAccountOf(const QString& customer, const QString& job, const QString& except) {
+    const int last =
+        job.trimmed().isEmpty()
+            ? 0
+            : int(CompanyDatabase()
+                      .QueryValue(QStringLiteral("SELECT SalesTaxAccount FROM \"AR Invoices\" i WHERE "
+                                                 "CustomerID = ? AND Job = ? AND InvoiceNumber <> ? AND "
+                                                 "\"Sales tax amount\" > 0 AND %1 ORDER BY InvoiceDate "
+                                                 "DESC, \"Entered at\" DESC LIMIT 1")
+                                      .arg(QLatin1String(IsLatestCopy)),
+                                  {FormatKey(customer, 6), FormatKey(job, 6), except})
+                      .ToInt());
+    return clsGLAccount().IsGLPostingAccount(last) ? last : ControlInfo().SalesTaxAccount();
+}
+
 // The one that a new contract goes on with was entered under the same number.
 const char* const IsContractRetainage = "(substr(i.InvoiceNumber, -2) = '00' AND (i.Source = 'CB' OR EXISTS "
                                         "(SELECT 1 FROM main.\"CB Information\" c "

@@ -80,10 +80,14 @@ void AddItem(auto& invoice, const QString& description, Money amount) {
     line.Unit = "Item";
     line.Per = amount;
 }
-template <class Invoice> void ProposeARAccounts(Invoice& invoice) {
+// Each county has its account: sales tax on a customer's job goes where that of his last invoice for it went, without
+// counting "except", else to the company's account.
+int SalesTaxAccountOf(const QString& customer, const QString& job, const QString& except = {});
+template <class Invoice> void ProposeARAccounts(Invoice& invoice) { // its customer and job are known
     ControlInfo().Read();
     for (const auto& [known, used] : ARAccounts(ControlInfo(), invoice))
         if (known != &ControlInfo().ARIncomeAccount || ControlInfo().DefaultARIncomeAccount()) *used = *known;
+    invoice.SalesTaxAccount = SalesTaxAccountOf(invoice.Customer(), invoice.Job());
 }
 
 // By the customer's terms; invalid when the customer is not on file.
@@ -103,8 +107,10 @@ bool UnpaidARInvoicesExist();
 bool ARRetainageExists(); // on processed invoices
 bool ReceiptsExist();
 
-// A condition over "AR Invoices" as i: the retainage of a contract, which the customer may hold back until its last
-// application releases it.
+// A condition over "AR Invoices" as i: the copy that stands once what waits is processed.
+extern const char* const IsLatestCopy;
+// Another one: the retainage of a contract, which the customer may hold back until its last application
+// releases it.
 extern const char* const IsContractRetainage;
 
 // A row of "AR Detail", a work table from which reports take lines and payments together: a line or a payment

@@ -56,12 +56,10 @@ QDate MadeNear(const clsARRecurringInvoice& from, const QDate& date) {
         .QueryValue(
             QStringLiteral(
                 "SELECT InvoiceDate FROM \"AR Invoices\" i WHERE CustomerID = ? AND InvoiceDate BETWEEN ? "
-                "AND ? AND \"Recurring invoice\" = ? AND NOT (Processed = 0 AND Operation = ?) AND NOT "
-                "EXISTS (SELECT 1 FROM \"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
-                "p.InvoiceNumber = i.InvoiceNumber AND p.Processed < i.Processed) ORDER BY "
-                "abs(julianday(InvoiceDate) - julianday(?)) LIMIT 1"),
-            {from.Customer(), date.addDays(-5), date.addDays(5), from.Invoice(), int(clsARInvoice::Remove),
-             date})
+                "AND ? AND \"Recurring invoice\" = ? AND %1 ORDER BY "
+                "abs(julianday(InvoiceDate) - julianday(?)) LIMIT 1")
+                .arg(QLatin1String(IsLatestCopy)),
+            {from.Customer(), date.addDays(-5), date.addDays(5), from.Invoice(), date})
         .ToDate();
 }
 

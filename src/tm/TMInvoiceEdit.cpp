@@ -167,6 +167,8 @@ bool TMInvoiceEdit::TakeJob(const QString& job) {
             ExclamationIcon, TMTitle);
         return false;
     }
+    if (Invoice.TaxAccount() == SalesTaxAccountOf(Invoice.Customer(), {})) // none was typed
+        Invoice.TaxAccount = SalesTaxAccountOf(Invoice.Customer(), job);
     Invoice.Job = job;
     DefaultMarkups();
     RemoveLines([](const clsTMDetail& line) { return !line.OriginalKey().isEmpty(); });

@@ -114,6 +114,25 @@ TEST_F(TMInvoiceTest, TellsTheTaxFromTheRest) {
     EXPECT_EQ(Billed(), "$1,618.89|$100.00|Labor $1,100.00|Material $500.00|Overhead $18.89");
 }
 
+TEST_F(TMInvoiceTest, TheAccountOfSalesTaxComesWithItsRate) {
+    AddAccount(21100, "C", {});
+    TMInvoiceEdit edit;
+    const auto begin = [&] {
+        ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+        ASSERT_TRUE(edit.TakeJob(QStringLiteral("300")));
+    };
+    begin();
+    edit.Rates[0].Description = "Sales Tax Brown";
+    edit.Invoice.TaxAccount = 21100;
+    ASSERT_TRUE(edit.Save());
+    ASSERT_TRUE(Process());
+    begin();
+    EXPECT_EQ(edit.Rates[0].Description, "Sales Tax Brown");
+    EXPECT_EQ(edit.Invoice.TaxAccount(), 21100);
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), {}));
+    EXPECT_EQ(edit.Invoice.TaxAccount(), SalesTax) << "without a job";
+}
+
 // What is changed before receivables post it, or deleted there, is billed anew: not twice, and not never.
 TEST_F(TMInvoiceTest, BillsAChangedInvoiceAnew) {
     Enter(0, 0);

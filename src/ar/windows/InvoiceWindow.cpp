@@ -23,7 +23,8 @@ void InvoiceWindow::TakeAccounts(const QList<Entry*>& accounts) {
                                 "from the list."));
 }
 
-void InvoiceWindow::SetUpJob(Entry& job, const RateAndAmount& tax) {
+void InvoiceWindow::SetUpJob(Entry& job, const RateAndAmount& tax, Entry& account,
+                             std::function<int(const QString& job)> accountOf) {
     job.List(Codes::Jobs, {}, QStringLiteral("Job list is empty."))
         .ShowName()
         .Check([this, &job] {
@@ -33,11 +34,14 @@ void InvoiceWindow::SetUpJob(Entry& job, const RateAndAmount& tax) {
             job.SetText({});
             return false;
         })
-        .Corrected([this, &job, &tax](const QString& former) {
+        .Corrected([this, &job, &tax, &account, accountOf = std::move(accountOf)](const QString& former) {
+            if (!FollowsJob()) return;
             const double rate = tax.Rate.Decimal();
             const bool isTyped =
                 rate == 0 ? !tax.Amount.Amount().IsZero() : FNR(rate - SalesTaxOf(former), 4) != 0;
             if (!isTyped) TakeTax(SalesTaxOf(job.Text()));
+            if (account.Number() == accountOf(former))
+                account.SetText(QString::number(accountOf(job.Text())));
         });
 }
 

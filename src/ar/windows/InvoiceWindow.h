@@ -13,9 +13,11 @@ protected:
     ~InvoiceWindow() override;
 
     void TakeAccounts(const QList<Entry*>& accounts); // that postings can be made to
-    // A corrected job brings its sales tax rate, unless another was typed.
-    void SetUpJob(Entry& job, const RateAndAmount& tax);
+    // A corrected job brings rate and account of its sales tax, unless others were typed.
+    void SetUpJob(Entry& job, const RateAndAmount& tax, Entry& account,
+                  std::function<int(const QString& job)> accountOf);
     static double SalesTaxOf(const QString& job);
+    virtual bool FollowsJob() const { return true; }
     virtual void TakeTax(double rate) = 0;
     // Below the lines stands their total, with a note that is red while it is none of these amounts. The sum is
     // that of the stored lines.

@@ -121,7 +121,9 @@ void frmARInvoice::ClearEntry() {
 void frmARInvoice::SetUpFields() {
     IsInvoice.Changed([this] { Convert(clsARInvoice::Invoices); });
     IsCreditMemo.Changed([this] { Convert(clsARInvoice::CreditMemos); });
-    SetUpJob(Job, SalesTax);
+    SetUpJob(Job, SalesTax, TaxAccount, [this](const QString& job) {
+        return SalesTaxAccountOf(Invoice.Customer(), job, Invoice.Invoice());
+    });
     InvoiceDate.Corrected([this](const QString& former) {
         Follow(DueDate, DateText(DueBy(ParseDateEntry(former))), DateText(DueBy(InvoiceDate.Date())));
     });
@@ -132,7 +134,6 @@ void frmARInvoice::SetUpFields() {
 }
 
 void frmARInvoice::TakeTax(double rate) {
-    if (Edit.State() != InvoiceEntry::New && Edit.State() != InvoiceEntry::PendingInvoice) return;
     Invoice.SalesTaxRate = rate;
     Invoice.SalesTaxRateEntered = true;
     Recalculate();

@@ -20,6 +20,7 @@ private:
     void SetUpFields();
     void SetUpLines();
     bool CheckCustomer();
+    bool FollowsJob() const override { return Edit.MayConvert(); } // not one that is in the ledger
     void TakeTax(double rate) override;
     bool CheckAmount();
     QDate DueBy(const QDate& invoiceDate) const;

@@ -34,7 +34,8 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         })
         .As([](const QString& typed) { return typed.trimmed().toUpper(); })
         .Check([this] { return CheckGroup(); });
-    SetUpJob(Job, SalesTax);
+    SetUpJob(Job, SalesTax, TaxAccount,
+             [this](const QString& job) { return SalesTaxAccountOf(Invoice.Customer(), job); });
     TakeAccounts({&Income, &Receivables, &Cash, &TaxAccount});
     for (Entry* amount : {&Amount, &Adjustment}) amount->Check([this] { return CheckAmount(); });
     SalesTax.Base = [this] { return Invoice.AdjustedGross(); };

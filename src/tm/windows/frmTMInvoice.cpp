@@ -180,6 +180,7 @@ bool frmTMInvoice::CheckJob() {
         return false;
     }
     Job.Enable(false);
+    SalesTax.Refresh();
     ShowClasses();
     ShowLines();
     SetChanged();

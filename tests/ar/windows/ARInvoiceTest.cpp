@@ -223,6 +223,47 @@ TEST_F(ARInvoiceTest, TypedTaxAndDueDateStayWhenJobAndDateAreCorrected) {
     EXPECT_EQ(correct("fldInvoiceDate", "040210"), u"7.0000% 05/15/2010");
 }
 
+TEST_F(ARInvoiceTest, SalesTaxGoesToTheAccountThatTheJobHadLast) {
+    AddAccount(21100, "C", {});
+    AddAccount(21200, "C", {});
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "201";
+    EXPECT_TRUE(job.Save());
+    clsARInvoice taxed;
+    for (const auto& [number, account, tax] :
+         {std::tuple{"901", 21000, 5}, {"902", 21100, 5}, {"903", 21000, 0}}) {
+        Begin(taxed, number);
+        taxed.InvoiceDate = QDate(2010, 3, number[2] - '0');
+        taxed.Job = "200";
+        taxed.SalesTaxAccount = account;
+        taxed.SalesTaxRate = tax;
+        ASSERT_TRUE(taxed.Save());
+    }
+    const auto account = [this](const char* job) {
+        TypeIn(*Window, "fldJob", job);
+        Press(Qt::Key_Tab);
+        return Text("fldTaxAccount");
+    };
+    Keys({"12", "7"});
+    EXPECT_EQ(Text("fldTaxAccount"), u"21000");
+    EXPECT_EQ(account("200"), u"21100");
+    EXPECT_EQ(account("201"), u"21000");
+    TypeIn(*Window, "fldTaxAccount", "21200");
+    EXPECT_EQ(account("200"), u"21200") << "typed";
+    TypeIn(*Window, "fldAmount", "100");
+    Click(*Window, "btnSave");
+    Keys({"12", "7"});
+    EXPECT_EQ(account("201"), u"21200") << "typed before it was saved";
+
+    clsGLAccount closed;
+    ASSERT_TRUE(closed.Read("=", 21200, 0));
+    closed.AccountType = "H";
+    ASSERT_TRUE(closed.Save());
+    EXPECT_EQ(SalesTaxAccountOf(QStringLiteral("12"), QStringLiteral("200")), 21000) << "takes no postings";
+    EXPECT_EQ(SalesTaxAccountOf(QStringLiteral("13"), QStringLiteral("200")), 21000) << "another customer";
+}
+
 TEST_F(ARInvoiceTest, AnUnknownCustomerCanBeAddedOnTheWay) {
     User.Expect("NEW is not in this company's list of customers.  Do you want to add it now?", AnswerNo);
     Keys({"new"});

@@ -281,6 +281,28 @@ TEST_F(RecurringTest, TheSalesTaxOfTheCustomersJobComesOnce) {
     EXPECT_EQ(Shown(window, "fldSalesTaxAmount"), u"$0.00");
 }
 
+TEST_F(RecurringTest, SalesTaxGoesToTheAccountThatTheJobHadLast) {
+    AddAccount(21100, "C", {});
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "200";
+    ASSERT_TRUE(job.Save());
+    clsARInvoice taxed;
+    Begin(taxed);
+    taxed.Job = job.Job;
+    taxed.SalesTaxAccount = 21100;
+    taxed.SalesTaxRate = 5;
+    ASSERT_TRUE(taxed.Save());
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    TypeIn(window, "fldInvoice", "A");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldTaxAccount"), u"21000");
+    TypeIn(window, "fldJob", "200");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldTaxAccount"), u"21100");
+}
+
 TEST_F(RecurringTest, ACustomerWhoIsNotOnFileIsAddedUnderTheTypedCode) {
     auto& window = OpenWindow<frmARRecurringInvoice>();
     TypeIn(window, "fldCustomer", "99");
