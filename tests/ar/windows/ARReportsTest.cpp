@@ -270,7 +270,7 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
         Click(journal, layout);
         Click(journal, "btnPrint");
         const QString held = QStringLiteral("Retainage held back 2,045.00"); // of the customer, and of all
-        EXPECT_EQ(Tray.Printed.last().simplified().count(held), 2) << qPrintable(Tray.Printed.last());
+        EXPECT_EQ(Tray.Printed.last().count(held), 2) << qPrintable(Tray.Printed.last());
     }
     Pay(retainage, 2045_usd); // early, and then the last application bills it
     retainage.Amount = retainage.SalesTaxAmount = retainage.RetainageAmount = Money();
