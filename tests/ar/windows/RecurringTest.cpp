@@ -163,7 +163,7 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     User.Expect("Couldn't save. Please enter group name.");
     Click(window, "btnSave");
     TypeIn(window, "fldGroup", "monthly");
-    TypeIn(window, "fldCash", "30100");
+    TypeIn(window, "fldCash", "12000");
     Press(Qt::Key_Tab);
     ASSERT_TRUE(clsARCustomer().Delete("12"));
     User.Expect("The customer is not on the file.");
@@ -172,7 +172,7 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(ControlInfo().ARCashAccount(), Cash);
     AddCustomer("12");
     Click(window, "btnSave");
-    EXPECT_EQ(ControlInfo().ARCashAccount(), Income);
+    EXPECT_EQ(ControlInfo().ARCashAccount(), Receivable);
     clsARRecurringInvoice stored;
     ASSERT_TRUE(stored.Read("=", "12", "RENT"));
     EXPECT_EQ(stored.Group(), u"MONTHLY");
