@@ -137,12 +137,6 @@ void InvoiceEntry::BeginNew() {
     Invoice.SalesTaxRateEntered = Invoice.RetainageRateEntered = true;
 }
 
-Money InvoiceEntry::LinesTotal() {
-    Money total;
-    for (const clsARLine& line : Invoice.Lines()) total += line.Per().Times(line.Quantity());
-    return total;
-}
-
 // What tells that somebody else has saved, processed, paid or voided something of this invoice.
 QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& number) {
     QList<Values> stored;

@@ -37,8 +37,6 @@ public:
     bool MayConvert() const { return state == New || state == PendingInvoice; }
     void Close(); // forgets the changes
 
-    Money LinesTotal();
-
     // Both close the entry when they are done. When what is stored has changed meanwhile, it is loaded anew.
     bool Save(const FieldBase*& wrong);
     bool Delete();

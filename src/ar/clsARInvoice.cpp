@@ -43,6 +43,12 @@ void clsARInvoice::MakePending(Operations operation) {
     Operation = operation;
 }
 
+Money clsARInvoice::LinesTotal() {
+    Money total;
+    for (const clsARLine& line : Lines()) total += line.Per().Times(line.Quantity());
+    return total;
+}
+
 Money clsARInvoice::TotalPayments() {
     Money total;
     for (const clsARPayment& payment : Payments()) total += payment.Amount();

@@ -61,6 +61,7 @@ public:
     // receipt.
     OwnedRows<clsARLine> Lines{this, "ByInvoice"};
     OwnedRows<clsARPayment> Payments{this};
+    Money LinesTotal();
     Money TotalPayments();
     Money Balance() { return NetAmount() - TotalPayments(); }
 

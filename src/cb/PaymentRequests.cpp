@@ -139,6 +139,8 @@ void BillRetainage(const ContractHeader& contract) {
     invoice.Amount = contract.ActualRetainage();
     invoice.Adjustment = invoice.SalesTaxAmount = invoice.RetainageAmount = Money(); // of one typed by hand
     invoice.SalesTaxRate = invoice.RetainageRate = 0;
+    if (const Money unlisted = before - invoice.LinesTotal()) // of one typed without lines
+        AddItem(invoice, QStringLiteral("Retainage from Previous Applications"), unlisted);
     AddItem(invoice, RetainageLine(contract.ApplicationNo()), contract.ActualRetainage() - before);
     invoice.SaveWhole();
 }

@@ -307,7 +307,7 @@ TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("1001"));
     EXPECT_TRUE(customer.UnappliedReceipts());
     ASSERT_TRUE(Reopen());
-    EXPECT_EQ(Entry.LinesTotal(), 100.02_usd);
+    EXPECT_EQ(Entry.Invoice.LinesTotal(), 100.02_usd);
     Entry.Invoice.Source = "TM";
     User.Expect(QStringLiteral("only change it in Time & Materials Billing"));
     EXPECT_FALSE(Entry.Save(Wrong));

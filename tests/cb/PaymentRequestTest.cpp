@@ -271,7 +271,7 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     Post();
     EnterRetained(30_usd);
     Process();
-    EXPECT_EQ(Invoice(Retained), "0 50.00 (20.00)");
+    EXPECT_EQ(Invoice(Retained), "0 50.00 (30.00 20.00)");
 }
 
 TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables) {
@@ -285,9 +285,9 @@ TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables
     Refuse("retainage of $200.00 in the column \"Prior\", but invoice CB00001200 is $20.00.");
     EnterRetained(200_usd);
     Process(); // the invoice still waits
-    EXPECT_EQ(Invoice(Retained), "0 300.00 (100.00), 1 20.00 ()");
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (200.00 100.00), 1 20.00 ()");
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
-    EXPECT_EQ(Invoice(Retained), "0 200.00 (), 1 20.00 ()");
+    EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00), 1 20.00 ()");
     EnterRetained(30_usd);
     Refuse("invoice CB00001200 is $30.00.");
     for (const auto copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy})
@@ -297,7 +297,7 @@ TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables
     Post();
     Process();
     Post();
-    EXPECT_EQ(Invoice(Retained), "1 300.00 (100.00)");
+    EXPECT_EQ(Invoice(Retained), "1 300.00 (200.00 100.00)");
     ASSERT_TRUE(clsARInvoice().Delete("12", Retained, clsARInvoice::ProcessedCopy)); // on purpose
     Request(500_usd);
     Process();
@@ -324,13 +324,14 @@ TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid
     Refuse("has no retainage in the column \"Prior\", but invoice CB00001200 is $200.00.");
     correct(200_usd);
     Process();
-    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 100.00), 1 300.00 (300.00)");
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 200.00 100.00), 1 300.00 (300.00)");
     Post();
     ASSERT_TRUE(clsARInvoice().Delete("12", "CB00001207", clsARInvoice::ProcessedCopy));
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
     ASSERT_TRUE(clsARInvoice().Delete("12", Retained, clsARInvoice::PendingCopy)); // only the change
     Process();
-    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 100.00 0.00), 1 300.00 (300.00 -300.00 100.00)");
+    EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 200.00 100.00 0.00), 1 300.00 (300.00 -300.00 "
+                                 "200.00 100.00)");
 }
 
 // What was only entered goes; what earlier applications have billed stays.
@@ -473,14 +474,16 @@ TEST_F(PaymentRequestTest, WorkOnOldBillsLeavesTheCompanysAccounts) {
     };
     Request(2000_usd);
     EXPECT_EQ(bank(), Income);
-    for (const int typed : {int(Cash), int(Receivable)}) {
+    const std::pair<int, int> cases[] = {
+        {Cash, Income}, {Receivable, Receivable}, {Income, Receivable}}; // which is no asset
+    for (const auto& [typed, proposed] : cases) {
         InvoiceEntry entry;
         ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
         entry.Invoice.Summary = "Corrected";
         entry.Invoice.CashAccount = typed;
         const FieldBase* wrong = nullptr;
         ASSERT_TRUE(entry.Save(wrong));
-        EXPECT_EQ(bank(), typed == Cash ? Income : Receivable);
+        EXPECT_EQ(bank(), proposed);
     }
 }
 

@@ -99,7 +99,7 @@ void frmARInvoice::ShowEntry() {
                      : state == InvoiceEntry::PendingChange
                          ? QStringLiteral("This invoice is waiting to be Processed.")
                          : QString());
-    ShowLinesTotal(Edit.LinesTotal());
+    ShowLinesTotal(Edit.Invoice.LinesTotal());
 }
 
 void frmARInvoice::ClearEntry() {
@@ -196,7 +196,7 @@ void frmARInvoice::SetUpLines() {
         FillFromItem();
         return true;
     });
-    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return Edit.LinesTotal(); },
+    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return Edit.Invoice.LinesTotal(); },
               {&Amount, &Net});
 }
 
