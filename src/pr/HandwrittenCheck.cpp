@@ -232,7 +232,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
     }
 }
 
-// The employer's taxes are computed, the employee's stand as they were typed.
+// The employee's taxes stand as they were typed, and the employer's share of them follows. His others are computed.
 void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRTimeCardHeader& card) {
     Money netPay = card.TotalPay();
     FederalTax(Employee, card, tax, netPay);
@@ -240,8 +240,18 @@ void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRT
     TakeTyped(Card, card, &clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
               &clsPRTimeCardHeader::MedicareWithholding, &clsPRTimeCardHeader::StateWithholding,
               &clsPRTimeCardHeader::SUTWithholding, &clsPRTimeCardHeader::SDIWithholding);
-    card.EmployersFICA[ThisCard] = Card.FICAWithholding[ThisCard]();
-    card.EmployersMedicare[ThisCard] = Card.MedicareWithholding[ThisCard]();
+    const auto atHisRate = [&](Money withheld, auto readEmployees, auto readEmployers) {
+        double employees = 0, employers = 0;
+        Money cutoff;
+        (tax.*readEmployees)(employees, cutoff);
+        (tax.*readEmployers)(employers, cutoff);
+        return employees > 0 ? withheld.Times(employers / employees) : withheld;
+    };
+    card.EmployersFICA[ThisCard] = atHisRate(Card.FICAWithholding[ThisCard](), &clsPRTax::FICARateAndCutoff,
+                                             &clsPRTax::EFICARateAndCutoff);
+    card.EmployersMedicare[ThisCard] =
+        atHisRate(Card.MedicareWithholding[ThisCard](), &clsPRTax::MedicareRateAndCutoff,
+                  &clsPRTax::EMedicareRateAndCutoff);
     card.AddCurrentToHistoricalTotals();
     card.Save();
 }

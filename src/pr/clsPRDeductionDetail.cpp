@@ -68,8 +68,8 @@ void clsPRDeductionDetail::Store(Bookmark at) {
 void clsPRDeductionDetail::ClearPayroll(int process) {
     if (!Init()) return;
     DataFile().Execute(
-        QStringLiteral("DELETE FROM %1 WHERE Process = ?1 AND Employee NOT IN (SELECT Employee "
-                       "FROM %2 WHERE Process = ?1 AND \"Check\" <> 0)")
+        QStringLiteral("DELETE FROM %1 WHERE Process = ?1 AND Employee IN (SELECT Employee "
+                       "FROM %2 WHERE Process = ?1 AND \"Check\" = 0)")
             .arg(TableName(), TableName("PR Time card header")),
         {process});
 }

@@ -2,6 +2,7 @@
 #include "Reports.h"
 #include "pr/PayrollBooks.h"
 #include "pr/PayrollChecks.h"
+#include "pr/TaxFolder.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeductionDetail.h"
 
@@ -116,6 +117,21 @@ TEST_F(HandwrittenCheckTest, ALineThatTakesHoursBackDoesSoAtTheRate) {
     ASSERT_TRUE(card.Read("=", "1", check.Run.Process()));
     EXPECT_EQ(card.Detail().front().RegularPay(), 1100_usd);
     EXPECT_EQ(card.Detail().back().RegularPay(), -100_usd);
+}
+
+TEST_F(HandwrittenCheckTest, TheEmployersShareIsTheTypedOneAtHisRate) {
+    TaxFolder taxes;
+    taxes.Install("US\tALL\tFIC\t2010-01-01\t106800\t0.042\nUS\tALL\tEFI\t2010-01-01\t106800\t0.062\n"
+                  "US\tALL\tMC\t2010-01-01\t0\t0.0145\nUS\tALL\tEMC\t2010-01-01\t0\t0.0145\n"
+                  "US\tS\tST01\t2010-01-01\t0\t0\nUS\tM\tST01\t2010-01-01\t0\t0\n");
+    HandwrittenCheck check;
+    Type(check);
+    check.Card.FICAWithholding[ThisCard] = 24.19_usd;
+    ASSERT_TRUE(check.Record(true));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "1", check.Run.Process()));
+    EXPECT_EQ(card.EmployersFICA[ThisCard](), 35.71_usd);
+    EXPECT_EQ(card.EmployersMedicare[ThisCard](), 14.5_usd);
 }
 
 TEST_F(HandwrittenCheckTest, CancelLeavesNothing) {

@@ -124,9 +124,11 @@ frmPRDeduction::frmPRDeduction()
         [this](const QString& name) {
             Item.Taxable = (Item.Taxable() & ~Taxes::All) | TaxableBits[TaxableNames.indexOf(name)];
         });
+    Taxable.Changed([this] { chosenBits = Item.TaxBits(); });
     Applies.Note(QStringLiteral(
         "\"All Jobs\" without categories charges no job; a list of jobs, such as from the first to the last, "
         "charges these and leaves out other hours."));
+    Gross.Note(QStringLiteral("Kept for your information: these amounts limit nothing."));
     Jobs.Changed = [this] {
         Item.JobParse = Jobs.List();
         SetChanged();
@@ -217,7 +219,7 @@ void frmPRDeduction::FunctionChosen() {
     const FunctionRule& rule = Functions[std::max(0, Function.Index())];
     if (!rule.HasCredit) Item.CreditAccount = 0;
     if (!rule.HasDebit) Item.DebitAccount = 0;
-    if (rule.TaxBits >= 0) Item.Taxable = (Item.Taxable() & ~Taxes::All) | rule.TaxBits;
+    Item.Taxable = (Item.Taxable() & ~Taxes::All) | (rule.TaxBits >= 0 ? rule.TaxBits : chosenBits);
     if (!rule.IsOnW2) {
         Item.W2Box = 0;
         Item.IRSCode = QString();
@@ -244,6 +246,7 @@ bool frmPRDeduction::OpenEntry() {
     Jobs.SetList(Item.JobParse());
     OfferRare();
     EnableForFunction();
+    chosenBits = Taxable.Widget()->isEnabled() ? Item.TaxBits() : Taxes::All;
     return true;
 }
 

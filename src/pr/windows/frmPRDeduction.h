@@ -38,6 +38,7 @@ private:
     static inline const QString RestOfPeriod = QStringLiteral("This period only, for the rest");
 
     clsPRDeduction Item;
+    int chosenBits = Taxes::All; // by which taxes it is counted where the function leaves that to the user
 
     Entry& Code = Body().Code("fldCode", "Code", &Item.Deduction);
     Entry& Description = Body().Text("fldDescription", "Description", &Item.Name);

@@ -192,7 +192,7 @@ void frmControlInfo::PayrollPage(Form& page) {
     page.Number("fldPRCheckNumber", QStringLiteral("&Next payroll check number"),
                 &Information.PayrollCheckNumber);
     Form& overhead = page.Frame(QStringLiteral("Employer's taxes on job pay"));
-    overhead.CheckBox("chkOverheadToJobs", QStringLiteral("Go to the &jobs"),
+    overhead.CheckBox("chkOverheadToJobs", QStringLiteral("Go to the &jobs, and to the time card's account"),
                       &Information.PayrollPostOverheadToJC);
     overhead.CheckBox("chkOwnCategory", QStringLiteral("&Under this category and class, not the time card's"),
                       &Information.PayrollUseJCOverheadCategory);

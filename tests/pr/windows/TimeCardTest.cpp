@@ -267,6 +267,35 @@ TEST_F(PayrollWindowsTest, PayItemsKeepWhatTheWindowDoesNotShow) {
     EXPECT_EQ(item.TaxBits(), 0);
 }
 
+TEST_F(PayrollWindowsTest, AFunctionPickedByMistakeLeavesTheTaxesAsTheyWereChosen) {
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    auto& functions = Find<QComboBox>(window, "cmbFunction");
+    const auto choose = [&](const char* function) {
+        functions.setCurrentText(QString::fromLatin1(function));
+        functions.activated(functions.currentIndex());
+    };
+    Click(window, "fldCode");
+    Keys({"9", "Bonus"});
+    for (const char* chosen : {"optTaxable0", "optTaxable1", "optTaxable2"}) {
+        Click(window, chosen);
+        choose("Employer's contribution");
+        EXPECT_EQ(Shown(window, "optTaxable1"), u"Yes");
+        choose("Miscellaneous pay");
+        EXPECT_EQ(Shown(window, chosen), u"Yes") << chosen;
+    }
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+
+    clsPRDeduction stored;
+    stored.Deduction = "8";
+    stored.Name = "Bonus";
+    stored.Func = "EC";
+    ASSERT_TRUE(stored.Save());
+    Keys({"8"});
+    choose("Miscellaneous pay");
+    EXPECT_EQ(Shown(window, "optTaxable0"), u"Yes");
+}
+
 TEST_F(PayrollWindowsTest, LocalWithholdingStaysWithTheItemsThatHaveIt) {
     for (const auto& [code, tax] : {std::pair("7", Taxes::Local), {"8", Taxes::FICA}}) {
         clsPRDeduction item;
