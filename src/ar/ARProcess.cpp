@@ -130,9 +130,11 @@ void Run::Process(clsARInvoice& copy) {
                                      "as a new invoice."));
 
     if (exists && copy.CashAccount() != processed.CashAccount() && processed.IsCleared())
-        return Refuse(copy, QStringLiteral("has another cash account, but the bank has cleared a receipt for "
-                                           "it.\n\nThis invoice will not be processed.\n\nPlease enter its "
-                                           "former cash account."));
+        return Refuse(
+            copy,
+            QStringLiteral("has a new cash account, but the bank has cleared a receipt for it.\n\nThis "
+                           "invoice will not be processed.\n\nPlease change its cash account back to %1.")
+                .arg(processed.CashAccount()));
 
     ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
                                  : operation == clsARInvoice::Remove           ? totals.Deleted

@@ -116,8 +116,7 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
         lines << NameOf(invoice) +
                      (invoice.Operation() == clsARInvoice::Remove
                           ? QStringLiteral(
-                                " waits to be deleted.  If it is to be paid, press \"UN-Delete\" in its "
-                                "window before you process.")
+                                " waits to be deleted.  To keep it, press \"UN-Delete\" in its window first.")
                           : QStringLiteral(" waits to be processed."));
     }
     clsARCustomer owing;
@@ -128,8 +127,7 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
     if (lines.isEmpty()) return {};
     return FirstLines(QStringLiteral("This can't be paid yet:"), lines) +
            QStringLiteral(
-               "\n\nTo pay it, cancel this receipt and process the invoices first.  Then enter the "
-               "receipt again.");
+               "\n\nTo pay it, cancel this receipt, process the invoices, and enter the receipt again.");
 }
 
 static QList<BilledElsewhere::Tell>& BillingModules() {
@@ -140,29 +138,10 @@ BilledElsewhere::BilledElsewhere(Tell tell) {
     BillingModules() << std::move(tell);
 }
 
-// A bill may still be a draft, so it doesn't keep the user from the other ways.
-static QString HowToReceiveBills(const QString& customer) {
-    QStringList bills;
-    for (const BilledElsewhere::Tell& tell : std::as_const(BillingModules()))
-        bills << tell(FormatKey(customer, 6));
-    if (bills.isEmpty()) return {};
-    return FirstLines(QStringLiteral("Accounts Receivable doesn't have these bills yet:"), bills) +
-           QStringLiteral(
-               "\n\nIf the money is for one of them, cancel this receipt.  Process the bill there, and "
-               "then the invoices.  Then enter this receipt again.\n\n");
-}
-
-QString HowToReceive(const QString& customer, Money amount) {
-    const ReadLock together(CompanyDatabase());
-    if (const QString waiting = ARInvoicesToProcess(customer, false); !waiting.isEmpty()) return waiting;
-    const QString bills = HowToReceiveBills(customer);
-    const QString deposit =
-        QStringLiteral("To keep the money as a deposit, cancel this receipt.  Enter an invoice of %1 without "
-                       "sales tax, with the account for customers' deposits as its income account, and "
-                       "process it.  Then enter this receipt again.")
-            .arg(amount ? amount.ToText() : QStringLiteral("that amount"));
+// "retainage (invoice 2022 holds $6,730.00)", or nothing.
+static QString HeldRetainage(const QString& customer) {
     Money retainage;
-    QStringList retained;
+    QStringList names;
     clsARInvoice row;
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy, customer)) {
         // A credit memo takes it back, and so does an invoice that bills it.
@@ -170,18 +149,29 @@ QString HowToReceive(const QString& customer, Money amount) {
         const Money held = invoice.Retainage() - (billsIt ? invoice.AdjustedGross() : Money());
         if (!held) continue;
         retainage += held;
-        const QString job = invoice.Job().trimmed();
-        retained << NameOf(invoice) + (job.isEmpty() ? job : QStringLiteral(" for job ") + job) +
-                        QStringLiteral(": ") + held.ToText();
+        if (held > Money()) names << invoice.Invoice().trimmed();
     }
-    if (retainage <= Money()) return bills + deposit;
-    return bills + FirstLines(QStringLiteral("Retainage is held back:"), retained) +
-           QStringLiteral(
-               "\n\nTo receive that, cancel this receipt.  Open the invoice, lower \"Retainage\" by "
-               "what is paid of it, save and process it.  Then enter this receipt again.\n\nThe "
-               "money may also be for something else, or another invoice may have billed that "
-               "retainage.  ") +
-           deposit;
+    if (retainage <= Money()) return {};
+    const QString holders = names.size() == 1 ? QStringLiteral("invoice %1 holds").arg(names[0])
+                            : names.size() > 5
+                                ? QStringLiteral("%1 invoices hold").arg(names.size())
+                                : QStringLiteral("invoices %1 hold").arg(names.join(QStringLiteral(", ")));
+    return QStringLiteral("retainage (%1 %2)").arg(holders, retainage.ToText());
+}
+
+QString HowToReceive(const QString& customer, bool isQuestion) {
+    const ReadLock together(CompanyDatabase());
+    if (const QString waiting = ARInvoicesToProcess(customer, false); !waiting.isEmpty()) return waiting;
+    QStringList bills, purposes{QStringLiteral("a deposit")};
+    for (const BilledElsewhere::Tell& tell : std::as_const(BillingModules()))
+        bills << tell(FormatKey(customer, 6));
+    if (const QString retainage = HeldRetainage(customer); !retainage.isEmpty()) purposes.prepend(retainage);
+    if (!bills.isEmpty()) purposes << QStringLiteral("for a bill below");
+    const QString text = QStringLiteral("Is it %1?  %2 \"A customer pays more than he owes\" in the help.")
+                             .arg(purposes.join(QStringLiteral(" or ")),
+                                  isQuestion ? QStringLiteral("Answer No, and see") : QStringLiteral("See"));
+    if (bills.isEmpty()) return text;
+    return FirstLines(text + QStringLiteral("\n\nAccounts Receivable doesn't have these yet:"), bills);
 }
 
 // Receipts
@@ -214,12 +204,13 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
         clsARInvoice invoice;
         if (!invoice.Read("=", receipt.Customer(), paid.Invoice, clsARInvoice::ProcessedCopy) ||
             invoice.Balance() != paid.Balance || HasPendingCopy(invoice) || !HasAccounts(invoice)) {
-            Abandon(QStringLiteral("Invoice %1 has been changed or paid since the list was read.\nNothing "
-                                   "was processed.  ")
-                            .arg(paid.Invoice.trimmed()) +
-                        (HasPendingCopy(invoice) ? ARInvoicesToProcess(receipt.Customer())
-                                                 : QStringLiteral("Please look at the payments again.")),
-                    ReceiptTitle);
+            Abandon(
+                QStringLiteral(
+                    "Invoice %1 has been changed or paid since the list was read.\nNothing was processed.  ")
+                        .arg(paid.Invoice.trimmed()) +
+                    (HasPendingCopy(invoice) ? ARInvoicesToProcess(receipt.Customer())
+                                             : QStringLiteral("Please check the payments again.")),
+                ReceiptTitle);
         }
         if (invoice.TotalPayments().IsZero()) receipt.FirstRecord = true;
         clsARPayment& payment = invoice.Payments.Add();
@@ -486,8 +477,8 @@ static bool KeepsRetainage(const Values& dates) {
         dates);
     const Values& found = *retained.begin();
     return found[0].ToInt() != 0 &&
-           !AskCarefully(QStringLiteral("Paid invoices still show retainage of %1, which your customers may "
-                                        "owe.\n\nDo you want to remove these invoices too?")
+           !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
+                                        "customers may still owe it: %1.")
                              .arg(found[1].ToMoney().ToText()),
                          QStringLiteral("Remove Paid Items"));
 }

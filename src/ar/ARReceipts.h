@@ -18,9 +18,9 @@ struct AROpenInvoice {
 // What a customer can pay now. Invoices that lack an account are told and left out.
 QList<AROpenInvoice> OpenARInvoices(const QString& customer);
 
-// Tells the user of what the customer owes beside that and how his money for it is entered: what waits is processed
-// first, retainage is released, and only the rest is a deposit. The amount is 0 where it isn't known yet.
-QString HowToReceive(const QString& customer, Money amount);
+// Asks what a customer's money may be for beside that, and names where the help tells how it is entered. What waits to
+// be processed comes first. Whether it stands in a question that No answers.
+QString HowToReceive(const QString& customer, bool isQuestion = false);
 // Only what waits to be processed; empty: nothing.
 QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos = true);
 

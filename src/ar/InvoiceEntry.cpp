@@ -23,8 +23,8 @@ void TurnSigns(clsARInvoice& invoice) {
 
 QString ClearedReceipt(int number) {
     return QStringLiteral(
-               "The bank has cleared receipt %1, so its amount and cash account must stay.\n\nIf that was "
-               "marked by mistake, tick 'Previous' in the bank reconciliation and unclear it first.")
+               "The bank has cleared receipt %1.  Its amount and cash account can't be changed.\n\nIf it was "
+               "marked by mistake, check 'Previous' in the bank reconciliation and unclear it first.")
         .arg(number);
 }
 
@@ -56,10 +56,10 @@ QString BilledAnewBy(const clsARInvoice& invoice) {
             .arg(number.mid(2));
     if (invoice.Source() != u"CB") return {};
     if (number.endsWith(u"00")) // the retainage of all payment requests
-        return QStringLiteral("\n\nThe contract's next payment request puts its retainage right.");
+        return QStringLiteral("\n\nThe contract's next payment request corrects its retainage.");
     return QStringLiteral(
-        "\n\nWhile its contract is on file, that counts it as billed.  To bill it again, void the payment "
-        "request in Contract Billing afterwards.  Only a contract's last one can be voided.");
+        "\n\nIts contract still counts it as billed.  To bill it again, void the payment request in Contract "
+        "Billing afterwards.  Only a contract's last one can be voided.");
 }
 
 // What is typed of a payment.
@@ -158,9 +158,8 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
         outdated = Stored(Invoice.Customer(), Invoice.Invoice()) != loaded;
         if (outdated) {
             Refuse(QStringLiteral(
-                "This invoice, or a payment for it, was changed or processed in the meantime.  "
-                "Nothing was saved.\n\nThe invoice is now shown as it is stored.  Please make "
-                "your changes again."));
+                "Nothing was saved, since somebody has changed, paid or processed this invoice "
+                "meanwhile.\n\nIt is now shown as it is on file.  Please make your changes again."));
             throw Abandoned{};
         }
         work();

@@ -14,10 +14,10 @@ const QString Title = QStringLiteral("Process Recurring Invoices");
 bool MayInvoice(const clsARRecurringInvoice& invoice, clsARCustomer& customer) {
     QString problem;
     if (!customer.Read("=", invoice.Customer()))
-        problem = QStringLiteral("belongs to a customer who is not on file.\n\nThis invoice will not be "
-                                 "processed.\n\nTo be rid of it, enter and save customer %1 again, then "
-                                 "delete him.")
-                      .arg(invoice.Customer().trimmed());
+        problem =
+            QStringLiteral("belongs to a customer who is not on file.\n\nThis invoice will not be "
+                           "processed.\n\nTo remove it, add customer %1 again, then delete that customer.")
+                .arg(invoice.Customer().trimmed());
     else if (!invoice.IncomeAccount() || !invoice.ReceivablesAccount() || !invoice.CashAccount() ||
              !invoice.SalesTaxAccount())
         problem = QStringLiteral("does not have all account numbers entered.\n\nThis invoice will not be "
@@ -80,12 +80,12 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
         auto& [templates, names] = *former;
         names.removeDuplicates();
         if (!AskCarefully(
-                FirstLines(QStringLiteral("These customers already have their recurring invoices of %1:")
-                               .arg(DateText(former.key())),
-                           names) +
-                    QStringLiteral("\n\nDo you want to bill them again for %1?\n\nNo makes only the other "
-                                   "invoices.")
-                        .arg(DateText(date)),
+                FirstLines(
+                    QStringLiteral(
+                        "Bill these customers again for %1?  No leaves them out.\n\nThey already have their "
+                        "recurring invoices of %2:")
+                        .arg(DateText(date), DateText(former.key())),
+                    names),
                 Title))
             rows.removeIf([&](Bookmark row) { return templates.contains(row); });
     }
@@ -122,7 +122,8 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
             if (invoice.GoTo(row) && MayInvoice(invoice, customer)) {
                 number = customer.FreeNumber(number);
                 if (number > 9999999999)
-                    Abandon(QStringLiteral("There are no invoice numbers left above the starting number."),
+                    Abandon(QStringLiteral("No invoice numbers are left above the starting number.  Please "
+                                           "enter a lower one."),
                             Title);
                 MakeInvoice(invoice, date, number++);
                 ++made;

@@ -122,21 +122,19 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
         ASSERT_TRUE(invoice.Save());
         if (paid) Pay(invoice, paid);
     };
-    const auto advice = [] { return HowToReceive(QStringLiteral("12"), 90_usd); };
+    const auto advice = [] { return HowToReceive(QStringLiteral("12")); };
     constexpr int pending = clsARInvoice::PendingCopy, processed = clsARInvoice::ProcessedCopy;
     add("1001", Money(-50), {}, pending);
     add("1002", 500_usd, {}, pending, clsARInvoice::Add, 500_usd);
-    EXPECT_TRUE(advice().startsWith(u"To keep the money as a deposit")) << "nothing is owed for these";
+    EXPECT_TRUE(advice().startsWith(u"Is it a deposit?")) << "nothing is owed for these";
     EXPECT_TRUE(ARInvoicesToProcess(QStringLiteral("12")).contains(u"Credit memo 1001 waits"));
 
     add("1003", 1000_usd, 100_usd, processed);
     add("1004", 2000_usd, 200_usd, processed);
     add("1005", Money(-500), Money(-50), processed);
-    EXPECT_TRUE(
-        advice().startsWith(u"Retainage is held back:\n\nInvoice 1003: $100.00\nInvoice 1004 for job 200: "
-                            u"$200.00\nCredit memo 1005: -$50.00\n\n"));
+    EXPECT_TRUE(advice().startsWith(u"Is it retainage (invoices 1003, 1004 hold $250.00) or a deposit?"));
     add("1006", Money(-2500), Money(-250), processed);
-    EXPECT_TRUE(advice().startsWith(u"To keep the money as a deposit")) << "all is taken back";
+    EXPECT_TRUE(advice().startsWith(u"Is it a deposit?")) << "all is taken back";
 
     add("1007", 10_usd, {}, pending);
     add("1004", 2000_usd, 200_usd, pending, clsARInvoice::Remove);
@@ -144,10 +142,9 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
     ASSERT_TRUE(bare.Read("=", "12", "1003", processed));
     bare.CashAccount = 0;
     ASSERT_TRUE(bare.Save());
-    EXPECT_TRUE(
-        advice().contains(u"\n\nInvoice 1004 waits to be deleted.  If it is to be paid, press \"UN-Delete\" "
-                          u"in its window before you process.\nInvoice 1007 waits to be processed.\nInvoice "
-                          u"1003 lacks an account."));
+    EXPECT_TRUE(advice().contains(u"\n\nInvoice 1004 waits to be deleted.  To keep it, press \"UN-Delete\" "
+                                  u"in its window first.\nInvoice 1007 waits to be processed.\nInvoice "
+                                  u"1003 lacks an account."));
     EXPECT_FALSE(advice().contains(u"deposit"));
 }
 
@@ -346,7 +343,7 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
         invoice.RetainageRate = *number == '1' ? 10 : 0;
         PayInFull(invoice, {2009, 9, 1});
     }
-    const QString question = QStringLiteral("Paid invoices still show retainage of $100.00");
+    const QString question = QStringLiteral("Your customers may still owe it: $100.00");
     User.Expect(question, AnswerNo);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
     ASSERT_TRUE(invoice.Read("=", "12", "1", clsARInvoice::ProcessedCopy));

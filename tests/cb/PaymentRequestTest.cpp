@@ -452,8 +452,8 @@ TEST_F(PaymentRequestTest, RequestsThatWaitAreToldToWhoeverClosesTheMonthOrRecei
     const QString request = QStringLiteral("Contract Billing: application 1 of contract 12 of 12, $1,800.00");
     Request(2000_usd);
     EXPECT_EQ(waiting(), request);
-    EXPECT_TRUE(HowToReceive(Key.Customer, 1800_usd).contains(request));
-    EXPECT_FALSE(HowToReceive(QStringLiteral("13"), 1800_usd).contains(request));
+    EXPECT_TRUE(HowToReceive(Key.Customer).contains(request));
+    EXPECT_FALSE(HowToReceive(QStringLiteral("13")).contains(request));
     Process();
     Post();
     Request({}); // has nothing to bill

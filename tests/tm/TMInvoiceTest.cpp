@@ -82,7 +82,7 @@ TEST_F(TMInvoiceTest, BillsEachCostOnce) {
     Enter();
     const QString waiting = QStringLiteral("Time & Material Billing: invoice 1 of 12, $1,963.50");
     EXPECT_EQ(PeriodClose::WaitingInMonth(), QStringList(waiting));
-    EXPECT_TRUE(HowToReceive(QStringLiteral("12"), 1963.50_usd).contains(waiting));
+    EXPECT_TRUE(HowToReceive(QStringLiteral("12")).contains(waiting));
     ASSERT_TRUE(Process());
     EXPECT_EQ(Billed(), "$1,963.50|$0.00|Labor $1,100.00|Material $600.00|Overhead $85.00|Profit $178.50");
     EXPECT_EQ(Costs(), "| L1 M2");

@@ -36,7 +36,7 @@ private:
     GridColumn& Category = Items.Code("Category", &Item.Category);
     GridColumn& Class = Items.Code("Class", &Item.Class, 1);
     QLabel* Rule = Body().Note(
-        QStringLiteral("\"Markup\" is for your information.  Invoices take the unit price as it stands."));
+        QStringLiteral("\"Markup\" is for your information only.  Invoices take the unit price as it is."));
     QPushButton *btnSave, *btnCancel, *btnDelete, *btnExit;
     bool changed = false;
 };

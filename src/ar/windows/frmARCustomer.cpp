@@ -122,7 +122,7 @@ bool frmARCustomer::DeleteEntry() {
     for (const clsARRecurringInvoice& invoice : Each(row, "PrimaryKey", Customer.Customer()))
         recurring << invoice.Invoice().trimmed();
     if (!recurring.isEmpty())
-        question += QStringLiteral("\n\nRecurring invoices that are deleted too: ") +
+        question += QStringLiteral("\n\nThese recurring invoices are deleted too: ") +
                     recurring.join(QStringLiteral(", "));
     if (!AskCarefully(question) || !SupervisorOverride()) return false;
     // Somebody may have entered an invoice while the questions were answered.

@@ -77,7 +77,7 @@ frmARInvoiceReport::frmARInvoiceReport()
           kept = window.Chosen();
           return window.RangeList();
       })) {
-    Body().Note(QStringLiteral("The retainage of contracts is printed only when its invoice is chosen."));
+    Body().Note(QStringLiteral("To print the retainage of a contract, choose its invoice."));
     AddMessage(QStringLiteral("Invoice Message:"));
 }
 
@@ -129,8 +129,8 @@ bool frmARInvoiceReport::SelectInvoices(clsReport& report) {
         Message(FirstLines(QStringLiteral("These invoices have been deleted since you chose them:"), gone));
     if (!waiting.isEmpty())
         Message(FirstLines(
-            QStringLiteral("These invoices are left out, since their changes or deletions have to be "
-                           "processed first:"),
+            QStringLiteral(
+                "These invoices are not printed.  Please process their changes or deletions first:"),
             waiting));
     if (keys.isEmpty()) return isAll;
     Select(report, QStringLiteral("%1({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%2])")

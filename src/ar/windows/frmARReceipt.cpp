@@ -118,8 +118,8 @@ bool frmARReceipt::ChooseCustomer() {
         return false;
     }
     if (invoices.isEmpty())
-        Message(QStringLiteral("%1 has no open invoice.\n\n").arg(customerName) +
-                HowToReceive(Receipt.Customer(), Amount.Amount()));
+        Message(QStringLiteral("%1 has no open invoice for this receipt.\n\n").arg(customerName) +
+                HowToReceive(Receipt.Customer()));
     return true;
 }
 
@@ -172,12 +172,12 @@ Money frmARReceipt::Distributed() {
 
 // "Process"
 
-// What is received beyond the invoices shown.
-static Money Surplus(Money received, const QList<AROpenInvoice>& payments) {
+// More is received than the invoices shown can take.
+static bool ExceedsDebt(Money received, const QList<AROpenInvoice>& payments) {
     Money owed;
     for (const AROpenInvoice& invoice : payments)
         owed += invoice.Balance > Money() ? invoice.Balance : invoice.Payment;
-    return received - owed;
+    return received > owed;
 }
 
 bool frmARReceipt::Validate() {
@@ -194,21 +194,19 @@ bool frmARReceipt::Validate() {
     if (std::none_of(payments.begin(), payments.end(),
                      [](const AROpenInvoice& invoice) { return bool(invoice.Payment); })) {
         QString missing = ARInvoicesToProcess(Receipt.Customer());
-        if (missing.isEmpty() && payments.isEmpty())
-            missing = HowToReceive(Receipt.Customer(), Amount.Amount());
+        if (missing.isEmpty() && payments.isEmpty()) missing = HowToReceive(Receipt.Customer());
         return Refuse(
             (QStringLiteral("Please apply the receipt amount to invoices.\n\n") + missing).trimmed(), Grid);
     }
-    const Money total = Distributed(), received = Amount.Amount(), surplus = Surplus(received, payments);
+    const Money total = Distributed(), received = Amount.Amount();
     if (received == total) return true;
     QString missing;
-    if (surplus > Money())
-        missing = QStringLiteral("It is %1 more than is owed on these invoices.  To receive that too, answer "
-                                 "No.\n\n")
-                      .arg(surplus.ToText()) +
-                  HowToReceive(Receipt.Customer(), surplus);
+    if (received > total)
+        missing = QStringLiteral("With Yes, %1 is not recorded.  ").arg((received - total).ToText());
+    if (ExceedsDebt(received, payments))
+        missing += HowToReceive(Receipt.Customer(), true);
     else
-        missing =
+        missing +=
             ARInvoicesToProcess(Receipt.Customer(), received < total); // a credit memo lowers what comes
     const QString question =
         (QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against invoices "

@@ -24,11 +24,10 @@ void frmRemoveARPaidItems::Remove() {
     // The year end takes the new year's invoices from the books out of the totals of the year before.
     if (IsNewSalesYear(cutoff)) {
         const int year = ControlInfo().CurrentSalesYear();
-        Message(
-            QStringLiteral("The customer year end of %1 has not been done yet.  Until then only items paid "
-                           "by %2 can be removed.")
-                .arg(year)
-                .arg(DateText(FirstDayOfSalesYear(year + 1).addDays(-1))));
+        Message(QStringLiteral(
+                    "The customer year end of %1 has not been done yet.  Please enter %2 or an earlier date.")
+                    .arg(year)
+                    .arg(DateText(FirstDayOfSalesYear(year + 1).addDays(-1))));
         return Date.Focus();
     }
     if (Message(

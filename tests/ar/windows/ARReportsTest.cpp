@@ -239,7 +239,7 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     retainage.Source = "CB";
     ASSERT_TRUE(retainage.Save());
     auto& invoices = OpenWindow<frmARInvoiceReport>();
-    User.Expect("have to be processed first:\n\n1002 of 12");
+    User.Expect("Please process their changes or deletions first:\n\n1002 of 12");
     Click(invoices, "btnPrint");
     EXPECT_TRUE(Tray.Printed[0].contains(u"1001") && !Tray.Printed[0].contains(u"1002") &&
                 !Tray.Printed[0].contains(u"CB"));
@@ -249,7 +249,7 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     EXPECT_TRUE(Tray.Printed[1].contains(u"CB00000700") && !Tray.Printed[1].contains(u"1001"));
     WhenOpens<frmARCustomerJobSelect>([](auto& select) { Choose(select, {"1001", "1002"}); }); // all of them
     Click(invoices, "btnInvoice");
-    User.Expect("have to be processed first:\n\n1002 of 12");
+    User.Expect("Please process their changes or deletions first:\n\n1002 of 12");
     Click(invoices, "btnPrint");
     EXPECT_TRUE(Tray.Printed[2].contains(u"CB00000700") && Tray.Printed[2].contains(u"1001"));
 

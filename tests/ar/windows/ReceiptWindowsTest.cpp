@@ -119,7 +119,7 @@ TEST_F(ReceiptWindowsTest, TheCodeOfACustomerWhoOwesNothingIsNotCompletedToAnoth
     AddCustomer("CUST");
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
     TypeIn(window, "dcCustomer", "cust");
-    User.Expect("Customer CUST has no open invoice.");
+    User.Expect("Customer CUST has no open invoice");
     Press(Qt::Key_Tab);
 }
 
@@ -129,7 +129,7 @@ TEST_F(ReceiptWindowsTest, WhoOwesIsToldApartFromSomebodyOfTheSameName) {
         QStringLiteral("UPDATE \"AR Customers\" SET Name = 'Smith' WHERE Name <> 'Customer 12'"));
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
     TypeIn(window, "dcCustomer", "13");
-    User.Expect("Smith has no open invoice.");
+    User.Expect("Smith has no open invoice");
     Press(Qt::Key_Tab);
     TypeIn(window, "dcCustomer", "smit"); // completed from the list
     User.Expect("You have not processed the receipt for Smith.", AnswerYes);
@@ -156,8 +156,9 @@ TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     SetUserInterface(&enter);
     Click(window, "btnProcess");
     EXPECT_EQ(Shown(window, "fldAmount"), u"$18,000.00");
-    EXPECT_TRUE(enter.Texts.value(0).contains(u"It is $17,910.00 more than is owed on these invoices."));
-    EXPECT_TRUE(enter.Texts[0].contains(u"Enter an invoice of $17,910.00 without sales tax"));
+    EXPECT_TRUE(enter.Texts.value(0).endsWith(u"match the payment total?\n\nWith Yes, $17,910.00 is not "
+                                              u"recorded.  Is it a deposit?  Answer No, and "
+                                              u"see \"A customer pays more than he owes\" in the help."));
     TypeIn(window, "fldAmount", "0");
     Click(window, "btnProcess");
     EXPECT_EQ(Balance(Cash) + Balance(Receivable), Money());
@@ -220,16 +221,15 @@ protected:
 
 TEST_F(MoneyBeyondTheListTest, WhoFollowsTheAdviceReceivesRetainageAndBooksNoDeposit) {
     Begin("70570");
-    User.Expect("It is $5,000.00 more than is owed on these invoices.  To receive that too, answer "
-                "No.\n\nRetainage is "
-                "held back:\n\nInvoice 2022: $6,730.00\n\nTo receive that, cancel this receipt.  Open the "
-                "invoice, lower \"Retainage\" by what is paid of it",
+    User.Expect("With Yes, $5,000.00 is not recorded.  Is it retainage (invoice 2022 holds $6,730.00) or a "
+                "deposit?  Answer No, and see",
                 AnswerNo);
     Pay({"65570"});
     Click(*Window, "btnCancel");
     SaveInvoice("2022", "", "1730");
-    User.Expect("Customer 12 has no open invoice.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to be "
-                "processed.\n\nTo pay it, cancel this receipt and process the invoices first.");
+    User.Expect(
+        "Customer 12 has no open invoice for this receipt.\n\nThis can't be paid yet:\n\nInvoice 2022 "
+        "waits to be processed.\n\nTo pay it, cancel this receipt, process the invoices");
     Begin("70570");
     Click(*Window, "btnCancel");
     ProcessInvoices();
@@ -239,7 +239,7 @@ TEST_F(MoneyBeyondTheListTest, WhoFollowsTheAdviceReceivesRetainageAndBooksNoDep
 
     // The last check of the job
     ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARQuickReceipts")));
-    User.Expect("Customer 12 has no open invoice.\n\nRetainage is held back:\n\nInvoice 2022: $1,730.00");
+    User.Expect("receipt.\n\nIs it retainage (invoice 2022 holds $1,730.00) or a deposit?  See ");
     Begin("1730");
     Click(*Window, "btnCancel");
     SaveInvoice("2022", "", "0");
@@ -259,9 +259,7 @@ TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDepo
     SaveInvoice("2030", "6730", "", Retainage);
     ProcessInvoices();
     Begin("72800");
-    User.Expect("answer No.\n\nTo keep the money as a deposit, cancel this receipt.  Enter an invoice of "
-                "$500.00 without sales tax",
-                AnswerNo);
+    User.Expect("With Yes, $500.00 is not recorded.  Is it a deposit?", AnswerNo);
     Pay({"65570", "6730"});
     Click(*Window, "btnCancel");
     SaveInvoice("2031", "500", "", Deposits);
@@ -349,7 +347,8 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
         "Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to "
         "be processed.");
     Click(*Window, "btnProcess");
-    User.Expect("match the payment total?\n\nThis can't be paid yet:\n\nInvoice 2022 waits to be processed.",
+    User.Expect("match the payment total?\n\nWith Yes, $65,000.00 is not recorded.  This can't be paid "
+                "yet:\n\nInvoice 2022 waits to be processed.",
                 AnswerNo);
     Pay({"570"});
 }
@@ -365,7 +364,7 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatWaitsToBeDeletedCanBeKept) {
         Click(window, "btnExit");
     };
     pressDelete("Delete this invoice?");
-    User.Expect("Invoice 2022 waits to be deleted.  If it is to be paid, press \"UN-Delete\" in its window");
+    User.Expect("Invoice 2022 waits to be deleted.  To keep it, press \"UN-Delete\" in its window");
     Begin("65570");
     Click(*Window, "btnCancel");
     pressDelete("Cancel the Delete of this invoice?");
@@ -448,7 +447,7 @@ TEST_F(ReceiptWindowsTest, OnlyOldItemsAreRemoved) {
     ControlInfo().CurrentSalesYear = 2008;
     ControlInfo().Save();
     TypeIn(window, "dcDate", "091609");
-    User.Expect("Until then only items paid by 12/31/2008 can be removed.");
+    User.Expect("Please enter 12/31/2008 or an earlier date.");
     Click(window, "btnOK");
     ControlInfo().CurrentSalesYear = 2010;
     ControlInfo().Save();

@@ -340,8 +340,8 @@ TEST_F(RecurringTest, ADeletedCustomerTakesHisTemplatesAlongAlsoThoseOfAnEarlier
     for (const char* left : {"A", "RENT"})
         User.Expect(
             QStringLiteral("Customer 13, Recurring invoice %1 belongs to a customer who is not on file.\n\n"
-                           "This invoice will not be processed.\n\nTo be rid of it, enter and save customer "
-                           "13 again, then delete him.")
+                           "This invoice will not be processed.\n\nTo remove it, add customer 13 again, "
+                           "then delete that customer.")
                 .arg(QLatin1String(left)));
     EXPECT_FALSE(
         GenerateRecurringInvoices({QStringLiteral("MONTHLY")}, QDate(2010, 3, 15), QStringLiteral("1")));
@@ -356,7 +356,7 @@ TEST_F(RecurringTest, ADeletedCustomerTakesHisTemplatesAlongAlsoThoseOfAnEarlier
     Click(window, "btnSave");
     TypeIn(window, "fldCustomer", "13");
     Press(Qt::Key_Tab);
-    User.Expect("Delete this Customer?\n\nRecurring invoices that are deleted too: A, RENT", AnswerYes);
+    User.Expect("Delete this Customer?\n\nThese recurring invoices are deleted too: A, RENT", AnswerYes);
     WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });
     Click(window, "btnDelete");
     EXPECT_EQ(clsARRecurringInvoice().RecordCount() + clsARRecurringLine().RecordCount(), 2); // those of 14
@@ -372,12 +372,12 @@ TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
     AddTemplate("12", "B"); // the same again is right
     EXPECT_TRUE(make(2));
     AddTemplate("14", "A");
-    User.Expect("invoices of 03/15/2010:\n\nCustomer 12\n\nDo you want to bill them again", AnswerNo);
+    User.Expect("invoices of 03/15/2010:\n\nCustomer 12", AnswerNo);
     EXPECT_TRUE(make(3));
-    User.Expect("Customer 12\nCustomer 14\n", AnswerNo);
+    User.Expect("Customer 12\nCustomer 14", AnswerNo);
     User.Expect("There are no other invoices.");
     EXPECT_FALSE(make(3));
-    User.Expect("Customer 12\nCustomer 14\n", AnswerYes);
+    User.Expect("Customer 12\nCustomer 14", AnswerYes);
     EXPECT_TRUE(make(6));
 }
 
@@ -390,11 +390,12 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     AddTemplate("12", "A");
     make(0, 1);
     AddTemplate("14", "A");
-    User.Expect("invoices of 10/30/2010:\n\nCustomer 12\n\nDo you want to bill them again for 11/01/2010?",
+    User.Expect("again for 11/01/2010?  No leaves them out.\n\nThey already have their recurring invoices of "
+                "10/30/2010:\n\nCustomer 12",
                 AnswerYes);
     make(2, 3);
     make(9, 5); // a week later
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\nCustomer 14\n", AnswerNo);
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\nCustomer 14", AnswerNo);
     User.Expect("There are no other invoices.");
     make(3, 5);
 
@@ -405,9 +406,9 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     ASSERT_TRUE(wrong.Save(wrong.BookMark()));
     wrong.MakePending(clsARInvoice::Remove);
     wrong.SaveWhole();
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\n\n", AnswerNo);
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12", AnswerNo);
     make(3, 7);
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\n\n", AnswerYes); // each date by itself
-    User.Expect("invoices of 11/02/2010:\n\nCustomer 14\n\n", AnswerNo);
+    User.Expect("invoices of 11/01/2010:\n\nCustomer 12", AnswerYes); // each date by itself
+    User.Expect("invoices of 11/02/2010:\n\nCustomer 14", AnswerNo);
     make(3, 8);
 }
