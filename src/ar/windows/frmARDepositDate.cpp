@@ -15,6 +15,9 @@ frmARDepositDate::frmARDepositDate() : Window(QStringLiteral("Deposit Date")) {
     Date.SetDate(ControlInfo().SysDate());
     const auto show = [this] {
         ShowPostingNotice(Notice, Date.Date());
+        if (ControlInfo().IsInGLOpenMonth(Date.Date()) == 1)
+            Notice->setText(Notice->text() +
+                            QStringLiteral("\nWhen you leave \"Receipts\", answer Yes to post them."));
         return true;
     };
     Date.Changed(show).Check(show);

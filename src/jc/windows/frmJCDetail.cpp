@@ -24,14 +24,17 @@ frmJCDetail::frmJCDetail(JobEdit& job, const QString& category) : Window({}), Ed
 void frmJCDetail::SetUpColumns() {
     const auto mayChange = [this] { return Edit.MayChangeKey(Details.CurrentId()); };
     Class.Letters(CostClassLetters).List(Codes::Classes).MayEdit(mayChange);
+    const QString anyWord =
+        QStringLiteral("For costs without a vendor, such as the crew's own wages, any word will do");
     Vendor.List(Codes::Vendors, {}, QStringLiteral("There are no vendors in Accounts Payable."))
         .MayEdit(mayChange)
+        .Hint(anyWord)
         .Corrected([this](const QString& former) {
             if (const QString name = NameOf(Codes::Vendors, Vendor.Text()); !name.isEmpty())
                 Follow(Name, NameOf(Codes::Vendors, former), name);
         });
     Name.Stretch().MayEdit(mayChange);
-    Invoice.MayEdit(mayChange);
+    Invoice.MayEdit(mayChange).Hint(anyWord);
     Date.Default(ProcessingDate);
     Processed.Default(ProcessingDate);
     Billed.Default([] { return QStringLiteral("No"); });

@@ -178,8 +178,12 @@ void frmControlInfo::ReceivablesPage(Form& page) {
 }
 
 void frmControlInfo::PayrollPage(Form& page) {
-    page.Date("fldPeriodStart", QStringLiteral("Pay period &from"), &Information.PayrollPeriodStartDate);
-    PeriodEnd = &page.Beside().Date("fldPeriodEnd", QStringLiteral("to"), &Information.PayrollPeriodEndDate);
+    const QString next = QStringLiteral("The pay period that is paid next");
+    page.Date("fldPeriodStart", QStringLiteral("Pay period &from"), &Information.PayrollPeriodStartDate)
+        .Hint(next);
+    PeriodEnd = &page.Beside()
+                     .Date("fldPeriodEnd", QStringLiteral("to"), &Information.PayrollPeriodEndDate)
+                     .Hint(next);
     page.Decimal("fldOvertimeRate", QStringLiteral("&Overtime is paid at"), &Information.PayrollOvertimeRate,
                  4);
     page.Beside().Decimal("fldPremiumRate", QStringLiteral("times the rate, premium time at"),
