@@ -27,9 +27,8 @@ const QString Title = QStringLiteral("Handwritten Check Wizard");
 // Why no check can be recorded now, unless the last run is the check's own; empty: it can.
 QString WaitingPayroll(int ownProcess = 0) {
     if (!OtherPayrollAwaitsChecks(ownProcess)) return {};
-    return QStringLiteral(
-        "The last payroll still awaits its checks.\nPlease print and confirm them with 'Print "
-        "Checks' before you record a handwritten check.");
+    return QStringLiteral("The checks of the last payroll are not confirmed yet.\nPlease print and confirm "
+                          "them with 'Print Checks' first.");
 }
 
 // The lines share what is typed as they would be paid, or by their hours when they have no rate. One that
@@ -174,7 +173,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
 void HandwrittenCheck::StoreRun(clsPRHistory& run) const {
     if (IsRecorded()) {
         if (!run.Read("=", Run.Process()) || !run.IsHandwritten())
-            Abandon(QStringLiteral("This check has been confirmed or cancelled meanwhile."));
+            Abandon(QStringLiteral("This check is already confirmed or cancelled."));
         clsPRTimeCardHeader cards;
         for (clsPRTimeCardHeader& former : Each(cards, "ByProcess", run.Process())) former.Delete();
     }

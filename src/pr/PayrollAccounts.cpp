@@ -46,7 +46,7 @@ QString PayrollAccounts::Hint() const {
                "\n\nPlease enter them with \"Other Posting Accounts\", or in Control Information and "
                "open this window again.") +
            (lacksState
-                ? QStringLiteral("  Those of a state are entered in the menu Payroll under \"State Tax\".")
+                ? QStringLiteral("  For state taxes, enter them in the menu Payroll under \"State Tax\".")
                 : QString());
 }
 

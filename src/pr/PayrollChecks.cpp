@@ -24,7 +24,7 @@ const QString PrintTitle = QStringLiteral("Print Payroll Checks"), VoidTitle = Q
 
 void ReadUnconfirmed(clsPRHistory& stored, const clsPRHistory& run) {
     if (!stored.Read("=", run.Process()) || stored.StartingCheck() != 0)
-        Abandon(QStringLiteral("These checks have been confirmed or cancelled meanwhile."), PrintTitle);
+        Abandon(QStringLiteral("These checks are already confirmed or cancelled."), PrintTitle);
 }
 
 PayrollCheck CheckOf(const clsPRTimeCardHeader& card) {
@@ -98,15 +98,11 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     if (leftOut.isEmpty()) return;
     periods.removeDuplicates();
     AppMsgBox(
-        FirstLines(QStringLiteral("When you calculate payroll for the same period again, these items are "
-                                  "left out:"),
+        FirstLines(QStringLiteral("If you calculate payroll for the pay period to %1 again, these items "
+                                  "are left out:")
+                       .arg(periods.join(QStringLiteral(" or "))),
                    leftOut) +
-            QStringLiteral(
-                "\n\nTo include them, choose \"This period only\" for them again in "
-                "\"Deductions, Pays, Contributions\" and calculate these employees alone, for "
-                "the pay period that ended on %1.  Once their checks are confirmed, choose \"Save, "
-                "keep on file but do not use\", so that nobody gets them twice.")
-                .arg(periods.join(QStringLiteral(", or on "))),
+            QStringLiteral("\n\nTo include them, see \"Somebody missed a bonus\" in the help."),
         InformationIcon, VoidTitle);
 }
 
@@ -118,11 +114,9 @@ bool Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     clsPRHistory run;
     if (!employee.Read("=", check.Employee) || !card.Read("=", check.Employee, check.Process) ||
         card.Check() != check.Number || card.TotalPay().IsZero() || !run.Read("=", check.Process))
-        Abandon(
-            QStringLiteral("Check %1 has been changed since the list was read.\nNothing was voided.  Please "
-                           "open this window again.")
-                .arg(check.Number),
-            VoidTitle);
+        Abandon(QStringLiteral("Check %1 has changed, so nothing was voided.\nPlease open this window again.")
+                    .arg(check.Number),
+                VoidTitle);
     if (card.Cleared())
         Abandon(QStringLiteral(
                     "You can't void check %1.\nThe bank has cleared it.  If that was marked by mistake, "
@@ -176,8 +170,7 @@ bool CheckNumberUsed(int number) {
 QString CheckNumberProblem(int number) {
     if (number > 0 && number <= clsPRTimeCardHeader::LastNoCheck)
         return QStringLiteral(
-                   "Payroll checks begin with number %1.  The numbers before it stand for balances that "
-                   "were brought forward.")
+                   "Payroll check numbers begin with %1.  Lower ones stand for balances brought forward.")
             .arg(clsPRTimeCardHeader::LastNoCheck + 1);
     return CheckNumberUsed(number) ? QStringLiteral("Check number %1 has already been used.").arg(number)
                                    : QString();

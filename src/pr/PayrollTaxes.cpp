@@ -58,9 +58,8 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
     const TaxFiler filer{employee.WorkingState(), employee.MaritalStatus()};
     if (!HasStateMethod(filer.State) || filer.Status == Exempt) return {};
     if (!tax.HasState(filer.State))
-        return QStringLiteral(
-                   "%1 works in %2, for which there are no income tax tables for %3.  To pay without "
-                   "that tax, enter the marital status \"TE\" for %2 in Employee Setup.")
+        return QStringLiteral("%1 works in %2, but there are no %2 income tax tables for %3.  To pay without "
+                              "that tax, enter the marital status \"TE\" for %2 in Employee Setup.")
             .arg(employee.FullName(), filer.State, DateText(tax.PostDate()));
     QStringList statuses;
     QString exemptionKinds;

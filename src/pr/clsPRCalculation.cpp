@@ -43,21 +43,21 @@ private:
 // Checks that are printed must be neither calculated anew nor left out of the books.
 void RefusePrintedRun(const clsPRHistory& run) {
     if (OtherPayrollAwaitsChecks(run.Process()))
-        Abandon(QStringLiteral("Another payroll awaits its checks.  Please open this window again."));
+        Abandon(QStringLiteral(
+            "The checks of another payroll are not confirmed yet.  Please open this window again."));
     if (run.Process() == 0) return;
     clsPRHistory stored;
     if (stored.Read("=", run.Process()) && stored.StartingCheck() != 0)
-        Abandon(QStringLiteral("The checks of this payroll have been printed meanwhile.  Please open this "
-                               "window again for the next payroll."));
+        Abandon(QStringLiteral("The checks of this payroll are already confirmed.  Please open this window "
+                               "again for the next payroll."));
     // A check by hand that is to be printed again has no number for the moment.
     if (!CompanyDatabase()
              .QueryValue(QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Process = ? AND "
                                         "(\"Check\" <> 0 OR ?) AND Posted = 0 LIMIT 1"),
                          {run.Process(), stored.IsHandwritten()})
              .IsNull())
-        Abandon(
-            QStringLiteral("Checks of this payroll are printed but not confirmed.  Please confirm or cancel "
-                           "them before you calculate it again."));
+        Abandon(QStringLiteral(
+            "Checks of this payroll are printed but not confirmed.  Please confirm or cancel them first."));
 }
 
 // The field of the card that a pay item adds to; none for an employer's contribution.

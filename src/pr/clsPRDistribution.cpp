@@ -58,14 +58,10 @@ void clsPRDistribution::PostPayroll(bool isHandwritten) {
     if (isHandwritten) return;
     if (const QStringList missed = clsPRDeduction().EndOneTimeItems(run); !missed.isEmpty())
         AppMsgBox(
-            FirstLines(QStringLiteral("These items were for one period, which is over.  The employees have "
-                                      "not got them:"),
+            FirstLines(QStringLiteral("These employees missed an item that was for one period only:"),
                        missed) +
                 QStringLiteral(
-                    "\n\nTo include them in their next pay, choose \"This period only\" again in "
-                    "\"Deductions, Pays, Contributions\" right before it and calculate these employees "
-                    "alone.  Once their checks are confirmed, choose \"Save, keep on file but do not "
-                    "use\", so that nobody gets them twice."),
+                    "\n\nTo include it in their next pay, see \"Somebody missed a bonus\" in the help."),
             InformationIcon, Title);
 }
 

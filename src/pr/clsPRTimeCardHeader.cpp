@@ -124,7 +124,7 @@ void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {
 }
 
 static void RefusePaidCard(const QString& title) {
-    Abandon(QStringLiteral("This time card has been paid meanwhile."), title);
+    Abandon(QStringLiteral("This time card has already been paid."), title);
 }
 
 bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
@@ -132,9 +132,9 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
         const Value type = DataFile().QueryValue(
             QStringLiteral("SELECT Type FROM %1 WHERE Employee = ?").arg(TableName("PR Employees")),
             {Employee()});
-        if (type.IsNull()) Abandon(QStringLiteral("This employee has been deleted meanwhile."), title);
+        if (type.IsNull()) Abandon(QStringLiteral("This employee has been deleted."), title);
         if (type.ToText() == u"I")
-            Abandon(QStringLiteral("This employee has become inactive meanwhile and is not paid."), title);
+            Abandon(QStringLiteral("This employee is now inactive and is not paid."), title);
         clsPRTimeCardHeader card(DataFile());
         if (BookMark() && card.GoTo(BookMark()) && card.Employee() == Employee() && card.Check() != 0)
             RefusePaidCard(title);
@@ -143,9 +143,8 @@ bool clsPRTimeCardHeader::SaveTyped(const QString& title) {
             card.Employee = Employee();
         } else if (card.EnteredAt() != EnteredAt() && !card.Detail().empty() &&
                    !AskCarefully(
-                       QStringLiteral("%1 has entered hours of this employee meanwhile.\nDo you want to "
-                                      "replace them with yours?")
-                           .arg(card.EnteredBy().isEmpty() ? QStringLiteral("Another user")
+                       QStringLiteral("Replace the hours that %1 has just entered for this employee?")
+                           .arg(card.EnteredBy().isEmpty() ? QStringLiteral("another user")
                                                            : card.EnteredBy()),
                        title)) {
             throw Abandoned{};
@@ -216,7 +215,7 @@ void clsPRTimeCardHeader::Store(Bookmark at) {
                                  .arg(TableName()),
                              bound)
                  .IsNull())
-            throw DatabaseError(SQLITE_ABORT, QStringLiteral("This time card has been paid meanwhile."));
+            throw DatabaseError(SQLITE_ABORT, QStringLiteral("This time card has already been paid."));
         DataFile().Execute(
             QStringLiteral("DELETE FROM %1 WHERE (Employee, Process) = (SELECT Employee, Process "
                            "FROM %2 WHERE rowid = ?1 AND (Employee, Process) <> (?2, ?3))")

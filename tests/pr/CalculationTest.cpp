@@ -326,7 +326,7 @@ TEST_F(CalculationTest, PrintedChecksStay) {
     EXPECT_EQ(card.Process(), clsPRTimeCardHeader::Waiting);
 
     ConfirmChecks(); // by another user
-    User.Expect("The checks of this payroll have been printed meanwhile.");
+    User.Expect("The checks of this payroll are already confirmed.");
     EXPECT_FALSE(Calculate());
 }
 

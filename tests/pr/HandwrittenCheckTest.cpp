@@ -88,7 +88,7 @@ TEST_F(HandwrittenCheckTest, WhatIsTypedStandsAndReachesTheBooksOnce) {
     EXPECT_EQ(card.Detail().back().RegularPay(), 333.33_usd);
 
     ASSERT_TRUE(check.Confirm(true));
-    User.Expect("confirmed or cancelled meanwhile");
+    User.Expect("already confirmed or cancelled");
     EXPECT_FALSE(check.Confirm(true));
     EXPECT_EQ(Posted(Cash), -323.49_usd);
     EXPECT_EQ(Posted(Wages), 1000_usd);
@@ -166,7 +166,7 @@ TEST_F(HandwrittenCheckTest, ACheckThatWasCutShortIsConfirmedOnceOrCancelled) {
         Type(check);
         ASSERT_TRUE(check.Record(true));
     } // the program ends
-    User.Expect("still awaits its checks");
+    User.Expect("The checks of the last payroll are not confirmed yet.");
     EXPECT_FALSE(HandwrittenCheck::MayBegin());
     clsPRHistory run;
     ASSERT_TRUE(run.ReadUnprocessed());
@@ -224,7 +224,7 @@ TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
 
     // A payroll is calculated in the meantime.
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
-    User.Expect("still awaits its checks");
+    User.Expect("The checks of the last payroll are not confirmed yet.");
     EXPECT_FALSE(check.Record(true));
     int next = 7001;
     ReportTray printer;
@@ -318,7 +318,9 @@ TEST_F(HandwrittenCheckTest, AnItemForOnePeriodIsPaidOnce) {
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
         int next = NextPayrollCheck(run);
         PrintPayrollChecks(run, next);
-        if (payday.day() == 22) User.Expect("have not got them:\n\nGIFT of 09/10/2010: Ann Miller 3\n\n");
+        if (payday.day() == 22)
+            User.Expect(
+                "missed an item that was for one period only:\n\nGIFT of 09/10/2010: Ann Miller 3\n\n");
         ASSERT_TRUE(ConfirmPayrollChecks(run, next));
     }
     EXPECT_EQ(Posted(Bonus), 200_usd);

@@ -83,7 +83,7 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     EXPECT_EQ(Run.StartingCheck(), 1001);
     EXPECT_EQ(Run.EndingCheck(), 1006);
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1007);
-    User.Expect("confirmed or cancelled meanwhile");
+    User.Expect("already confirmed or cancelled");
     EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
 }
 
@@ -123,7 +123,7 @@ TEST_F(PayrollChecksTest, ChecksPayWhatWasCalculatedLast) {
     EXPECT_EQ(Posted(Wages), 200_usd);
     EXPECT_TRUE(Paper.Printed.value(0).contains(QStringLiteral("09/22/2010")));
 
-    User.Expect("confirmed or cancelled meanwhile"); // in a window that was left open
+    User.Expect("already confirmed or cancelled"); // in a window that was left open
     TakeBackPayrollChecks(Run, 0);
     EXPECT_EQ(Numbers(), (QList<int>{1001, 1002, 1003}));
 }
@@ -249,7 +249,7 @@ TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {
     EXPECT_TRUE(card.Detail().empty());
     EXPECT_FALSE(card.Read("=", "1", 3));
     EXPECT_TRUE(CheckNumberUsed(1001));
-    User.Expect("Check 1001 has been changed since the list was read.");
+    User.Expect("Check 1001 has changed, so nothing was voided.");
     EXPECT_FALSE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
 
     checks = ChecksToVoid();
@@ -294,7 +294,8 @@ TEST_F(PayrollChecksTest, AnItemForThisPeriodReachesEachEmployeeOnce) {
     item.Frequency = "OT";
     ASSERT_TRUE(item.Save());
     run(24, true, false);
-    User.Expect("have not got them:\n\nGIFT of 09/24/2010: Ann Miller 2\nGIFT of 09/24/2010: Ann Miller "
+    User.Expect("missed an item that was for one period only:\n\nGIFT of 09/24/2010: Ann Miller 2\nGIFT of "
+                "09/24/2010: Ann Miller "
                 "3\n\nTo include");
     run(30, true, true);
     EXPECT_EQ(Posted(Bonus), given + 100_usd);
@@ -324,7 +325,7 @@ TEST_F(PayrollChecksTest, AVoidNamesTheItemsThatANewCalculationLeavesOut) {
     EXPECT_EQ(Posted(Bonus), 200_usd);
     pay("3");
     User.Expect(
-        "are left out:\n\nGIFT of Ann Miller 3: $100.00\n\nTo include them, choose \"This period only\"");
+        "are left out:\n\nGIFT of Ann Miller 3: $100.00\n\nTo include them, see \"Somebody missed a bonus\"");
     voidLast(3);
     pay("3");
     EXPECT_EQ(Posted(Bonus), 200_usd);

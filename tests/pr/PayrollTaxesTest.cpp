@@ -252,9 +252,9 @@ TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     clsPRTax tax(QDate(2010, 9, 15));
     EXPECT_EQ(TaxProblem(Employee, tax), "");
     Employee.WorkingState = "AL";
-    EXPECT_EQ(TaxProblem(Employee, tax), "Ann Miller works in AL, for which there are no income tax tables "
-                                         "for 09/15/2010.  To pay without that "
-                                         "tax, enter the marital status \"TE\" for AL in Employee Setup.");
+    EXPECT_EQ(TaxProblem(Employee, tax),
+              "Ann Miller works in AL, but there are no AL income tax tables for 09/15/2010.  To pay without "
+              "that tax, enter the marital status \"TE\" for AL in Employee Setup.");
     clsPRStateExemptions& filed = Employee.StateExemptions.Add();
     filed.State = "AL";
     filed.Status = "TE";

@@ -50,7 +50,7 @@ void TimeCardLines::SetUpCraftAndDay() {
         .Check([this] {
             const QString day = columns.Day.Text().trimmed();
             if (day.isEmpty() || WeekdayField::Number(day) > 0) return true;
-            window.Message(QStringLiteral("\"%1\" is no day of the week.").arg(day));
+            window.Message(QStringLiteral("\"%1\" is not a day of the week.").arg(day));
             return false;
         });
     for (GridColumn* column : {&columns.Craft, &columns.Day})

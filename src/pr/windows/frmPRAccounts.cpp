@@ -116,9 +116,10 @@ bool frmPRAccounts::Accept() {
     SetEntered(run);
     return RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         if (!MayChangePayroll(run))
-            Abandon(QStringLiteral("Another user has processed payroll checks meanwhile.  Please open the "
-                                   "payroll window again."),
-                    windowTitle());
+            Abandon(
+                QStringLiteral(
+                    "Another user has just processed payroll checks.  Please open the payroll window again."),
+                windowTitle());
         run.Save();
     });
 }

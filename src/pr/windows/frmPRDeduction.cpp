@@ -52,15 +52,13 @@ class frmPRTaxableSince : public Window {
 public:
     frmPRTaxableSince(clsPRDeduction& item, const QString& caption)
         : Window(caption), last(item.LastCheckDate()) {
-        Body().Note(
-            QStringLiteral("%1 is taxed differently now.  From when on does that hold?").arg(item.Name()));
-        next = &Body().Option("rbnNext", QStringLiteral("From the &next payroll"));
-        earlier = &Body().Option("rbnEarlier", QStringLiteral("For checks &dated since"));
+        Body().Note(QStringLiteral("%1 is taxed differently now.  Starting when?").arg(item.Name()));
+        next = &Body().Option("rbnNext", QStringLiteral("With the &next payroll"));
+        earlier = &Body().Option("rbnEarlier", QStringLiteral("With checks &dated on or after"));
         date = &Body().Beside().Date("fldSince", {}).Changed([this] { earlier->SetChecked(true); });
         date->SetDate(YearStart(last));
-        Body().Note(
-            QStringLiteral("The wages of those checks are then reported anew, for the W-2 for instance.  "
-                           "What was withheld and posted stays."));
+        Body().Note(QStringLiteral("For past checks, the W-2 and other reports will show different wages.  "
+                                   "What was withheld and posted stays."));
         next->SetChecked(true);
         OKAndCancel([this] { return IsValid(); });
     }
@@ -77,7 +75,7 @@ private:
     bool IsValid() {
         if (!earlier->IsChecked() || (date->Date() >= First() && date->Date() <= last)) return true;
         return Refuse(
-            QStringLiteral("Please enter a date from %1 to %2, that of the last check with this item.")
+            QStringLiteral("Please enter a date from %1 to %2, the date of the last check with this item.")
                 .arg(DateText(First()), DateText(last)),
             *date);
     }
@@ -125,9 +123,8 @@ frmPRDeduction::frmPRDeduction()
             Item.Taxable = (Item.Taxable() & ~Taxes::All) | TaxableBits[TaxableNames.indexOf(name)];
         });
     Taxable.Changed([this] { chosenBits = Item.TaxBits(); });
-    Applies.Note(QStringLiteral(
-        "\"All Jobs\" without categories charges no job; a list of jobs, such as from the first to the last, "
-        "charges these and leaves out other hours."));
+    Applies.Note(QStringLiteral("\"All Jobs\" without categories charges no job.  To charge jobs, list them, "
+                                "such as from the first to the last.  Other hours are then left out."));
     Gross.Note(QStringLiteral("Kept for your information: these amounts limit nothing."));
     Jobs.Changed = [this] {
         Item.JobParse = Jobs.List();
@@ -304,11 +301,10 @@ bool frmPRDeduction::SaveEntry() {
 bool frmPRDeduction::DeleteEntry() {
     const bool isDeleted = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         if (Item.TakenByWaitingPayroll())
-            Abandon(
-                QStringLiteral("The last payroll has been calculated with this %1, and its checks are not "
-                               "confirmed.\nPlease print and confirm them with 'Print Checks' first.")
-                    .arg(FunctionName()),
-                windowTitle());
+            Abandon(QStringLiteral("The last payroll includes this %1, and its checks are not confirmed "
+                                   "yet.\nPlease print and confirm them with 'Print Checks' first.")
+                        .arg(FunctionName()),
+                    windowTitle());
         if (Item.TakenThisYear(ControlInfo().SysDate().year()))
             Abandon(QStringLiteral(
                         "This item has already been used this year.\nDeleting it would create gaps in your "
@@ -323,9 +319,7 @@ bool frmPRDeduction::DeleteEntry() {
                                : QStringLiteral("This %1 has been assigned to one or more employees, but "
                                                 "not used.\nDo you want to delete this %1?");
         if (wasTaken)
-            question +=
-                QStringLiteral("\n\nPayroll reports will show what was paid or withheld for it by its code, "
-                               "without its name.");
+            question += QStringLiteral("\n\nPayroll reports will show its code in place of its name.");
         if (!AskCarefully(question.arg(FunctionName()), isAssigned ? int(QuestionIcon) : 0))
             throw Abandoned{};
         if (!Item.Delete()) Abandon(QStringLiteral("The deduction was not deleted."), windowTitle());

@@ -129,7 +129,7 @@ void frmPREmployee::MakeTaxes() {
         const QString state = TaxState->Text();
         if (state.isEmpty() || clsPRStateTax().Read("=", state)) return;
         Message(QStringLiteral("There is no State Tax Information for %1 yet, so no unemployment tax is "
-                               "calculated.  It is entered in the menu Payroll under \"State Tax\".")
+                               "calculated.  Enter it in the menu Payroll under \"State Tax\".")
                     .arg(state));
     });
 
@@ -160,7 +160,7 @@ Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* labe
 
 void frmPREmployee::MakeRates() {
     PayRate = &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
-                   .Hint("Enter the pay of an hour, or of a pay period when salaried");
+                   .Hint("Enter the hourly rate, or the salary for one pay period");
     PayPeriods = &Rates.Number("fldPayPeriods", QStringLiteral("Pay periods per year"), &Employee.PayPeriods);
     Form& yearly = Rates.Column();
     yearly.Number("fldVacationYear", QStringLiteral("Vacation hours per year"),
@@ -317,11 +317,9 @@ bool frmPREmployee::OpenEntry() {
 // Else cutoffs that are never reset would go on from what somebody else has paid.
 bool frmPREmployee::MayBegin() {
     return !Employee.LastCheck().Number ||
-           AskCarefully(
-               QStringLiteral(
-                   "Number %1 stands on checks of an employee who has been deleted.\nIs this the same "
-                   "person, hired again?\n\nIf not, press No and enter another number.")
-                   .arg(Employee.Employee().trimmed()));
+           AskCarefully(QStringLiteral("Is this the former employee with number %1, hired again?\n\nIf not, "
+                                       "answer No and enter another number: there are checks under this one.")
+                            .arg(Employee.Employee().trimmed()));
 }
 
 void frmPREmployee::RefreshDeductions() {
@@ -394,10 +392,9 @@ bool frmPREmployee::SaveEntry() {
                 RefuseCheckToConfirm();
             const QStringList unpaid = Employee.UnpaidWork();
             if (!unpaid.isEmpty() &&
-                !AskCarefully(
-                    QStringLiteral("%1 has not been paid yet:\n\n%2\n\nAn inactive employee is not paid, so "
-                                   "that is deleted.  Do you want to delete it?")
-                        .arg(Employee.FullName(), unpaid.join(u'\n'))))
+                !AskCarefully(QStringLiteral(
+                                  "Delete this unpaid work of %1?\n\n%2\n\nAn inactive employee is not paid.")
+                                  .arg(Employee.FullName(), unpaid.join(u'\n'))))
                 throw Abandoned{};
             Employee.DeleteUnpaidCards(Employee.Employee());
         }
@@ -421,10 +418,9 @@ bool frmPREmployee::DeleteEntry() {
                 windowTitle());
         QString question = QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName());
         if (const int year = ControlInfo().SysDate().year() - 1; cards.FirstProcessOfTheYear(year))
-            question +=
-                QStringLiteral("\n\nThere are checks of %1.  The W-2 and the unemployment reports of %1 "
-                               "need this employee's name and Social Security number.")
-                    .arg(year);
+            question += QStringLiteral("\n\nThe W-2 and the unemployment reports of %1 still need this "
+                                       "employee's name and Social Security number.")
+                            .arg(year);
         if (const QStringList unpaid = Employee.UnpaidWork(); !unpaid.isEmpty())
             question +=
                 QStringLiteral("\n\nThis has not been paid yet and is deleted too:\n\n") + unpaid.join(u'\n');

@@ -174,7 +174,7 @@ void frmPRManualCheck::ShowSalary() {
 QString frmPRManualCheck::WaitingCard() const {
     const double hours = Check.WaitingHours();
     if (hours == 0) return {};
-    return QStringLiteral("\n\nThe time card of %1 with %2 hours still waits.  The next payroll pays it.")
+    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.")
         .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2));
 }
 
@@ -232,7 +232,7 @@ int frmPRManualCheck::Next(int page) {
             !state.isEmpty() && state != missingState && !clsPRStateTax().Read("=", state)) {
             missingState = state;
             Message(QStringLiteral("There is no State Tax Information for %1, so no unemployment tax is "
-                                   "calculated.\nIt is entered in the menu Payroll under \"State Tax\".")
+                                   "calculated.\nEnter it in the menu Payroll under \"State Tax\".")
                         .arg(state));
         }
         return TimeCard;
@@ -287,9 +287,8 @@ bool frmPRManualCheck::ValidateCheck() {
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate();
         ToLedger() && Check.Card.CheckDate() < earliest)
-        return Refuse(QStringLiteral("Please enter a check date on or after %1.\n\nA check of an earlier "
-                                     "month, such as one from before you began here, can be recorded with "
-                                     "\"Record this check in Payroll only\".")
+        return Refuse(QStringLiteral("Please enter a check date on or after %1.\n\nFor a check of an earlier "
+                                     "month, choose \"Record this check in Payroll only\".")
                           .arg(DateText(earliest)),
                       Face, at(Date));
     if (!isKnown) return Refuse(QStringLiteral("Please choose an employee to pay."), Face, at(Payee));
@@ -374,8 +373,7 @@ int frmPRManualCheck::Finish() {
 
 bool frmPRManualCheck::MayClose() {
     const int page = CurrentPage();
-    if (page == Recorded)
-        return Refuse(QStringLiteral("Please press Finished, so that this check is recorded."));
+    if (page == Recorded) return Refuse(QStringLiteral("Please press Finished to record this check."));
     const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
     const QString question =
         page < Load && !onPaper

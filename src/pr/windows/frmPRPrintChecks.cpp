@@ -61,12 +61,12 @@ static QString MissingPay(const clsPRHistory& run) {
     };
     QStringList texts;
     if (const QStringList lost = LostChecks(run); !lost.isEmpty())
-        texts << QStringLiteral("No check now, since their time cards wait again: %1.").arg(names(lost));
+        texts << QStringLiteral("No check now, until their time cards are calculated again: %1.")
+                     .arg(names(lost));
     if (const QStringList old = ChecksAtOldRates(run); !old.isEmpty())
-        texts << QStringLiteral("The pay rate was changed since the calculation: %1.").arg(names(old));
+        texts << QStringLiteral("Calculated at their old pay rate: %1.").arg(names(old));
     if (!texts.isEmpty())
-        texts << QStringLiteral(
-            "To pay them with this payroll, press Cancel and calculate all of them again.");
+        texts << QStringLiteral("To correct this, press Cancel and calculate the whole payroll again.");
     return texts.join(u'\n');
 }
 
@@ -218,17 +218,16 @@ void frmPRPrintChecks::TellLeftOut() {
     for (const PayrollCheck& check : std::as_const(announced))
         if (!paid.contains(check.Employee)) names << check.Name;
     if (names.isEmpty()) return;
-    Message(FirstLines(
-        QStringLiteral("These employees have not received a check, since their time cards have been "
-                       "changed meanwhile.  The cards wait for the next payroll calculation."),
-        names));
+    Message(FirstLines(QStringLiteral("These employees got no check, because their time cards were just "
+                                      "changed.  The next payroll calculation includes them:"),
+                       names));
 }
 
 int frmPRPrintChecks::PrintAgain() {
     const int failed = int(FirstFailed->Number()), start = int(NewStart->Number());
     // A mistyped one would leave the checks that failed among the printed ones.
     if (const QList<PayrollCheck> printed = Printed(); !printed.isEmpty() && failed > printed.last().Number) {
-        Message(QStringLiteral("Check %1 is none of these.  The last one printed is %2.")
+        Message(QStringLiteral("Check %1 is not one of these.  The last one printed is %2.")
                     .arg(failed)
                     .arg(printed.last().Number));
         FirstFailed->Focus();
@@ -256,19 +255,19 @@ int frmPRPrintChecks::Finish() {
 bool frmPRPrintChecks::MayClose() {
     if (!hasChecks) return true;
     if (CurrentPage() == Reports)
-        return Refuse(QStringLiteral("Please press Finished, so that these checks are posted."));
+        return Refuse(QStringLiteral("Please press Finished to post these checks."));
     QList<PayrollCheck> checks = Printed();
     if (PRHistory.IsHandwritten() && checks.isEmpty()) { // waits to be printed again
         checks = Unpaid().mid(0, 1);
         for (PayrollCheck& check : checks) check.Number = PRHistory.EndingCheck();
     }
     if (checks.isEmpty()) return true;
-    if (!AskCarefully(QStringLiteral("Cancel %1 %2?\n\nWhat is on paper would not be recorded, and the %3 "
-                                     "issued again.")
-                          .arg(checks.size() == 1 ? QStringLiteral("check") : QStringLiteral("checks"),
-                               NumbersText(checks),
-                               checks.size() == 1 ? QStringLiteral("number would be")
-                                                  : QStringLiteral("numbers would be"))))
+    if (!AskCarefully(
+            QStringLiteral(
+                "Cancel %1 %2?\n\nWhat was printed will not be recorded, and the %3 will be used again.")
+                .arg(checks.size() == 1 ? QStringLiteral("check") : QStringLiteral("checks"),
+                     NumbersText(checks),
+                     checks.size() == 1 ? QStringLiteral("number") : QStringLiteral("numbers"))))
         return false;
     CancelPayrollChecks(PRHistory);
     return true;
@@ -283,7 +282,7 @@ static bool IsBeingWritten() {
     if (!last.ReadUnprocessed() || !last.IsHandwritten() ||
         wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
         return false;
-    AppMsgBox(QStringLiteral("The last check is still being written by hand.\n") + reason, InformationIcon,
+    AppMsgBox(QStringLiteral("Somebody is still writing the last check by hand.\n") + reason, InformationIcon,
               QStringLiteral("Print Payroll Checks"));
     return true;
 }

@@ -60,11 +60,11 @@ static QString FormsThatChange(const QList<PayrollCheck>& checks, const QDate& t
         if (check.Date.year() < thisQuarter.year()) years.insert(check.Date.year());
     }
     if (quarters.empty()) return {};
-    QString text = QStringLiteral("\n\nThis changes forms that may have been sent already:\n");
+    QString text = QStringLiteral("\n\nThis changes forms that you may have filed already:\n");
     for (const QDate& quarter : quarters)
-        text += QStringLiteral("\nThe 941 and the unemployment reports of the quarter to ") +
+        text += QStringLiteral("\nThe 941 and the unemployment reports for the quarter ending ") +
                 DateText(QuarterEnd(quarter));
-    for (const int year : years) text += QStringLiteral("\nThe W-2 of %1").arg(year);
+    for (const int year : years) text += QStringLiteral("\nThe W-2s for %1").arg(year);
     return text;
 }
 

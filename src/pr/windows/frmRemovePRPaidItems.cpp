@@ -40,17 +40,10 @@ private:
         "affect your General Ledger balances or your job costs.  We recommend that you "
         "remove paychecks after the year has ended and all W-2s and other reports have been printed and "
         "distributed."));
-    QLabel* Rules = Body().Note(QStringLiteral(
-        "These checks stay:\n"
-        "•  Checks that the bank has not cleared, once you reconcile your statements.\n"
-        "•  Checks with a deduction or pay whose cutoff is never reset, since it counts them.\n"
-        "•  Checks for a pay period with an item for one period only that somebody is still to get, or with "
-        "a voided check that was not written anew.\n"
-        "•  Each active employee's checks for the last period that a payroll has paid him, and for later "
-        "ones, since his next pay goes by them.  If he was paid ahead, they stay from the last period of the "
-        "others on.\n\n"
-        "Reports on the time that is removed are incomplete from then on, and job cost reports lack the "
-        "payment dates of its labor."));
+    QLabel* Rules = Body().Note(
+        QStringLiteral("Checks that the bank has not cleared, or that later payrolls need, stay.  Reports on "
+                       "the removed time "
+                       "will be incomplete.  See \"Removing old payroll checks\" in the help."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove checks paid on or before")).IfBlank(ProcessingDate);
 };

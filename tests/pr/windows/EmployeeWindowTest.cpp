@@ -257,7 +257,7 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     Click(window, "btnDelete");
     ControlInfo().SysDate = QDate(2011, 1, 4);
     ControlInfo().Save();
-    User.Expect("There are checks of 2010.  The W-2 and the unemployment reports of 2010 need", AnswerYes);
+    User.Expect("The W-2 and the unemployment reports of 2010 still need", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(clsPREmployee().Read("=", "12"));
     EXPECT_TRUE(clsPRDeduction().DeductionList("12").isEmpty());
@@ -267,11 +267,11 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
 
     // Whose cutoffs are not for somebody else
     TypeIn(window, "fldEmployee", "12");
-    User.Expect("Is this the same person, hired again?", AnswerNo);
+    User.Expect("Is this the former employee with number 12, hired again?", AnswerNo);
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldEmployee"), QString());
     TypeIn(window, "fldEmployee", "12");
-    User.Expect("Is this the same person, hired again?", AnswerYes);
+    User.Expect("Is this the former employee with number 12, hired again?", AnswerYes);
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "lblLastCheck"), u"900");
 }

@@ -38,8 +38,7 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     TypeIn(window, "fldPayee", "1");
     Click(window, "btnNext");
     const QString waits =
-        QStringLiteral("The time card of Ann Miller 1 with 40.00 hours still waits.  The next payroll "
-                       "pays it.");
+        QStringLiteral("Ann Miller 1 also has a time card with 40.00 hours.  The next payroll pays them.");
     EXPECT_TRUE(Shown(window, "txtOptional").endsWith(waits)) << qPrintable(Shown(window, "txtOptional"));
     Picture(window, "check-waiting");
     Click(window, "btnNext");

@@ -55,7 +55,7 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     Click(*window, "btnNext");
     Picture(*window, "printchecks3");
     TypeIn(*window, "fldFailed", "2202");
-    User.Expect("Check 2202 is none of these.  The last one printed is 2003.");
+    User.Expect("Check 2202 is not one of these.  The last one printed is 2003.");
     Click(*window, "btnNext");
     TypeIn(*window, "fldFailed", "2002");
     User.Expect("You must select a check number greater than 2001.");
@@ -117,11 +117,10 @@ TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) 
     };
     EXPECT_EQ(question({2010, 9, 30}), u"Void this check?\n\nCheck 1001, Ann Miller 1, $799.58");
     const QString quarter = QStringLiteral(
-        "Void this check?\n\nCheck 1001 of 09/15/2010, Ann Miller 1, $799.58\n\nThis changes forms "
-        "that may have been sent already:\n\nThe 941 and the unemployment reports of the quarter to "
-        "09/30/2010");
+        "Void this check?\n\nCheck 1001 of 09/15/2010, Ann Miller 1, $799.58\n\nThis changes forms that you "
+        "may have filed already:\n\nThe 941 and the unemployment reports for the quarter ending 09/30/2010");
     EXPECT_EQ(question({2010, 10, 1}), quarter);
-    EXPECT_EQ(question({2011, 1, 3}), quarter + QStringLiteral("\nThe W-2 of 2010"));
+    EXPECT_EQ(question({2011, 1, 3}), quarter + QStringLiteral("\nThe W-2s for 2010"));
 }
 
 TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
@@ -129,10 +128,10 @@ TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
     Click(window, "btnNext");
     EXPECT_EQ(TextOf(window, "txtCount"), QStringLiteral("There are 3 employees to be paid."));
     TypeTimeCard("2", {{"", 30}});
-    User.Expect("The cards wait for the next payroll calculation.\n\nAnn Miller 2");
+    User.Expect("The next payroll calculation includes them:\n\nAnn Miller 2");
     Click(window, "btnNext");
     EXPECT_EQ(Paper.Printed.size(), 2);
-    User.Expect("Cancel checks 1001 to 1002?\n\nWhat is on paper would not be recorded", AnswerYes);
+    User.Expect("Cancel checks 1001 to 1002?\n\nWhat was printed will not be recorded", AnswerYes);
     Click(window, "btnCancel");
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
@@ -156,11 +155,9 @@ TEST_F(PayrollChecksWindowTest, WhoGetsNoCheckOrAnOldRateIsNamedBeforePrinting) 
     employee.PayRate = 1200_usd;
     ASSERT_TRUE(employee.Save());
     TypeTimeCard("2", {{"", 30}});
-    EXPECT_EQ(
-        missing(),
-        u"No check now, since their time cards wait again: Ann Miller 2.\nThe pay rate was changed since "
-        u"the calculation: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo pay them with this payroll, press "
-        u"Cancel and calculate all of them again.");
+    EXPECT_EQ(missing(), u"No check now, until their time cards are calculated again: Ann Miller "
+                         u"2.\nCalculated at their old pay rate: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo "
+                         u"correct this, press Cancel and calculate the whole payroll again.");
     Run.EmployeeParse = "1";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     TypeTimeCard("1", {{"", 30}});
@@ -185,7 +182,7 @@ TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
     Run.Save();
     clsMultiUser locks;
     ASSERT_TRUE(locks.LockMe("M05S2F03", {}, {}, nullptr, "BOB"));
-    User.Expect("The last check is still being written by hand.\n");
+    User.Expect("Somebody is still writing the last check by hand.\n");
     EXPECT_FALSE(ConditionOf("mnuPRPrintChecks"));
     locks.ReleaseAll("BOB");
     EXPECT_TRUE(ConditionOf("mnuPRPrintChecks"));

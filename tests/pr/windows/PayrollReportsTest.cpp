@@ -395,7 +395,7 @@ TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesRep
         Type(QString::fromLatin1(cell));
         Press(Qt::Key_Tab);
     }
-    User.Expect("\"Thr\" is no day of the week.");
+    User.Expect("\"Thr\" is not a day of the week.");
     for (const char* day : {"Thr", "tu"}) {
         Type(QString::fromLatin1(day));
         Press(Qt::Key_Tab);

@@ -108,7 +108,7 @@ TEST_F(PayrollWindowsTest, HoursAreTypedByKeyboardAlone) {
         Picture(add, "addcraft");
         Click(add, "btnOK");
     });
-    User.Expect("\"Thr\" is no day of the week.");
+    User.Expect("\"Thr\" is not a day of the week.");
     Keys({"MASN", "Thr"});
     Keys({"tu"});
     Picture(window, "timecard-variable");
@@ -168,10 +168,10 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
 
     type(); // two begin the same card
     save(1, 40);
-    User.Expect("has entered hours of this employee meanwhile.", AnswerNo);
+    User.Expect("has just entered for this employee?", AnswerNo);
     Click(window, "btnSave");
     EXPECT_EQ(Stored("1"), QStringList{"|||60100|40.00|0.00|0.00||"});
-    User.Expect("has entered hours of this employee meanwhile.", AnswerYes);
+    User.Expect("has just entered for this employee?", AnswerYes);
     Click(window, "btnSave");
     EXPECT_EQ(Stored("1"), QStringList{"||L|60100|8.00|0.00|0.00||"});
 
@@ -192,7 +192,7 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
     CompanyDatabase().Execute("UPDATE \"PR Time card header\" SET Process = 5, \"Check\" = 900");
     for (const char* button : {"btnSave", "btnDelete"}) {
         if (qstrcmp(button, "btnDelete") == 0) User.Expect("Delete this time card?", AnswerYes);
-        User.Expect("This time card has been paid meanwhile.");
+        User.Expect("This time card has already been paid.");
         Click(window, button);
     }
     EXPECT_EQ(card.RecordCount(), 1);
@@ -201,11 +201,11 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
 
     type(); // the employee goes
     CompanyDatabase().Execute("UPDATE \"PR Employees\" SET Type = 'I'");
-    User.Expect("This employee has become inactive meanwhile");
+    User.Expect("This employee is now inactive");
     Click(window, "btnSave");
     EXPECT_EQ(card.RecordCount(), 1);
     ASSERT_TRUE(clsPREmployee().Delete("1"));
-    User.Expect("This employee has been deleted meanwhile.");
+    User.Expect("This employee has been deleted.");
     Click(window, "btnSave");
     EXPECT_EQ(card.RecordCount(), 1);
 }
@@ -370,7 +370,7 @@ TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
     Click(window, "btnDelete");
     run.StartingCheck = 1001;
     ASSERT_TRUE(run.Save());
-    User.Expect("will show what was paid or withheld for it by its code", AnswerYes);
+    User.Expect("Payroll reports will show its code in place of its name.", AnswerYes);
     Click(window, "btnDelete");
     EXPECT_FALSE(item.Read("=", "8"));
 }
