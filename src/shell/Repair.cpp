@@ -140,6 +140,14 @@ QStringList Rescue(Database& damaged, Database& fresh) {
         KeepNumber(damaged, fresh, table);
         progress.Advance();
     }
+    // The lines of an invoice that is lost would come twice when it is entered again. Its payments join it then.
+    for (const QString& lines : {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines")})
+        if (fresh.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid IN "
+                                         "(SELECT \"rowid\" FROM pragma_foreign_key_check(?))")
+                              .arg(Quoted(lines)),
+                          {lines}) > 0 &&
+            !incomplete.contains(lines))
+            incomplete << lines;
     transaction.Commit();
     Complete(tables, fresh.FileName());
     return incomplete;

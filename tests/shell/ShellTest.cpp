@@ -2,7 +2,11 @@
 #include "Program.h"
 #include "RefusedRights.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
+#include "ap/clsAPInvoice.h"
+#include "ar/ARProcess.h"
+#include "ar/clsARInvoice.h"
 #include "exchange/XmlFile.h"
 #include "gl/GLArchive.h"
 #include "gl/GLBatch.h"
@@ -854,6 +858,44 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     result = RepairCompany();
     EXPECT_TRUE(result.Report.contains(u"begins anew")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), 0);
+}
+
+TEST_F(CompanyFileTest, InvoicesThatARepairHasLostCanBeEnteredAgain) {
+    clsAPInvoice lift, bill;
+    ASSERT_TRUE(lift.Read("=", "HEART", "R5093", clsAPInvoice::Processed) && lift.Paid());
+    clsARInvoice door, sale;
+    ASSERT_TRUE(door.Read("=", "OAKTER", "2024", clsARInvoice::ProcessedCopy));
+    bill.Assign(lift);
+    bill.InvType = clsAPInvoice::Pending;
+    bill.Operation = "0";
+    bill.Paid = false;
+    for (const clsAPLine& line : lift.Lines()) bill.Lines.Add().Assign(line);
+    sale.Assign(door);
+    sale.Processed = clsARInvoice::PendingCopy;
+    for (const clsARLine& line : door.Lines()) sale.Lines.Add().CopyFields(line);
+    const size_t lines = door.Lines().size();
+    EndSession();
+
+    QByteArray file = Content(InData("TW002.MDB"));
+    for (const char* lost : {"Lift, two weeks", "Unit 14: balcony door"})
+        file.replace(file.indexOf(lost) / 4096 * 4096, 4096, QByteArray(4096, '\xff'));
+    WriteFile(InData("TW002.MDB"), file);
+    NoteActivity(); // after a crash the file is tested
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    const QString report = RepairCompany().Report;
+    EXPECT_TRUE(report.contains(u"AP Invoices, AR Invoices, AP Lines, AR InvoiceLines."))
+        << qPrintable(report);
+    Open();
+    ASSERT_FALSE(clsAPInvoice().Read("=", "HEART", "R5093") || clsARInvoice().Read("=", "OAKTER", "2024"));
+    bill.SaveWhole();
+    sale.SaveWhole();
+    ARInvoiceBatch batch;
+    EXPECT_TRUE(APInvoiceRun().Process() && ProcessPendingInvoices({2010, 9, 15}, batch));
+    ASSERT_TRUE(lift.Read("=", "HEART", "R5093", clsAPInvoice::Processed));
+    EXPECT_EQ(lift.UnpaidBalance(), Money()) << "the next check run would pay it again";
+    ASSERT_TRUE(door.Read("=", "OAKTER", "2024", clsARInvoice::ProcessedCopy));
+    EXPECT_EQ(door.Lines().size(), lines);
+    EXPECT_EQ(door.Balance(), Money());
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
