@@ -93,11 +93,15 @@ QList<KnownBackup> NotedBackups() {
     return backups;
 }
 
-void NoteBackup(const QString& path) {
+QString NotedTime(const QString& backup) {
+    return TimeMade(backup).toUTC().toString(Qt::ISODate);
+}
+
+// Other sticks that are used by turns have backups under the same name.
+void NoteBackup(const QString& path, const QString& timeOfReplaced) {
     QList<QStringList> notes = ReadNotes(OfBackup);
-    const QString computer = QSysInfo::machineHostName();
-    notes.removeIf([&](const QStringList& note) { return note[3] == path && note[2] == computer; });
-    notes << QStringList{TimeMade(path).toUTC().toString(Qt::ISODate), Session().User, computer, path};
+    notes.removeIf([&](const QStringList& note) { return note[0] == timeOfReplaced; });
+    notes << QStringList{NotedTime(path), Session().User, QSysInfo::machineHostName(), path};
     WriteNotes(notes + ReadNotes(OfRestore));
 }
 
@@ -561,9 +565,12 @@ QDateTime TimeMade(const QString& backup) {
 
 QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
+    QHash<QString, QDateTime> made; // other sticks and computers may have another one under the same name
     for (KnownBackup& backup : backups) {
-        const QFileInfo file(backup.File); // another computer may have another one under the same name
-        backup.IsReached = file.isFile() && file.isReadable() && IsMadeAt(TimeMade(backup.File), backup.Made);
+        if (const QFileInfo file(backup.File);
+            !made.contains(backup.File) && file.isFile() && file.isReadable())
+            made[backup.File] = TimeMade(backup.File);
+        backup.IsReached = made.contains(backup.File) && IsMadeAt(made[backup.File], backup.Made);
     }
     for (const QString& own :
          {ProgramSettings().value(BackupKey()).toString(), BackupFileName(BackupFolder())}) {
@@ -662,10 +669,11 @@ QString MakeBackup(const QString& folder) {
             }
         });
         kept = KeepFormerBackup(file, fresh, archives);
+        const QString timeOfReplaced = NotedTime(file);
         Rename(fresh, file);
         WriteNamesThrough(folder);
         ProgramSettings().setValue(BackupKey(), file);
-        NoteBackup(file);
+        NoteBackup(file, timeOfReplaced);
         progress.Show(1);
     });
     if (!failure.isEmpty()) QFile::remove(fresh); // which may have filled the disk

@@ -662,7 +662,10 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
 
 TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
     const QString backup = BackupFileName(BackupFolder()), notes = InData("TW002.backups");
-    const auto longAgo = [&notes] { WriteFile(notes, Content(notes).replace(0, 4, "2011")); };
+    const auto longAgo = [&notes] {
+        const QByteArray year = QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyy-")).toUtf8();
+        WriteFile(notes, Content(notes).replace(year, "2011-"));
+    };
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     longAgo(); // a copy of the file, for instance, has a time of its own
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
@@ -689,6 +692,27 @@ TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
         << qPrintable(refusal);
     EXPECT_EQ(Content(backup), theirs);
     EXPECT_EQ(KeptBackups(2).size(), 1);
+}
+
+TEST_F(CompanyFileTest, SticksByTurnsTakeBackupsUnderACorrectedName) {
+    const QString stick = InData("stick"), other = InData("other");
+    const auto change = [&] {
+        EXPECT_TRUE(QFile::rename(stick, InData("pocket")) && QFile::rename(other, stick) &&
+                    QFile::rename(InData("pocket"), other));
+    };
+    ASSERT_EQ(MakeBackup(stick), QString());
+    ASSERT_TRUE(MakeSharedFolder(other));
+    change();
+    QThread::msleep(4000); // their times tell them apart
+    ASSERT_EQ(MakeBackup(stick), QString());
+    ControlInfo().Update([](clsControlInfo& information) { information.CompanyName = "Oak & Sons"; });
+    Session().CompanyName = QStringLiteral("Oak & Sons");
+    for (int turn = 0; turn < 3; ++turn) {
+        EXPECT_EQ(MakeBackup(stick), QString());
+        change();
+    }
+    EXPECT_TRUE(QDir(stick).entryList({QStringLiteral("*-kept-*")}).isEmpty());
+    EXPECT_TRUE(QDir(other).entryList({QStringLiteral("*-kept-*")}).isEmpty());
 }
 
 TEST_F(CompanyFileTest, AShareThatRefusesChangesOfRightsTakesAllFiles) {
