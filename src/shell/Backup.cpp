@@ -339,14 +339,21 @@ bool HoldsUndone(const QString& backup, const QString& archive) {
     return month && MonthOfArchive(archive) >= *month;
 }
 
-// Keeps the backup that a new one will replace when it is another company's, was made before the books were restored or
-// repaired, or has months or postings that are missing now. Gives what the user should know of that.
+// A new backup replaces the one that lies in its place, or keeps it under another name:
+// 1. The company's own is one that it has noted, or has its name in a place where the company has made one before.
+//    Another firm's in such a place ends the new backup (IsOwnBackup).
+// 2. What else lies there is kept.
+// 3. An own one from before the books were restored is kept: restoring it undoes that. What was undone is entered
+//    again, and would come twice from its archives, so these aren't offered.
+// 4. One from before the books were repaired is kept: the repair may have lost records.
+// 5. One with month archives that are missing now, or with postings that theirs lack now, is kept.
+// 6. All others are replaced.
+// Gives what the user should know of one that is kept.
 QString KeepFormerBackup(const QString& file, const QString& fresh, const QString& archives) {
     if (!QFileInfo::exists(file)) return {};
     const bool isOwn = IsOwnBackup(file), isOfThisCompany = isOwn || IsThisCompany(CompanyIn(file)),
                isRestored = isOfThisCompany && IsMadeBefore(file, LeftBy(Restored)),
                isRepaired = isOfThisCompany && !isRestored && IsMadeBefore(file, LeftBy(Repaired));
-    // What a restore has undone is entered again, and would come twice from these archives.
     const QStringList missing = isOfThisCompany && !isRestored ? MonthsMissingFrom(archives, NamesIn(file))
                                                                : QStringList(),
                       begunAnew = isOwn && !isRestored ? MonthsBegunAnew(file, fresh) : QStringList();
