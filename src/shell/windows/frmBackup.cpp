@@ -77,7 +77,8 @@ bool Restored(const QString& backup) {
     if (!replaced.isEmpty())
         told += QStringLiteral(
                     "\n\nThe data file that it replaces is kept as\n%1.\n\nIf this restore was a mistake, "
-                    "enter and process nothing, and see \"A restore by mistake\" in the help.")
+                    "enter and process nothing, and see \"A restore by mistake\" in the help.\n\nKeep the "
+                    "files with \"replaced\" in their names until each place for backups has a new one.")
                     .arg(QDir::toNativeSeparators(replaced));
     AppMsgBox(told, InformationIcon, title);
     return true;
