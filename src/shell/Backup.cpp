@@ -13,7 +13,6 @@
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QSettings>
-#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
@@ -67,22 +66,31 @@ QString NotesFile() {
         .arg(Session().Company, 3, 10, QLatin1Char('0'));
 }
 
+QStringList ReadLines(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).split(u'\n') : QStringList();
+}
+
+bool WriteLines(const QString& path, const QStringList& lines) {
+    QSaveFile file(path);
+    if (!file.open(QFile::WriteOnly)) return false;
+    file.write(lines.join(u'\n').toUtf8());
+    file.setPermissions(DataFilePermissions);
+    return file.commit();
+}
+
 QList<QStringList> ReadNotes(int parts) {
     QList<QStringList> notes;
-    QFile file(NotesFile());
-    if (!file.open(QFile::ReadOnly)) return notes;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n', Qt::SkipEmptyParts))
+    for (const QString& line : ReadLines(NotesFile()))
         if (const QStringList note = line.split(u'\t'); note.size() == parts) notes << note;
     return notes;
 }
 constexpr int OfBackup = 4, OfRestore = 3; // parts of a line
 
 void WriteNotes(const QList<QStringList>& notes) {
-    QSaveFile file(NotesFile());
-    if (!file.open(QFile::WriteOnly)) return; // the backup itself is good
-    for (const QStringList& note : notes) file.write(note.join(u'\t').toUtf8() + '\n');
-    file.setPermissions(DataFilePermissions);
-    file.commit();
+    QStringList lines;
+    for (const QStringList& note : notes) lines << note.join(u'\t');
+    WriteLines(NotesFile(), lines); // when it fails, the backup itself is good
 }
 
 QList<KnownBackup> NotedBackups() {
@@ -305,19 +313,6 @@ bool IsMadeBefore(const QString& backup, const QStringList& left) {
     });
 }
 
-// Notes when the backup was made that the given books come from, their open month, and the time in the names of what
-// they replace.
-void NoteRestore(const QString& backup, const QString& books) {
-    Database company(books, Database::ReadOnly);
-    clsControlInfo information(company);
-    information.Read();
-    const QString replaced = KeptName(CompanyDatabasePath(), "replaced", QFileInfo(books).lastModified());
-    const QStringList note{TimeMade(backup).toUTC().toString(Qt::ISODateWithMs),
-                           information.EarliestGLPostingDate().toString(Qt::ISODate),
-                           QFileInfo(replaced).completeBaseName().section(u'-', 2)};
-    WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
-}
-
 // The first month of which a backup has postings that a restore has undone; none when it has not. Such a backup was
 // made before that restore, but after the one that was restored, whose closed months stay the same.
 std::optional<QDate> UndoneSince(const QString& backup) {
@@ -393,8 +388,8 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
     return told.join(QStringLiteral("\n\n"));
 }
 
-// A restore goes through folders beside the company: unpacked and tested in the first, whose renaming to the
-// second is the moment from which the backup holds. Renamed to the third it is done, and only to be deleted.
+// A restore goes through folders beside the company: the backup is unpacked and tested in the first, whose renaming to
+// the second is the moment from which it holds. Without the company's file the second means nothing.
 QString RestorePath(const char* stage) {
     return QStringLiteral("%1/TW%2.%3")
         .arg(Session().DataPath)
@@ -407,9 +402,6 @@ QString UnpackedFolder() {
 QString AcceptedFolder() {
     return RestorePath("restore");
 }
-QString DoneFolder() {
-    return RestorePath("restored");
-}
 
 QString OwnerOf(const QString& books) {
     static const QRegularExpression form(QStringLiteral("^TW0*(\\d+)\\.MDB$"),
@@ -421,8 +413,6 @@ QString OwnerOf(const QString& books) {
 
 void Unpack(const QString& file, const QString& folder) {
     const QString company = CompanyFileName();
-    // The company is kept, and changed with a journal; what is unpacked is then written to its place.
-    qint64 room = QStorageInfo(folder).bytesAvailable() - 2 * QFileInfo(CompanyDatabasePath()).size();
     ReadArchive(file, [&](const QString& name, const std::function<QByteArray()>& next) {
         const bool isCompany = name.compare(company, Qt::CaseInsensitive) == 0;
         const QDate month = MonthOfArchive(name);
@@ -435,12 +425,10 @@ void Unpack(const QString& file, const QString& folder) {
         QFile unpacked(folder + u'/' + (isCompany ? company : GLArchiveFileName(month, false)));
         if (!unpacked.open(QFile::WriteOnly | QFile::NewOnly))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
-        for (QByteArray block = next(); !block.isEmpty(); block = next()) {
-            room -= 2 * block.size();
-            if (room < 0 || unpacked.write(block) != block.size() || !unpacked.flush())
+        for (QByteArray block = next(); !block.isEmpty(); block = next())
+            if (unpacked.write(block) != block.size() || !unpacked.flush())
                 throw Failure{QStringLiteral("There is not enough space left on the disk to restore the "
                                              "backup.  Nothing has been changed.")};
-        }
     });
     if (!QFileInfo::exists(folder + u'/' + company))
         throw Failure{QStringLiteral("The backup %1 holds no company database.  Nothing has been changed.")
@@ -473,57 +461,115 @@ QStringList Test(const QString& folder) {
     return emptied;
 }
 
+QString PlanOf(const QString& folder) {
+    return folder + QStringLiteral("/plan");
+}
+
+// The restore whose backup lies in a folder, with all that it takes to finish or undo it after a crash.
+struct Restoration {
+    explicit Restoration(const QString& folder)
+        : Folder(folder), Books(folder + u'/' + CompanyFileName()), Time(QFileInfo(Books).lastModified()) {
+        const QStringList plan = ReadLines(PlanOf(folder));
+        Archives = ResolveDataPath(plan.value(0));
+        OpenMonth = QDate::fromString(plan.value(1), Qt::ISODate);
+        Present = plan.mid(2);
+    }
+    QString Kept(const QString& path, const char* why = "replaced") const {
+        return KeptName(path, why, Time);
+    }
+    void RequireArchives() const {
+        const QDir there(Archives); // without the disk or share that belongs there it may be an empty folder
+        if (!there.exists() || (there.isEmpty() && !Present.isEmpty()))
+            throw Failure{
+                QStringLiteral("The archive folder %1 cannot be reached, and a restore is not finished "
+                               "there.  Connect it, or log in on a computer that reaches it.\n\nIf it is "
+                               "lost, restore a backup once more.")
+                    .arg(Shown(Archives))};
+    }
+
+    QString Folder, Books;
+    QDateTime Time; // in the names of what is replaced
+    QString Archives;
+    QDate OpenMonth;
+    QStringList Present; // the archives that were there before
+};
+
+// Notes when the backup was made, its open month, and the time in the names of what it replaces.
+void NoteRestore(const QString& backup, const Restoration& restore) {
+    const QString replaced = restore.Kept(CompanyDatabasePath());
+    const QStringList note{TimeMade(backup).toUTC().toString(Qt::ISODateWithMs),
+                           restore.OpenMonth.toString(Qt::ISODate),
+                           QFileInfo(replaced).completeBaseName().section(u'-', 2)};
+    WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
+}
+
 // Makes the unpacked books those of this company, and gives their name. When the present ones no longer tell where its
 // archives lie, the backup does, if there are some.
-QString Adopt(const QString& path, const std::optional<QString>& archives) {
-    Database company(path);
+QString Adopt(const QString& folder, const std::optional<QString>& archives) {
+    Database company(folder + u'/' + CompanyFileName());
     Transaction transaction(company);
     clsControlInfo information(company);
     if (!information.Read())
         throw Failure{QStringLiteral("The backup holds no Control Information.  Nothing has been changed.")};
     information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
-    const QString folder = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(folder);
+    const QString path = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(path);
     const bool holds = archives ? QFileInfo(there).isDir() : !MonthArchives(there).isEmpty();
-    information.ArchiveDataPath = holds ? folder : QString();
+    information.ArchiveDataPath = holds ? path : QString();
     information.Save(information.BookMark());
     transaction.Commit();
+    const QStringList plan{information.ArchiveDataPath(),
+                           information.EarliestGLPostingDate().toString(Qt::ISODate)};
+    if (!WriteLines(PlanOf(folder), plan + MonthArchives(ResolveDataPath(plan[0]))))
+        throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(folder))};
     return information.CompanyName();
 }
 
-// Months that were opened after the backup will be processed again.
-void SetLaterArchivesAside(const QString& folder, const QStringList& restored, const QDate& openMonth,
-                           const QDateTime& time) {
-    for (const QString& name : MonthArchives(folder)) {
-        if (restored.contains(name, Qt::CaseInsensitive) || MonthOfArchive(name) < openMonth) continue;
-        const QString path = folder + u'/' + name;
-        SetDatabaseAside(path, KeptName(path, "replaced", time));
-    }
+void PutInPlace(const Restoration& restore) {
+    restore.RequireArchives();
+    const QStringList months = MonthArchives(restore.Folder);
+    for (const QString& month : months)
+        if (const QString source = restore.Folder + u'/' + month, path = restore.Archives + u'/' + month;
+            QFileInfo(source).size() > 0)
+            ReplaceDatabase(source, path, restore.Kept(path));
+    // Months that were opened after the backup will be processed again.
+    for (const QString& month : MonthArchives(restore.Archives))
+        if (const QString path = restore.Archives + u'/' + month;
+            restore.OpenMonth.isValid() && MonthOfArchive(month) >= restore.OpenMonth &&
+            !months.contains(month, Qt::CaseInsensitive))
+            SetDatabaseAside(path, restore.Kept(path));
+    WriteNamesThrough(restore.Archives);
+    const QString company = CompanyDatabasePath();
+    if (QFile missing(restore.Kept(company, "missing")); !QFileInfo::exists(company))
+        missing.open(QFile::WriteOnly); // nothing is replaced, but the next backups must know of this restore
+    ReplaceDatabase(restore.Books, company, restore.Kept(company));
 }
 
-// Gives where the replaced company database is kept; "" for none.
-QString PutInPlace() {
-    const QDir accepted(AcceptedFolder());
-    if (!accepted.exists()) return {}; // somebody else has done it
-    const QString source = accepted.filePath(CompanyFileName());
-    const QDateTime time = QFileInfo(source).lastModified(); // the same when it is done again after a crash
-    QStringList names = accepted.entryList(QDir::Files);
-    names.removeAll(CompanyFileName());
-    QString archives;
-    QDate openMonth;
-    {
-        Database company(source, Database::ReadOnly);
-        clsControlInfo information(company);
-        if (information.Read()) openMonth = information.EarliestGLPostingDate();
-        archives = ResolveDataPath(information.ArchiveDataPath());
+void TakeBack(const Restoration& restore) {
+    restore.RequireArchives();
+    for (const QString& month : restore.Present + MonthArchives(restore.Folder)) {
+        const QString path = restore.Archives + u'/' + month;
+        PutBack(restore.Kept(path), path);
+        if (!restore.Present.contains(month, Qt::CaseInsensitive)) QFile::remove(path);
     }
-    for (const QString& month : std::as_const(names))
-        if (const QString path = archives + u'/' + month; QFileInfo(accepted.filePath(month)).size() > 0)
-            ReplaceDatabase(accepted.filePath(month), path, KeptName(path, "replaced", time));
-    if (openMonth.isValid()) SetLaterArchivesAside(archives, names, openMonth, time);
-    const QString company = CompanyDatabasePath(), kept = KeptName(company, "replaced", time);
-    if (QFile missing(KeptName(company, "missing", time)); !QFileInfo::exists(company))
-        missing.open(QFile::WriteOnly); // nothing is replaced, but the next backups must know of this restore
-    ReplaceDatabase(source, company, kept);
+    WriteNamesThrough(restore.Archives);
+    const QString company = CompanyDatabasePath();
+    PutBack(restore.Kept(company), company);
+    QFile::remove(restore.Kept(company, "missing"));
+}
+
+// Puts the accepted backup in place, or everything back when that fails. Gives where the replaced company database is
+// kept; "" for none.
+QString FinishAccepted() {
+    const Restoration restore(AcceptedFolder());
+    const QString kept = restore.Kept(CompanyDatabasePath());
+    try {
+        if (QFileInfo::exists(restore.Books)) PutInPlace(restore);
+    } catch (const DatabaseError& problem) {
+        TakeBack(restore);
+        AbandonRestore();
+        throw Failure{problem.Text() +
+                      QStringLiteral("\n\nThe backup was not restored.  The books are as they were.")};
+    }
     AbandonRestore();
     return QFileInfo::exists(kept) ? kept : QString();
 }
@@ -534,16 +580,13 @@ QString ActivityFile() {
 
 void WriteActivity(const QString& line) {
     QDir().mkpath(UserDataFolder());
-    QSaveFile file(ActivityFile());
-    if (file.open(QFile::WriteOnly) && file.write(line.toUtf8() + '\n') > 0) file.commit();
+    WriteLines(ActivityFile(), {line});
 }
 
 const QString ActiveText = QStringLiteral("TW active ");
 
 QDateTime LastActivity() { // invalid after a proper end
-    QFile file(ActivityFile());
-    if (!file.open(QFile::ReadOnly)) return {};
-    const QString line = QString::fromUtf8(file.readLine()).trimmed();
+    const QString line = ReadLines(ActivityFile()).value(0).trimmed();
     return line.startsWith(ActiveText) ? QDateTime::fromString(line.mid(ActiveText.size()), Qt::ISODate)
                                        : QDateTime();
 }
@@ -716,7 +759,7 @@ QString RestoreBackup(const QString& file, QString* replaced) {
             Unpack(FindFile(file), unpacked);
             progress.Advance();
             emptied = Test(unpacked);
-            name = Adopt(unpacked + u'/' + CompanyFileName(), archives);
+            name = Adopt(unpacked, archives);
             progress.Advance();
         }
         if (!IsMeant(name, file, "Restore it nevertheless?"))
@@ -730,9 +773,10 @@ QString RestoreBackup(const QString& file, QString* replaced) {
         Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 1);
         CompanyDatabase().Close();
         AbandonRestore();
-        NoteRestore(FindFile(file), unpacked + u'/' + CompanyFileName());
+        NoteRestore(FindFile(file), Restoration(unpacked));
         Rename(unpacked, AcceptedFolder());
-        const QString kept = PutInPlace();
+        WriteNamesThrough(Session().DataPath);
+        const QString kept = FinishAccepted();
         if (replaced) *replaced = kept;
         progress.Advance();
         if (!emptied.isEmpty())
@@ -745,12 +789,11 @@ QString RestoreBackup(const QString& file, QString* replaced) {
     return failure;
 }
 
-void FinishRestore() {
-    QDir(DoneFolder()).removeRecursively();
+QString FinishRestore() {
     // Whoever has restored or repaired the books here may be doing so now, and nobody works in them before the end.
     if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder()) &&
         !QFileInfo(ReplacementLock()).isWritable())
-        return;
+        return {};
     std::optional<FileReplacement> replacement;
     try {
         replacement.emplace(ReplacementLock());
@@ -761,14 +804,17 @@ void FinishRestore() {
                                            "Please try again later."));
     }
     QDir(UnpackedFolder()).removeRecursively();
-    PutInPlace();
+    const QString failure = ReasonOfFailure([] { FinishAccepted(); });
+    if (QFileInfo::exists(AcceptedFolder())) return failure;
+    if (!failure.isEmpty()) AppMsgBox(failure, ExclamationIcon, QStringLiteral("Restore"));
+    return {};
 }
 
 void AbandonRestore() {
-    if (!QFileInfo::exists(AcceptedFolder())) return;
-    QDir(DoneFolder()).removeRecursively();
-    Rename(AcceptedFolder(), DoneFolder());
-    QDir(DoneFolder()).removeRecursively();
+    const QString books = AcceptedFolder() + u'/' + CompanyFileName();
+    if (QFileInfo::exists(books) && !QFile::remove(books))
+        throw Failure{QStringLiteral("%1 cannot be deleted.").arg(Shown(books))};
+    QDir(AcceptedFolder()).removeRecursively();
 }
 
 QString ReplacementLock() {

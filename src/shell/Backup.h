@@ -33,12 +33,13 @@ QString UnreachedBackup(); // a sentence that names one made later elsewhere; ""
 // made earlier.
 QString MakeBackup(const QString& folder);
 // Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked,
-// found sound and brought to the present layout; from then on the replacement is finished even if the
-// computer stops, at the next opening. The company database is closed for it and not opened again. What is
-// replaced stays under another name; the one of the company database is given, if there was one. A month whose archive
-// was already damaged in the backup stays as it is.
+// found sound and brought to the present layout; what fails then is undone. The company database is closed for it and
+// not opened again. What is replaced stays under another name; the one of the company database is given, if there was
+// one. A month whose archive was already damaged in the backup stays as it is.
 QString RestoreBackup(const QString& file, QString* replaced = nullptr);
-void FinishRestore();  // what a restore that was cut short has left to do; throws DatabaseError
+// Finishes a restore that a crash has cut short, or undoes it and says so. Gives why another computer must do that; ""
+// when nothing is left. Throws DatabaseError.
+QString FinishRestore();
 void AbandonRestore(); // it is never finished
 
 // Where the company's month archives lie by its control information, also when it is not open; none when

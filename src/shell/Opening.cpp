@@ -61,7 +61,7 @@ OpeningResult TakeSessionFile(const QString& user) {
 }
 
 OpeningResult OpenDatabase() {
-    FinishRestore();
+    if (const QString reason = FinishRestore(); !reason.isEmpty()) return {Opened::NoFile, reason};
     const QString path = CompanyDatabasePath();
     const QFileInfo folder(Session().DataPath);
     if (!folder.isDir() || !folder.isReadable() || !folder.isExecutable())

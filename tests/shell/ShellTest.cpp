@@ -829,6 +829,92 @@ TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
     EXPECT_FALSE(QFile::exists(InData("TW002.restored")));
 }
 
+class RestoreTest : public CompanyFileTest {
+protected:
+    RestoreTest() {
+        const QString there = InData("months");
+        MakeSharedFolder(there);
+        for (const QString& month : MonthArchives(UserDataFolder()))
+            EXPECT_TRUE(QFile::rename(UserDataFolder() + u'/' + month, there + u'/' + month));
+        ControlInfo().Update([](clsControlInfo& information) { information.ArchiveDataPath = "months"; });
+        EXPECT_EQ(MakeBackup(BackupFolder()), QString());
+        backup = LatestBackup();
+        Rename("after");
+        Database(InData("months/Aug10-2.mdb")).Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+        EXPECT_TRUE(QFile::remove(InData("months/Apr09-2.mdb")));
+        EXPECT_TRUE(QFile::copy(InData("months/Aug10-2.mdb"), InData("months/Oct10-2.mdb")));
+    }
+    // The last of the archives can't be read, nor can anything take its place.
+    static void Spoil() {
+        EXPECT_TRUE(QFile::remove(InData("months/Sep10-2.mdb")));
+        EXPECT_TRUE(QDir().mkdir(InData("months/Sep10-2.mdb")));
+    }
+    static QMap<QString, QByteArray> Archives() {
+        QMap<QString, QByteArray> found;
+        for (const QFileInfo& file : QDir(InData("months")).entryInfoList(QDir::Files))
+            found[file.fileName()] = Content(file.filePath());
+        return found;
+    }
+    void CutShort() const {
+        const QString accepted = InData("TW002.restore/TW002.MDB");
+        for (int tries = 0; tries < 20 && !QFileInfo::exists(accepted); ++tries) {
+            const pid_t restoring = fork();
+            if (restoring == 0) {
+                RestoreBackup(backup);
+                _exit(0);
+            }
+            while (!QFileInfo::exists(accepted) && waitpid(restoring, nullptr, WNOHANG) == 0)
+                QThread::usleep(50);
+            ::kill(restoring, SIGKILL);
+            waitpid(restoring, nullptr, 0);
+        }
+        ASSERT_TRUE(QFileInfo::exists(accepted));
+    }
+    QString backup;
+};
+
+TEST_F(RestoreTest, WhatFailsIsUndoneAtOnceAndAfterACrash) {
+    Spoil();
+    const QMap<QString, QByteArray> before = Archives();
+    const auto check = [&before] {
+        Open();
+        EXPECT_EQ(Name(), u"after");
+        EXPECT_EQ(Archives(), before);
+        EXPECT_FALSE(QFileInfo::exists(InData("TW002.restore")));
+        EXPECT_TRUE(QDir(UserDataFolder()).entryList({QStringLiteral("*replaced*")}).isEmpty());
+        EndSession();
+    };
+    const QString failure = RestoreBackup(backup);
+    EXPECT_TRUE(failure.contains(u"Sep10-2") && failure.contains(u"The books are as they were."))
+        << qPrintable(failure);
+    check();
+
+    Open();
+    CutShort();
+    EndSession();
+    User.Expect(QStringLiteral("The books are as they were."));
+    check();
+}
+
+TEST_F(RestoreTest, WhatWasCutShortIsFinishedByAComputerThatReachesTheArchives) {
+    CutShort();
+    EndSession();
+    const QString there = InData("months"), elsewhere = InData("elsewhere");
+    ASSERT_TRUE(QFile::rename(there, elsewhere));
+    for (int isMounted = 0; isMounted < 2; ++isMounted) {
+        const OpeningResult result = StartSession(2, SystemManager);
+        EXPECT_EQ(result.State, Opened::NoFile);
+        EXPECT_TRUE(result.Reason.contains(u"months cannot be reached")) << qPrintable(result.Reason);
+        EXPECT_TRUE(isMounted ? QDir(there).isEmpty() : QDir().mkdir(there));
+    }
+    ASSERT_TRUE(QDir().rmdir(there) && QFile::rename(elsewhere, there));
+    Open();
+    EXPECT_NE(Name(), u"after");
+    EXPECT_TRUE(Archives().contains(QStringLiteral("Apr09-2.mdb")));
+    EXPECT_FALSE(Archives().contains(QStringLiteral("Oct10-2.mdb")));
+    EXPECT_FALSE(QFileInfo::exists(InData("TW002.restore")));
+}
+
 TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     const QString month = InData("Sep10-2.mdb");
     const auto postings = [&month] {

@@ -49,6 +49,26 @@ bool HasLostPart(const QString& path) {
     return file.error() != QFile::NoError;
 }
 
+bool ReachesDisk(const QString& path) {
+    QFile file(path);
+    bool written = file.open(QFile::ReadWrite);
+#ifdef Q_OS_UNIX
+    written = written && fsync(file.handle()) == 0;
+#endif
+    return written;
+}
+
+void ShareLike(const QString& path, const QString& like) {
+    QFile::setPermissions(path, QFile::permissions(like));
+#ifdef Q_OS_UNIX
+    // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
+    if (const QFileInfo wanted(like);
+        wanted.groupId() != QFileInfo(path).groupId() &&
+        chown(QFile::encodeName(path).constData(), uid_t(-1), wanted.groupId()) != 0)
+        qWarning("%s stays with its group.", qPrintable(path));
+#endif
+}
+
 void KeepJournal(const QString& path, const QString& kept) {
     const QString journal = QStringLiteral("-journal");
     if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
@@ -77,18 +97,13 @@ bool CopyWhole(const QString& from, const QString& to) {
     if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
     const bool copied = QFile::copy(from, unfinished);
     QFile::setPermissions(unfinished, DataFilePermissions);
-    if (copied && QFile::rename(unfinished, to)) return true;
+    if (copied && ReachesDisk(unfinished) && QFile::rename(unfinished, to)) return true;
     QFile::remove(unfinished);
     return false;
 }
 
 void WriteThrough(const QString& path) {
-    QFile file(path);
-    bool written = file.open(QFile::ReadWrite);
-#ifdef Q_OS_UNIX
-    written = written && fsync(file.handle()) == 0;
-#endif
-    if (!written) throw Failure(path, "cannot be written");
+    if (!ReachesDisk(path)) throw Failure(path, "cannot be written");
 }
 
 void WriteNamesThrough(const QString& folder) {
@@ -117,21 +132,13 @@ void KeepAs(const QString& file, const QString& kept) {
     if (!problem) return;
     const QDateTime time = QFileInfo(file).lastModified();
     if (!CopyWhole(file, kept)) throw Failure(kept, "cannot be written.  The disk may be full");
-    WriteThrough(kept);
     QFile copy(kept);
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
 }
 
 void MoveOver(const QString& fresh, const QString& target, const QString& like) {
     WriteThrough(fresh);
-    QFile::setPermissions(fresh, QFile::permissions(like));
-#ifdef Q_OS_UNIX
-    // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
-    if (const QFileInfo wanted(like);
-        wanted.groupId() != QFileInfo(fresh).groupId() &&
-        chown(QFile::encodeName(fresh).constData(), uid_t(-1), wanted.groupId()) != 0)
-        qWarning("%s stays with its group.", qPrintable(fresh));
-#endif
+    ShareLike(fresh, like);
     Rename(fresh, target);
 }
 
@@ -169,10 +176,8 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
     if (isDatabase && HoldTheSame(source, existing)) return;
     const bool hasLostPart = HasLostPart(existing);
-    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart) {
-        if (!CopyWhole(existing, kept)) throw Failure(kept, "cannot be written");
-        WriteThrough(kept);
-    }
+    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart && !CopyWhole(existing, kept))
+        throw Failure(kept, "cannot be written.  The disk may be full");
     if (isDatabase && !hasLostPart) {
         try { // into the file itself, so that whoever opens it at this moment works on in the new books
             Database(existing).ReplaceContent(source);
@@ -182,7 +187,7 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
         }
     }
     QFile::remove(copy);
-    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written");
+    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
     if (hasLostPart && !QFileInfo::exists(kept)) { // it cannot be copied, but have a second name
         std::error_code problem;
         std::filesystem::create_hard_link(FilePath(existing), FilePath(kept), problem);
@@ -190,6 +195,16 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     }
     KeepJournal(existing, kept);
     MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
+}
+
+void PutBack(const QString& kept, const QString& target) {
+    if (!QFileInfo::exists(kept)) return;
+    const QString replaced = FindFile(target);
+    QFile::remove(replaced + QStringLiteral("-journal"));
+    KeepJournal(kept, replaced);
+    if (QFileInfo::exists(replaced)) ShareLike(kept, replaced);
+    Rename(kept, replaced);
+    QFile::remove(kept); // which stays when both are names of one file
 }
 
 bool HoldTheSame(const QString& one, const QString& other) {
