@@ -28,8 +28,7 @@ void AddVendor(const QString& code, const DosRecord& record, DosConversion::Note
     if (vendor.IsOnFile()) return;
     vendor.LastActivity = record.Date(2);
     if (record.Whole(3)) vendor.Phone1 = FormatPhone(QString::number(record.Whole(3)));
-    if (bool isNumber = false; record.Text(4).trimmed().toDouble(&isNumber), isNumber)
-        vendor.FedID = record.Text(4).trimmed();
+    vendor.FedID = record.Text(4).trimmed();
     vendor.Name = FreeName(NameOf(record));
     const DosAddress address(record.Text(7), record.Text(8), record.Text(9));
     vendor.Address1 = ProperCase(address.Lines[0]);
