@@ -23,6 +23,6 @@ static const CodePicker vendorPicker(Codes::Vendors, [](const CodeContext& conte
     QList<QStringList> rows;
     for (const CodeAndName& row : ListOf(Codes::Vendors, context)) rows.append({row.Code, row.Name});
     return PickRow(QStringLiteral("Accounts Payable Vendors"),
-                   {QStringLiteral("Vendor"), QStringLiteral("Name")}, rows, true)
+                   {QStringLiteral("Vendor"), QStringLiteral("Name")}, rows)
         .value(0);
 });

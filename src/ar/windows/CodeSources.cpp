@@ -21,7 +21,7 @@ static const CodePicker customerPicker(Codes::Customers, [](const CodeContext& c
     QList<QStringList> rows;
     for (const CodeAndName& customer : customers) rows.append({customer.Code, customer.Name});
     return PickRow(QStringLiteral("Accounts Receivable Customers"),
-                   {QStringLiteral("Customer"), QStringLiteral("Name")}, rows, true)
+                   {QStringLiteral("Customer"), QStringLiteral("Name")}, rows)
         .value(0);
 });
 

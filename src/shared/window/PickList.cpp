@@ -8,6 +8,18 @@ bool IsNumber(const QString& text) {
     return isNumber && QString::number(number) == text;
 }
 
+bool IsDate(const QString& text) {
+    static const QRegularExpression date(QStringLiteral("^\\d\\d/\\d\\d/\\d{4}$"));
+    return date.match(text).hasMatch();
+}
+
+// What was typed, as the cell would show it.
+QString LikeCell(const QString& cell, const QString& typed) {
+    if (cell.contains(u'$')) return u'$' + typed;
+    const QDate date = IsDate(cell) ? ParseDateEntry(typed) : QDate();
+    return date.isValid() ? DateText(date) : typed;
+}
+
 // Numbers by their value, before all texts; dates by the calendar.
 int Compare(const QString& a, const QString& b) {
     const QString first = a.trimmed(), second = b.trimmed();
@@ -17,9 +29,7 @@ int Compare(const QString& a, const QString& b) {
         return difference < 0 ? -1 : difference > 0;
     }
     if (isFirst != isSecond) return isFirst ? -1 : 1;
-    static const QRegularExpression date(QStringLiteral("^\\d\\d/\\d\\d/\\d{4}$"));
-    if (date.match(first).hasMatch() && date.match(second).hasMatch())
-        return int(ParseDateEntry(second).daysTo(ParseDateEntry(first)));
+    if (IsDate(first) && IsDate(second)) return int(ParseDateEntry(second).daysTo(ParseDateEntry(first)));
     if (first.contains(u'$') && second.contains(u'$')) {
         const Money difference = AtoC(first) - AtoC(second);
         return difference < Money() ? -1 : !difference.IsZero();
@@ -132,8 +142,11 @@ void PickList::Find() {
             if (column != sorted && matches(*list->topLevelItem(row), column))
                 found = list->topLevelItem(row);
     const bool descends = list->header()->sortIndicatorOrder() == Qt::DescendingOrder;
-    for (int row = 0; FindsNext && row < list->topLevelItemCount() && !found; ++row) {
-        const int order = Compare(list->topLevelItem(row)->text(sorted), sought);
+    for (int row = 0; row < list->topLevelItemCount() && !found; ++row) {
+        const QString cell = list->topLevelItem(row)->text(sorted).trimmed();
+        const int order = sameLength && IsNumber(cell)
+                              ? cell.left(sought.size()).compare(sought, Qt::CaseInsensitive)
+                              : Compare(cell, LikeCell(cell, sought));
         if (descends ? order < 0 : order > 0) found = list->topLevelItem(row);
     }
     list->setCurrentItem(found);
@@ -148,15 +161,13 @@ void PickList::Choose() {
     Done();
 }
 
-QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows,
-                    bool findsNext) {
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows) {
     if (rows.isEmpty()) {
         AppMsgBox(QStringLiteral("The list is empty."), InformationIcon, caption);
         return {};
     }
     QStringList chosen;
     PickList list(caption, headings, rows);
-    list.FindsNext = findsNext;
     list.Chosen = [&chosen](const QStringList& row) { chosen = row; };
     list.Run();
     return chosen;

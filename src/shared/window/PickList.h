@@ -6,13 +6,12 @@
 class QTreeWidget;
 
 // A list to choose one row from. A click on a heading sorts by it, another one the other way round; typing
-// finds the row that begins so in that column, else in any other.
+// finds the row that begins so in that column, else in any other, else the row that would follow it.
 class PickList : public Window {
 public:
     PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
 
     std::function<void(const QStringList& row)> Chosen; // Run() gives true then
-    bool FindsNext = false; // what is not there leads to the row that would follow it
 
 private:
     void SortBy(int column, bool descending);
@@ -25,8 +24,7 @@ private:
 };
 
 // Shows it over the window at work: the row chosen, or an empty list. An empty list of rows is said.
-QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows,
-                    bool findsNext = false);
+QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
 
 // The code chosen from one of the registered lists, or an empty text.
 QString PickCode(Codes kind, const CodeContext& context = {});

@@ -61,6 +61,30 @@ TEST_F(DialogTest, APickListIsSortedAndSearched) {
     EXPECT_EQ(PickCode(Codes::Employees), QString());
 }
 
+TEST_F(DialogTest, WhatNoPickListHasLeadsToTheRowAfterIt) {
+    const QList<QStringList> rows{{"10100", "Cash", "10/05/2009", "$900.00"},
+                                  {"20100", "Payables", "09/15/2010", "$1,250.00"},
+                                  {"40000", "Materials", "11/01/2010", "$20,000.00"}};
+    struct Case {
+        int Heading;
+        const char* Typed;
+        const char* Picked;
+    };
+    for (const Case& c : {Case{0, "3", "40000"}, Case{0, "101005", "20100"}, Case{1, "n", "20100"},
+                          Case{2, "9/16/2010", "40000"}, Case{3, "1300", "40000"}}) {
+        WhenOpens<PickList>([&](PickList& list) {
+            auto* header = Find<QTreeWidget>(list, "gridPick").header();
+            if (c.Heading > 0)
+                QTest::mouseClick(header->viewport(), Qt::LeftButton, {},
+                                  {header->sectionPosition(c.Heading) + 30, 5});
+            Type(QString::fromLatin1(c.Typed));
+            Press(Qt::Key_Return);
+        });
+        EXPECT_EQ(PickRow("Accounts", {"Account", "Name", "Date", "Balance"}, rows).value(0), c.Picked)
+            << c.Typed;
+    }
+}
+
 TEST_F(DialogTest, AModuleMayHaveItsOwnListOfCodes) {
     CodeContext context;
     EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 4);
