@@ -54,23 +54,26 @@ public:
             balances << Quoted(clsGLAccount::BalanceNames()[month]);
             budgets << Quoted(clsGLAccount::BudgetNames()[clsGLAccount::MonthsKept + month]);
         }
+        const ReadLock together(company);
+        clsGLAccount account(company);
         for (const Values& row : company.Query(
-                 QStringLiteral(
-                     "SELECT Account, Sequence, Name, Type, \"Normal Balance\", \"Contra account\", "
-                     "\"Subtotal Ranking\", \"Blank Lines\", \"Subtotal from\", %1, %2 FROM \"GL "
-                     "Accounts\" WHERE Account BETWEEN ? AND ?")
+                 QStringLiteral("SELECT Account, Sequence, Name, Type, \"Normal Balance\", \"Subtotal "
+                                "Ranking\", \"Blank Lines\", \"Subtotal from\", %1, %2 FROM \"GL "
+                                "Accounts\" WHERE Account BETWEEN ? AND ?")
                      .arg(balances.join(u'+'), budgets.join(u'+')),
                  {first, last})) {
             const std::pair key{int(row[0].ToInt()), quint8(row[1].ToInt())};
             const QString side = row[4].ToText();
-            if (!lines.contains(key))
+            if (!lines.contains(key)) {
+                account.Read("=", key.first, key.second);
                 lines[key] = {row[2].ToText(),    row[3].ToText(),        side,
-                              row[5].ToBool(),    quint8(row[6].ToInt()), quint8(row[7].ToInt()),
-                              int(row[8].ToInt())};
+                              account.IsContra(), quint8(row[5].ToInt()), quint8(row[6].ToInt()),
+                              int(row[7].ToInt())};
+            }
             Line& line = lines[key];
             const bool sameSide = side == line.NormalBalance;
-            line.Amount += sameSide ? row[9].ToMoney() : -row[9].ToMoney();
-            line.Budget += sameSide ? row[10].ToMoney() : -row[10].ToMoney();
+            line.Amount += sameSide ? row[8].ToMoney() : -row[8].ToMoney();
+            line.Budget += sameSide ? row[9].ToMoney() : -row[9].ToMoney();
         }
     }
 

@@ -81,15 +81,18 @@ bool clsGLAccount::IsContra() {
     const bool isTotal = AccountType() == u"T" && SubtotalFrom() != 0;
     const int from = isTotal ? SubtotalFrom() : Account();
     const int sequence = isTotal ? 127 : Sequence();
-    const int classStart = ClassStart(from);
-    const Rows before = DataFile().Query(
-        QStringLiteral("SELECT Account, \"Normal Balance\" FROM %1 WHERE (Account, Sequence) < (?, ?) AND "
-                       "(Account < ? OR Type IN ('H', 'S')) ORDER BY Account DESC, Sequence DESC LIMIT 1")
-            .arg(TableName()),
-        {from, sequence, classStart});
-    if (before.IsEmpty()) return false;
-    const bool outsideClass = before[0][0].ToInt() < classStart;
-    return NormalBalance() != (outsideClass ? QString(QLatin1Char(ClassSide(from))) : before[0][1].ToText());
+    const auto latest = [this](const QString& condition, const Values& bound) {
+        return DataFile().QueryValue(
+            QStringLiteral("SELECT \"Normal Balance\" FROM %1 WHERE (Account, Sequence) < (?, ?) %2 "
+                           "ORDER BY Account DESC, Sequence DESC LIMIT 1")
+                .arg(TableName(), condition),
+            bound);
+    };
+    const Value heading =
+        latest(QStringLiteral("AND Account >= ? AND Type IN ('H', 'S')"), {from, sequence, ClassStart(from)});
+    if (!heading.IsNull()) return NormalBalance() != heading.ToText();
+    const bool isFirst = latest({}, {Account(), Sequence()}).IsNull(); // of the chart
+    return !isFirst && NormalBalance() != QLatin1Char(ClassSide(from));
 }
 
 bool clsGLAccount::SetContra() {

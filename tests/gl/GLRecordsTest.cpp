@@ -36,6 +36,8 @@ TEST_F(GLRecordsTest, APostingAccountHasExactlyOnePostingRow) {
 
 TEST_F(GLRecordsTest, ContraAccountsRunAgainstTheirHeadingOrClass) {
     AddAccount(10000, 0, "P", "C"); // nothing before it
+    AddAccount(10100, 0, "P", "D");
+    AddAccount(10900, 0, "P", "C"); // no heading above it
     AddAccount(11000, 0, "H", "C");
     AddAccount(11100, 0, "P", "D");
     AddAccount(11200, 0, "P", "C");
@@ -46,7 +48,7 @@ TEST_F(GLRecordsTest, ContraAccountsRunAgainstTheirHeadingOrClass) {
     QList<int> contra;
     for (bool found = Account.MoveFirst(); found; found = Account.MoveNext())
         if (Account.ContraAccount()) contra << Account.Account();
-    EXPECT_EQ(contra, QList<int>({11100, 20100, 29999}));
+    EXPECT_EQ(contra, QList<int>({10900, 11000, 11100, 20100, 29999}));
 }
 
 TEST_F(GLRecordsTest, MonthsOfBalancesAndBudgetsStandInTheirColumns) {

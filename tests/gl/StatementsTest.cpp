@@ -287,6 +287,16 @@ Page 1 of 1
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
 }
 
+TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10000"));
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET \"Contra account\" = 0")); // an older chart
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
+    EXPECT_TRUE(QString::fromStdString(Text()).contains(QRegularExpression(
+        QStringLiteral("depreciation +\\(400\\.00\\)\n[ -]+\n +TOTAL ASSETS +4,600\\.00"))))
+        << Text();
+}
+
 TEST_F(StatementsTest, ProfitThatTypedBalancesHoldAlreadyIsNotAddedAgain) {
     const auto change = [](int number, Money amount) {
         clsGLAccount account;
