@@ -222,8 +222,9 @@ void APCheckChanges::VoidAll() {
     }
     ControlInfo().Update([&](clsControlInfo& fresh) {
         fresh.MoveSysDate(PostingDate);
-        // One number for the run and one for each check
-        for (qsizetype i = 0; i <= Voids.size(); ++i) fresh.BeginBatch("AP", PostingDate);
+        BeginGLBatch(fresh, "AP", PostingDate);
+        for (qsizetype i = 0; i < Voids.size(); ++i)
+            fresh.BeginBatch("AP", PostingDate); // one for each check
         Settle(fresh);
     });
     RequireForChecks();

@@ -259,7 +259,7 @@ bool APCheckRun::Process() {
         if (pays)
             information.Update([&](clsControlInfo& fresh) {
                 fresh.MoveSysDate(Date);
-                fresh.BeginBatch("AP", Date);
+                BeginGLBatch(fresh, "AP", Date);
                 Settle(fresh);
             });
         Progress progress(QStringLiteral("Processing Checks"), int(Choices.size()));

@@ -168,7 +168,7 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
         Added = Deleted = Modified = CreditMemos = {};
         ControlInfo().Update([&](clsControlInfo& fresh) {
             fresh.MoveSysDate(Date);
-            fresh.BeginBatch("AP", Date);
+            BeginGLBatch(fresh, "AP", Date);
             Settle(fresh);
         });
         Batch = ControlInfo().APBatchNumber();

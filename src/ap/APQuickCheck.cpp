@@ -433,7 +433,7 @@ void APQuickCheck::Start(APInvoiceRun& run, QString& runReference) const {
     const int next = FreeCheckNumber(number + 1, false);
     information.Update([&](clsControlInfo& fresh) {
         if (isFirst || fresh.NextCheckNumber() <= number) fresh.NextCheckNumber = next;
-        if (isFirst) runReference = fresh.BeginBatch("AP", date);
+        if (isFirst) runReference = BeginGLBatch(fresh, "AP", date);
     });
     if (isFirst) {
         run = APInvoiceRun();

@@ -204,7 +204,7 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     return RunWithControlInfo(problem, Title, [&] {
         ControlInfo().Update([&](clsControlInfo& information) {
             information.MoveSysDate(postingDate);
-            information.BeginBatch("AR", postingDate);
+            BeginGLBatch(information, "AR", postingDate);
         });
         // Reports tell by the batch number what this run has posted.
         CompanyDatabase().Execute(

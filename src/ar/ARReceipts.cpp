@@ -181,7 +181,7 @@ static bool IsSameMonth(const QDate& one, const QDate& other) {
 }
 
 void ARReceiptBatch::Begin() {
-    ControlInfo().Update([&](clsControlInfo& fresh) { reference = fresh.BeginBatch("AR", fresh.SysDate()); });
+    ControlInfo().Update([&](clsControlInfo& fresh) { reference = BeginGLBatch(fresh, "AR", fresh.SysDate()); });
     number = ControlInfo().ARBatchNumber();
     // Cash belongs to the month of its deposit, whatever month the processing date has come to.
     const QDate today = ControlInfo().SysDate();
@@ -374,7 +374,7 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         QList<int> voided = receipts;
         voided.removeIf([&](int number) { return !receipt.Read("=", number) || !MayVoid(receipt); });
         if (voided.isEmpty()) return;
-        ControlInfo().Update([](clsControlInfo& fresh) { fresh.BeginBatch("AR", fresh.SysDate()); });
+        ControlInfo().Update([](clsControlInfo& fresh) { BeginGLBatch(fresh, "AR", fresh.SysDate()); });
         earliest = {};
         for (int number : std::as_const(voided)) {
             receipt.Read("=", number);

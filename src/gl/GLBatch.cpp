@@ -1,5 +1,6 @@
 #include "gl/GLBatch.h"
 
+#include "gl/GLArchive.h"
 #include "gl/GLProcess.h"
 #include "gl/GLReports.h"
 #include "gl/clsGLAccount.h"
@@ -8,10 +9,32 @@
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
+#include "shared/data/Files.h"
+#include <QFileInfo>
 
 namespace {
 
 const QString Title = QStringLiteral("General Ledger Postings");
+
+int HighestBatch(Database& postings, const char* source, const QDate& date) {
+    return int(postings
+                   .QueryValue(QStringLiteral(
+                                   "SELECT max(CAST(substr(Reference, 10) AS INTEGER)) FROM \"GL Postings\" "
+                                   "WHERE Source = ? AND substr(Reference, 1, 9) = ?"),
+                               {QString::fromLatin1(source), date.toString(QStringLiteral("yyyyMMdd "))})
+                   .ToInt());
+}
+
+int HighestProcessedBatch(const char* source, const QDate& date) {
+    const QString path = FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true));
+    if (!QFileInfo::exists(path)) return 0;
+    try {
+        Database archive(path);
+        return HighestBatch(archive, source, date);
+    } catch (const DatabaseError&) {
+        return 0; // whoever processes the postings is told
+    }
+}
 
 } // namespace
 
@@ -46,6 +69,15 @@ bool CheckPostingDate(const QDate& date, const QString& title) {
                   .arg(open.year()),
               InformationIcon, title);
     return false;
+}
+
+QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& date) {
+    const int posted =
+        std::max(HighestBatch(CompanyDatabase(), source, date), HighestProcessedBatch(source, date));
+    fresh.BeginBatch(source, date);
+    Field<short>& number = qstrcmp(source, "AP") == 0 ? fresh.APBatchNumber : fresh.ARBatchNumber;
+    number = short(std::max(int(number()), posted + 1));
+    return fresh.BatchReference(source);
 }
 
 GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference)

@@ -5,6 +5,8 @@
 #include <QHash>
 #include <QString>
 
+class clsControlInfo;
+
 // How every module posts to the General Ledger.
 
 // Asks about a date that lies a year after the open month and more than half a year ahead of today, once; No is
@@ -15,6 +17,10 @@ bool IsYearRight(const QDate& date, const QString& title);
 // have closed it. Says so under the title. Windows ask it before they process; what posts asks it again
 // inside its transaction.
 bool CheckPostingDate(const QDate& date, const QString& title);
+
+// Begins a batch of "AP" or "AR" in the control information and gives the reference of all its postings:
+// "20100915 07". No earlier batch of that date has it, whatever dates came between.
+QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& date);
 
 // The postings that one run of a process writes. Make it inside RunInTransaction, with what it belongs to: it
 // ends the run, with the reason, when the month was closed meanwhile or an account takes no postings, so that

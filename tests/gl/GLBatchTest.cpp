@@ -79,6 +79,28 @@ TEST_F(GLBatchTest, ABatchIsPostedPrintedAndProcessed) {
     EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("Payroll, Batch 1")));
 }
 
+TEST_F(GLBatchTest, EachBatchOfADateHasItsOwnNumberWhateverDatesComeBetween) {
+    const auto begin = [](int day, bool posts = true) {
+        QString reference;
+        ControlInfo().Update([&](clsControlInfo& fresh) {
+            const QDate date(2010, 9, day);
+            reference = BeginGLBatch(fresh, "AP", date);
+            if (posts) GLBatch("AP", date, reference).Post(20100, 'C', 1_usd, QStringLiteral("Lumber"));
+        });
+        return reference;
+    };
+    Post("AR", 20100, 1_usd); // 20100915 01 of receivables
+    EXPECT_EQ(begin(15), u"20100915 01");
+    EXPECT_EQ(begin(15), u"20100915 02");
+    EXPECT_EQ(begin(14), u"20100914 01");
+    EXPECT_EQ(begin(15), u"20100915 03");
+    ASSERT_TRUE(ProcessGLPostings(4, 0, 0, 0));
+    EXPECT_EQ(begin(14), u"20100914 02");
+    EXPECT_EQ(begin(15), u"20100915 04");
+    EXPECT_EQ(begin(15, false), u"20100915 05");
+    EXPECT_EQ(begin(15), u"20100915 06");
+}
+
 TEST_F(GLBatchTest, HalfAnEntryIsNeverPosted) {
     User.Expect(QStringLiteral("Wages:\n49000 is not a valid GL posting account."));
     EXPECT_FALSE(Run([](GLBatch& batch) {
