@@ -69,8 +69,8 @@ const char* Name(int row, int column) {
 } // namespace
 
 clsTMMarkup::Row::Row(Record* record, int row)
-    : Cost(record, Name(row, 0)), Description(record, Name(row, 1), 20), Rate(record, Name(row, 2)),
-      Amount(record, Name(row, 3)), Billed(record, Name(row, 4)) {}
+    : Cost(record, Name(row, 0)), Description(record, Name(row, 1), Markup::LongestDescription),
+      Rate(record, Name(row, 2)), Amount(record, Name(row, 3)), Billed(record, Name(row, 4)) {}
 
 Markups clsTMMarkup::Rows() const {
     Markups markups;

@@ -88,6 +88,7 @@ protected:
 
 // What is added to one class of costs, or as overhead or profit.
 struct Markup {
+    static constexpr int LongestDescription = 20;
     Money Basis;
     QString Description;
     double Percentage = 0;

@@ -355,7 +355,13 @@ void frmTMInvoice::SetUpMarkups() {
             });
         return true;
     };
-    MarkupText.Size(20).Check(take);
+    MarkupText.Check([this, take] {
+        if (MarkupText.Text().size() <= ::Markup::LongestDescription) return take();
+        return Refuse(
+            QStringLiteral("This description has more than %1 characters.  Please shorten it.  If it is "
+                           "sales tax, keep the words \"sales tax\".")
+                .arg(::Markup::LongestDescription));
+    });
     Rate.As([](const QString& text) { return RateText(AsciiToPercentage(text, 999.99, -999.99, 4)); })
         .Check(take);
 }

@@ -67,6 +67,10 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     EXPECT_EQ(Shown(window, "txtTaxOwed"), "$0.00");
     markups.GoTo(*markups.FindColumn(QStringLiteral("Markup Description")), Markups::Profit);
     Settle();
+    Type("Springfield Sales Tax");
+    User.Expect("This description has more than 20 characters.  Please shorten it.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtTaxOwed"), "$0.00");
     Type("Sales Tax, state");
     Press(Qt::Key_Tab);
     EXPECT_EQ(GridRow(markups, Markups::Profit),
