@@ -34,7 +34,7 @@ QString NameOf(const ContractHeader& contract) {
 // What keeps it from being processed.
 QString Problem(const ContractHeader& contract) {
     if (contract.ApplicationNo() < 1 || contract.ApplicationNo() > 99)
-        return QStringLiteral("its application number is %1 and must lie between 1 and 99")
+        return QStringLiteral("its application number %1 is not between 1 and 99")
             .arg(contract.ApplicationNo());
     return contract.LinkToAR() ? ProblemOfBill(contract) : QString();
 }
@@ -99,30 +99,26 @@ void CheckRetainage(const ContractHeader& contract, clsARInvoice* onFile) {
         !last.Read("=", contract.Customer(), contract.Contract()) ||
         (IsTakenOver(contract) && last.ApplicationNo() == contract.ApplicationNo() && !isMade);
     if (billed == brought || !isFirst) return;
-    const QString advice =
-        brought
-            ? QStringLiteral(
-                  "If \"Prior\" is right, %1 in Accounts Receivable with %2 and no sales tax.  Delete other "
-                  "open invoices for this retainage there, else the customer owes it twice.  Process these "
-                  "invoices.  If \"Prior\" is wrong, correct it in the contract.")
-                  .arg(isMade ? QStringLiteral("delete that invoice, process that, and enter it again")
-                              : QStringLiteral("enter that invoice"),
-                       brought.ToText())
-            : QStringLiteral(
-                  "If the invoice is what was held back so far, enter that in \"Prior\".  If it belongs to "
-                  "a former contract, ") +
-                  (onFile->Payments().empty()
-                       ? QStringLiteral("delete it and process that.")
-                       : QStringLiteral("copy this contract to another code and delete this one."));
-    Abandon(QStringLiteral(
-                "%1 has %2 in the column \"Prior\", but invoice %3 is %4.\n\n%5\n\nThen process the payment "
-                "request again.")
-                .arg(NameOf(contract),
-                     brought ? QStringLiteral("retainage of ") + brought.ToText()
-                             : QStringLiteral("no retainage"),
-                     CBInvoiceNumber(contract.Contract()),
-                     onFile ? billed.ToText() : QStringLiteral("not in Accounts Receivable"), advice),
-            CBTitle, ExclamationIcon);
+    const auto refuse = [&contract](const QString& reason) {
+        Abandon(NameOf(contract) + QStringLiteral(": ") + reason, CBTitle, ExclamationIcon);
+    };
+    const QString number = CBInvoiceNumber(contract.Contract());
+    if (!brought)
+        refuse(QStringLiteral("\"Prior\" shows no retainage, but invoice %1 is %2.\n\nIf that was held back "
+                              "on this contract, enter it in \"Prior\".  If it is a former contract's, %3.")
+                   .arg(number, billed.ToText(),
+                        onFile->Payments().empty()
+                            ? QStringLiteral("delete the invoice and process that")
+                            : QStringLiteral("copy this contract to another code and delete this one")));
+    refuse(
+        QStringLiteral("\"Prior\" shows retainage of %1, but invoice %2 is %3 %1 without sales tax, delete "
+                       "other invoices for this retainage, and process.  If \"Prior\" is wrong, correct it.")
+            .arg(brought.ToText(), number,
+                 !onFile ? QStringLiteral("not in Accounts Receivable.\n\nEnter it there for")
+                         : billed.ToText() +
+                               (isMade ? QStringLiteral(".\n\nDelete it in Accounts Receivable and process "
+                                                        "that.  Then enter it again for")
+                                       : QStringLiteral(".\n\nChange it in Accounts Receivable to"))));
 }
 
 void BillRetainage(const ContractHeader& contract) {
@@ -294,7 +290,7 @@ bool PaymentRequestRun::Process() {
             if (std::all_of(std::begin(sums), std::end(sums), [](Money sum) { return sum.IsZero(); }))
                 continue; // nothing is billed, and nothing was
             if (const QString problem = Problem(contract); !problem.isEmpty()) {
-                AppMsgBox(QStringLiteral("%1: %2.\n\nIt stays unprocessed.").arg(NameOf(contract), problem),
+                AppMsgBox(QStringLiteral("%1 was not processed: %2.").arg(NameOf(contract), problem),
                           ExclamationIcon, CBTitle);
                 continue;
             }
@@ -368,8 +364,8 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
         if (!contract.Read("=", key.Customer, key.Contract)) refuse(QStringLiteral("Contract not in file."));
         const VoidableRequest last = LastPaymentRequest(key);
         if (last.Application == 0)
-            refuse(QStringLiteral("%1 has nothing to void: no payment request waits, and the last one that "
-                                  "was processed is voided already or not on file.")
+            refuse(QStringLiteral("%1 has no payment request to void.  The last one was voided already, or "
+                                  "is no longer on file.")
                        .arg(NameOf(contract)));
         clsCBDetail row;
         clsCBProcessed processed;
@@ -388,10 +384,9 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             clsARInvoice payment;
             const QString number = processed.ARInvoiceNo();
             if (payment.Read("=", key.Customer, number, clsARInvoice::ProcessedCopy))
-                refuse(QStringLiteral("This Payment Request has been processed as well as its related AR "
-                                      "invoice.\nYou must "
-                                      "delete AR invoice %1, and process that deletion, in order to void the "
-                                      "Payment Request.")
+                refuse(QStringLiteral(
+                           "This Payment Request has been processed as well as its related AR invoice.\nTo "
+                           "void it, first delete invoice %1 in Accounts Receivable and process that.")
                            .arg(number));
             if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
             TakeBackRetainage(processed);

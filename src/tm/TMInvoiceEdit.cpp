@@ -320,11 +320,10 @@ void TMInvoiceEdit::RefuseIfChanged() const {
     clsTMInvoice stored;
     if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
         Abandon(
-            QStringLiteral("Someone else has changed invoice %1 meanwhile.  Cancel, and enter your changes "
-                           "again.")
+            QStringLiteral("Someone else has changed invoice %1.  Press Cancel, and make your changes again.")
                 .arg(Invoice.Invoice().trimmed()));
     if (state != Unprocessed && StateInReceivables(stored) == Posted)
-        Abandon(QStringLiteral("Invoice %1 has been posted in receivables meanwhile.  It can't be changed.")
+        Abandon(QStringLiteral("Invoice %1 can't be changed any more.  Accounts Receivable has posted it.")
                     .arg(Invoice.Invoice().trimmed()));
 }
 
@@ -361,12 +360,10 @@ bool TMInvoiceEdit::Save() {
         for (clsTMDetail& line : Each(row)) {
             if (!line.OriginalKey().isEmpty() &&
                 (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
-                Abandon(
-                    QStringLiteral(
-                        "%1 of %2 is billed or stands on another invoice by now, or its cost has "
-                        "gone.  Delete that line.\n\nWhen its change is billed by a line of another invoice, "
-                        "type this amount as a new line in its place.")
-                        .arg(line.Amount().ToText(), NameOf(line)));
+                Abandon(QStringLiteral("Please delete the line of %1 for %2.  Another invoice bills its "
+                                       "cost, or the cost is gone.\n\nIf another invoice has a line for the "
+                                       "change of this cost, type %1 as a new line instead.")
+                            .arg(line.Amount().ToText(), NameOf(line)));
             if (line.Quantity() != 0) line.UnitCost = line.Amount().Times(1 / line.Quantity());
             if (const std::optional<Money> cost = CatalogCost(line)) line.OriginalAmount = cost->ToText();
             line.Save();
@@ -399,7 +396,7 @@ bool TMInvoiceEdit::Save() {
     });
     if (!saved) return false;
     if (number != Invoice.Invoice().trimmed())
-        AppMsgBox(QStringLiteral("Number %1 was taken meanwhile.  The invoice was saved as number %2.")
+        AppMsgBox(QStringLiteral("The invoice was saved as number %2, since number %1 was taken.")
                       .arg(Invoice.Invoice().trimmed(), number),
                   InformationIcon, TMTitle);
     Close();

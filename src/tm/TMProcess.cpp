@@ -44,10 +44,11 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
 // What keeps receivables from taking it; or a cost that has gone.
 QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsizetype lines) {
     if (StateInReceivables(invoice) == TMInvoiceEdit::Posted)
-        return QStringLiteral("receivables have posted an invoice %1 already")
+        return QStringLiteral("Accounts Receivable already has an invoice %1")
             .arg(invoice.ReceivablesNumber());
     if (const QString problem = ProblemOfBill(invoice); !problem.isEmpty()) return problem;
-    if (costs.size() < lines) return QStringLiteral("a cost that it bills is no longer on file");
+    if (costs.size() < lines)
+        return QStringLiteral("one of its costs is gone.  To see which, open it and press Save");
     return {};
 }
 
@@ -147,13 +148,15 @@ bool TMRun::Process() {
                 isBilled = isBilled || cost.Billed();
                 if (const QString change = CostChange(line, cost); !change.isEmpty()) changed << change;
             }
-            QString problem = !markup.Read("=", invoice.Customer(), invoice.Invoice())
-                                  ? QStringLiteral("its markups are not on file")
-                              : isBilled ? QStringLiteral("a cost on it is marked as billed")
-                                         : Problem(invoice, costs, lines);
+            QString problem =
+                !markup.Read("=", invoice.Customer(), invoice.Invoice())
+                    ? QStringLiteral("its markups are not on file")
+                : isBilled ? QStringLiteral(
+                                 "one of its costs is already billed.  To see which, open it and press Save")
+                           : Problem(invoice, costs, lines);
             if (problem.isEmpty() && !changed.isEmpty())
                 problem =
-                    FirstLines(QStringLiteral("open and save it, since these costs have changed:"), changed);
+                    FirstLines(QStringLiteral("open it and press Save.  These costs have changed:"), changed);
             if (!problem.isEmpty()) {
                 problems << QStringLiteral("Invoice %1: %2.").arg(invoice.Invoice().trimmed(), problem);
                 continue;

@@ -208,7 +208,7 @@ TEST_F(PaymentRequestTest, VoidsWhatThePaymentRequestHasDone) {
     EXPECT_EQ(Invoice(Retained), "0 200.00 (200.00), 1 200.00 (200.00)");
     Process();
     Post();
-    User.Expect("delete AR invoice CB00001202, and process that deletion");
+    User.Expect("first delete invoice CB00001202 in Accounts Receivable and process that.");
     EXPECT_FALSE(VoidLastPaymentRequest(Key));
     clsARInvoice payment;
     ASSERT_TRUE(payment.Read("=", "12", Payment2, clsARInvoice::ProcessedCopy));
@@ -255,7 +255,7 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     ASSERT_TRUE(payment.Delete("12", Payment1, clsARInvoice::ProcessedCopy)); // paid long ago
     ASSERT_TRUE(clsCBInformation().Delete("12", "12"));
     Request(500_usd);
-    Refuse("has no retainage in the column \"Prior\"");
+    Refuse("\"Prior\" shows no retainage");
     EXPECT_EQ(Invoice(Retained), "1 200.00 (200.00)");
 
     // What Contract Billing has made can only be deleted in receivables.
@@ -263,7 +263,8 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     ASSERT_TRUE(contract.Read("=", "12", "12"));
     contract.PriorWIPRetainage = 30_usd;
     ASSERT_TRUE(contract.Save());
-    Refuse("delete that invoice, process that, and enter it again in Accounts Receivable with $30.00");
+    Refuse("Delete it in Accounts Receivable and process that.  Then enter it again for $30.00 without sales "
+           "tax");
     InvoiceEntry entry;
     ASSERT_TRUE(entry.Open(Key.Customer, Retained));
     User.Expect("Delete this invoice?", AnswerYes);
@@ -277,12 +278,12 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
 TEST_F(PaymentRequestTest, ATakenOverContractGoesOnWithTheRetainageInReceivables) {
     TakeOver(200_usd);
     const char* const missing =
-        "Contract 12 of customer 12 has retainage of $200.00 in the column \"Prior\", but "
-        "invoice CB00001200 is not in Accounts Receivable.";
+        "Contract 12 of customer 12: \"Prior\" shows retainage of $200.00, but invoice CB00001200 is not in "
+        "Accounts Receivable.\n\nEnter it there for $200.00 without sales tax";
     Refuse(missing);
     EnterRetained(20_usd);
     Post();
-    Refuse("retainage of $200.00 in the column \"Prior\", but invoice CB00001200 is $20.00.");
+    Refuse("invoice CB00001200 is $20.00.\n\nChange it in Accounts Receivable to $200.00");
     EnterRetained(200_usd);
     Process(); // the invoice still waits
     EXPECT_EQ(Invoice(Retained), "0 300.00 (200.00 100.00), 1 20.00 ()");
@@ -321,7 +322,7 @@ TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid
     Refuse("but invoice CB00001200 is $0.00.");
     EnterRetained(200_usd);
     correct({});
-    Refuse("has no retainage in the column \"Prior\", but invoice CB00001200 is $200.00.");
+    Refuse("\"Prior\" shows no retainage, but invoice CB00001200 is $200.00.");
     correct(200_usd);
     Process();
     EXPECT_EQ(Invoice(Retained), "0 300.00 (300.00 -300.00 200.00 100.00), 1 300.00 (300.00)");
@@ -381,7 +382,7 @@ TEST_F(PaymentRequestTest, VoidsTheProcessedRequestOnceNothingWaits) {
     last = LastPaymentRequest(Key);
     EXPECT_TRUE(last.Application == 1 && !last.IsProcessed);
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
-    User.Expect("Contract 12 of customer 12 has nothing to void");
+    User.Expect("Contract 12 of customer 12 has no payment request to void");
     EXPECT_FALSE(VoidLastPaymentRequest(Key));
 }
 

@@ -190,7 +190,7 @@ TEST_F(TMInvoiceTest, WaitsForWhatReceivablesAndJobCostLack) {
     clsJCDetail cost;
     ASSERT_TRUE(cost.Read("=", "300", "100", "M", "ACME", "2"));
     ASSERT_TRUE(cost.Delete());
-    User.Expect("Invoice 1: a cost that it bills is no longer on file.");
+    User.Expect("Invoice 1: one of its costs is gone.");
     EXPECT_FALSE(Process());
     AddCost("M", "2", 1000_usd, QDate(2010, 3, 1));
     EXPECT_TRUE(Process());
@@ -265,8 +265,7 @@ TEST_F(TMInvoiceTest, ACostThatWentAndCameBackStaysOffTheInvoiceThatBilledTheFor
     TMInvoiceEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
     EXPECT_TRUE(edit.ChangedCosts().isEmpty());
-    User.Expect(
-        "$500.00 of category 100 is billed or stands on another invoice by now, or its cost has gone.");
+    User.Expect("Please delete the line of $500.00 for category 100.");
     EXPECT_FALSE(edit.Save());
     ASSERT_TRUE(edit.Line.MoveLast() && edit.Line.Class() == u"M");
     edit.Line.OriginalKey = ""; // typed as a new line
@@ -318,17 +317,17 @@ TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     ASSERT_TRUE(second.TakeJob(QStringLiteral("300")));
     second.TakeClass(1, false);
     ASSERT_TRUE(first.Save());
-    User.Expect("stands on another invoice by now");
+    User.Expect("Another invoice bills its cost");
     EXPECT_FALSE(second.Save());
     ASSERT_TRUE(Process());
-    User.Expect("stands on another invoice by now");
+    User.Expect("Another invoice bills its cost");
     EXPECT_FALSE(second.Save());
     clsTMDetail row(second.Session.Data());
     for (clsTMDetail& line : Each(row)) {
         line.OriginalKey = "";
         ASSERT_TRUE(line.Save());
     }
-    User.Expect("The invoice was saved as number 2.");
+    User.Expect("The invoice was saved as number 2");
     EXPECT_TRUE(second.Save());
 }
 

@@ -148,13 +148,14 @@ bool frmCBInformation::SaveEntry() {
         return Refuse(QStringLiteral("The date for 'Period to' can't be earlier than 'Period from'."), To);
     if (Project.IsBlank()) return Refuse(QStringLiteral("Invalid input. Please enter Project No."), Project);
     if (Contract.ApplicationNo() < 1 || Contract.ApplicationNo() > 99)
-        return Refuse(QStringLiteral("The application number must lie between 1 and 99."), Application);
+        return Refuse(QStringLiteral("The application number must be between 1 and 99."), Application);
     if (const Money again = Edit.BilledAgain();
         again &&
-        !AskCarefully(QStringLiteral("Previous work of %1 would be billed again, since \"Completed & "
-                                     "Stored\" is 0 in the column \"Prior\".\n\nDo you want to save "
-                                     "the contract all the same?")
-                          .arg(again.ToText()))) {
+        !AskCarefully(
+            QStringLiteral(
+                "Save the contract anyway?\n\nPrevious work of %1 will be billed again.  If it was billed "
+                "already, answer No and enter \"Completed & Stored\" in the column \"Prior\".")
+                .arg(again.ToText()))) {
         Summary.PriorCompleted().FocusHere();
         return false;
     }
@@ -215,10 +216,11 @@ void frmCBInformation::SetUpLines() {
             return AppMsgBox(rows.size() == 1 ? QStringLiteral("Delete this item?")
                                               : QStringLiteral("Delete these items?"),
                              YesNo | QuestionIcon, CBTitle) == AnswerYes;
-        return ::AskCarefully(QStringLiteral("%1 was billed for this.  The next request would take it back.\n"
-                                             "Delete it all the same?")
-                                  .arg(billed.ToText()),
-                              CBTitle);
+        return ::AskCarefully(
+            QStringLiteral(
+                "Delete anyway?\n\n%1 was billed for this.  The next payment request will credit it.")
+                .arg(billed.ToText()),
+            CBTitle);
     };
     Lines.StartRow = [this] { Status.SetText(QStringLiteral("N")); };
     Lines.CheckRow = [this] {
@@ -258,15 +260,15 @@ bool frmCBInformation::CheckAmount(GridColumn& column) {
     ShowNew();
     const Money work = Previous.Amount() + Now.Amount(), budget = Scheduled.Amount().Abs();
     if ((work + Stored.Amount()).Abs() <= budget) return true;
-    const QString stored =
-        work.Abs() <= budget
-            ? QStringLiteral(" with its stored materials of %1.\nIf they have been installed, answer No and "
-                             "lower that amount first")
-                  .arg(Stored.Amount().ToText())
-            : QString();
-    if (AppMsgBox(QStringLiteral("Item %1 is Over Budget%2. Do you wish to keep input?")
-                      .arg(Item.Text().trimmed(), stored),
-                  YesNo | QuestionIcon, CBTitle) == AnswerYes &&
+    const QString stored = work.Abs() <= budget
+                               ? QStringLiteral("\n\nIts stored materials of %1 count too.  If they have "
+                                                "been installed, answer No and lower them first.")
+                                     .arg(Stored.Amount().ToText())
+                               : QString();
+    if (AppMsgBox(
+            QStringLiteral("Item %1 is Over Budget. Do you wish to keep input?").arg(Item.Text().trimmed()) +
+                stored,
+            YesNo | QuestionIcon, CBTitle) == AnswerYes &&
         SupervisorOverride())
         return true;
     column.SetText(column.OldText());

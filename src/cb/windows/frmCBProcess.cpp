@@ -91,8 +91,8 @@ private:
         Close();
     }
 
-    QLabel* Explanation = Body().Note(QStringLiteral(
-        "Check all Contracts to Process.  Those for which nothing is to be billed begin without a check."));
+    QLabel* Explanation = Body().Note(
+        QStringLiteral("Check all Contracts to Process.  Those with nothing to bill start without a check."));
     Entry& Date = Body().Date("fldDate", QStringLiteral("Processing date"));
     QTreeWidget* List = new QTreeWidget(this);
     QPushButton *btnProcess, *btnAll, *btnNone, *btnCancel;

@@ -25,9 +25,8 @@ public:
 private:
     void Print(int destination) override {
         if (!HasWaiting()) {
-            Message(QStringLiteral(
-                "This prints payment requests that wait to be processed, and there is none.\n\n"
-                "\"Void a Payment Request\" brings back the last one of a contract."));
+            Message(QStringLiteral("No payment request waits to be processed.\n\n"
+                                   "\"Void a Payment Request\" brings back the last one of a contract."));
             return;
         }
         const QString chosen = (destination == clsReport::Window ? Preview : Printed).Text();

@@ -20,15 +20,15 @@ private:
         const VoidableRequest last = LastPaymentRequest(Key());
         QString question =
             QStringLiteral("Void Last Payment Request?\n\n") +
-            (last.IsProcessed ? QStringLiteral("Application %1 has been processed. It goes back to what was "
-                                               "entered for it.")
-                              : QStringLiteral("Application %1 has not been processed. What was entered for "
-                                               "it is removed."))
+            (last.IsProcessed
+                 ? QStringLiteral("Application %1 was processed.  It will be open again, as it was entered.")
+                 : QStringLiteral(
+                       "Application %1 was not processed yet.  What was entered for it will be deleted."))
                 .arg(last.Application);
         if (last.IsChanged)
-            question += QStringLiteral("\n\nThe contract has been saved since then. Items added since stay "
-                                       "on it, unless the application has one of their number; all other "
-                                       "changes made since are lost.");
+            question +=
+                QStringLiteral("\n\nWhat was changed in the contract since then will be lost.  Items that "
+                               "were added stay, unless the application has one with the same number.");
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };

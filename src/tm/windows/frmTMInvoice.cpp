@@ -156,13 +156,13 @@ void frmTMInvoice::AskForCosts() {
     QStringList priced, changed;
     for (const TMInvoiceEdit::ChangedCost& cost : costs) (cost.HasOwnPrice ? priced : changed) << cost.Text;
     if (!priced.isEmpty())
-        Say(FirstLines(QStringLiteral("These costs have changed.  The prices typed for them stay:"), priced));
+        Say(FirstLines(QStringLiteral("These costs have changed.  The prices that were typed for them stay:"),
+                       priced));
     const bool take =
         !changed.isEmpty() &&
-        AppMsgBox(FirstLines(QStringLiteral("These costs have changed since they were put on this invoice:"),
+        AppMsgBox(FirstLines(QStringLiteral("Bill the new amounts and hours?  These costs have changed:"),
                              changed) +
-                      QStringLiteral("\n\nBill the present amounts and hours?  Answer No when the difference "
-                                     "was billed on another invoice."),
+                      QStringLiteral("\n\nAnswer No if another invoice bills the difference."),
                   YesNo | QuestionIcon, TMTitle) == AnswerYes;
     Edit.SettleCosts(costs, take);
     SetChanged();
@@ -357,10 +357,9 @@ void frmTMInvoice::SetUpMarkups() {
     };
     MarkupText.Check([this, take] {
         if (MarkupText.Text().size() <= ::Markup::LongestDescription) return take();
-        return Refuse(
-            QStringLiteral("This description has more than %1 characters.  Please shorten it.  If it is "
-                           "sales tax, keep the words \"sales tax\".")
-                .arg(::Markup::LongestDescription));
+        return Refuse(QStringLiteral("This description has more than %1 characters.  Please shorten it.  If "
+                                     "it is sales tax, keep the words \"sales tax\".")
+                          .arg(::Markup::LongestDescription));
     });
     Rate.As([](const QString& text) { return RateText(AsciiToPercentage(text, 999.99, -999.99, 4)); })
         .Check(take);

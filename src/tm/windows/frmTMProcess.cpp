@@ -64,11 +64,10 @@ private:
         if (!SupervisorOverride()) return;
         const auto ask = [](int invoices, const QDate& latest) {
             return ::AskCarefully(
-                (invoices == 1 ? QStringLiteral("1 paid T&M invoice is removed for good.  It")
-                               : QStringLiteral("%1 paid T&M invoices are removed for good.  The latest")
-                                     .arg(invoices)) +
-                    QStringLiteral(" was dated or paid on %1.\n\nDo you want to continue?")
-                        .arg(DateText(latest)),
+                (invoices == 1
+                     ? QStringLiteral("Remove 1 paid T&M invoice for good?\n\nIt")
+                     : QStringLiteral("Remove %1 paid T&M invoices for good?\n\nThe latest").arg(invoices)) +
+                    QStringLiteral(" was dated or paid on %1.").arg(DateText(latest)),
                 TMTitle);
         };
         const WaitPointer wait;

@@ -207,9 +207,9 @@ private:
                  chosen.Bound))
             shared << row[0].ToText();
         return shared.isEmpty() ||
-               Message(QStringLiteral("Several customers have invoices of these numbers:\n\n%1\n\nDo you "
-                                      "want to print them for all of these customers?  Otherwise choose the "
-                                      "customer too.")
+               Message(QStringLiteral(
+                           "Print the invoices of all these customers?  They have the same "
+                           "numbers:\n\n%1\n\nFor one customer's, answer No and choose the customer too.")
                            .arg(shared.join(u'\n')),
                        YesNo | QuestionIcon) == AnswerYes;
     }

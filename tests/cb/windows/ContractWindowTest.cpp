@@ -38,7 +38,7 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
                                "$7,000.00|$275.00");
     EXPECT_EQ(Shown(window, "txtBalance"), "$7,275.00");
     Picture(window, "contract");
-    User.Expect("Previous work of $2,000.00 would be billed again", AnswerNo);
+    User.Expect("Previous work of $2,000.00 will be billed again", AnswerNo);
     Click(window, "btnSave");
     Type("2000"); // where No leads
     Press(Qt::Key_Tab);
@@ -135,7 +135,7 @@ TEST_F(ContractWindowTest, LetsTheRetainageBeTyped) {
     User.Expect("Item 1 is Over Budget. Do you wish to keep input?", AnswerNo);
     type("WIP this Period", 0, "1500");
     type("Stored Materials", 0, "400");
-    User.Expect("Item 1 is Over Budget with its stored materials of $400.00.", AnswerNo);
+    User.Expect("Do you wish to keep input?\n\nIts stored materials of $400.00 count too.", AnswerNo);
     type("WIP this Period", 0, "700");
     type("Stored Materials", 0, "0");
     EXPECT_EQ(Line(*window, 0), "    1||N||$1,000.00|$0.00|$500.00|$0.00|50.00%|$500.00|$500.00|$7.00");
@@ -291,7 +291,7 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
     PaymentRequestRun run;
     run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
     ASSERT_TRUE(run.Process());
-    User.Expect("$450.00 was billed for this.  The next request would take it back.", AnswerNo);
+    User.Expect("$450.00 was billed for this.", AnswerNo);
     remove();
 }
 
@@ -344,7 +344,7 @@ TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing)
     ASSERT_TRUE(run.Process());
 
     CommandOf("mnuCBCertificate")();
-    User.Expect("prints payment requests that wait to be processed, and there is none.");
+    User.Expect("No payment request waits to be processed.");
     Click(*OpenWindows().last(), "btnPreview");
     delete OpenWindows().last();
 

@@ -92,7 +92,7 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     EXPECT_EQ(stored.Rows().Total(), 1430_usd);
 
     EXPECT_TRUE((JobCostBooks<WindowTest>::Post("100", "L", "ACME", "1", 100_usd))); // corrected
-    User.Expect("invoice 1: $1,000.00, now $100.00\n\nBill the present amounts", AnswerYes);
+    User.Expect("Bill the new amounts and hours?", AnswerYes);
     ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("1")}));
     EXPECT_EQ(GridRow(lines, 1), "ACME|          1||$100.00|   100|L|0.00");
     pages.setCurrentIndex(2);
@@ -231,12 +231,11 @@ TEST_F(TMInvoiceWindowTest, PaidInvoicesAreRemovedOnlyWhenTheUserSaysSo) {
         const Hurried enter;
         remove();
         ASSERT_EQ(enter.Asked.size(), 1);
-        EXPECT_TRUE(enter.Asked[0].startsWith(u"2 paid T&M invoices are removed for good.  The latest was "
-                                              u"dated or paid on 03/31/2010."))
+        EXPECT_TRUE(enter.Asked[0].contains(u"The latest was dated or paid on 03/31/2010."))
             << qPrintable(enter.Asked[0]);
     }
     EXPECT_EQ(clsTMInvoice().RecordCount(), 2);
-    User.Expect("2 paid T&M invoices", AnswerYes);
+    User.Expect("Remove 2 paid T&M invoices for good?", AnswerYes);
     User.Expect("2 TM invoices were successfully removed.");
     remove();
     EXPECT_EQ(clsTMInvoice().RecordCount(), 0);
