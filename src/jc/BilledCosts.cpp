@@ -1,7 +1,6 @@
 #include "jc/BilledCosts.h"
 
 #include "jc/clsJCDetail.h"
-#include "shared/Messages.h"
 
 static QStringList KeyOf(const clsJCDetail& cost) {
     return {cost.Job(), cost.Category(), cost.Class(), cost.Vendor(), cost.Invoice()};
@@ -18,7 +17,7 @@ void BilledCosts::Note(const clsJCDetail& stored, const clsJCDetail& now) {
     if (stored.Billed()) before[KeyOf(now)] += stored.Amount(); // one may take the key of another that goes
 }
 
-void BilledCosts::Tell(const QString& run, const QString& title) const {
+void BilledCosts::Tell(const QString& run, const QString& title, int flags) const {
     constexpr int most = 15; // in one message
     QStringList changes;
     clsJCDetail cost;
@@ -36,5 +35,5 @@ void BilledCosts::Tell(const QString& run, const QString& title) const {
                                  "each change, with its sign, as a line of that class on the job's next T&M "
                                  "invoice.")
                       .arg(run, changes.mid(i, most).join(u'\n')),
-                  InformationIcon, title);
+                  flags, title);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "shared/Messages.h"
+#include "shared/report/PrintedMessages.h"
 #include "shared/values/Money.h"
 #include <QStringList>
 #include <map>
@@ -13,8 +15,9 @@ public:
     // The same of one that is known as it is stored and as it will be, perhaps under other keys, or goes: then both
     // are the stored one.
     void Note(const clsJCDetail& stored, const clsJCDetail& now);
-    // At its end: names what it did to each of them as a whole, and how the customer is billed that.
-    void Tell(const QString& run, const QString& title) const;
+    // At its end: names what it did to each of them as a whole, and how the customer is billed that. A process prints
+    // it too, since that may be done by somebody else weeks later.
+    void Tell(const QString& run, const QString& title, int flags = InformationIcon | AlsoPrinted) const;
 
 private:
     std::map<QStringList, Money> before;

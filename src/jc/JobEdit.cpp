@@ -125,7 +125,7 @@ bool JobEdit::Save() {
     }
     const auto tell = [&] {
         FollowCostKeys::Tell(renamed);
-        billed.Tell(QStringLiteral("This entry"), QStringLiteral("Save Job"));
+        billed.Tell(QStringLiteral("This entry"), QStringLiteral("Save Job"), InformationIcon);
     };
     if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;
     Close();

@@ -1,6 +1,7 @@
 #include "shared/Messages.h"
 
 #include "shared/data/Database.h"
+#include "shared/report/PrintedMessages.h"
 #include <QList>
 
 namespace {
@@ -36,6 +37,19 @@ int Show(const Said& said) {
     return AnswerCancel;
 }
 
+// What a process has told
+void Tell(const QList<Said>& information) {
+    QStringList printed;
+    QString title;
+    for (const Said& said : information) {
+        Show(said);
+        if (!(said.Flags & AlsoPrinted)) continue;
+        printed << said.Text;
+        title = said.Title;
+    }
+    if (!printed.isEmpty()) PrintMessages(printed, title);
+}
+
 } // namespace
 
 UserInterface* SetUserInterface(UserInterface* userInterface) {
@@ -67,8 +81,7 @@ void HoldMessages() {
 
 void TellMessages() {
     if (--processLocks) return;
-    const QList<Said> held = std::exchange(unread, {});
-    for (const Said& said : held) Show(said);
+    Tell(std::exchange(unread, {}));
 }
 
 bool AskCarefully(const QString& question, const QString& title, int icon) {
@@ -137,7 +150,11 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
         }
         if (locked && Show(own.Waiting.last()) == AnswerRetry) continue;
         if (locked) return false;
-        for (const Said& said : std::as_const(own.Waiting)) AppMsgBox(said.Text, said.Flags, said.Title);
+        if (!committed) own.Waiting.removeIf([](const Said& said) { return said.Flags & AlsoPrinted; });
+        if (processLocks)
+            unread << own.Waiting;
+        else
+            Tell(own.Waiting);
         return committed;
     }
 }

@@ -1,3 +1,4 @@
+#include "Reports.h"
 #include "ar/Receivables.h"
 #include "pr/PayrollBooks.h"
 #include "pr/PayrollChecks.h"
@@ -51,7 +52,11 @@ TEST_F(BilledPayroll, ChecksThatAreVoidedAndPaidAgainAreBilledOnce) {
         QStringLiteral("The voided checks changed costs that were already billed to the customer:\n\nJob "
                        "200, category 100, class L: -%1\n\nType")
             .arg(cost.ToText()));
+    ReportTray tray;
     ASSERT_TRUE(VoidPayrollChecks(ChecksToVoid(), QDate(2010, 9, 30)));
+    ASSERT_EQ(tray.Printed.size(), 1);
+    EXPECT_TRUE(tray.Printed[0].contains(QStringLiteral("class L: -%1").arg(cost.ToText())))
+        << qPrintable(tray.Printed[0]);
     Pay(2000);
     Bill(-cost);
     clsJCJob job;
