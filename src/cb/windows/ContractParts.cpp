@@ -51,6 +51,8 @@ PaymentSummary::PaymentSummary(Form& form, bool mayCorrect)
                 return true;
             });
         Entry& current = figures.Beside().Total(("txtCurrent" + QByteArray::number(i)).constData(), {});
+        for (Entry* amount : {&prior, &current})
+            amount->Characters(12); // the contract's window has little room
         rows.append(Row{&prior, &current});
     }
 }

@@ -179,9 +179,10 @@ void frmCBInformation::SetUpLines() {
     Item.Check([this] { return CheckItem(); });
     for (GridColumn* amount :
          {&Scheduled, &Previous, &Now, &Stored, &Completed, &ToFinish, &Retainage}) // to see them all
-        amount->Characters(11).Fold();
+        amount->Characters(10).Fold();
     Percentage.Characters(6);
-    Work.Characters(20).Stretch();
+    Item.Fold();
+    Work.Characters(18).Stretch();
     Status.Letters(QStringLiteral("NA"));
     Previous.MayEdit([this] {
         return Item.IsBlank() || !Edit.HasItem(Item.Text(), 0) ||

@@ -51,6 +51,7 @@ frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billi
 }
 
 void frmTMInvoice::SetUpHeader() {
+    Choices.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // the names need the room
     Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Number.Key()
         .Size(8)
@@ -89,8 +90,7 @@ void frmTMInvoice::SetUpHeader() {
         account->Check(PostingCheck(*this, *account, "Invalid GL Posting Account."));
     for (int i = 0; i < CostClassLetters.size(); ++i) {
         const QByteArray name = "chkClass" + QByteArray(1, CostClassLetters[i].toLatin1());
-        Form& place = i % 2 ? Costs.Beside() : Costs;
-        Classes << &place.CheckBox(name.constData(), Markups::Caption(i) + QStringLiteral(" Costs"));
+        Classes << &Costs.CheckBox(name.constData(), Markups::Caption(i) + QStringLiteral(" Costs"));
         Classes.last()->Changed([this, i] {
             if (!IsOpen() || Invoice.Job().isEmpty()) return;
             if (std::none_of(Classes.begin(), Classes.end(), [](Entry* box) { return box->IsChecked(); })) {

@@ -54,7 +54,8 @@ private:
     Entry& Retainage = Accounts.Account("fldRetainage", QStringLiteral("Retainage"), &Invoice.RetAccount);
     Entry& SalesTax = Accounts.Account("fldSalesTax", QStringLiteral("Sales Tax"), &Invoice.TaxAccount);
 
-    Form& Costs = Body().Beside().Frame(QStringLiteral("Invoice To Include Cost For"));
+    Form& Choices = Body().Beside().Column();
+    Form& Costs = Choices.Frame(QStringLiteral("Invoice To Include Cost For"));
     QList<Entry*> Classes;
     Entry& From = Costs.Date("fldFrom", QStringLiteral("Invoices dated From"), &Invoice.BeginDate);
     Entry& To = Costs.Date("fldTo", QStringLiteral("To"), &Invoice.EndDate);

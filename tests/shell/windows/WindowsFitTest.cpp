@@ -9,14 +9,15 @@ namespace {
 // Says as little as it may, and looks at every window that comes up.
 class Looker : public QObject, public UserInterface {
 public:
-    Looker() {
+    explicit Looker(const QSize& room) : Room(room) {
         SetUserInterface(this);
         qApp->installEventFilter(this);
     }
     ~Looker() override { SetUserInterface(nullptr); }
 
     QString Item;
-    const QSize Room{1280, 800};
+    const QSize Room;
+    bool TablesMayScroll = false;
 
     int Message(const QString&, int flags, const QString&) override {
         return (flags & YesNo) == YesNo ? AnswerNo : AnswerCancel;
@@ -94,7 +95,7 @@ private:
     }
 
     void LookAtCells(const QWidget& window, const QAbstractItemView& view) {
-        Expect(view.horizontalScrollBar()->maximum() == 0, window,
+        Expect(view.horizontalScrollBar()->maximum() == 0 || TablesMayScroll, window,
                view.objectName() + QStringLiteral(" is wider than its place"));
         const QAbstractItemModel* model = view.model();
         if (!model) return;
@@ -143,9 +144,8 @@ void OpenSomeEntry(EntryWindow& window, const QString& item, QStringList key = {
 
 } // namespace
 
-TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
+static void LookAtAll(Looker& looker) {
     ReportTray tray;
-    Looker looker;
     const FirstStart start;
     frmTW main;
     main.showNormal();
@@ -171,4 +171,20 @@ TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
         main.findChild<QMdiArea*>()->closeAllSubWindows();
         Settle();
     }
+}
+
+TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {
+    Looker looker({1280, 800});
+    LookAtAll(looker);
+}
+
+TEST(WindowsFit, AlsoWithLargerLettersOnASmallScreen) {
+    const QFont usual = QApplication::font();
+    QFont large = usual;
+    large.setPointSizeF(usual.pointSizeF() * 1.25);
+    QApplication::setFont(large);
+    Looker looker({1366, 740}); // below the title bar
+    looker.TablesMayScroll = true;
+    LookAtAll(looker);
+    QApplication::setFont(usual);
 }
