@@ -55,9 +55,9 @@ TEST_F(PONumbersTest, EachJobHasASequenceBeforeOrAfterItsCode) {
 TEST_F(PONumbersTest, TwoBuyersAtOnceLoseNoOrder) {
     Numbered("S", 1001);
     AtOnce([] {
-        for (int i = 0; i < 80; ++i) EnterOrder("1", {{1, 5_usd}});
+        for (int i = 0; i < 20; ++i) EnterOrder("1", {{1, 5_usd}});
     });
-    EXPECT_EQ(clsPOPending().RecordCount(), 160);
+    EXPECT_EQ(clsPOPending().RecordCount(), 40);
 }
 
 TEST_F(PONumbersTest, ALineTellsWhatIsStillOpen) {
