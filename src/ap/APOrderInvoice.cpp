@@ -4,7 +4,6 @@
 #include "ap/clsAPVendor.h"
 #include "po/clsPORemaining.h"
 #include "shared/Messages.h"
-#include "shared/values/Spread.h"
 
 static constexpr int QuantityDecimals = 9;
 
@@ -78,15 +77,21 @@ Money APOrderInvoice::ProposedSalesTax() {
 }
 
 Money APOrderInvoice::ProposedFreight() {
-    const clsPORevisions& totals = Order.PORevision();
-    const Money goods = totals.GrossAmount();
+    QList<Money> ordered;
+    for (const Item& item : std::as_const(Items)) ordered << item.Ordered->ExtendedCost();
+    const Money whole = Order.PORevision().FreightAmount();
+    const Spread freight(whole, ordered);
     const auto due = [&](Money billed) {
+        const Money goods = freight.Whole();
         const Money part = std::clamp(billed, std::min(goods, Money()), std::max(goods, Money()));
-        return ShareOf(totals.FreightAmount(), part, goods).Rounded();
+        return ShareOf(whole, part, goods).Rounded();
     };
-    Money before;
-    for (const Item& item : std::as_const(Items)) before += item.Billed.Goods;
-    const Money now = due(before + Billed());
+    Money before, after;
+    for (const Item& item : std::as_const(Items)) {
+        before += freight.Counted(item.Billed.Goods);
+        after += freight.Counted(item.Billed.Goods + item.Amount);
+    }
+    const Money now = due(after);
     return OpenFreight(now - due(before), now);
 }
 
@@ -125,9 +130,11 @@ void APOrderInvoice::Fill(clsAPInvoice& invoice, const clsAPVendor& vendor) {
     }
     if (!takesRetainage) invoice.RetainageRate = 0;
     invoice.Adjustment = SalesTax + Freight;
-    Spread taxShares(SalesTax, invoice.Gross()), freightShares(Freight, invoice.Gross());
+    QList<Money> goods;
+    for (const clsAPLine& line : invoice.Lines()) goods << line.Amount();
+    OrderCharges charges(SalesTax, Order.PORevision().TaxRate(), Freight, goods);
     for (clsAPLine& line : invoice.Lines()) {
-        const Money tax = taxShares.Next(line.Amount()), freight = freightShares.Next(line.Amount());
+        const auto [tax, freight] = charges.Next(line.Amount());
         line.POSalesTax = tax.ToDouble();
         line.POFreight = freight.ToDouble();
         line.Amount = line.Amount() + tax + freight;
@@ -201,6 +208,7 @@ void TakeInvoiced(clsPOPending& order, const QMap<int, OrderBilling>& open) {
         line.SalesTax = ordered.Tax();
         line.Freight = ordered.Freight;
         line.FollowSum();
+        if (line.SumQuantity() != 0 && line.HasQuantity()) line.SumQuantity = line.QuantityOrdered;
         line.NetAmount = ordered.Net;
         line.OriginalNet = ordered.Net; // a change that waited for its issue is settled too
         line.AdjustedNet = Money();
@@ -219,7 +227,10 @@ void TakeInvoiced(clsPOPending& order, const QMap<int, OrderBilling>& open) {
 
 void EndOrder(clsPOPending& order) {
     if (!order.Ended())
-        for (clsPOPendingLine& line : order.Lines()) line.UnitCost = line.Price(); // if some comes after all
+        for (clsPOPendingLine& line : order.Lines()) {
+            line.UnitCost = line.Price(); // if some comes after all
+            line.SumQuantity = line.IsOneSum() ? 1 : 0;
+        }
     order.Ended = true;
     TakeInvoiced(order);
 }
@@ -246,7 +257,10 @@ void EndedOrder::Bill(clsAPInvoice& invoice, clsAPInvoice* former) {
         const OrderBilling billed = lines.value(line.LineNo());
         const double part = line.GoesByAmount() ? billed.Goods.ToDouble() / rest->Goods.ToDouble()
                                                 : billed.Quantity / rest->Quantity;
-        *rest = rest->Part(1 - std::clamp(part, 0.0, 1.0));
+        if (part < 1)
+            *rest = rest->Part(1 - std::max(part, 0.0));
+        else
+            open.erase(rest);
     }
 }
 

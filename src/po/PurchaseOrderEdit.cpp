@@ -12,7 +12,6 @@
 #include "po/clsPORemarks.h"
 #include "shared/Session.h"
 #include "shared/report/clsReport.h"
-#include "shared/values/Spread.h"
 
 namespace {
 
@@ -102,7 +101,8 @@ void PurchaseOrderEdit::ReadBilled(clsPOPending& stored) {
         const Money all = line.NetInvoiced() + drawn.Net;
         if (line.IsBilled() || drawn.Net || FNR(drawn.Quantity, 4) != 0)
             billed.insert(line.LineNo(),
-                          {line.QuantityOrdered(), line.OrderingUnit(), line.ExtendedCost(), line.GoesBySum(),
+                          {line.QuantityOrdered(), line.OrderingUnit(), line.ExtendedCost(), line.IsOneSum(),
+                           line.GoesBySum(),
                            all ? all : line.NetInvoiced()}); // a deletion that waits may be taken back
     }
 }
@@ -112,8 +112,8 @@ void PurchaseOrderEdit::FollowSum(clsPOPendingLine& line) const {
     if (const auto before = billed.constFind(line.LineNo()); before != billed.cend()) {
         const double quantity = line.QuantityOrdered(), former = before->Quantity;
         const bool isOther = FNR(quantity - former, 4) != 0;
-        // Of 1 that has ended a part may have been left, or more. But who lowers several to 1 counts them.
-        const bool wasSum = line.OrderingUnit() == u"PCT" || FNR(former, 4) <= 1 || Order.Ended();
+        const bool wasSum =
+            before->IsOneSum || line.OrderingUnit() == u"PCT"; // who lowers several to 1 counts them
         const bool isNewSum =
             wasSum && line.IsOneSum() && (isOther || line.ExtendedCost() != before->ExtendedCost);
         const bool isNewQuantity =
@@ -218,9 +218,21 @@ void PurchaseOrderEdit::UpdateTotals() {
 
 void PurchaseOrderEdit::UpdateRate(Field<double>& rate, Money amount) {
     const Money base = &rate == &Totals.DiscountRate ? Totals.NetAmount() : Totals.GrossAmount();
-    rate = base.IsZero() ? 0 : amount.ToDouble() * 100 / base.ToDouble();
+    if (base) rate = amount.ToDouble() * 100 / base.ToDouble();
     if (&rate == &Totals.FreightRate) Totals.FreightIsAmount = true;
+    if (IsFree()) Totals.FreightIsAmount = false; // no amount stays, so that freight gets a line of its own
     UpdateTotals();
+}
+
+QList<Money> PurchaseOrderEdit::Goods() {
+    QList<Money> goods;
+    clsPOPendingLine line(Session.Data());
+    for (const clsPOPendingLine& item : Each(line)) goods << item.ExtendedCost();
+    return goods;
+}
+
+bool PurchaseOrderEdit::IsFree() {
+    return std::ranges::none_of(Goods(), &Money::operator bool);
 }
 
 bool PurchaseOrderEdit::FollowCategory(const QString& typed) {
@@ -296,6 +308,11 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
         item.Category = Order.Category(); // chosen after the line was entered
         item.Save();
     }
+    if (Totals.FreightAmount() && IsFree()) {
+        UpdateRate(Totals.FreightRate, {});
+        return refuse(Details,
+                      "Lines at $0.00 can't carry freight.  Please enter the freight as a line of its own.");
+    }
     // Categories were checked when they were typed, for the job that the order had then.
     if (clsPOPending before; before.Read("=", Order.Number()) && before.Job() == Order.Job()) return Nothing;
     const auto isUnknown = [this](const QString& category) {
@@ -311,11 +328,10 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
 
 bool PurchaseOrderEdit::Save() {
     if (!isOpen || !Order.Save(Order.BookMark())) return false;
+    if (IsFree()) Totals.FreightIsAmount = false;
     const Money gross = Totals.GrossAmount();
     Money lines;
-    clsPOPendingLine line(Session.Data());
-    for (const clsPOPendingLine& item : Each(line)) lines += item.ExtendedCost();
-    if (lines.IsZero()) Totals.FreightIsAmount = false; // no line can bear it
+    for (const Money cost : Goods()) lines += cost;
     if (lines != gross || gross.IsZero()) UpdateTotals();
     Totals.NetAmount = Totals.GrossAmount() + Totals.TaxAmount() + Totals.FreightAmount();
 
@@ -396,12 +412,11 @@ void PurchaseOrderEdit::MoveLines(const clsPOPending& order, clsPOPending& befor
 
 // Spreads tax and freight so that the lines add up to the order.
 void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
-    Spread tax(Totals.TaxAmount(), Totals.GrossAmount()),
-        freight(Totals.FreightAmount(), Totals.GrossAmount());
+    OrderCharges charges(Totals.TaxAmount(), Totals.TaxRate(), Totals.FreightAmount(), Goods());
     clsPOPendingLine row(Session.Data());
     for (clsPOPendingLine& line : Each(row)) {
         FollowSum(line);
-        line.TakeShares(tax, freight);
+        line.TakeShare(charges);
         line.Class = order.Class();
         line.POType = order.POType();
         line.Save();

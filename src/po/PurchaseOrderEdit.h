@@ -34,7 +34,8 @@ public:
     void FollowJob(const QString& former);
     // After another category was chosen: asks whether the lines in the former one go along. True when they did.
     bool FollowCategory(const QString& former);
-    // After one of the amounts Tax, Freight or Discount was typed: its rate follows. Freight stays so.
+    // After one of the amounts Tax, Freight or Discount was typed: its rate follows. Freight stays so, unless all
+    // lines are free: then every amount is emptied.
     void UpdateRate(Field<double>& rate, Money amount);
 
     // What the catalog gives a line, at the vendor's price where there is one. Nothing: no such item.
@@ -71,6 +72,8 @@ private:
     void UpdateLines(const clsPOPending& order);
     void WriteRevision(const clsPOPending& order, int previous);
 
+    QList<Money> Goods(); // what each line costs
+    bool IsFree();
     void ReadBilled(clsPOPending& stored);
     void FollowSum(clsPOPendingLine& line) const;
     bool IsMoreToCome(const QString& number);
@@ -79,7 +82,7 @@ private:
         double Quantity;
         QString Unit;
         Money ExtendedCost;
-        bool GoesBySum;
+        bool IsOneSum, GoesBySum;
         Money Billed; // by all invoices
     };
     QMap<int, BilledLine> billed;

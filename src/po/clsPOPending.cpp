@@ -9,7 +9,6 @@
 #include "po/clsPONumberLog.h"
 #include "po/clsPORemaining.h"
 #include "shared/clsControlInfo.h"
-#include "shared/values/Spread.h"
 
 namespace {
 
@@ -88,8 +87,15 @@ void clsPOPending::UpdateAmounts() {
     Money gross;
     for (const clsPOPendingLine& line : Lines()) gross += line.ExtendedCost();
     totals.SetGross(gross);
-    Spread tax(totals.TaxAmount(), gross), freight(totals.FreightAmount(), gross);
-    for (clsPOPendingLine& line : Lines()) line.TakeShares(tax, freight);
+    OrderCharges charges = Charges();
+    for (clsPOPendingLine& line : Lines()) line.TakeShare(charges);
+}
+
+OrderCharges clsPOPending::Charges() {
+    const clsPORevisions& totals = PORevision();
+    QList<Money> goods;
+    for (const clsPOPendingLine& line : Lines()) goods << line.ExtendedCost();
+    return {totals.TaxAmount(), totals.TaxRate(), totals.FreightAmount(), goods};
 }
 
 void clsPOPending::TakeVendor(const clsAPVendor& vendor, clsPORevisions& totals) {
@@ -140,11 +146,9 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         if (invoice) invoice->SignOrderCharges();
     BeginChange();
     clsPORevisions& totals = PORevision();
-    Spread tax(totals.TaxAmount(), totals.GrossAmount()),
-        freight(totals.FreightAmount(), totals.GrossAmount());
+    OrderCharges charges = Charges();
     for (clsPOPendingLine& line : Lines()) {
-        const Money orderedTax = tax.Next(line.ExtendedCost()),
-                    orderedFreight = freight.Next(line.ExtendedCost());
+        const auto [tax, freight] = charges.Next(line.ExtendedCost());
         const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
         if (!former && !drawn) continue;
         const Money price = line.UnitCost(), invoiced = line.NetInvoiced();
@@ -156,12 +160,12 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         if (!line.IsBilled()) line.UnitCost = line.OrderedPrice();
         if (Ended()) continue; // its tax and freight are what the invoices brought
         if (!line.IsBilled()) {
-            line.SalesTax = orderedTax;
-            line.Freight = orderedFreight;
+            line.SalesTax = tax;
+            line.Freight = freight;
         } else if (line.UnitCost() != price) {
             const Money cost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);
-            line.Freight = cost.Times(totals.FreightRate() / 100);
+            if (!charges.IgnoreSigns()) line.Freight = cost.Times(totals.FreightRate() / 100);
         }
     }
     EndChange();

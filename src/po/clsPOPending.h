@@ -141,6 +141,8 @@ protected:
     void Loaded() override;
 
 private:
+    OrderCharges Charges(); // as the totals have them
+
     std::unique_ptr<clsPORevisions> revision;
 };
 

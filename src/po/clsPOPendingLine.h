@@ -1,8 +1,8 @@
 #pragma once
 
 #include "po/OrderBilling.h"
+#include "po/OrderCharges.h"
 #include "po/clsPORevisions.h"
-#include "shared/values/Spread.h"
 
 // Quantities are stored with more decimals than are shown, as a part of 100,000.00 must come to its cents. One
 // that is typed as it was shown means the stored one.
@@ -48,6 +48,9 @@ public:
     Field<bool> GoesBySum{this, "Goes By Sum"};
     Field<Money> SumInvoiced{this, "Sum Invoiced"}; // the goods, before tax, freight and adjustments
     Field<Money> FreightInvoiced{this, "Freight Invoiced"};
+    // Ordered as 1 it was one sum, and still is with this quantity, which its last invoice has left. The copies of
+    // the order have it too.
+    Field<double> SumQuantity{this, "Sum Quantity"};
 
     // What it costs follows from ExtendedCost, the amount that was ordered: that may be a lump sum, whose price
     // for one is rounded. UnitCost is also where an invoice leaves its price, for the invoices that follow.
@@ -72,9 +75,10 @@ public:
         return upTo(before + quantity) - upTo(before);
     }
     // Takes its part of the order's tax and freight, so that the lines add up to the order.
-    void TakeShares(Spread& tax, Spread& freight) {
-        SalesTax = tax.Next(ExtendedCost());
-        Freight = freight.Next(ExtendedCost());
+    void TakeShare(OrderCharges& charges) {
+        const auto [tax, freight] = charges.Next(ExtendedCost());
+        SalesTax = tax;
+        Freight = freight;
         NetAmount = ExtendedCost() + SalesTax() + Freight();
         AdjustedNet = NetAmount() - OriginalNet();
     }
@@ -98,7 +102,10 @@ public:
     }
 
     bool IsLumpSum() const { return !HasQuantity() && (ExtendedCost() || GoesBySum()); }
-    bool IsOneSum() const { return OrderingUnit() == u"PCT" || FNR(QuantityOrdered(), 4) == 1; } // in parts
+    bool IsOneSum() const { // in parts
+        return OrderingUnit() == u"PCT" || FNR(QuantityOrdered(), 4) == 1 ||
+               (HasQuantity() && FNR(QuantityOrdered() - SumQuantity(), 4) == 0);
+    }
 
     // What is still to be invoiced. The quantity decides, whatever was paid for it; but of a lump sum, which has
     // none, and of one that goes by its sum the amount. Without either nothing is open.

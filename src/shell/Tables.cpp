@@ -125,6 +125,11 @@ static void FirstBillings(Database& database, const QByteArray& schema) {
     CommitAll(database, schema);
 }
 
+// What can't be counted in parts was ordered as one.
+static const char* const FirstSums = R"(
+    UPDATE "%1"."PO Pending Line" SET "Sum Quantity" = "Quantity Ordered" WHERE "Quantity Ordered" > 0
+        AND "Quantity Ordered" < 2 AND "Quantity Ordered" <> 1 AND "Ordering Unit" IN ('LS', 'EA', 'EACH'))";
+
 // Complete orders with a last invoice, and those that are complete once it has been processed.
 static void FirstEnds(Database& database, const QByteArray& schema) {
     clsPOPending row(database);
@@ -164,6 +169,7 @@ const QList<NewColumn>& NewColumns() {
         {"PR Deductions", "First process", FirstOneTimeRuns},
         {"PO Pending Line", "Freight Invoiced", nullptr, FirstBillings},
         {"PO Pending", "Ended", nullptr, FirstEnds},
+        {"PO Pending Line", "Sum Quantity", FirstSums},
     };
     return columns;
 }

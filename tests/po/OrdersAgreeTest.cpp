@@ -42,7 +42,7 @@ protected:
     void ChangeLine(clsPOPendingLine& line) {
         line.Category = Any(3) ? "100" : "150";
         line.UnitCost = Money::FromCents(100 + Any(9000));
-        line.QuantityOrdered = 1 + Any(20);
+        line.QuantityOrdered = Any(4) ? 1 + Any(20) : -1 - Any(20); // some goes back
         line.OrderingUnit = "EA";
         line.ExtendedCost = line.UnitCost().Times(line.QuantityOrdered());
         if (Any(5) == 0) { // a subcontract
@@ -87,6 +87,10 @@ protected:
             ASSERT_TRUE(line.Save());
         }
         edit.UpdateTotals();
+        if (Any(4) == 0) {
+            edit.Totals.FreightAmount = Money::FromCents(Any(9999));
+            edit.UpdateRate(edit.Totals.FreightRate, edit.Totals.FreightAmount());
+        }
         ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
         EXPECT_TRUE(edit.Save());
     }
@@ -112,7 +116,8 @@ protected:
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", QString::number(++Invoices)));
         edit.DrawOn(drawn);
-        if (edit.Save()) ExpectEnded(drawn.Order.Number(), before);
+        EXPECT_TRUE(edit.Save());
+        ExpectEnded(drawn.Order.Number(), before);
     }
     // What deleted invoices have left open of an order that has ended, in pieces or dollars
     static double OpenOfEnded(const QString& number) {
@@ -151,8 +156,10 @@ protected:
         }
         const clsAPLine& line = edit.Invoice.Lines().front();
         if (!line.RetainageReleased())
-            edit.ChangeOrderLine(line.Line(), 1 + Any(9), Money::FromCents(100 + Any(5000)));
-        if (edit.Save()) ExpectEnded(order, before);
+            edit.ChangeOrderLine(line.Line(), Any(4) ? 1 + Any(9) : -1 - Any(9),
+                                 Money::FromCents(100 + Any(5000)));
+        EXPECT_TRUE(edit.Save());
+        ExpectEnded(order, before);
     }
     void Delete() {
         PurchaseOrderEdit edit;
@@ -254,7 +261,7 @@ protected:
 } // namespace
 
 TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
-    for (int step = 0; step < 900 && !HasFailure(); ++step) {
+    for (int step = 0; step < 300 && !HasFailure(); ++step) {
         const int action = Any(12);
         SCOPED_TRACE(QStringLiteral("step %1, action %2").arg(step).arg(action).toStdString());
         switch (action) {

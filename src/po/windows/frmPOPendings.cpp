@@ -500,6 +500,7 @@ void frmPOPendings::GoTo(PurchaseOrderEdit::Part part) {
 
 bool frmPOPendings::SaveEntry() {
     if (const auto missing = Edit.Missing(); missing != PurchaseOrderEdit::Nothing) {
+        ShowTotals();
         GoTo(missing);
         return false;
     }

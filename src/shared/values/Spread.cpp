@@ -12,9 +12,19 @@ Money ShareOf(Money amount, Money part, Money whole) {
     return Money::FromUnits(qint64((product + half) / divisor));
 }
 
+Spread::Spread(Money amount, const QList<Money>& all) : amount(amount) {
+    Money size;
+    for (const Money part : all) {
+        whole += part;
+        size += part.Abs();
+    }
+    ignoresSigns = 3 * whole.Abs().Units() < size.Units(); // one kind is more than half of the other
+    if (ignoresSigns) whole = size;
+}
+
 Money Spread::Next(Money part) {
-    parts += part;
-    const Money share = (ShareOf(amount, parts, whole) - given).Rounded();
+    parts += Counted(part);
+    const Money share = ShareOf(amount, parts, whole).Rounded() - given;
     given += share;
     return share;
 }

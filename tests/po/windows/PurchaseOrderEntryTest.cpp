@@ -394,6 +394,32 @@ TEST_F(PurchaseOrderEntryTest, FreightTypedAsAnAmountStays) {
     EXPECT_EQ(add("500"), u"$240.00 2.00% $60.00 $3,300.00");
 }
 
+TEST_F(PurchaseOrderEntryTest, FreightOfFreeGoodsNeedsALineOfItsOwn) {
+    EnterHeader();
+    Turn(1);
+    auto& lines = Find<EntryGrid>(*Window, "gridPO");
+    lines.GoToNewRow();
+    Settle();
+    Keys({"1", "BEAM", "", "", "", "", "", "0", ""});
+    Turn(2);
+    TypeIn(*Window, "fldFreight", "95");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("fldFreight") + Text("txtNet"), u"$0.00$0.00");
+    const auto price = [&](const char* amount) {
+        Turn(1);
+        lines.GoTo(*lines.FindColumn("Extended Cost"), 0);
+        Type(QString::fromLatin1(amount));
+        Turn(2);
+    };
+    price("100");
+    TypeIn(*Window, "fldFreight", "95");
+    price("0");
+    User.Expect("Please enter the freight as a line of its own.");
+    Click(*Window, "btnSave");
+    Turn(2);
+    EXPECT_EQ(Text("fldFreight") + Text("txtNet"), u"$0.00$0.00");
+}
+
 TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     EnterHeader();
     Turn(1);
