@@ -211,8 +211,22 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
 }
 
 void APInvoiceEdit::Recalculate() {
-    for (Field<Money>* amount : {&Invoice.Gross, &Invoice.RetainageAmount, &Invoice.WorkersComp,
-                                 &Invoice.GeneralLiability, &Invoice.DiscountAmount})
+    const bool hasReturns = !Invoice.PO().isEmpty() && basis.Total < basis.Adjustment;
+    if (!hasReturns) Invoice.Gross = Invoice.Gross().Abs();
+    if (!Invoice.PO().isEmpty() && Invoice.Gross() + Invoice.Adjustment() < Money()) Turn();
+    Compute();
+}
+
+// What is payable below zero makes an order's invoice a credit memo, and the other way.
+void APInvoiceEdit::Turn() {
+    CreditMemo = !CreditMemo;
+    Negate(Invoice);
+    for (Money* amount : {&basis.Total, &basis.Adjustment, &basis.Net}) *amount = -*amount;
+}
+
+void APInvoiceEdit::Compute() {
+    for (Field<Money>* amount :
+         {&Invoice.RetainageAmount, &Invoice.WorkersComp, &Invoice.GeneralLiability, &Invoice.DiscountAmount})
         if ((*amount)() < Money()) *amount = (*amount)().Abs();
 
     Basis now = CurrentBasis();
@@ -247,18 +261,20 @@ void APInvoiceEdit::FollowDate(const QDate& former) {
 }
 
 void APInvoiceEdit::SpreadAdjustment(Money change, Money netChange) {
-    Money billed;
-    for (const clsAPLine& line : Invoice.Lines()) billed += line.Billed();
-    Spread shares(change, billed), netShares(netChange, billed);
+    const bool isEven =
+        std::ranges::none_of(Invoice.Lines(), [](const auto& line) { return bool(line.Billed()); });
+    QList<Money> parts; // freight may cost as much as the goods that go back
+    for (const clsAPLine& line : Invoice.Lines()) parts << (isEven ? line.Drawn().Goods : line.Billed());
+    Spread shares(change, parts), netShares(netChange, parts);
     for (clsAPLine& line : Invoice.Lines()) {
-        const Money whole = line.Billed(), share = shares.Next(whole), net = netShares.Next(whole);
+        const Money part = parts.takeFirst(), share = shares.Next(part), net = netShares.Next(part);
         line.Amount = line.Amount() + net;
         line.RetainageAmount = line.RetainageAmount() + share - net;
-        const double tax = line.POSalesTax(), former = tax + line.POFreight();
-        const double added = share.ToDouble();
-        const double addedTax = former == 0 ? 0 : FNR(added * tax / former, 2);
+        const double tax = line.POSalesTax(), freight = line.POFreight(), added = share.ToDouble();
+        const bool isFreight = shares.IgnoresSigns() || tax * freight < 0 || tax + freight == 0;
+        const double addedTax = isFreight ? 0 : FNR(added * tax / (tax + freight), 2);
         line.POSalesTax = FNR(tax + addedTax, 2);
-        line.POFreight = FNR(line.POFreight() + added - addedTax, 2);
+        line.POFreight = FNR(freight + added - addedTax, 2);
     }
 }
 
@@ -352,9 +368,15 @@ Money APInvoiceEdit::OrderLineAmount(qint64 number, double quantity, Money unitC
 void APInvoiceEdit::ChangeOrderLine(qint64 number, double quantity, Money unitCost) {
     clsAPLine* line = Line(number);
     if (!line) return;
-    const Money net = Invoice.NetAmount(), change = CostChange(*line, quantity, unitCost);
+    Money change = CostChange(*line, quantity, unitCost);
+    if (Invoice.Gross() + Invoice.Adjustment() + change < Money()) {
+        Turn();
+        quantity = -quantity;
+        change = -change;
+    }
+    const Money net = Invoice.NetAmount();
     Invoice.Gross = Invoice.Gross() + change;
-    Recalculate();
+    Compute();
     const Money netChange = Invoice.NetAmount() - net;
     line->Amount = line->Amount() + netChange;
     line->RetainageAmount = line->RetainageAmount() + change - netChange;

@@ -15,8 +15,9 @@ struct APLineEntry {
 // One invoice or credit memo while a user enters it. It lies in memory with its lines and payments; Save
 // stores it as a pending copy, which waits for the invoice process. A processed invoice is never touched.
 //
-// Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. What is
-// refused is said by this class, and Place then tells where the user has to go. The window binds its fields
+// Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. Only Gross of an
+// invoice drawn on an order follows its lines below zero, where goods go back and freight or a fee costs more. What
+// is refused is said by this class, and Place then tells where the user has to go. The window binds its fields
 // to those of Invoice and, whenever one of the amounts, rates or the invoice date was left, calls Recalculate
 // and shows them anew:
 //
@@ -59,7 +60,8 @@ public:
     // Retainage, discount and withholdings follow the amounts from which they are computed. Those of a processed
     // invoice keep to what it withheld. What was typed or
     // read from the books stays while those do not change.
-    // A new adjustment of an invoice drawn on a purchase order is spread over its lines.
+    // A new adjustment of an invoice drawn on a purchase order is spread over its lines, and one that makes less
+    // than nothing payable turns it into a credit memo, or that into an invoice. So does ChangeOrderLine.
     void Recalculate();
     // After the invoice date was corrected: what still is as the former one brought it follows, the dates of
     // discount and payment and, before the invoice is processed, the withholdings.
@@ -107,6 +109,8 @@ private:
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
     Basis CurrentBasis() const;
+    void Turn();
+    void Compute();
     void SpreadAdjustment(Money change, Money netChange);
     bool Validate();
     bool Refuse(Places place, const QString& text, const QString& title = {});

@@ -637,6 +637,199 @@ TEST_F(BilledOrderTest, RetainageIsBilledWhateverBecomesOfIt) {
     }
 }
 
+namespace {
+
+// Goods of category 100 that go back, and of category 150 that come
+class ReturnedGoodsTest : public BilledOrderTest {
+protected:
+    ReturnedGoodsTest() { AddCategory("150", "Roof"); }
+
+    // The amounts of lines, with a typed freight
+    void Order(const QList<Money>& goods, double tax = 0, Money freight = {}) {
+        Number = QByteArray::number(++Orders);
+        PurchaseOrderEdit edit;
+        Begin(edit, Number.constData(),
+              {{5, goods[0].Times(0.2), "EA", "100"}, {5, goods[1].Times(0.2), "EA", "150"}}, tax);
+        for (clsPOPendingLine& line : Each(edit.Line)) {
+            line.ExtendedCost = goods[line.LineNo() - 1];
+            ASSERT_TRUE(line.Save());
+        }
+        edit.Order.OverrunBudget = true;
+        edit.UpdateTotals();
+        if (freight) {
+            edit.Totals.FreightAmount = freight;
+            edit.UpdateRate(edit.Totals.FreightRate, freight);
+        }
+        const Money net = edit.Totals.NetAmount();
+        ASSERT_TRUE(edit.Save());
+        MarkIssued(Number.constData());
+        clsPOPending order;
+        ASSERT_TRUE(order.Read("=", Number.constData()));
+        EXPECT_EQ(order.PORevision().NetAmount(), net) << "as it was shown";
+    }
+    // What it has brought both categories since
+    static QString Changed(const std::function<Money(const char*)>& amount,
+                           const std::function<void()>& work) {
+        const Money first = amount("100"), second = amount("150");
+        work();
+        return (amount("100") - first).ToText({}) + u' ' + (amount("150") - second).ToText({});
+    }
+    static Money Committed(const char* category) {
+        clsPORemaining remaining;
+        remaining.Read("=", "200", category);
+        return remaining.ActualIssued() - remaining.ActualInvoiced();
+    }
+};
+
+} // namespace
+
+TEST_F(ReturnedGoodsTest, FreightIsNotDividedByTheSmallRestOfGoodsThatComeAndGo) {
+    const struct {
+        const char* Name;
+        Money Price;
+        double TaxRate;
+        std::optional<Money> Tax;
+        Money Freight, Adjustment;
+        const char* Cost;
+    } cases[] = {
+        {"freight", 101_usd, 0, {}, 60_usd, {}, "-470.15 535.15"},
+        {"at equal prices", 100_usd, 0, {}, 60_usd, {}, "-470.00 530.00"},
+        {"typed into the invoice", 101_usd, 0, {}, {}, 60_usd, "-470.15 535.15"},
+        {"the same at equal prices", 100_usd, 6, {}, {}, 60_usd, "-500.00 560.00"},
+        {"tax", 101_usd, 6, {}, {}, {}, "-530.00 535.30"},
+        {"tax at equal prices", 100_usd, 6, {}, {}, {}, "-530.00 530.00"},
+        {"another tax and freight", 101_usd, 6, 1.30_usd, 59_usd, {}, "-500.15 565.45"},
+        {"a small return", 1000_usd, 0, {}, 45_usd, {}, "-505.00 5,050.00"},
+    };
+    for (const auto& item : cases) {
+        SCOPED_TRACE(item.Name);
+        Order({1000_usd, item.Price.Times(5)}, item.TaxRate);
+        const QString invoice = QString::number(++Invoices);
+        const QString cost = Changed([](const char* category) { return Actual(category); },
+                                     [&] {
+                                         RevisedOrderTest::Bill(invoice, [&](APOrderInvoice& drawn) {
+                                             drawn.Items[0].Amount = -500_usd;
+                                             drawn.Items[0].Quantity = -2.5;
+                                             drawn.SalesTax = item.Tax.value_or(drawn.ProposedSalesTax());
+                                             drawn.Freight = item.Freight;
+                                         });
+                                         APInvoiceEdit edit;
+                                         ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), invoice));
+                                         edit.Invoice.Adjustment =
+                                             edit.Invoice.Adjustment() + item.Adjustment;
+                                         edit.Recalculate();
+                                         ASSERT_TRUE(edit.Save());
+                                         Process();
+                                     });
+        EXPECT_EQ(cost, QLatin1String(item.Cost));
+        clsPOPending order;
+        ASSERT_TRUE(order.Read("=", Number.constData()));
+        EXPECT_EQ(order.Lines().front().SumInvoiced(), -500_usd);
+        EXPECT_EQ(order.Lines().front().FreightInvoiced() + order.Lines().back().FreightInvoiced(),
+                  item.Freight + item.Adjustment);
+    }
+}
+
+TEST_F(ReturnedGoodsTest, AnOrderCommitsItsFreightWhateverGoesBack) {
+    const struct {
+        QList<Money> Goods;
+        double TaxRate;
+        Money Freight;
+        const char* Committed;
+    } cases[] = {
+        {{-500_usd, 505_usd}, 0, 60_usd, "-470.15 535.15"},
+        {{-500_usd, 500_usd}, 6, 60_usd, "-500.00 560.00"},
+        {{-133.03_usd, 9324.53_usd}, 0, 230_usd, "-136.36 9,557.86"},
+    };
+    for (const auto& item : cases) {
+        SCOPED_TRACE(item.Committed);
+        EXPECT_EQ(Changed(Committed, [&] { Order(item.Goods, item.TaxRate, item.Freight); }),
+                  QLatin1String(item.Committed));
+        APOrderInvoice first(QString::fromLatin1(Number));
+        EXPECT_EQ(first.Freight, item.Freight);
+        EXPECT_EQ(Changed([](const char* category) { return Actual(category); },
+                          [&] {
+                              Bill({});
+                              Process();
+                          }),
+                  QLatin1String(item.Committed));
+        EXPECT_EQ(Committed("100") + Committed("150"), Money());
+        EXPECT_EQ(APOrderInvoice(QString::fromLatin1(Number)).Total(), Money());
+    }
+}
+
+TEST_F(BilledOrderTest, WhatGoesBackIsCreditedUnlessItsFreightCostsMore) {
+    using Step = std::function<void(APInvoiceEdit&)>;
+    const auto correct = [](double quantity) {
+        return [=](APInvoiceEdit& edit) { edit.ChangeOrderLine(1, quantity, 10_usd); };
+    };
+    const auto adjust = [](Money adjustment) {
+        return [=](APInvoiceEdit& edit) {
+            edit.Invoice.Adjustment = adjustment;
+            edit.Recalculate();
+        };
+    };
+    const struct {
+        const char* Name;
+        double Quantity;
+        Money Freight;
+        QList<Step> Changes; // the first one before the first save
+        Money Owed;          // besides 60 pieces
+        double Open;
+    } cases[] = {
+        {"a return entered as a delivery", 10, {}, {{}, correct(-10)}, -100_usd, 50},
+        {"typed in the invoice", 10, {}, {correct(-5)}, -50_usd, 45},
+        {"a delivery entered as a return", -10, {}, {{}, correct(-10)}, 100_usd, 30},
+        {"with freight", -5, 60_usd, {{}, adjust(62_usd)}, 12_usd, 45},
+        {"with as much freight", -5, 50_usd, {{}, adjust(-62_usd)}, 12_usd, 45},
+        {"with less freight, then more", -5, 45_usd, {{}, adjust(-60_usd)}, 10_usd, 45},
+        {"with more freight, then less", -5, 60_usd, {{}, adjust(45_usd)}, -5_usd, 45},
+        {"more of them", -5, 60_usd, {{}, correct(-10)}, -40_usd, 50},
+        {"a sign typed by habit",
+         10,
+         {},
+         {[](APInvoiceEdit& edit) {
+             edit.Invoice.Gross = -100_usd;
+             edit.Recalculate();
+         }},
+         100_usd,
+         30},
+    };
+    clsAPVendor vendor;
+    for (const double retainage : {0.0, 10.0})
+        for (const auto& item : cases) {
+            SCOPED_TRACE(item.Name);
+            ASSERT_TRUE(vendor.Read("=", "ACE"));
+            vendor.RetainageRate = retainage;
+            ASSERT_TRUE(vendor.Save());
+            Order({100, 10_usd});
+            Bill({60});
+            Process();
+            APInvoiceEdit edit;
+            const QString invoice = QString::number(++Invoices);
+            ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), invoice));
+            APOrderInvoice drawn(QString::fromLatin1(Number));
+            APOrderInvoice::SetQuantity(drawn.Items.first(), item.Quantity);
+            drawn.Freight = item.Freight;
+            edit.DrawOn(drawn);
+            for (const Step& change : item.Changes) {
+                if (!edit.IsOpen()) {
+                    ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), invoice));
+                }
+                if (change) change(edit);
+                EXPECT_TRUE(edit.Invoice.NetAmount() >= Money());
+                ASSERT_TRUE(edit.Save());
+                Process();
+            }
+            clsAPInvoice stored;
+            ASSERT_TRUE(stored.Read("=", "ACE", invoice, clsAPInvoice::Processed));
+            EXPECT_EQ(stored.NetAmount(), item.Owed.Times(1 - retainage / 100));
+            EXPECT_EQ(stored.Gross() + stored.Adjustment(), item.Owed);
+            EXPECT_EQ(stored.Lines().front().RetainageAmount(), item.Owed.Times(retainage / 100));
+            EXPECT_EQ(APOrderInvoice(QString::fromLatin1(Number)).Items.first().Open, item.Open);
+        }
+}
+
 TEST_F(BilledOrderTest, TwoClerksWhoDrawTheSameSumAreAsked) {
     Order({0, 7000_usd, "LS"});
     APInvoiceEdit first, second;
@@ -799,6 +992,15 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
           }},
          none,
          700_usd},
+        {"saved as it was while its deletion waits",
+         pieces,
+         {Draw(60), Draw(20, true), process,
+          [&] {
+              Deletion(1)();
+              Correction(1, 60)();
+          }},
+         none,
+         800_usd},
         {"one deleted, another corrected",
          pieces,
          {Draw(60), Draw(20, true), process, Deletion(1), Correction(2, 15)},
@@ -949,6 +1151,52 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
             EXPECT_EQ(State(), QLatin1String(item.State));
             EXPECT_TRUE(State().startsWith(proposed)) << "the same while invoices wait";
             EXPECT_EQ(Copied(), item.Copy);
+        }
+}
+
+TEST_F(EndedOrderTest, OneSumStaysOneWhateverItsLastInvoiceWas) {
+    const Item sum{1, 10000_usd, "LS"}, share{100, 10000_usd, "PCT"}, lumber{1, 450_usd, "MBF"};
+    enum { Itself, Copy, CopyOfCopy };
+    const struct {
+        const char* Name;
+        Item Ordered;
+        double Last; // invoice, for which part
+        int In;
+        double Billed; // there
+        Money Revised;
+        const char* State;
+    } cases[] = {
+        {"lowered", sum, 0.95, Copy, 0.4, 8000_usd, "4,000.00 + 0.00 + 0.00, 4,000.00 Invoiced"},
+        {"raised", sum, 0.95, Copy, 0.4, 11000_usd, "7,000.00 + 0.00 + 0.00, 7,000.00 Invoiced"},
+        {"ended higher", sum, 1.04, Copy, 0.4, 12000_usd, "8,000.00 + 0.00 + 0.00, 8,000.00 Invoiced"},
+        {"the order itself", sum, 0.95, Itself, 0, 11000_usd, "1,500.00 + 0.00 + 0.00, 1,500.00 Invoiced"},
+        {"its copy's copy", sum, 0.95, CopyOfCopy, 0.4, 8000_usd,
+         "4,000.00 + 0.00 + 0.00, 4,000.00 Invoiced"},
+        {"percent", share, 95, Copy, 40, 8000_usd, "4,000.00 + 0.00 + 0.00, 4,000.00 Invoiced"},
+        {"measured", lumber, 0.5, Copy, 0.2, 225_usd, "135.00 + 0.00 + 0.00, 135.00 Invoiced"},
+    };
+    for (const bool isCancelled : {false, true}) // and comes after all
+        for (const auto& item : cases) {
+            SCOPED_TRACE(item.Name);
+            Order(item.Ordered);
+            if (isCancelled) Cancel();
+            Draw(item.Last, true)();
+            Process();
+            for (int copy = Itself; copy < item.In; ++copy) {
+                Copied();
+                Number += "C";
+                MarkIssued(Number.constData());
+            }
+            clsPOPendingLine line;
+            ASSERT_TRUE(line.Read("=", Number.constData(), 1));
+            EXPECT_EQ(line.QuantityOrdered(), item.Last);
+            EXPECT_EQ(line.OrderedPrice(), item.Ordered.Cost.Times(1 / item.Ordered.Quantity));
+            Before = Committed() - line.OpenNet();
+            if (item.Billed != 0) Draw(item.Billed)();
+            Revise(item.Revised);
+            EXPECT_EQ(State(), QLatin1String(item.State));
+            Bill({});
+            EXPECT_EQ(State(), "0.00 + 0.00 + 0.00, 0.00 Complete");
         }
 }
 

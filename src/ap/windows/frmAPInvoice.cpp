@@ -225,6 +225,7 @@ void frmAPInvoice::SetUpFields() {
             ProposeDates(); // the mouse may have passed them over
             Recalculate();
             if (amount == &Adjustment) showOrderLines();
+            FollowSign();
             return true;
         });
     Discount.Changed = [this] { Recalculate(); };
@@ -252,9 +253,20 @@ void frmAPInvoice::ProposeDates() {
 void frmAPInvoice::Convert(bool toCreditMemo) {
     if (Edit.CreditMemo == toCreditMemo) return;
     Edit.CreditMemo = toCreditMemo;
+    TellConversion();
+}
+
+// What changes in an order's invoice may convert it too.
+void frmAPInvoice::FollowSign() {
+    if (IsCreditMemo.IsChecked() == Edit.CreditMemo) return;
+    Lines.Reload();
+    TellConversion();
+}
+
+void frmAPInvoice::TellConversion() {
     ShowSign();
-    Message(toCreditMemo ? QStringLiteral("You have just converted your invoice into a credit memo.")
-                         : QStringLiteral("You have just converted your credit memo into an invoice."));
+    Message(Edit.CreditMemo ? QStringLiteral("You have just converted your invoice into a credit memo.")
+                            : QStringLiteral("You have just converted your credit memo into an invoice."));
 }
 
 void frmAPInvoice::ShowSign() {
@@ -336,12 +348,15 @@ void frmAPInvoice::SetUpLines() {
             break;
         }
         if (FromPO.IsChecked()) {
+            const bool wasCreditMemo = Edit.CreditMemo;
             Edit.ChangeOrderLine(Lines.CurrentId(), Quantity.Decimal(), UnitCost.Amount());
+            if (Edit.CreditMemo != wasCreditMemo) Quantity.SetText(DecimalText(-Quantity.Decimal(), 5));
             LineAmount.SetAmount(Edit.Line(Lines.CurrentId())->Amount());
             Recalculate();
         }
         return EntryGrid::Store;
     };
+    Lines.RowsChanged = [this] { FollowSign(); };
     Lines.CellsChanged = [this] { ShowLineTotals(); };
     Lines.Deleting = [this](const QList<int>& rows) {
         if (rows.size() == 1) return true;

@@ -28,6 +28,8 @@ private:
     QString PickInvoice();
     void ProposeDates();
     void Convert(bool toCreditMemo);
+    void FollowSign();
+    void TellConversion();
     void ShowSign();
     void Recalculate();
     void ShowTotals();

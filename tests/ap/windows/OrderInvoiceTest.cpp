@@ -115,6 +115,31 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
     EXPECT_EQ(State(), u"3 660.00 605.00 660.00 605.00 | 2 0");
 }
 
+TEST_F(OrderInvoiceTest, ADeliveryThatIsCorrectedToAReturnBecomesACreditMemo) {
+    Issue("8", {{10, 10_usd}, {10, 20_usd}});
+    Draw("8", "A1", [](frmAPInvoicePO& window) {
+        Keys({"5", "", "2"});
+        Click(window, "btnOK");
+    });
+    EXPECT_EQ(Text("fldAmount"), u"$90.00");
+    const char* const credited = "You have just converted your invoice into a credit memo.";
+    User.Expect(credited);
+    Find<EntryGrid>(*Window, "gridAP").setFocus();
+    Keys({"-5"});
+    Picture(*Window, "order-invoice-turned");
+    EXPECT_EQ(Text("optCreditMemo") + Text("fldAmount") + Text("txtLedgerTotal"), u"Yes$10.00$10.00");
+    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|5.00000|$10.00|$50.00|No|$0.00");
+    EXPECT_EQ(Row(1), u"   200|   100|M|50100|Materials|-2.00000|$20.00|-$40.00|No|$0.00");
+    User.Expect("You have just converted your credit memo into an invoice.");
+    TypeIn(*Window, "fldAdjustment", "-12");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("optInvoice") + Text("fldAmount") + Text("fldAdjustment") + Text("txtLedgerTotal"),
+              u"Yes-$10.00$12.00$2.00");
+    PressAlt(Qt::Key_S);
+    Process("A1");
+    EXPECT_TRUE(State("8").endsWith(u"15 8")) << qPrintable(State("8"));
+}
+
 TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
     Draw("7", "A1", [this](frmAPInvoicePO& window) {
         for (const char* field : {"fldSalesTax", "fldFreight"}) Click(window, field);
