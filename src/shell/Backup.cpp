@@ -124,9 +124,8 @@ void RequireSound(const QString& original, const std::function<bool()>& isSound)
     } catch (const DatabaseError& problem) {
         if (!problem.IsDamage()) throw;
     }
-    throw Failure{
-        QStringLiteral("%1 is damaged.  \"Repair and Compact Data\" mends that; make the backup then.")
-            .arg(Shown(original))};
+    throw Failure{QStringLiteral("%1 is damaged.  Use \"Repair and Compact Data\", and make the backup then.")
+                      .arg(Shown(original))};
 }
 
 void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) {
@@ -148,8 +147,7 @@ void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) 
 }
 
 Failure DamagedBackup(const QString& file) {
-    return Failure{QStringLiteral("The backup %1 is damaged or not complete.  Nothing has been changed.")
-                       .arg(Shown(file))};
+    return Failure{QStringLiteral("The backup %1 is damaged or not complete.").arg(Shown(file))};
 }
 
 using NextBlock = std::function<QByteArray()>;
@@ -178,8 +176,8 @@ bool IsDataFile(const QString& path) {
 void ReadArchive(const QString& file, const std::function<void(const QString&, const NextBlock&)>& take) {
     if (IsDataFile(file))
         throw Failure{
-            QStringLiteral("%1 is no backup but a data file.  Nothing has been changed.\n\nTo use one that a "
-                           "restore has replaced, see \"A restore by mistake\" in the help.")
+            QStringLiteral("%1 is a data file, not a backup.\n\nTo use one that a restore has replaced, see "
+                           "\"A restore by mistake\" in the help.")
                 .arg(Shown(file))};
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
@@ -228,9 +226,8 @@ bool IsThisCompany(const std::optional<QString>& name) {
 
 bool IsMeant(const QString& company, const QString& file, const char* question) {
     return IsThisCompany(company) ||
-           AskCarefully(QStringLiteral("The backup %1\nholds the books of \"%2\", and this company is \"%3\"."
-                                       "\n\n%4")
-                            .arg(Shown(file), company, Session().CompanyName, QLatin1String(question)));
+           AskCarefully(QStringLiteral("This is a backup of \"%1\", not of \"%2\":\n%3\n\n%4")
+                            .arg(company, Session().CompanyName, Shown(file), QLatin1String(question)));
 }
 
 // The months of which a backup has postings that a later one lacks: their archives were lost and begun anew.
@@ -271,9 +268,9 @@ bool IsOwnBackup(const QString& file) {
     const std::optional<QString> company = CompanyIn(file);
     if (!company || IsThisCompany(company)) return company.has_value();
     throw Failure{
-        QStringLiteral("%1\nis now a backup of \"%2\", which also backs up into that folder.  It was not "
-                       "replaced.\n\nPlease choose another folder for the backups of %3.")
-            .arg(Shown(file), *company, Session().CompanyName)};
+        QStringLiteral("No backup was made: \"%1\" backs up into this folder too.\n\nPlease choose another "
+                       "folder for the backups of %2.")
+            .arg(*company, Session().CompanyName)};
 }
 
 // The files beside the company's that restores and repairs have left, each with the time in its name.
@@ -357,34 +354,29 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
     if (!QFileInfo::exists(kept)) KeepAs(file, kept);
     QStringList told;
     if (isRestored || isRepaired)
-        told << QStringLiteral("The backup of %1 was made before the books were %2.  It is kept as\n%3.")
+        told << QStringLiteral("The backup of %1, from before the books were %2, is kept as\n%3.")
                     .arg(TimeMade(file).toString(QStringLiteral("MM/dd/yyyy hh:mm")),
                          isRestored ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept));
-    if (isRepaired)
-        told << QStringLiteral("If the repair has lost records, restoring this backup brings them back, "
-                               "without what was entered after it.");
-    else if (isRestored && UndoneSince(file))
-        told << QStringLiteral("If that restore was a mistake, restoring this backup undoes it, without what "
-                               "was entered after the backup.");
+    if (isRepaired || (isRestored && UndoneSince(file)))
+        told << QStringLiteral("%1, restore this backup.  What was entered after it is lost then.")
+                    .arg(isRepaired ? QStringLiteral("If records are missing since the repair")
+                                    : QStringLiteral("If that restore was a mistake"));
     if (!begunAnew.isEmpty())
         told << FirstLines(
-            QStringLiteral(
-                "The backup made before has postings that the General Ledger archives of today "
-                "lack.\nIt is kept as\n%1.\n\nIf the books need them, unpack these archives from it "
-                "into a folder, and \"Merge General Ledger Archives\" brings them back:")
+            QStringLiteral("The former backup is kept as\n%1.\n\nIt has postings that these General "
+                           "Ledger archives lack.  If you need them, unpack the archives from it "
+                           "into a folder, and use \"Merge General Ledger Archives\":")
                 .arg(Shown(kept)),
             begunAnew);
     if (!missing.isEmpty())
         told << FirstLines(
-            QStringLiteral("The backup made before has General Ledger archives that are missing from\n%1."
-                           "\nIt is kept as\n%2.\n\nIf the books need them, \"Repair and "
-                           "Compact Data\" brings them back:")
-                .arg(Shown(archives), Shown(kept)),
+            QStringLiteral("The former backup is kept as\n%1.\n\nIt has General Ledger archives that "
+                           "are missing from\n%2.\n\nIf you need them, use \"Repair and Compact "
+                           "Data\":")
+                .arg(Shown(kept), Shown(archives)),
             missing);
     if (told.isEmpty())
-        told << QStringLiteral(
-                    "A backup that is not in this company's list was there already.  It is kept as\n%1.")
-                    .arg(Shown(kept));
+        told << QStringLiteral("Another backup was there already.  It is kept as\n%1.").arg(Shown(kept));
     return told.join(QStringLiteral("\n\n"));
 }
 
@@ -408,7 +400,7 @@ QString OwnerOf(const QString& books) {
                                          QRegularExpression::CaseInsensitiveOption);
     const QString number = form.match(books).captured(1);
     return number.isEmpty() ? QString()
-                            : QStringLiteral("It belongs to a company with number %1.  ").arg(number);
+                            : QStringLiteral("  It belongs to a company with number %1.").arg(number);
 }
 
 void Unpack(const QString& file, const QString& folder) {
@@ -417,8 +409,7 @@ void Unpack(const QString& file, const QString& folder) {
         const bool isCompany = name.compare(company, Qt::CaseInsensitive) == 0;
         const QDate month = MonthOfArchive(name);
         if (!isCompany && !month.isValid())
-            throw Failure{QStringLiteral("%1 is not a backup of company %2 (it holds \"%3\").  %4Nothing has "
-                                         "been changed.")
+            throw Failure{QStringLiteral("%1 is not a backup of company %2: it holds \"%3\".%4")
                               .arg(Shown(file))
                               .arg(Session().Company)
                               .arg(name, OwnerOf(name))};
@@ -427,12 +418,10 @@ void Unpack(const QString& file, const QString& folder) {
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
         for (QByteArray block = next(); !block.isEmpty(); block = next())
             if (unpacked.write(block) != block.size() || !unpacked.flush())
-                throw Failure{QStringLiteral("There is not enough space left on the disk to restore the "
-                                             "backup.  Nothing has been changed.")};
+                throw Failure{QStringLiteral("There is not enough space on the disk to unpack the backup.")};
     });
     if (!QFileInfo::exists(folder + u'/' + company))
-        throw Failure{QStringLiteral("The backup %1 holds no company database.  Nothing has been changed.")
-                          .arg(Shown(file))};
+        throw Failure{QStringLiteral("The backup %1 holds no company database.").arg(Shown(file))};
 }
 
 // Lets only sound files with our own tables pass, and brings them to the present layout. A month that was
@@ -446,9 +435,7 @@ QStringList Test(const QString& folder) {
             QStringLiteral("SELECT name FROM sqlite_master WHERE type IN ('trigger', 'view')"));
         if (!foreign.IsNull() || !unpacked.IsSound() ||
             (isCompany && !unpacked.HasTable(QStringLiteral("Control Information"))))
-            throw Failure{QStringLiteral(
-                              "\"%1\" in the backup is damaged or holds no books.  Nothing has been changed.")
-                              .arg(name)};
+            throw Failure{QStringLiteral("\"%1\" in the backup is damaged or holds no books.").arg(name)};
         if (!isCompany && !unpacked.HasTable(QStringLiteral("GL Postings"))) {
             unpacked.Close();
             QFile::resize(folder + u'/' + name, 0);
@@ -465,52 +452,13 @@ QString PlanOf(const QString& folder) {
     return folder + QStringLiteral("/plan");
 }
 
-// The restore whose backup lies in a folder, with all that it takes to finish or undo it after a crash.
-struct Restoration {
-    explicit Restoration(const QString& folder)
-        : Folder(folder), Books(folder + u'/' + CompanyFileName()), Time(QFileInfo(Books).lastModified()) {
-        const QStringList plan = ReadLines(PlanOf(folder));
-        Archives = ResolveDataPath(plan.value(0));
-        OpenMonth = QDate::fromString(plan.value(1), Qt::ISODate);
-        Present = plan.mid(2);
-    }
-    QString Kept(const QString& path, const char* why = "replaced") const {
-        return KeptName(path, why, Time);
-    }
-    void RequireArchives() const {
-        const QDir there(Archives); // without the disk or share that belongs there it may be an empty folder
-        if (!there.exists() || (there.isEmpty() && !Present.isEmpty()))
-            throw Failure{
-                QStringLiteral("The archive folder %1 cannot be reached, and a restore is not finished "
-                               "there.  Connect it, or log in on a computer that reaches it.\n\nIf it is "
-                               "lost, restore a backup once more.")
-                    .arg(Shown(Archives))};
-    }
-
-    QString Folder, Books;
-    QDateTime Time; // in the names of what is replaced
-    QString Archives;
-    QDate OpenMonth;
-    QStringList Present; // the archives that were there before
-};
-
-// Notes when the backup was made, its open month, and the time in the names of what it replaces.
-void NoteRestore(const QString& backup, const Restoration& restore) {
-    const QString replaced = restore.Kept(CompanyDatabasePath());
-    const QStringList note{TimeMade(backup).toUTC().toString(Qt::ISODateWithMs),
-                           restore.OpenMonth.toString(Qt::ISODate),
-                           QFileInfo(replaced).completeBaseName().section(u'-', 2)};
-    WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) + QList<QStringList>{note});
-}
-
 // Makes the unpacked books those of this company, and gives their name. When the present ones no longer tell where its
 // archives lie, the backup does, if there are some.
 QString Adopt(const QString& folder, const std::optional<QString>& archives) {
     Database company(folder + u'/' + CompanyFileName());
     Transaction transaction(company);
     clsControlInfo information(company);
-    if (!information.Read())
-        throw Failure{QStringLiteral("The backup holds no Control Information.  Nothing has been changed.")};
+    if (!information.Read()) throw Failure{QStringLiteral("The backup holds no Control Information.")};
     information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
     const QString path = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(path);
     const bool holds = archives ? QFileInfo(there).isDir() : !MonthArchives(there).isEmpty();
@@ -524,54 +472,91 @@ QString Adopt(const QString& folder, const std::optional<QString>& archives) {
     return information.CompanyName();
 }
 
-void PutInPlace(const Restoration& restore) {
-    restore.RequireArchives();
-    const QStringList months = MonthArchives(restore.Folder);
-    for (const QString& month : months)
-        if (const QString source = restore.Folder + u'/' + month, path = restore.Archives + u'/' + month;
-            QFileInfo(source).size() > 0)
-            ReplaceDatabase(source, path, restore.Kept(path));
-    // Months that were opened after the backup will be processed again.
-    for (const QString& month : MonthArchives(restore.Archives))
-        if (const QString path = restore.Archives + u'/' + month;
-            restore.OpenMonth.isValid() && MonthOfArchive(month) >= restore.OpenMonth &&
-            !months.contains(month, Qt::CaseInsensitive))
-            SetDatabaseAside(path, restore.Kept(path));
-    WriteNamesThrough(restore.Archives);
-    const QString company = CompanyDatabasePath();
-    if (QFile missing(restore.Kept(company, "missing")); !QFileInfo::exists(company))
-        missing.open(QFile::WriteOnly); // nothing is replaced, but the next backups must know of this restore
-    ReplaceDatabase(restore.Books, company, restore.Kept(company));
-}
-
-void TakeBack(const Restoration& restore) {
-    restore.RequireArchives();
-    for (const QString& month : restore.Present + MonthArchives(restore.Folder)) {
-        const QString path = restore.Archives + u'/' + month;
-        PutBack(restore.Kept(path), path);
-        if (!restore.Present.contains(month, Qt::CaseInsensitive)) QFile::remove(path);
+// The restore whose backup lies in a folder, with a plan by which another program can finish or undo it after a crash.
+class Restoration {
+public:
+    explicit Restoration(const QString& folder)
+        : folder(folder), books(folder + u'/' + CompanyFileName()), time(QFileInfo(books).lastModified()) {
+        const QStringList plan = ReadLines(PlanOf(folder));
+        archives = ResolveDataPath(plan.value(0));
+        openMonth = QDate::fromString(plan.value(1), Qt::ISODate);
+        present = plan.mid(2);
     }
-    WriteNamesThrough(restore.Archives);
-    const QString company = CompanyDatabasePath();
-    PutBack(restore.Kept(company), company);
-    QFile::remove(restore.Kept(company, "missing"));
-}
+    bool IsThere() const { return QFileInfo::exists(books); }
+    QString KeptCompany() const { return Kept(CompanyDatabasePath()); }
 
-// Puts the accepted backup in place, or everything back when that fails. Gives where the replaced company database is
-// kept; "" for none.
-QString FinishAccepted() {
-    const Restoration restore(AcceptedFolder());
-    const QString kept = restore.Kept(CompanyDatabasePath());
+    // When the backup was made, its open month, and the time in the names of what it replaces
+    QStringList Note(const QString& backup) const {
+        return {TimeMade(backup).toUTC().toString(Qt::ISODateWithMs), openMonth.toString(Qt::ISODate),
+                QFileInfo(KeptCompany()).completeBaseName().section(u'-', 2)};
+    }
+
+    void PutInPlace() const {
+        RequireArchives();
+        const QStringList months = MonthArchives(folder);
+        for (const QString& month : months)
+            if (QFileInfo(folder + u'/' + month).size() > 0)
+                ReplaceDatabase(folder + u'/' + month, Archive(month), Kept(Archive(month)));
+        // Months that were opened after the backup will be processed again.
+        for (const QString& month : MonthArchives(archives))
+            if (openMonth.isValid() && MonthOfArchive(month) >= openMonth &&
+                !months.contains(month, Qt::CaseInsensitive))
+                SetDatabaseAside(Archive(month), Kept(Archive(month)));
+        WriteNamesThrough(archives);
+        // Nothing is replaced then, but the next backups must know of this restore.
+        if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
+            missing.open(QFile::WriteOnly);
+        ReplaceDatabase(books, CompanyDatabasePath(), KeptCompany());
+    }
+
+    void TakeBack() const {
+        RequireArchives();
+        for (const QString& month : present + MonthArchives(folder)) {
+            PutBack(Kept(Archive(month)), Archive(month));
+            if (!present.contains(month, Qt::CaseInsensitive)) QFile::remove(Archive(month));
+        }
+        WriteNamesThrough(archives);
+        PutBack(KeptCompany(), CompanyDatabasePath());
+        QFile::remove(Missing());
+    }
+
+private:
+    QString Archive(const QString& month) const { return archives + u'/' + month; }
+    QString Kept(const QString& path) const { return KeptName(path, "replaced", time); }
+    QString Missing() const { return KeptName(CompanyDatabasePath(), "missing", time); }
+    void RequireArchives() const {
+        const QDir there(archives); // without the disk or share that belongs there it may be an empty folder
+        if (!there.exists() || (there.isEmpty() && !present.isEmpty()))
+            throw Failure{
+                QStringLiteral(
+                    "A restore is not finished: the archive folder %1 cannot be reached.  Connect "
+                    "it, or log in on a computer that reaches it.\n\nIf it is lost, restore once more.")
+                    .arg(Shown(archives))};
+    }
+
+    QString folder, books, archives;
+    QDateTime time;
+    QDate openMonth;
+    QStringList present; // the archives that were there before
+};
+
+// Puts the accepted backup in place, or everything back when that fails.
+void FinishAccepted() {
+    const Restoration restoration(AcceptedFolder());
     try {
-        if (QFileInfo::exists(restore.Books)) PutInPlace(restore);
-    } catch (const DatabaseError& problem) {
-        TakeBack(restore);
+        if (restoration.IsThere()) restoration.PutInPlace();
+    } catch (const DatabaseError&) {
+        restoration.TakeBack();
         AbandonRestore();
-        throw Failure{problem.Text() +
-                      QStringLiteral("\n\nThe backup was not restored.  The books are as they were.")};
+        throw;
     }
     AbandonRestore();
-    return QFileInfo::exists(kept) ? kept : QString();
+}
+
+QString ReasonOfFailedRestore(const std::function<void()>& restore) {
+    const QString reason = ReasonOfFailure(restore);
+    const bool isOver = !reason.isEmpty() && !QFileInfo::exists(AcceptedFolder());
+    return isOver ? reason + QStringLiteral("\n\nThe books are as they were.") : reason;
 }
 
 QString ActivityFile() {
@@ -745,7 +730,7 @@ std::optional<QString> ArchivePath() {
 }
 
 QString RestoreBackup(const QString& file, QString* replaced) {
-    QString failure = ReasonOfFailure([&] {
+    const QString failure = ReasonOfFailedRestore([&] {
         const FileReplacement replacement(ReplacementLock());
         const QString unpacked = UnpackedFolder();
         const std::optional<QString> archives = ArchivePath();
@@ -762,26 +747,29 @@ QString RestoreBackup(const QString& file, QString* replaced) {
             name = Adopt(unpacked, archives);
             progress.Advance();
         }
-        if (!IsMeant(name, file, "Restore it nevertheless?"))
-            throw Failure{QStringLiteral("Nothing has been changed.")};
+        if (!IsMeant(name, file, "Restore it anyway?"))
+            throw Failure{QStringLiteral("The backup was not restored.")};
         if (const QStringList others = OthersAtWork(); !others.isEmpty())
-            throw Failure{QStringLiteral("%1 must exit the company first.  Nothing has been changed.")
-                              .arg(others.join(QStringLiteral(", ")))};
+            throw Failure{
+                QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", ")))};
         for (const QString& part : QDir(unpacked).entryList(QDir::Files))
             WriteThrough(unpacked + u'/' + part);
 
         Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 1);
         CompanyDatabase().Close();
         AbandonRestore();
-        NoteRestore(FindFile(file), Restoration(unpacked));
+        const Restoration restoration(unpacked);
+        WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) +
+                   QList<QStringList>{restoration.Note(FindFile(file))});
         Rename(unpacked, AcceptedFolder());
         WriteNamesThrough(Session().DataPath);
-        const QString kept = FinishAccepted();
-        if (replaced) *replaced = kept;
+        FinishAccepted();
+        if (const QString kept = restoration.KeptCompany(); replaced && QFileInfo::exists(kept))
+            *replaced = kept;
         progress.Advance();
         if (!emptied.isEmpty())
-            AppMsgBox(QStringLiteral("The backup was made when these month archives were already damaged.  "
-                                     "They stay as they are now: %1")
+            AppMsgBox(QStringLiteral("These month archives are damaged in the backup.  They stay as they are "
+                                     "now: %1")
                           .arg(emptied.join(QStringLiteral(", "))),
                       ExclamationIcon);
     });
@@ -804,7 +792,7 @@ QString FinishRestore() {
                                            "Please try again later."));
     }
     QDir(UnpackedFolder()).removeRecursively();
-    const QString failure = ReasonOfFailure([] { FinishAccepted(); });
+    const QString failure = ReasonOfFailedRestore(FinishAccepted);
     if (QFileInfo::exists(AcceptedFolder())) return failure;
     if (!failure.isEmpty()) AppMsgBox(failure, ExclamationIcon, QStringLiteral("Restore"));
     return {};
@@ -842,7 +830,7 @@ bool MonthsInBackups::MayTakeFrom(Backup& backup) {
     if (backup.MayTake) return *backup.MayTake;
     const QString file = backup.File.filePath();
     const std::optional<QString> company = CompanyIn(file);
-    backup.MayTake = company && IsMeant(*company, file, "Take month archives from it nevertheless?");
+    backup.MayTake = company && IsMeant(*company, file, "Take month archives from it anyway?");
     return *backup.MayTake;
 }
 

@@ -169,8 +169,7 @@ QString Rebuild(const QString& path) {
     const QString lost =
         incomplete.isEmpty()
             ? QStringLiteral("All records could be read.")
-            : QStringLiteral("Not all records could be read in: %1.\n\nRestore the latest backup "
-                             "if it is recent.")
+            : QStringLiteral("Records are lost in: %1.\n\nIf the latest backup is recent, restore it.")
                   .arg(incomplete.join(QStringLiteral(", ")));
     return QStringLiteral(
                "The data file was damaged and has been rebuilt.  %1\n\nThe damaged file is kept as %2.")
@@ -201,17 +200,15 @@ void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& repo
         }
         ReplaceDatabase(fresh, path, kept);
         QFile::remove(fresh);
-        report +=
-            QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
-                .arg(name,
-                     made.isValid()
-                         ? QStringLiteral("It has been brought back from the backup of %1; postings that "
-                                          "were processed after that are missing from it.")
-                               .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                         : QStringLiteral("No backup that can be reached has it, or only with postings "
-                                          "that a restore has undone, so it begins anew; the month's "
-                                          "postings that were processed before are missing."),
-                     QDir::toNativeSeparators(kept));
+        report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
+                      .arg(name,
+                           made.isValid()
+                               ? QStringLiteral("It was brought back from the backup of %1, without what was "
+                                                "processed later.")
+                                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
+                               : QStringLiteral("No backup that can be reached can bring it back, so it "
+                                                "begins anew, without the postings processed before."),
+                           QDir::toNativeSeparators(kept));
     }
 }
 
@@ -258,10 +255,9 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
                                         : QStringLiteral(": damaged in all backups, still missing"));
     }
     report += QStringLiteral("\n\n") +
-              FirstLines(
-                  QStringLiteral("These General Ledger archives were brought back, without the postings that "
-                                 "were processed after the backup:"),
-                  lines);
+              FirstLines(QStringLiteral("These General Ledger archives were brought back, without what was "
+                                        "processed after the backup:"),
+                         lines);
 }
 
 } // namespace

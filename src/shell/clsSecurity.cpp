@@ -98,12 +98,11 @@ QString BringBack(const QString& store) {
         throw DatabaseError(
             SQLITE_CORRUPT,
             QStringLiteral(
-                "The file of the users and companies, %1, is damaged, and there is no sound copy of "
-                "it.\n\nMove it and %2 to another folder, start the program again and let it begin a "
-                "new list.  To bring your companies back then, see \"The list of companies is lost\" in the "
-                "help.")
+                "The list of companies and users, %1, is damaged, and has no good copy.\n\nMove it and %2 to "
+                "another folder, start the program again, and let it begin a new list.  Then see \"The list "
+                "of companies is lost\" in the help.")
                 .arg(shown, QFileInfo(copy).fileName()));
-    QString told = QStringLiteral("The file of the users and companies, %1, was ").arg(shown);
+    QString told = QStringLiteral("The list of companies and users, %1, was ").arg(shown);
     if (QFileInfo::exists(store)) {
         const QString kept = KeptName(store, "damaged", QDateTime::currentDateTime());
         ReplaceDatabase(copy, store, kept);
@@ -227,7 +226,7 @@ QString clsSecurity::Open() {
                   namedBy = QStringLiteral("The line \"User=\" in %1 names the folder.")
                                 .arg(QDir::toNativeSeparators(settings.fileName()));
     if (!folder.exists())
-        return QStringLiteral("The folder of the companies and users, %1, can't be reached.\n\nIf it is on "
+        return QStringLiteral("The folder with the list of companies, %1, cannot be reached.\n\nIf it is on "
                               "another computer or drive, connect that and start the program again.  %2")
             .arg(shown, namedBy);
     const QString file = FindFile(folder.absoluteFilePath(QStringLiteral("TWUser.mdb")));
@@ -237,10 +236,9 @@ QString clsSecurity::Open() {
             // The folder stands empty while what it leads to is not connected.
             const QString question =
                 QStringLiteral(
-                    "The folder %1 has no list of companies and users, though somebody has worked on "
-                    "this computer before.\n\nIf it is on another computer or drive, that may not be "
-                    "connected: answer No, connect it, and start the program again.  %2\n\nBegin a "
-                    "new list there?")
+                    "The list of companies and users is missing from the folder %1.\n\nIf the folder is on "
+                    "another computer or drive, answer No, connect that, and start the program again.  %2"
+                    "\n\nBegin a new list there?")
                     .arg(shown, namedBy);
             if (settings.contains(LastCompany) && !AskCarefully(question)) throw Abandoned{};
             CreateStore(file);

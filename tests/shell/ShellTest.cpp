@@ -209,7 +209,7 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     }
     WriteFile(store, {});
     WriteFile(copy, "x");
-    EXPECT_TRUE(Security().Open().contains(u"no sound copy"));
+    EXPECT_TRUE(Security().Open().contains(u"no good copy"));
     // Whoever removes both does not become the manager of books that are in use.
     ASSERT_TRUE(QFile::remove(store) && QFile::remove(copy));
     WriteFile(InData("TW001.MDB"), sound);
@@ -225,7 +225,7 @@ TEST_F(ProgramTest, ASharedFolderThatIsNotConnectedIsNamedAndStaysEmpty) {
         ProgramSettings().setValue(QStringLiteral("TWWin/User"), folder);
     };
     name(share.filePath("books"));
-    EXPECT_TRUE(Security().Open().contains(share.filePath("books, can't be reached")));
+    EXPECT_TRUE(Security().Open().contains(share.filePath("books, cannot be reached")));
     name(share.path());
     ProgramSettings().setValue("TWWin/LastCompany", 2);
     User.Expect("Begin a new list there?", AnswerNo);
@@ -343,7 +343,7 @@ TEST_F(CompanyFileTest, UnderTheirOldNamesTheReplacedFilesUndoARestore) {
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb")));
     QString replaced;
     ASSERT_EQ(RestoreBackup(LatestBackup(), &replaced), QString());
-    EXPECT_TRUE(RestoreBackup(replaced).contains(u"is no backup but a data file"));
+    EXPECT_TRUE(RestoreBackup(replaced).contains(u"is a data file, not a backup"));
     Open();
     EXPECT_NE(Name(), u"after");
     EndSession();
@@ -441,8 +441,7 @@ TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
     Session().CompanyName = QStringLiteral("Oak & Sons");
-    User.Expect(QStringLiteral("\"Demonstration Company, Inc.\", and this company is \"Oak & Sons\""),
-                AnswerNo);
+    User.Expect(QStringLiteral("\"Demonstration Company, Inc.\", not of \"Oak & Sons\""), AnswerNo);
     EXPECT_NE(RestoreBackup(LatestBackup()), QString());
     EXPECT_EQ(Name(), u"after");
 }
@@ -463,7 +462,7 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     for (const char* month : {"Aug10-2.mdb", "Sep10-2.mdb", "Oct10-2.mdb"})
         ASSERT_TRUE(QFile::remove(InData(month)));
-    User.Expect(QStringLiteral("brings them back:\n\nAug10-2.mdb\nSep10-2.mdb\nOct10-2.mdb"));
+    User.Expect(QStringLiteral("\"Repair and Compact Data\":\n\nAug10-2.mdb\nSep10-2.mdb\nOct10-2.mdb"));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(BackupFolder()), QString());
     EXPECT_EQ(KeptBackups(2).size(), 1);
 
@@ -498,7 +497,7 @@ TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
         ASSERT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
     }
     const int processed = count();
-    User.Expect(QStringLiteral("\"Merge General Ledger Archives\" brings them back:\n\nSep10-2.mdb"));
+    User.Expect(QStringLiteral("\"Merge General Ledger Archives\":\n\nSep10-2.mdb"));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(KeptBackups(2).size(), 1);
     const QString whole = InData("whole.mdb"); // as the message says
@@ -551,25 +550,25 @@ TEST_F(CompanyFileTest, ABackupFromBeforeARestoreOrRepairOutlivesTheNextOneInEac
     }
     ASSERT_EQ(RestoreBackup(friday), QString());
     Open();
-    backUpTwice("If that restore was a mistake, restoring this backup undoes it,", 1);
+    backUpTwice("If that restore was a mistake, restore this backup.", 1);
     ASSERT_EQ(RestoreBackup(sticks[1] + u'/' + QDir(sticks[1]).entryList({QStringLiteral("*-kept-*")})[0]),
               QString());
     Open();
     EXPECT_EQ(Name(), u"monday");
-    backUpTwice("made before the books were restored.", 2);
+    backUpTwice("from before the books were restored", 2);
 
     CompanyDatabase().Close();
     WriteFile(InData("TW002.MDB"), Content(InData("TW002.MDB")).chopped(4096) + QByteArray(4096, '\xff'));
     const RepairResult repaired = RepairCompany();
     ASSERT_TRUE(repaired.Report.contains(u"has been rebuilt")) << qPrintable(repaired.Report);
     Open();
-    backUpTwice("made before the books were repaired.", 3);
+    backUpTwice("from before the books were repaired", 3);
 
     CompanyDatabase().Close(); // nothing is replaced
     ASSERT_TRUE(QFile::remove(InData("TW002.MDB")));
     ASSERT_EQ(RestoreBackup(friday), QString());
     Open();
-    backUpTwice("made before the books were restored.", 4);
+    backUpTwice("from before the books were restored", 4);
 }
 
 TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
@@ -580,8 +579,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
         Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
-    for (const char* september :
-         {"It has been brought back", "or only with postings that a restore has undone"}) {
+    for (const char* september : {"It was brought back", "so it begins anew"}) {
         Open();
         for (const QString& month : months) WriteFile(month, {});
         const QString report = RepairCompany().Report;
@@ -592,7 +590,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
     }
     ASSERT_EQ(RestoreBackup(LatestBackup()), QString()); // which undoes the first restore
     WriteFile(months[1], {});
-    EXPECT_TRUE(RepairCompany().Report.contains(u"It has been brought back"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"It was brought back"));
     EXPECT_TRUE(Content(months[1]).contains("Monday's"));
 }
 
@@ -651,8 +649,7 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     User.Expect(QStringLiteral("TWDATA7-kept-"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(KeptBackups(7).size(), 1);
-    const QString question =
-        QStringLiteral("holds the books of \"Seven Gables\", and this company is \"Oak & Sons\"");
+    const QString question = QStringLiteral("a backup of \"Seven Gables\", not of \"Oak & Sons\"");
     User.Expect(question, AnswerNo);
     EXPECT_FALSE(RepairCompany().Report.contains(u"Dec09"));
     WriteFile(month, {}); // damaged
@@ -681,7 +678,7 @@ TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
     };
     longAgo();
     enter(InData("oak"), QStringLiteral("Oak & Sons"));
-    User.Expect(QStringLiteral("A backup that is not in this company's list was there already."));
+    User.Expect(QStringLiteral("Another backup was there already."));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(MakeBackup(DefaultBackupFolder()), QString());
     EXPECT_EQ(KeptBackups(2).size(), 1);
 

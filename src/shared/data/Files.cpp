@@ -177,7 +177,7 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     if (isDatabase && HoldTheSame(source, existing)) return;
     const bool hasLostPart = HasLostPart(existing);
     if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart && !CopyWhole(existing, kept))
-        throw Failure(kept, "cannot be written.  The disk may be full");
+        throw Failure(existing, "cannot be copied.  The disk may be full, or you may not read the file");
     if (isDatabase && !hasLostPart) {
         try { // into the file itself, so that whoever opens it at this moment works on in the new books
             Database(existing).ReplaceContent(source);
