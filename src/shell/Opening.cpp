@@ -88,8 +88,8 @@ OpeningResult OpenDatabase() {
     }
     if (const QStringList others = OthersAtWork(); !others.isEmpty())
         return {Opened::InUse,
-                QStringLiteral("The company's data must be converted to this version first.  %1 "
-                               "must exit for that.")
+                QStringLiteral("%1 must exit first, as the company's data must be converted to this "
+                               "version.")
                     .arg(others.join(QStringLiteral(", ")))};
     CompanyLayout().Upgrade(company);
     return {};

@@ -60,8 +60,8 @@ frmDeleteCompany::frmDeleteCompany()
       }()) {
     Company.SetIndex(0);
     Body().Note(QStringLiteral(
-        "The company's books, its archives and its users are deleted.  Backups stay, and so do "
-        "the files that restores and repairs have kept.  They hold pay data too."));
+        "This deletes the company's books, archives and users.  Backups stay, and so do files that "
+        "restores and repairs have kept.  They hold pay data too."));
     OKAndCancel([this] {
         const CompanyEntry company = OtherCompanies().value(Company.Index());
         if (!AskCarefully(

@@ -325,7 +325,7 @@ bool frmControlInfo::MayLeaveArchives() {
                            .arg(QDir::toNativeSeparators(former), QDir::toNativeSeparators(chosen)),
                        missing) +
             QStringLiteral("\n\nUntil you copy them, reports, the bank reconciliation and backups lack "
-                           "these months.\n\nChange the folder nevertheless?")))
+                           "these months.\n\nChange the folder anyway?")))
         return true;
     ArchivePath->Focus();
     return false;
@@ -340,9 +340,9 @@ bool frmControlInfo::MayChangePurchasingYear() {
                 QStringLiteral("SELECT 1 FROM \"AP Vendors\" WHERE \"Purchases this year\" <> 0 LIMIT 1"))
             .IsNull() ||
         AskCarefully(
-            QStringLiteral("What the vendors were paid in %1 will count as payments of %2, and the 1099s "
-                           "of %1 lack it.  With the first check of a new year you are asked whether to "
-                           "begin it for all vendors.\n\nChange the year nevertheless?")
+            QStringLiteral("What the vendors were paid in %1 will count for %2, and be missing from the "
+                           "1099s of %1.  To begin a new year, leave this as it is: the first check of that "
+                           "year asks about it.\n\nChange the year anyway?")
                 .arg(stored.CurrentPurchasingYear())
                 .arg(PurchasingYear->Number())))
         return true;

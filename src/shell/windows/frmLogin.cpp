@@ -28,8 +28,8 @@ bool MayReplaceFiles() {
     const QStringList others = OthersAtWork();
     if (!others.isEmpty() &&
         !AskCarefully(
-            QStringLiteral("%1 must exit the company first.\n\nGo on because their computers stopped "
-                           "without logging out?")
+            QStringLiteral("%1 must exit the company first.\n\nDid their computers stop without logging "
+                           "out?")
                 .arg(others.join(QStringLiteral(", ")))))
         return false;
     if (!SupervisorOverride()) return false;
@@ -51,8 +51,8 @@ bool OfferRestore(QString reason) {
     // Others may have answered the same question long before, and have worked since.
     if (const QString books = FindFile(CompanyDatabasePath());
         QFileInfo::exists(books) && !IsDamaged(books, "Control Information") &&
-        !AskCarefully(QStringLiteral("The data file is there and sound now.  Somebody else may have restored "
-                                     "or repaired it meanwhile.\n\nReplace it nevertheless?")))
+        !AskCarefully(QStringLiteral("The data file is there and sound.  Somebody else may have restored or "
+                                     "repaired it just now.\n\nReplace it anyway?")))
         return true;
     if (isKnown && Restored(backup->File)) return true;
     frmRestore another;
@@ -74,8 +74,8 @@ bool Repaired() {
 bool LetIn(const QString& user, const QString& reason) {
     if (!AskCarefully(
             QStringLiteral(
-                "%1\n\nIf that computer stopped without logging out, the system manager can let you "
-                "in.  Do that now?")
+                "%1\n\nDid that computer stop without logging out?  Then the system manager can let "
+                "you in.  Do that now?")
                 .arg(reason)) ||
         !SupervisorOverride())
         return false;
@@ -95,12 +95,12 @@ bool EnterCompany(int company, const QString& user, const QString& password) {
             ProgramSettings().setValue(LastUser, Session().User);
             Security().GivePassword(password);
             if (Security().MustTellOfBookkeeper())
-                AppMsgBox(
-                    QStringLiteral("You have a password, but the user \"%1\" has none: anybody can log in to "
-                                   "this company under that name.\n\n\"Users and Access Rights\" in the menu "
-                                   "\"System Supervisor\" gives a password to that user or deletes it.")
-                        .arg(Bookkeeper),
-                    ExclamationIcon);
+                AppMsgBox(QStringLiteral(
+                              "Anybody can log in to this company as \"%1\", who has no password.\n\nGive "
+                              "that user one, or delete it, in \"Users and Access Rights\" (menu \"System "
+                              "Supervisor\").")
+                              .arg(Bookkeeper),
+                          ExclamationIcon);
             return true;
         case Opened::LoggedInHere:
             AppMsgBox(result.Reason, InformationIcon);

@@ -126,7 +126,7 @@ TEST_F(ShellWindowsTest, AnotherArchiveFolderHidesNoMonthsUnasked) {
     Find<QTabWidget>(window, "").setCurrentIndex(8);
     const auto choose = [&](int answer) {
         TypeIn(window, "fldArchivePath", QStringLiteral("elsewhere"));
-        User.Expect(QStringLiteral("Change the folder nevertheless?"), answer);
+        User.Expect(QStringLiteral("Change the folder anyway?"), answer);
         Click(window, "btnOK");
         return ControlInfo().ArchiveDataPath();
     };
@@ -176,7 +176,7 @@ TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
     WhenOpens<frmLogin>([&](frmLogin& login) {
         otherProgram.reset();
         TypeIn(login, "fldPassword", QStringLiteral("oak"));
-        User.Expect(QStringLiteral("the user \"Bookkeeper\" has none"));
+        User.Expect(QStringLiteral("as \"Bookkeeper\", who has no password"));
         Press(Qt::Key_Return);
     });
     WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
@@ -542,7 +542,7 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     Window& window = *OpenWindows().first();
     Find<QTabWidget>(window, "").setCurrentIndex(1);
     TypeIn(window, "fldOpenYear", QStringLiteral("2011"));
-    const QString paid = QStringLiteral("What the vendors were paid in 2010 will count as payments of 2011");
+    const QString paid = QStringLiteral("What the vendors were paid in 2010 will count for 2011");
     User.Expect(paid, AnswerNo);
     Click(window, "btnOK");
     EXPECT_EQ(ControlInfo().CurrentPurchasingYear(), 2010);
