@@ -61,8 +61,6 @@ public:
     Field<bool> PayrollUseJCOverheadCategory{this, "Payroll Use JC overhead category"};
     // The employees for whom it was calculated, one a line: who has lost his check since is told by them.
     Field<QString> Calculated{this, "Calculated employees"};
-    // From the ends of the last pay periods up to this one, once the payrolls that told them may be removed: "7 8 7"
-    Field<QString> DaysToPayday{this, "Days to payday", 50};
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 

@@ -174,6 +174,11 @@ const QList<NewColumn>& NewColumns() {
     return columns;
 }
 
+const QList<FormerColumn>& FormerColumns() {
+    static const QList<FormerColumn> columns{{"PR History", "Days to payday"}};
+    return columns;
+}
+
 const LayoutSet& CompanyLayout() {
     static const LayoutSet tables = [] {
         LayoutSet set;

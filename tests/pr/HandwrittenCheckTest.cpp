@@ -284,8 +284,8 @@ TEST_F(HandwrittenCheckTest, ItsAccountsAndItsPeriodAreItsOwn) {
     EXPECT_EQ(Posted(Cash), 0_usd);
     EXPECT_TRUE(next.ReadUnprocessed());
     EXPECT_EQ(next.PayrollFedWHAccount(), Dues);
-    EXPECT_EQ(next.PayrollPeriodEndDate(), QDate(2010, 9, 10));
     ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().PayrollPeriodEndDate(), QDate(2010, 9, 10));
     EXPECT_EQ(ControlInfo().PayrollCashAccount(), Cash);
     EXPECT_EQ(ControlInfo().PayrollUndistributedPayExpenseAccount(), Office);
     EXPECT_EQ(ControlInfo().PayrollSickPayExpenseAccount(), Bonus); // there was none

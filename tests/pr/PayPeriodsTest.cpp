@@ -129,14 +129,14 @@ const PayPeriod First{{2010, 9, 4}, {2010, 9, 10}}, Second{{2010, 9, 11}, {2010,
 
 } // namespace
 
-TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
+TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
     const struct {
         const char* What;
         QList<Paid> Before;
         QDate On;
         const char* Employees;
         PayPeriod Next;
-        int PassedOver = 0;
+        bool PassedOver = false;
     } cases[] = {
         {"Payday", {{{2010, 9, 17}, First, Crew}}, {2010, 9, 24}, "11-13", Second},
         {"Forgotten hours", {{{2010, 9, 17}, First, Crew}}, {2010, 9, 20}, "11", First},
@@ -146,13 +146,13 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2010, 10, 8},
          "",
          {{2010, 9, 25}, {2010, 10, 1}},
-         2},
+         true},
         {"No payroll on New Year's Eve",
          {{{2010, 12, 24}, {{2010, 12, 13}, {2010, 12, 19}}, Crew}},
          {2011, 1, 7},
          "",
          {{2010, 12, 27}, {2011, 1, 2}},
-         1},
+         true},
         {"The week that was passed over is paid on the same day",
          {{{2010, 12, 24}, {{2010, 12, 13}, {2010, 12, 19}}, Crew},
           {{2011, 1, 7}, {{2010, 12, 20}, {2010, 12, 26}}, Crew}},
@@ -205,18 +205,6 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {{{2010, 9, 17}, First, "11"}, {{2010, 9, 17}, First, "13", Voided}},
          {2010, 9, 24},
          "11,13",
-         Second},
-        {"Two voided checks",
-         {{{2010, 9, 17}, First, Crew, Voided}, {{2010, 9, 24}, Second, Crew, Voided}},
-         {2010, 9, 27},
-         "",
-         First},
-        {"The first of them written anew",
-         {{{2010, 9, 17}, First, Crew, Voided},
-          {{2010, 9, 24}, Second, Crew, Voided},
-          {{2010, 9, 27}, First, Crew}},
-         {2010, 10, 8},
-         "",
          Second},
         {"Lost twice",
          {{{2010, 9, 17}, First, "13", Voided},
@@ -274,12 +262,12 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2010, 11, 19},
          "",
          {{2010, 11, 6}, {2010, 11, 12}},
-         2},
+         true},
         {"The crew is paid",
          {{{2010, 10, 29}, October, "31"}, {{2010, 11, 19}, {{2010, 11, 6}, {2010, 11, 12}}, Crew}},
          {2010, 11, 22},
          "",
-         {{2010, 11, 6}, {2010, 11, 12}}},
+         November},
         {"The month is over too",
          {{{2010, 10, 29}, October, "31"}, {{2010, 11, 26}, {{2010, 11, 13}, {2010, 11, 19}}, Crew}},
          {2010, 11, 26},
@@ -302,7 +290,30 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
          {2010, 9, 30},
          "21",
          {{2010, 9, 16}, {2010, 9, 30}}},
-        {"Never paid", {{{2010, 9, 17}, First, "11 12"}}, {2010, 9, 24}, "13", Second},
+        {"Never paid", {{{2010, 9, 17}, First, "11 12"}}, {2010, 9, 24}, "13", Second, true},
+        {"The day before Thanksgiving in place of Friday",
+         {{{2010, 11, 15}, {{2010, 11, 1}, {2010, 11, 15}}, "21 22"},
+          {{2010, 11, 19}, {{2010, 11, 6}, {2010, 11, 12}}, Crew}},
+         {2010, 11, 24},
+         "",
+         {{2010, 11, 13}, {2010, 11, 19}}},
+        {"Who follows the only one of the office, on the crew's payday",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "22"}, {{2010, 9, 17}, First, Crew}},
+         {2010, 9, 24},
+         "11-21",
+         Second},
+        {"The first payroll of new books on Monday",
+         {{{2010, 9, 13}, First, Crew}, {{2010, 9, 24}, Second, Crew}},
+         {2010, 10, 1},
+         "",
+         Third},
+        {"The office's payday after one of a crew of two was ill",
+         {{{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"},
+          {{2010, 9, 17}, First, "11 12"},
+          {{2010, 9, 24}, Second, "12"}},
+         {2010, 9, 30},
+         "11-12,21-22",
+         {{2010, 9, 16}, {2010, 9, 30}}},
         {"Paid by the week before",
          {{{2010, 9, 24}, Third, Crew}, {{2010, 9, 24}, Third, "21"}, {{2010, 9, 15}, First, "22"}},
          {2010, 10, 8},
@@ -315,39 +326,31 @@ TEST_F(ProposedPeriodTest, IsWhatMostOfThePeopleHaveNext) {
         for (const Paid& paid : before) Pay(paid);
         const ProposedPeriod proposed = Propose(on, QString::fromLatin1(employees));
         EXPECT_EQ(Text(proposed.Period), Text(next)) << what;
-        EXPECT_EQ(proposed.PassedOver.size(), passedOver) << what;
+        EXPECT_EQ(proposed.PassedOver.has_value(), passedOver) << what;
     }
 }
 
-TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilItIsPaid) {
-    Pay({{2010, 9, 17}, First, Crew});
-    Pay({{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"});
-    const PayPeriod fourDays{{2010, 9, 11}, {2010, 9, 14}};
-    const struct {
-        PayPeriod Company;
-        const char* Employees;
-        PayPeriod Next;
-        int PassedOver = 0;
-    } cases[] = {
-        {fourDays, "11-13", fourDays},
-        {First, "11-13", Second},
-        {Third, "11-13", Third, 1},                      // calculated for one of them before his vacation
-        {Third, "21-22", {{2010, 9, 1}, {2010, 9, 15}}}, // of a payroll of the crew that was given up
-    };
-    for (const auto& [company, employees, next, passedOver] : cases) {
-        ControlInfo().PayrollPeriodStartDate = company.Start;
-        ControlInfo().PayrollPeriodEndDate = company.End;
-        ControlInfo().Save();
-        const ProposedPeriod proposed = Propose({2010, 9, 24}, QString::fromLatin1(employees));
-        EXPECT_EQ(Text(proposed.Period), Text(next)) << employees;
-        EXPECT_EQ(proposed.PassedOver.size(), passedOver) << employees;
-    }
+TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {
+    const PayPeriod fourDays{{2010, 9, 7}, {2010, 9, 10}};
+    ControlInfo().PayrollPeriodStartDate = fourDays.Start;
+    ControlInfo().PayrollPeriodEndDate = fourDays.End;
+    ControlInfo().Save();
+    const auto next = [] { return Text(Propose({2010, 9, 24}, QStringLiteral("11-12")).Period); };
+    EXPECT_EQ(next(), Text(fourDays));
+    Pay({{2010, 9, 17}, fourDays, "11", ByHand});
+    EXPECT_EQ(next(), Text(fourDays));
+    Pay({{2010, 9, 17}, fourDays, "12", ByHand});
+    EXPECT_EQ(next(), Text(Second));
+    Pay({{2010, 9, 24}, Second, "11 12"});
+    EXPECT_EQ(next(), Text(Second));
 }
 
 // Over New Year, when the crew's payday came forward by a day, and the office was paid once more for its last period.
 TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
-    PayPeriod week{{2010, 11, 20}, {2010, 11, 26}}, half{{2010, 11, 16}, {2010, 11, 30}};
-    for (int day = 3; day <= 24; day += 7, week = week.Next()) Pay({{2010, 12, day}, week, Crew});
+    PayPeriod week{{2010, 9, 11}, {2010, 9, 17}}, half{{2010, 11, 16}, {2010, 11, 30}};
+    for (QDate payday(2010, 9, 24); payday < QDate(2010, 12, 30);
+         payday = payday.addDays(7), week = week.Next())
+        Pay({payday, week, Crew});
     Pay({{2010, 12, 30}, week, "11 12"});
     Pay({{2010, 12, 30}, week, "13", Voided});
     for (const PayPeriod& ahead : {week.Next(), week.Next().Next()})
@@ -377,7 +380,7 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
                 run.PayrollPeriodEndDate = next.Period.End;
                 periods << QStringLiteral("%1 %2: %3 %4 %5")
                                .arg(DateText(date), QLatin1String(employees), Text(next.Period))
-                               .arg(next.PassedOver.size())
+                               .arg(next.PassedOver.has_value())
                                .arg(PaidSalaries(run).size());
             }
         return periods.join(u'\n');
@@ -388,9 +391,9 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
             .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Time card header\""))
             .ToInt();
     };
-    EXPECT_EQ(count(), 27);
+    EXPECT_EQ(count(), 57);
     for (int times = 0; times < 2; ++times) EXPECT_GE(RemovePaidHistory({2010, 12, 31}), 0);
-    EXPECT_EQ(count(), 12); // of the crew 6 with the voided one, of the office 5, and 1 by hand
+    EXPECT_EQ(count(), 40); // the last ten of the crew and of who was paid ahead, and all of the others
     EXPECT_EQ(proposed(), before);
 }
 
@@ -423,16 +426,6 @@ TEST_F(ProposedPeriodTest, AVoidedCheckOfTheOldYearMayBeWrittenAnewWithABonus) {
     EXPECT_FALSE(bonus.IsInUse(run, QStringLiteral("13")));
 }
 
-TEST_F(ProposedPeriodTest, ForgottenHoursAfterOldChecksAreRemovedLeaveThePaydayAsItIs) {
-    PayPeriod week{{2010, 11, 20}, {2010, 11, 26}};
-    for (int day = 3; day <= 24; day += 7, week = week.Next()) Pay({{2010, 12, day}, week, Crew});
-    Pay({{2010, 12, 30}, week, "11"});
-    Pay({{2010, 12, 31}, week, "12 13"});
-    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 4);
-    Pay({{2011, 1, 4}, week, Crew});
-    EXPECT_EQ(Text(Propose({2011, 1, 7}, QStringLiteral("11-13")).Period), Text(week.Next()));
-}
-
 TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
     Pay({{2010, 12, 10}, {{2010, 11, 27}, {2010, 12, 3}}, Crew});
     Pay({{2010, 12, 17}, {{2010, 12, 4}, {2010, 12, 10}}, Crew});
@@ -443,8 +436,6 @@ TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
         QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 52"));
     AddEmployee("14", "S", 1000_usd); // who follows them
     const auto followed = [] { return Text(Propose({2011, 3, 8}, QStringLiteral("14")).Period); };
-    EXPECT_EQ(followed(), "02/19/2011 to 02/25/2011");
-    EXPECT_EQ(RemovePaidHistory({2010, 12, 31}), 3);
     EXPECT_EQ(followed(), "02/19/2011 to 02/25/2011");
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'S'"));
     EXPECT_EQ(Text(Propose({2011, 3, 11}, QStringLiteral("11-13")).Period), "02/26/2011 to 03/04/2011");
@@ -481,6 +472,7 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
     clsPREmployee added;
     ASSERT_TRUE(added.Read("=", "14"));
     added.EmploymentDate = QDate(2010, 9, 13);
+    ASSERT_TRUE(added.Save());
     EXPECT_EQ(Text(ProposePeriod(added, {2010, 9, 20})), Text(Second));
 
     // Who follows the only one that was paid each month
@@ -489,5 +481,6 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
         QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 12"));
     added.PayPeriods = 12;
     added.EmploymentDate = QDate(2010, 12, 1);
+    ASSERT_TRUE(added.Save());
     EXPECT_EQ(Text(ProposePeriod(added, {2010, 12, 31})), "12/01/2010 to 12/31/2010");
 }

@@ -144,3 +144,19 @@ TEST(Tables, WhatEarlierStatementsLeftOutOfABankAccountStaysOut) {
     ASSERT_TRUE(account.Read("=", "Checking"));
     EXPECT_EQ(account.InvoicesFrom(), QDate(2010, 9, 1));
 }
+
+TEST(Tables, WhatTheProgramNoLongerKeepsGoesWithTheUpgrade) {
+    ScriptedUser user;
+    const QTemporaryDir folder;
+    Database company(folder.filePath(QStringLiteral("TW009.MDB")), Database::Create);
+    CompanyLayout().CreateTables(company);
+    clsPRHistory run(company);
+    run.AddNew();
+    run.Process = 2;
+    ASSERT_TRUE(run.Save());
+    company.Execute(QStringLiteral(
+        "ALTER TABLE \"PR History\" ADD COLUMN \"Days to payday\" TEXT NOT NULL DEFAULT '7 8 7'"));
+    CompanyLayout().Upgrade(company);
+    EXPECT_TRUE(CompanyLayout().Matches(company));
+    EXPECT_TRUE(run.Read("=", 2));
+}

@@ -31,7 +31,7 @@ frmPRCalculate::frmPRCalculate()
     OldTaxes->setFont(bold);
     paid = Body().Note({}, "txtPaid");
     passedOver = Body().Note({}, "txtPassedOver");
-    missed = Body().Note({}, "txtMissed");
+    leftOut = Body().Note({}, "txtLeftOut");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
     ShowWaiting();
@@ -76,32 +76,23 @@ void frmPRCalculate::ShowPaid() {
         text += QStringLiteral(" to %1 of these %2 employees").arg(before.Paid).arg(before.Employees);
     paid->setText(text + u'.');
     paid->setVisible(before.On.isValid());
-    passedOver->setText(PassedOverText());
-    passedOver->setVisible(!proposed.PassedOver.isEmpty() && Shown() == proposed.Period);
-    missed->setText(MissedText());
-    missed->setVisible(!proposed.Missed.isEmpty() && Shown() == proposed.Period);
+
+    const PayPeriod missed = proposed.PassedOver.value_or(PayPeriod());
+    passedOver->setText(QStringLiteral("No payroll has paid these employees for %1 to %2.  If they are still "
+                                       "to be paid for that, enter its dates.")
+                            .arg(DateText(missed.Start), DateText(missed.End)));
+    passedOver->setVisible(proposed.PassedOver && Shown() == proposed.Period);
+
+    constexpr int Named = 5;
+    QStringList names;
+    for (const NamedEmployee& each : WhoIsLeftOut(PRHistory)) names << each.Text;
+    QString others = names.mid(0, Named).join(QStringLiteral(", "));
+    if (names.size() > Named) others += QStringLiteral(" and %1 more").arg(names.size() - Named);
+    leftOut->setText(QStringLiteral("Left out, since this isn't their pay period: %1.  To pay one of them "
+                                    "anyway, choose only that employee.")
+                         .arg(others));
+    leftOut->setVisible(!names.isEmpty());
     GrowToFit(*this);
-}
-
-static QString FirstOf(const QStringList& items, const QString& kind) {
-    constexpr int Named = 3;
-    QString text = items.mid(0, Named).join(QStringLiteral(", "));
-    if (items.size() > Named) text += QStringLiteral(" and %1 more %2").arg(items.size() - Named).arg(kind);
-    return text;
-}
-
-QString frmPRCalculate::MissedText() const {
-    return QStringLiteral("Not paid: ") + FirstOf(proposed.Missed, QStringLiteral("employees")) +
-           QStringLiteral(".  To pay somebody for that, calculate him alone and enter these dates.");
-}
-
-QString frmPRCalculate::PassedOverText() const {
-    QStringList periods;
-    for (const PayPeriod& period : proposed.PassedOver)
-        periods << QStringLiteral("%1 to %2").arg(DateText(period.Start), DateText(period.End));
-    return QStringLiteral("No payroll has paid these employees for ") +
-           FirstOf(periods, QStringLiteral("pay periods")) +
-           QStringLiteral(".  If they are still to be paid for one, enter its dates.");
 }
 
 // Else a period whose checks were forgotten goes without a word.
@@ -159,40 +150,31 @@ int frmPRCalculate::Ask(const QString& heading, const QStringList& names, const 
     return answer;
 }
 
-bool frmPRCalculate::LeaveOut(const QList<NamedEmployee>& doubtful, const QString& heading,
-                              const QString& question, QStringList& leftOut) {
-    QStringList employees, names;
-    for (const NamedEmployee& each : doubtful) {
-        if (leftOut.contains(each.Employee)) continue;
-        employees << each.Employee;
-        if (!names.contains(each.Text)) names << each.Text;
-    }
-    if (names.isEmpty()) return true;
-    const int answer = Ask(heading, names, question + QStringLiteral("\n\nNo calculates only the others."));
-    if (answer == AnswerNo) leftOut << employees;
-    return answer != AnswerCancel;
-}
-
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
     PRHistory.EmployeeParse = Employees.List();
     const int nextRun = clsPRHistory().NextProcess();
     const QString already =
         QStringLiteral("For the pay period to %1 these employees have already ").arg(End.Text());
-    QStringList leftOut;
-    if (!LeaveOut(PaidByOtherPeriods(PRHistory),
-                  QStringLiteral("These employees are paid for periods of another length than %1 to %2:")
-                      .arg(Start.Text(), End.Text()),
-                  QStringLiteral("Do you want to pay them for this one?"), leftOut) ||
-        !LeaveOut(PaidSalaries(PRHistory), already + QStringLiteral("got their salary:"),
-                  QStringLiteral("Do you want to pay it again?"), leftOut))
-        return;
+    QStringList others, salaried, names;
+    for (const NamedEmployee& each : WhoIsLeftOut(PRHistory)) others << each.Employee;
+    for (const NamedEmployee& each : PaidSalaries(PRHistory)) {
+        if (others.contains(each.Employee)) continue;
+        salaried << each.Employee;
+        names << each.Text;
+    }
+    int answer = AnswerYes;
+    if (!names.isEmpty())
+        answer = Ask(already + QStringLiteral("got their salary:"), names,
+                     QStringLiteral("Do you want to pay it again?\n\nNo calculates only the others."));
+    if (answer == AnswerCancel) return;
+    if (answer == AnswerNo) others << salaried;
 
-    QStringList names;
+    names.clear();
     clsPREmployee employee;
     for (const QString& code : TakenItems(PRHistory).Employees(PRHistory))
-        if (!leftOut.contains(code) && employee.Read("=", code)) names << employee.FullName();
-    int answer = AnswerNo;
+        if (!others.contains(code) && employee.Read("=", code)) names << employee.FullName();
+    answer = AnswerNo;
     if (!names.isEmpty())
         answer =
             Ask(already + QStringLiteral("had their flat deductions, pays and contributions:"), names,
@@ -202,7 +184,7 @@ void frmPRCalculate::Calculate() {
         return Calculate(); // a colleague may have paid them meanwhile
     {
         const WaitPointer wait;
-        if (!clsPRCalculation().CalculatePayroll(PRHistory, leftOut, answer == AnswerYes)) return;
+        if (!clsPRCalculation().CalculatePayroll(PRHistory, others, answer == AnswerYes)) return;
     }
     ShowWaiting();
     GrowToFit(*this);

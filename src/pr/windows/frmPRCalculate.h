@@ -16,15 +16,10 @@ private:
     void ShowWaiting();
     void ShowTaxYear();
     void ShowPaid();
-    QString PassedOverText() const;
-    QString MissedText() const;
     void FollowPeriod();
     PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
     // No is the default. Cancel leads back to the dates.
     int Ask(const QString& heading, const QStringList& names, const QString& question);
-    // Adds those whom the user does not want to pay; false: cancelled. Who is left out already isn't named.
-    bool LeaveOut(const QList<NamedEmployee>& doubtful, const QString& heading, const QString& question,
-                  QStringList& leftOut);
 
     clsPRHistory PRHistory;
     Entry& PostDate = Body().Date("ddDate0", "Posting &date", &PRHistory.PostDate);
@@ -37,6 +32,6 @@ private:
     Entry& Hourly = Include.CheckBox("chkHourly", "&Hourly", &PRHistory.IncludeHourly);
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
-    QLabel *paid, *passedOver, *missed, *waiting;
+    QLabel *paid, *passedOver, *leftOut, *waiting;
     ProposedPeriod proposed; // for those who are chosen
 };

@@ -66,6 +66,12 @@ void RefuseUnknown(Database& database, const QString& table, const QStringList& 
                                .arg(QDir::toNativeSeparators(database.FileName()), table));
 }
 
+bool IsFormer(const QString& table, const QString& column) {
+    return std::any_of(FormerColumns().begin(), FormerColumns().end(), [&](const FormerColumn& former) {
+        return table == QLatin1String(former.Table) && column == QLatin1String(former.Name);
+    });
+}
+
 // Keeps everybody else out of the file, also between two transactions.
 class SoleUse {
 public:
@@ -175,7 +181,10 @@ QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& t
         QStringList common, unknown;
         const QStringList wanted = ColumnNames(to, table, schema);
         for (const QString& column : ColumnNames(from, table, QStringLiteral("main")))
-            (wanted.contains(column, Qt::CaseInsensitive) ? common : unknown) << column;
+            if (wanted.contains(column, Qt::CaseInsensitive))
+                common << column;
+            else if (!IsFormer(table, column))
+                unknown << column;
         if (!unknown.isEmpty()) RefuseUnknown(from, table, wanted.isEmpty() ? QStringList() : unknown);
         if (!common.isEmpty()) tables.append({table, common});
     }

@@ -13,3 +13,9 @@ struct NewColumn {
 };
 
 const QList<NewColumn>& NewColumns(); // listed in src/shell/Tables.cpp
+
+// A column that the program no longer keeps. What older files hold there goes with their upgrade.
+struct FormerColumn {
+    const char *Table, *Name;
+};
+const QList<FormerColumn>& FormerColumns(); // likewise

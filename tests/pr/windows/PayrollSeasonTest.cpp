@@ -89,9 +89,9 @@ protected:
         const QLabel& note = Find<QLabel>(window, "txtPassedOver");
         PassedOver = note.isVisible() ? note.text() : QString();
         if (!PassedOver.isEmpty()) Picture(window, "calculate-passed-over");
-        const QLabel& missed = Find<QLabel>(window, "txtMissed");
-        Missed = missed.isVisible() ? missed.text() : QString();
-        if (!Missed.isEmpty()) Picture(window, "calculate-missed");
+        const QLabel& leftOut = Find<QLabel>(window, "txtLeftOut");
+        LeftOut = leftOut.isVisible() ? leftOut.text() : QString();
+        if (!LeftOut.isEmpty()) Picture(window, "calculate-left-out");
         window.close();
         Settle();
         clsPRHistory run;
@@ -127,7 +127,7 @@ protected:
     }
 
     ReportTray Paper;
-    QString PassedOver, Missed; // the notes of the last payroll
+    QString PassedOver, LeftOut; // the notes of the last payroll
 };
 
 } // namespace
@@ -203,13 +203,11 @@ TEST_F(PayrollSeason, WhoIsPaidByHandOnlyFollowsThoseWhoArePaidAsOften) {
 
 // As a clerk does who leaves all as it is proposed
 TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
-    const QString length = QStringLiteral("These employees are paid for periods of another length than ");
-    const Question office{length +
-                          QStringLiteral("09/11/2010 to 09/17/2010:\n\nAnn Miller 21: 24 pay periods "
-                                         "a year\nAnn Miller 22: 24 pay periods a year\n\nDo you")};
     Pay({2010, 9, 15}, QStringLiteral("21-29"), {{2010, 9, 1}, {2010, 9, 15}});
     PayCrew({2010, 9, 17}, {{2010, 9, 4}, {2010, 9, 10}});
-    EXPECT_EQ(PayAll({2010, 9, 24}, {office}), "09/17/2010");
+    EXPECT_EQ(PayAll({2010, 9, 24}), "09/17/2010");
+    EXPECT_TRUE(LeftOut.startsWith(
+        u"Left out, since this isn't their pay period: Ann Miller 21, Ann Miller 22.  To pay one"));
 
     // The foreman gets the next week before his vacation.
     Pay({2010, 9, 24}, QStringLiteral("13"), {{2010, 9, 18}, {2010, 9, 24}});
@@ -227,51 +225,54 @@ TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
         window.close();
         Settle();
     }
-    EXPECT_EQ(Pay({2010, 9, 30}, QStringLiteral("13-29"), {}, {{length}}), "09/30/2010");
-    EXPECT_EQ(PayAll({2010, 10, 1}, {{length}, {"got their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
+    EXPECT_EQ(Pay({2010, 9, 30}, QStringLiteral("13-29")), "09/30/2010");
+    EXPECT_EQ(PayAll({2010, 10, 1}, {{"got their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
 
     EXPECT_TRUE(Void("12", {2010, 10, 4}));
     TypeTimeCard("12", {{"", 40}});
     EXPECT_EQ(Pay({2010, 10, 5}, QStringLiteral("12")), "09/24/2010");
-    EXPECT_EQ(PayAll({2010, 10, 8}, {{length}}), "10/01/2010");
+    EXPECT_EQ(PayAll({2010, 10, 8}), "10/01/2010");
 
     // A colleague is paid ahead, and the foreman's check is written anew.
     TypeTimeCard("11", {{"", 40}});
     Pay({2010, 10, 8}, QStringLiteral("11"), {{2010, 10, 2}, {2010, 10, 8}});
     EXPECT_TRUE(Void("13", {2010, 10, 11}));
     EXPECT_EQ(Write("13", {2010, 10, 11}, 1000_usd, 42.5_usd), "10/01/2010");
-    EXPECT_EQ(PayAll({2010, 10, 15}, {{length}, {"contributions:\n\nAnn Miller 11\n\n"}}), "10/08/2010");
+    EXPECT_EQ(PayAll({2010, 10, 15}, {{"contributions:\n\nAnn Miller 11\n\n"}}), "10/08/2010");
     EXPECT_EQ(Sum("12", "Regular pay"), 5000_usd);
     EXPECT_EQ(Sum("13", "Regular pay"), 5000_usd);
     EXPECT_EQ(Sum("21", "Regular pay"), 4000_usd);
 }
 
-// Whoever doesn't notice pays the next week, and the missed one never.
-TEST_F(PayrollSeason, WhoWasLeftOutIsNamedAtTheNextPayday) {
-    PayCrew({2010, 9, 17});
-    EXPECT_EQ(Missed, QString());
-    for (const char* code : {"11", "12"}) TypeTimeCard(code, {{"", 40}});
-    Pay({2010, 9, 24}, QStringLiteral("11-12")); // without the foreman
-    EXPECT_TRUE(Void("11", {2010, 9, 27}));
-    EXPECT_EQ(PayCrew({2010, 10, 1}), "09/24/2010");
-    EXPECT_EQ(Missed.section(u'.', 0, 0),
-              "Not paid: Ann Miller 11 for 09/11/2010 to 09/17/2010, Ann Miller 13 for "
-              "09/11/2010 to 09/17/2010");
-    EXPECT_EQ(PayCrew({2010, 10, 8}), "10/01/2010");
-    EXPECT_EQ(Missed, QString());
+TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
+    PayCrew({2010, 10, 15}, {{2010, 10, 4}, {2010, 10, 10}});
+    AddEmployee("14", "S", 1000_usd);
+    clsPREmployee foreman;
+    ASSERT_TRUE(foreman.Read("=", "14"));
+    foreman.EmploymentDate = QDate(2010, 10, 18);
+    ASSERT_TRUE(foreman.Save());
+    EXPECT_EQ(PayAll({2010, 10, 22}), "10/17/2010");
+    EXPECT_TRUE(
+        LeftOut.contains(u": Ann Miller 14 (employment date 10/18/2010), Ann Miller 21, Ann Miller 22."));
+    EXPECT_EQ(Sum("14", "Regular pay"), 0_usd);
+    EXPECT_EQ(Sum("13", "Regular pay"), 2000_usd);
+
+    // The date is mistyped.
+    EXPECT_EQ(Pay({2010, 10, 22}, QStringLiteral("14"), {{2010, 10, 11}, {2010, 10, 17}}), "10/17/2010");
+    EXPECT_EQ(LeftOut, QString());
+    EXPECT_EQ(Sum("14", "Regular pay"), 1000_usd);
 }
 
 TEST_F(PayrollSeason, AMonthlyOfficeLeavesTheCrewItsWeeks) {
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));
-    const Question length{"These employees are paid for periods of another length than "};
     PayCrew({2010, 10, 29}, {{2010, 10, 16}, {2010, 10, 22}});
     Pay({2010, 10, 29}, QStringLiteral("21-29"), {{2010, 10, 1}, {2010, 10, 31}});
-    EXPECT_EQ(PayAll({2010, 11, 5}, {length}), "10/29/2010");
-    EXPECT_EQ(PayAll({2010, 11, 12}, {length}), "11/05/2010");
-    EXPECT_EQ(PayAll({2010, 11, 19}, {length}), "11/12/2010");
-    EXPECT_EQ(PayAll({2010, 11, 26}, {length}), "11/19/2010");
-    EXPECT_EQ(Pay({2010, 11, 26}, {}, {}, {length}), "11/30/2010");
+    EXPECT_EQ(PayAll({2010, 11, 5}), "10/29/2010");
+    EXPECT_EQ(PayAll({2010, 11, 12}), "11/05/2010");
+    EXPECT_EQ(PayAll({2010, 11, 19}), "11/12/2010");
+    EXPECT_EQ(PayAll({2010, 11, 26}), "11/19/2010");
+    EXPECT_EQ(Pay({2010, 11, 26}, {}, {}), "11/30/2010");
     EXPECT_EQ(Sum("12", "Taxable other deductions"), 212.5_usd);
     EXPECT_EQ(Sum("13", "Regular pay"), 5000_usd);
     EXPECT_EQ(Sum("21", "Regular pay"), 4000_usd);
