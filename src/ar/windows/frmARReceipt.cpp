@@ -172,12 +172,12 @@ Money frmARReceipt::Distributed() {
 
 // "Process"
 
-// More is received than the invoices shown can take.
-static bool ExceedsDebt(Money received, const QList<AROpenInvoice>& payments) {
-    Money owed;
+// What the invoices can still take.
+static Money StillOpen(const QList<AROpenInvoice>& payments) {
+    Money open;
     for (const AROpenInvoice& invoice : payments)
-        owed += invoice.Balance > Money() ? invoice.Balance : invoice.Payment;
-    return received > owed;
+        if (invoice.Balance > Money()) open += invoice.Balance - invoice.Payment;
+    return open;
 }
 
 bool frmARReceipt::Validate() {
@@ -200,20 +200,22 @@ bool frmARReceipt::Validate() {
     }
     const Money total = Distributed(), received = Amount.Amount();
     if (received == total) return true;
-    QString missing;
-    if (received > total)
-        missing = QStringLiteral("With Yes, %1 is not recorded.  ").arg((received - total).ToText());
-    if (ExceedsDebt(received, payments))
-        missing += HowToReceive(Receipt.Customer(), true);
-    else
-        missing +=
-            ARInvoicesToProcess(Receipt.Customer(), received < total); // a credit memo lowers what comes
+    QString hint;
+    if (const Money rest = received - total; rest < Money()) {
+        hint = ARInvoicesToProcess(Receipt.Customer()); // a credit memo lowers what comes
+    } else {
+        const Money open = StillOpen(payments);
+        hint = QStringLiteral("With Yes, %1 is not recorded.  ").arg(rest.ToText());
+        if (open) hint += QStringLiteral("These invoices can still take %1.  ").arg(open.ToText());
+        hint += rest > open ? HowToReceive(Receipt.Customer(), true)
+                            : ARInvoicesToProcess(Receipt.Customer(), false);
+    }
     const QString question =
         (QStringLiteral("The amount of the receipt (%1) is not equal to the total payments against invoices "
                         "(%2).  Do you want to change the amount of the receipt to match the payment "
                         "total?\n\n")
              .arg(received.ToText(), total.ToText()) +
-         missing)
+         hint)
             .trimmed();
     // What was typed isn't given up by an Enter too many.
     if (Message(question, YesNo | QuestionIcon | (received ? SecondButtonDefault : 0)) != AnswerYes)

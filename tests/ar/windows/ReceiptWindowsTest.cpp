@@ -347,7 +347,8 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
         "Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to "
         "be processed.");
     Click(*Window, "btnProcess");
-    User.Expect("match the payment total?\n\nWith Yes, $65,000.00 is not recorded.  This can't be paid "
+    User.Expect("match the payment total?\n\nWith Yes, $65,000.00 is not recorded.  These invoices can still "
+                "take $89,430.00.  This can't be paid "
                 "yet:\n\nInvoice 2022 waits to be processed.",
                 AnswerNo);
     Pay({"570"});
