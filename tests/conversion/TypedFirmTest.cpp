@@ -134,12 +134,26 @@ protected:
 } // namespace
 
 TEST_F(TypedFirmTest, TheWayOfTheHelpComesOutToTheCent) {
-    clsGLAccount account;
-    for (const auto& [number, amount] : {std::pair{int(Income), 30000_usd}, {int(Expense), 28000_usd}}) {
-        ASSERT_TRUE(account.Read("=", number, 0));
-        for (int month = 1; month <= 6; ++month) account.Balance(month) = amount;
-        ASSERT_TRUE(account.Save());
-    }
+    ContractEdit contract;
+    ASSERT_TRUE(contract.Open(QStringLiteral("SCHOOL"), QStringLiteral("12")));
+    contract.Contract.Job = "200";
+    contract.Contract.ApplicationNo = 5;
+    contract.Contract.PeriodTo = QDate(2010, 7, 31);
+    contract.Contract.WIPRetainage = 10;
+    contract.Line.AddNew();
+    contract.Line.Customer = contract.Contract.Customer;
+    contract.Line.Contract = contract.Contract.Contract;
+    contract.Line.ItemNo = "1";
+    contract.Line.ScheduledValue = 100000_usd;
+    contract.Line.PreviousWIP = 40000_usd;
+    contract.Line.Retainage = 4000_usd;
+    ASSERT_TRUE(contract.Line.Save());
+    EXPECT_EQ(contract.BilledAgain(), 40000_usd);
+    contract.Contract.PriorCompleted = 40000_usd;
+    contract.Contract.PriorWIPRetainage = 4000_usd;
+    EXPECT_EQ(contract.BilledAgain(), 0_usd);
+    ASSERT_TRUE(contract.Save());
+
     // 5,000.00 and the retainage of 4,000.00 are owed to the firm, 3,000.00 by it.
     for (const auto& [number, side, amount] : {std::tuple{int(Cash), 'D', 10000_usd}, // the bank's
                                                {int(Cash), 'C', 2500_usd},
@@ -173,29 +187,19 @@ TEST_F(TypedFirmTest, TheWayOfTheHelpComesOutToTheCent) {
                                          {int(Cash), 8000_usd}})
         EXPECT_EQ(Balance(number), amount) << number;
 
+    clsGLAccount account;
+    for (const auto& [number, amount] : {std::pair{int(Income), 30000_usd}, {int(Expense), 28000_usd}}) {
+        ASSERT_TRUE(account.Read("=", number, 0));
+        for (int month = 1; month <= 6; ++month) account.Balance(month) = amount;
+        ASSERT_TRUE(account.Save());
+    }
+
     // The next application of 10,000.00 raises the retainage.
-    ControlInfo().ARCashAccount = Cash;
-    ControlInfo().Save();
-    ContractEdit contract;
     ASSERT_TRUE(contract.Open(QStringLiteral("SCHOOL"), QStringLiteral("12")));
-    contract.Contract.Job = "200";
-    contract.Contract.ApplicationNo = 5;
-    contract.Contract.PeriodTo = QDate(2010, 7, 31);
-    contract.Contract.WIPRetainage = 10;
-    contract.Line.AddNew();
-    contract.Line.Customer = contract.Contract.Customer;
-    contract.Line.Contract = contract.Contract.Contract;
-    contract.Line.ItemNo = "1";
-    contract.Line.ScheduledValue = 100000_usd;
-    contract.Line.PreviousWIP = 40000_usd;
+    ASSERT_TRUE(contract.Line.MoveFirst());
     contract.Line.WIPThisPeriod = 10000_usd;
     contract.Line.Retainage = 5000_usd;
-    ASSERT_TRUE(contract.Line.Save());
-    EXPECT_EQ(contract.BilledAgain(), 40000_usd);
-    contract.Contract.PriorCompleted = 40000_usd;
-    contract.Contract.PriorWIPRetainage = 4000_usd;
-    EXPECT_EQ(contract.BilledAgain(), 0_usd);
-    ASSERT_TRUE(contract.Save());
+    ASSERT_TRUE(contract.Line.Save() && contract.Save());
     PaymentRequestRun requests;
     requests.Contracts = {{QStringLiteral("SCHOOL"), QStringLiteral("    12")}};
     ASSERT_TRUE(requests.Process() && requests.Processed.size() == 1);
