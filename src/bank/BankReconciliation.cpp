@@ -131,8 +131,8 @@ private:
 }
 
 [[noreturn]] void RefuseChanged(const BankItem& item, const QString& what) {
-    Abandon(QStringLiteral("%1, %2 for %3, has been changed, moved or cleared since the items were read.\n"
-                           "Nothing was saved.  Please look at the items again.")
+    Abandon(QStringLiteral("Nothing was saved.  %1, %2 for %3, has been changed or cleared since you "
+                           "began.\nPlease check the items again.")
                 .arg(what, item.Name.isEmpty() ? DateText(item.Date) : item.Name, item.Amount.ToText()));
 }
 
@@ -326,11 +326,10 @@ bool BankReconciliation::ReadMonths(Items& found, const QDate& first, const QDat
             ReadPostings(found, month, withCleared);
             for (size_t i = before; i < found.size(); ++i) found[i].IsOlder = month < UsualMonth();
         } catch (const DatabaseError&) { // whose text names the company's own file
-            AppMsgBox(
-                QStringLiteral("The journal postings of %1 cannot be read from\n%2.\n\nThat file is damaged "
-                               "or in use.  Without it the items of the bank account are not complete.")
-                    .arg(MonthText(month), QDir::toNativeSeparators(GLArchiveFileName(month, true))),
-                ExclamationIcon, Title);
+            AppMsgBox(QStringLiteral("The journal postings of %1 cannot be read from\n%2.\n\nThe file is "
+                                     "damaged or in use, and the reconciliation needs it.")
+                          .arg(MonthText(month), QDir::toNativeSeparators(GLArchiveFileName(month, true))),
+                      ExclamationIcon, Title);
             return false;
         }
     }
@@ -484,8 +483,8 @@ bool BankReconciliation::MayPostEntries() {
         if (!item.IsToPost()) continue;
         for (int account : {Account.CashAccount(), item.OtherAccount}) {
             if (known.IsGLPostingAccount(account) && item.OtherAccount != Account.CashAccount()) continue;
-            AppMsgBox(QStringLiteral("%1:\n%2 is no account for this posting.  Nothing was saved.\nPlease "
-                                     "correct the account and begin the reconciliation again.")
+            AppMsgBox(QStringLiteral("%1:\n%2 is not a valid account for this posting.  Nothing was "
+                                     "saved.\nPlease correct the account and begin the reconciliation again.")
                           .arg(item.Name)
                           .arg(account),
                       ExclamationIcon, Title);
@@ -494,11 +493,10 @@ bool BankReconciliation::MayPostEntries() {
         // The month may have been closed meanwhile.
         const QDate date = OpenDate(item.IsCharge ? Account.StatementEndDate() : item.Date);
         if (!item.IsCharge && date != item.Date &&
-            AppMsgBox(
-                QStringLiteral("The entry \"%1\" of %2 is dated %3.\nThat month has been closed.\n\nPost "
-                               "it on %4 instead?")
-                    .arg(item.Name, item.Amount.ToText(), DateText(item.Date), DateText(date)),
-                YesNo | QuestionIcon, Title) != AnswerYes)
+            AppMsgBox(QStringLiteral("Post the entry \"%1\" of %2 on %4 instead?\n\nIt is dated %3.  That "
+                                     "month has been closed.")
+                          .arg(item.Name, item.Amount.ToText(), DateText(item.Date), DateText(date)),
+                      YesNo | QuestionIcon, Title) != AnswerYes)
             return false;
         item.Date = date;
     }
@@ -507,8 +505,8 @@ bool BankReconciliation::MayPostEntries() {
 
 void BankReconciliation::RequireSameStatement() const {
     if (!IsUnchanged(Account))
-        Abandon(QStringLiteral("Another user has reconciled or changed the bank account \"%1\" meanwhile.\n"
-                               "Nothing was saved.  Please cancel and begin the reconciliation again.")
+        Abandon(QStringLiteral("Nothing was saved.  Another user has reconciled or changed the bank account "
+                               "\"%1\".\nPlease cancel and begin the reconciliation again.")
                     .arg(Account.Name()));
 }
 

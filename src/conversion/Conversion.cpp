@@ -48,7 +48,7 @@ bool ConversionRun::Convert(const QString& module, const std::function<void(QStr
     hasConverted = true;
     if (KeepsLedger)
         for (const auto& [account, amount] : OnFile()) taken[account] += amount - before[account];
-    if (!leftOut.isEmpty()) Tell(module + QStringLiteral(": not everything could be taken over."), leftOut);
+    if (!leftOut.isEmpty()) Tell(module + QStringLiteral(": some items could not be converted."), leftOut);
     return true;
 }
 
@@ -78,20 +78,19 @@ QStringList ConversionRun::Reminders() const {
                                  debit > Money() ? QStringLiteral("debit") : QStringLiteral("credit"));
     }
     if (accounts.isEmpty()) return reminders;
-    accounts.prepend(QStringLiteral(
-        "The invoices that came over now are not posted.  Unless the ledger has them already, enter these "
-        "amounts by a journal entry, with income and expenses on the other side:"));
+    accounts.prepend(
+        QStringLiteral("Unless the ledger has the converted invoices already, enter these amounts in a "
+                       "journal entry, with income and expenses on the other side:"));
     return QStringList{accounts.join(u'\n')} + reminders;
 }
 
 QString ConversionRun::Outcome(const QString& text) const {
     QStringList texts{text};
     if (hadPayables || hadReceivables)
-        texts << QStringLiteral("Invoices that came over in an earlier conversion stay as they were then.  "
-                                "What has been paid or received in the older program since is not taken "
-                                "over.\nFor its present state, convert it into a new company.");
-    texts << Reminders()
-          << QStringLiteral("See \"What is left to do after a conversion\" in the help.");
+        texts << QStringLiteral(
+            "Invoices from an earlier conversion were not updated: payments entered in the older program "
+            "since then are missing.\nTo get them, convert into a new company.");
+    texts << Reminders() << QStringLiteral("See \"What is left to do after a conversion\" in the help.");
     return texts.join(QStringLiteral("\n\n"));
 }
 
@@ -102,7 +101,7 @@ void ConversionRun::Log(const QString& line) {
         text.prepend(heading.toUtf8() + "\r\n");
     if (log.isOpen() && log.write(text) == text.size()) return;
     logFailed = true;
-    AppMsgBox(QStringLiteral("%1 cannot be written, so the conversion leaves no log.\n%2")
+    AppMsgBox(QStringLiteral("The log of this conversion, %1, cannot be written.\n%2")
                   .arg(QDir::toNativeSeparators(log.fileName()), log.errorString()),
               InformationIcon, title);
 }

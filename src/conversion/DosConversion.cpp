@@ -37,8 +37,7 @@ bool DosConversion::Run(bool onlyPayroll) {
         if (!onlyPayroll) ConvertJobCost();
     } catch (const Abandoned&) {
         const QStringList texts{
-            QStringLiteral("The conversion was ended.  What had been converted before is complete; convert "
-                           "the data again to add the rest.")};
+            QStringLiteral("The conversion was stopped.  To add the rest, convert the data again.")};
         Finish((texts + Reminders()).join(QStringLiteral("\n\n")));
         return false;
     }
@@ -122,8 +121,7 @@ bool DosConversion::ConvertControlInformation() {
     }
     QStringList damaged;
     const auto check = [&](const DosFile& file, const DosRecord& values, int fields) {
-        if (!values.IsWhole(fields))
-            damaged << QStringLiteral("%1 is missing or cannot be read whole.").arg(file.Path);
+        if (!values.IsWhole(fields)) damaged << QStringLiteral("%1 is missing or damaged.").arg(file.Path);
         return values;
     };
     const DosFile receivables = File(QStringLiteral("ARINFO")), month = File(QStringLiteral("GLINFO2")),
@@ -136,7 +134,7 @@ bool DosConversion::ConvertControlInformation() {
     const int openYear = year < 30 ? year + 2000 : year < 100 ? year + 1900 : year; // as dates have it
     const bool isMonth = openMonth >= 1 && openMonth <= 12 && openYear >= 1994;
     if (open.IsWhole(2) && !isMonth)
-        damaged << QStringLiteral("%1 names no month that can be open: %2/%3.")
+        damaged << QStringLiteral("%1 has %2/%3 as the open month, which is not valid.")
                        .arg(month.Path)
                        .arg(openMonth)
                        .arg(openYear);

@@ -165,11 +165,10 @@ void DosConversion::ConvertJobCost() {
     const DosFile file = File(QStringLiteral("JOBCOST"));
     if (!Require(file)) return;
     if (!clsAPVendor().MoveFirst() &&
-        !Confirm(
-            QStringLiteral("Accounts Payable was not converted."),
-            QStringLiteral("Job Cost needs its vendors and invoices.  If your company has never used "
-                           "Accounts Payable, choose Yes to convert Job Cost now.\n\nOtherwise choose No "
-                           "and convert the data again once the missing files are there.")))
+        !Confirm(QStringLiteral("Accounts Payable was not converted."),
+                 QStringLiteral("Convert Job Cost anyway?  Answer Yes only if your company has never used "
+                                "Accounts Payable.\n\nOtherwise answer No, put the missing files in place, "
+                                "and convert the data again.")))
         return;
     QStringList damaged;
     const QList<DosRecord> records = file.Records(Fields, damaged);

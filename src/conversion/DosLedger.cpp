@@ -70,8 +70,8 @@ void AddPosting(const DosRecord& record, DosConversion::Notes& notes) {
     clsGLAccount account;
     const QDate date = PostingDate(record.Number(3));
     if (!account.IsGLPostingAccount(record.Account(1)) || !date.isValid()) {
-        notes.LeftOut << shown + (date.isValid() ? QStringLiteral(": this is no posting account.")
-                                                 : QStringLiteral(": its date cannot be read."));
+        notes.LeftOut << shown + (date.isValid() ? QStringLiteral(": not a posting account")
+                                                 : QStringLiteral(": the date is not valid"));
         return;
     }
     clsGLPosting posting;
@@ -96,7 +96,7 @@ void AddPosting(const DosRecord& record, DosConversion::Notes& notes) {
 void NoteDifference(const QString& what, const char* sum, DosConversion::Notes& notes) {
     const Money debits = CompanyDatabase().QueryValue(QString::fromLatin1(sum)).ToMoney();
     if (debits)
-        notes.LeftOut << QStringLiteral("%1 do not balance: %2 exceed the other side by %3.")
+        notes.LeftOut << QStringLiteral("%1 do not balance: the %2 are %3 higher.")
                              .arg(what,
                                   debits > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
                                   debits.Abs().ToText());
@@ -108,8 +108,8 @@ void DosConversion::ConvertLedger() {
     const DosFile ledger = File(QStringLiteral("GLEDGER"));
     if (!Require(ledger)) return;
     if (KeepsLedger) {
-        const QString kept = QStringLiteral("This company has balances or postings already.  It keeps its "
-                                            "ledger and its control information.");
+        const QString kept = QStringLiteral("This company keeps its ledger and Control Information, because "
+                                            "it has balances or postings already.");
         Log(kept);
         AppMsgBox(kept, InformationIcon, DosTitle);
         return;
@@ -131,7 +131,7 @@ void DosConversion::ConvertLedger() {
                        "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * \"Current Month\") FROM \"GL "
                        "Accounts\" WHERE Type = 'P'",
                        notes);
-        NoteDifference(QStringLiteral("The postings that wait"),
+        NoteDifference(QStringLiteral("The unprocessed postings"),
                        "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * Amount) FROM \"GL Postings\" JOIN "
                        "\"GL Accounts\" USING (Account, Sequence)",
                        notes);

@@ -158,7 +158,8 @@ void Payables::Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosC
         (check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate()))
         return;
     payment.Check = former.InPlaceOf(payment.Check(), invoice.Vendor());
-    notes.LeftOut << QStringLiteral("Vendor %1, invoice %2: check %3 is another one on file, and became %4")
+    notes.LeftOut << QStringLiteral(
+                         "Vendor %1, invoice %2: another check %3 is on file, so this one became %4")
                          .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed())
                          .arg(check.Check())
                          .arg(payment.Check());
@@ -174,8 +175,7 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
         return;
     }
     if (isPending && (operation < 1 || operation > 3)) {
-        notes.LeftOut
-            << QStringLiteral("Transaction %1 %2: it neither adds, changes nor deletes.").arg(code, number);
+        notes.LeftOut << QStringLiteral("Transaction %1 %2: its type is not known.").arg(code, number);
         return;
     }
     if (!clsAPVendor().Read("=", code)) {

@@ -119,9 +119,8 @@ Used AddHistory(const clsPREmployee& employee, const DosRecord& record, Parts pa
     card.TaxableOtherPay[ThisCard] = amount(10) - card.NontaxableOtherPay[ThisCard]();
     if (const Money unknown = amount(11) - card.TotalPay(); unknown > Money()) { // gross pay is whole
         card.TaxableOtherPay[ThisCard] = card.TaxableOtherPay[ThisCard]() + unknown;
-        notes.LeftOut << QStringLiteral(
-                             "Employee %1: %2 of the gross pay %3 the quarter is of an unknown kind.  It "
-                             "came over as taxable other pay.")
+        notes.LeftOut << QStringLiteral("Employee %1: %2 of the gross pay %3 the quarter came over as "
+                                        "taxable other pay, because its kind is not known.")
                              .arg(record.Position())
                              .arg(unknown.ToText(),
                                   part == Quarter ? QStringLiteral("in") : QStringLiteral("before"));
@@ -177,7 +176,7 @@ void AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
         AddHistory(employee, record, Quarter, AddHistory(employee, record, BeforeQuarter, {}, notes), notes);
     else if (record.Amount(47) || record.Amount(71))
         notes.LeftOut
-            << QStringLiteral("The pay to date of employee %1, which has no date.").arg(record.Position());
+            << QStringLiteral("Employee %1: the pay to date, because it has no date.").arg(record.Position());
     notes.Log << QStringLiteral("Employee %1 %2").arg(employee.Employee(), employee.FullName());
 }
 
@@ -272,7 +271,7 @@ void Deductions::EndOneTimeItem(const QString& code, DosConversion::Notes& notes
     item.Frequency = "SA";
     item.Save();
     notes.LeftOut << QStringLiteral(
-                         "%1, for one period only, was paid already.  It is kept on file, but not used.")
+                         "%1, for one period only, has been paid.  It stays on file, but is not used.")
                          .arg(item.Name());
 }
 
@@ -285,8 +284,7 @@ void Deductions::AddHistory(const QString& code, const DosRecord& record, DosCon
     const QDate date = record.Date(27);
     if (!date.isValid()) {
         if (record.Amount(62))
-            notes.LeftOut << QStringLiteral(
-                                 "What employee %1 had of deduction %2 to date, which has no date.")
+            notes.LeftOut << QStringLiteral("Employee %1: deduction %2 to date, because it has no date.")
                                  .arg(record.Whole(1))
                                  .arg(code);
         return;
@@ -353,9 +351,8 @@ void DosConversion::ConvertPayroll() {
                   deductionFile = File(QStringLiteral("PRDEDUCT"));
     if (!Require(employeeFile) || !IsComplete(deductionFile, QStringLiteral("Payroll"))) return;
     if (clsPRHistory().ReadUnprocessed()) {
-        const QString reason =
-            QStringLiteral("Payroll was not converted, as a payroll is being made in this company.  "
-                           "Please confirm its checks and convert the data again.");
+        const QString reason = QStringLiteral("Payroll was not converted, because a payroll is in progress.  "
+                                              "Please confirm its checks and convert the data again.");
         Log(reason);
         AppMsgBox(reason, InformationIcon, DosTitle);
         return;
@@ -367,7 +364,7 @@ void DosConversion::ConvertPayroll() {
     const DosFile accountFile = File(QStringLiteral("PRACCT"));
     const DosRecord accounts = accountFile.Line(0);
     if (!accountFile.IsEmpty() && !accounts.IsWhole(AccountFields))
-        damaged << QStringLiteral("%1 cannot be read whole.").arg(accountFile.Path);
+        damaged << QStringLiteral("%1 is damaged.").arg(accountFile.Path);
 
     bool anyEmployee = false;
     Convert(QStringLiteral("Payroll"), damaged, [&](Notes& notes) {

@@ -236,7 +236,7 @@ QString Problem(ARReceiptBatch& batch, const NewPayment& payment) {
                              .Net = invoice.NetAmount(),
                              .Balance = balance,
                              .Payment = payment.Amount};
-    return batch.Process(receipt, {paid}) ? QString() : QStringLiteral("the ledger did not take it");
+    return batch.Process(receipt, {paid}) ? QString() : QStringLiteral("it could not be posted");
 }
 
 } // namespace
@@ -256,11 +256,9 @@ void DosConversion::ConvertReceivables() {
             groups.append({name, File(QStringLiteral("ARTRAN%1").arg(n)).Records(InvoiceFields, damaged)});
     ControlInfo().Read();
     if (const QStringList missing = MissingAccounts(invoices, transactions); !missing.isEmpty()) {
-        const QString reason =
-            QStringLiteral("Accounts Receivable was not converted.  Its invoices could not be paid without "
-                           "%1.\n\nPlease "
-                           "enter that in the control information and convert the data again.")
-                .arg(missing.join(QStringLiteral(" and ")));
+        const QString reason = QStringLiteral("Accounts Receivable was not converted.\n\nPlease enter %1 in "
+                                              "Control Information, and convert the data again.")
+                                   .arg(missing.join(QStringLiteral(" and ")));
         Log(reason);
         AppMsgBox(reason, InformationIcon, DosTitle);
         return;

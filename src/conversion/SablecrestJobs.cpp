@@ -230,10 +230,11 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
                 invoices.emplace(key.Vendor, key.Invoice);
             } else if (cost.Amount && !WasInvoiceConverted("AP", key.Vendor, key.Invoice) &&
                        !detail.Read("=", key.Job, key.Category, key.Class, key.Vendor, key.Invoice)) {
-                leftOut << QStringLiteral("Job %1 was on file before, without its cost of vendor %2, "
-                                          "invoice %3, %4")
-                               .arg(key.Job.trimmed(), key.Vendor.trimmed(), key.Invoice.trimmed(),
-                                    cost.Amount.ToText());
+                leftOut
+                    << QStringLiteral(
+                           "Job %1 was on file already, so this cost was left out: vendor %2, invoice %3, %4")
+                           .arg(key.Job.trimmed(), key.Vendor.trimmed(), key.Invoice.trimmed(),
+                                cost.Amount.ToText());
             }
         });
         clsAPInvoice invoice;
@@ -242,10 +243,8 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
         anyCost = !invoices.empty();
     });
     if (done && anyCost)
-        run.Remind(QStringLiteral("The files don't tell what time and material has billed: a job's next "
-                                  "invoice would bill all past costs "
-                                  "again.  Either fill in \"Invoices dated From\" in each such invoice, or "
-                                  "set \"Billed?\" to Yes in the "
-                                  "job's costs, once for all."));
+        run.Remind(QStringLiteral(
+            "A job's next T&M invoice would bill all past costs again.  To prevent that, set \"Billed?\" to "
+            "Yes in the job's costs, or fill in \"Invoices dated From\" in each such invoice."));
     return done;
 }

@@ -251,7 +251,7 @@ void NameMonthsOutOfBalance(const QDate& openMonth, QStringList& leftOut) {
             }
     for (int month = 0; month < clsGLAccount::MonthsKept; ++month)
         if (differences[month])
-            leftOut << QStringLiteral("%1: debits less credits are %2 in the older books")
+            leftOut << QStringLiteral("%1: out of balance by %2 in the older books")
                            .arg(openMonth.addMonths(-month).toString(QStringLiteral("MMMM, yyyy")),
                                 differences[month].ToText());
 }
@@ -264,9 +264,8 @@ bool ConvertSablecrestLedger(const SablecrestFiles& files, ConversionRun& run) {
     const Settings settings = SettingsIn(files.FirstLine(QStringLiteral("GLDAT60")));
     if (HasLedger()) {
         StoreSettings(settings, true);
-        AppMsgBox(QStringLiteral(
-                      "This company has General Ledger balances or postings already.  It keeps its ledger "
-                      "and its control information."),
+        AppMsgBox(QStringLiteral("This company keeps its ledger and Control Information, because it has "
+                                 "balances or postings already."),
                   InformationIcon, SablecrestTitle);
         return true;
     }

@@ -378,7 +378,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
                                        "Invoice = ? AND \"Check number\" = ? AND \"Read only\""),
                         {number, key.Vendor, key.Invoice, check});
                     leftOut << NameOf(key) +
-                                   QStringLiteral(": check %1 is another one on file, and became %2")
+                                   QStringLiteral(": another check %1 is on file, so this one became %2")
                                        .arg(check)
                                        .arg(number);
                 }
@@ -386,7 +386,7 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             RecordFormerPayment(invoice, source, checks);
             if (!SettleConvertedInvoice(invoice))
                 leftOut << NameOf(key) +
-                               QStringLiteral(": taken over, but its lines do not add up to its amount");
+                               QStringLiteral(": converted, but its lines do not add up to its amount");
             invoice.DiscountRate = RateOf(invoice.DiscountAmount(), invoice.NetAmount());
             invoice.SaveWhole();
             NoteConvertedInvoice("AP", invoice.Vendor(), invoice.Invoice());

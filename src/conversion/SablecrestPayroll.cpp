@@ -239,8 +239,8 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
     });
     if (done && anyEmployee)
         run.Remind(QStringLiteral(
-            "The files lack this year's payroll, without which unemployment tax and social security are "
-            "charged anew.  Enter it before the first payroll: see \"Starting in the middle of a year\" in "
-            "the help, step \"Payroll\".  Take only that step: the others would enter the books twice."));
+            "Enter this year's payroll before the first one here, or unemployment tax and social security "
+            "will be charged again.  See \"Starting in the middle of a year\" in the help, step \"Payroll\". "
+            " Take only that step: the others would enter the books twice."));
     return done;
 }

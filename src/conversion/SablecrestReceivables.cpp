@@ -317,7 +317,7 @@ public:
             if (const Money rest = Within(whole - counted, whole))
                 leftOut << QStringLiteral("Customer %1: %2 received on %3, which pays no invoice %4")
                                .arg(key.Customer.trimmed(), rest.ToText(), DateText(receipt.DepositDate()),
-                                    cameBefore ? QStringLiteral("that came over now")
+                                    cameBefore ? QStringLiteral("of this conversion")
                                                : QStringLiteral("and is not in the customer's balance"));
         });
     }

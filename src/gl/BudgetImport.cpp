@@ -136,24 +136,24 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 const std::optional<double> amount =      // many write "-" for nothing
                     budget.trimmed() == u"-" ? 0 : ReadAmount(budget);
                 if (!amount)
-                    refuse(QStringLiteral("Cell %1 of the spreadsheet shows \"%2\", which is no amount.  "
-                                          "Please correct it first.  No budgets were changed.")
+                    refuse(QStringLiteral("Cell %1 shows \"%2\", which is not an amount.  No budgets were "
+                                          "changed.  Please correct the spreadsheet first.")
                                .arg(CellCode{row, columns[i]}.Text(), budget));
                 account.Budget(back - i) = AtoC(*amount);
             }
             account.Save();
         }
         if (!found)
-            refuse(QStringLiteral(
-                       "There is no posting account in cell %1 or below it.  No budgets were changed.")
-                       .arg(sheet.FirstAccount.Text()));
+            refuse(
+                QStringLiteral("No budgets were changed: there is no posting account in cell %1 or below it.")
+                    .arg(sheet.FirstAccount.Text()));
         const auto tell = [&title](const char* what, const QStringList& accounts) {
             if (!accounts.isEmpty())
-                AppMsgBox(QStringLiteral("The budgets have been replaced, but these accounts %1:\n%2")
+                AppMsgBox(QStringLiteral("The budgets have been replaced.  These accounts %1:\n%2")
                               .arg(QString::fromLatin1(what), accounts.join(QStringLiteral(", "))),
                           InformationIcon, title);
         };
-        tell("are not on file", unknown);
-        tell("come again further down, where their figures were passed over", repeated);
+        tell("were left out, because they are not on file", unknown);
+        tell("are in the spreadsheet more than once, and got the figures that came first", repeated);
     });
 }

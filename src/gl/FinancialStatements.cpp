@@ -250,7 +250,7 @@ int CountWaiting(Database& company, int firstAccount, const QDate& from, const Q
 void TellWaiting(clsReport& report, int waiting) {
     if (waiting)
         report.Formulas(QStringLiteral("Waiting"),
-                        QStringLiteral("Postings not yet processed, and missing here: %1").arg(waiting));
+                        QStringLiteral("Not included: unprocessed postings (%1)").arg(waiting));
 }
 
 void TellResult(clsReport& report, const QString& name, Money amount) {

@@ -38,8 +38,8 @@ void PrepareArchive(const QString& path) {
 }
 
 bool Report(const QString& path, const DatabaseError& problem) {
-    const QString help = QStringLiteral("\n\n\"Repair and Compact Data\" in the menu \"Housekeeping\" brings "
-                                        "the month back from the latest backup that holds it.");
+    const QString help = QStringLiteral("\n\nTo get the month back from a backup, choose \"Repair and "
+                                        "Compact Data\" in the menu \"Housekeeping\".");
     AppMsgBox(QStringLiteral("Cannot open or create %1.  Error %2 %3")
                   .arg(QDir::toNativeSeparators(path))
                   .arg(problem.Code())
@@ -96,11 +96,9 @@ static bool MayBeginAnew(const QDate& month) {
         return true;
     return AskCarefully(
         QStringLiteral(
-            "Postings of %1 have been processed, but their archive %2 is not in\n%3.\n\nIf that "
-            "folder lies on a drive that is not connected, choose No and connect it.  If the file "
-            "is lost, choose No and then \"Repair and Compact Data\" in the menu \"Housekeeping\", "
-            "which looks for it in the backups.  The postings wait.\n\nBegin a new archive, without "
-            "the postings processed before?")
+            "Begin a new archive for %1, without the postings processed so far?\n\nTheir archive %2 is not "
+            "in\n%3.\n\nIf that drive is not connected, answer No and connect it.  If the file is lost, "
+            "answer No and choose \"Repair and Compact Data\" in the menu \"Housekeeping\".")
             .arg(MonthText(month), GLArchiveFileName(month, false), QDir::toNativeSeparators(folder)),
         QStringLiteral("General Ledger Archives"));
 }

@@ -49,7 +49,7 @@ bool IsYearRight(const QDate& date, const QString& title) {
     if (date == confirmed || date < open.addMonths(12) || date <= QDate::currentDate().addMonths(6))
         return true;
     if (!AskCarefully(
-            QStringLiteral("%1 is far ahead of today and of the open month, %2.\nIs the year %3 right?")
+            QStringLiteral("Is the year %3 right?\n%1 is far ahead of today and of the open month, %2.")
                 .arg(DateText(date), MonthText(open))
                 .arg(date.year()),
             title))

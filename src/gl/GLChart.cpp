@@ -99,7 +99,7 @@ bool DeleteGLAccount(clsGLAccount& account) {
     return RunInTransaction(CompanyDatabase(), AccountTitle, [&] {
         if (!account.Read("=", account.Account(), account.Sequence())) throw Abandoned{};
         if (!IsGLAccountDeletable(account))
-            Abandon(QStringLiteral("Account %1 was posted to meanwhile and cannot be deleted.")
+            Abandon(QStringLiteral("Account %1 cannot be deleted.  Another user has just posted to it.")
                         .arg(account.Account()),
                     AccountTitle);
         account.Delete();
@@ -128,7 +128,8 @@ bool ChangeGLDivision(int number, int newNumber, const QString& name) {
         if (newNumber != number) RequireFreeDivision(newNumber, name);
         clsGLDivision division;
         if (!division.Read("=", number))
-            Abandon(QStringLiteral("Division %1 was deleted meanwhile.").arg(number), DivisionTitle);
+            Abandon(QStringLiteral("Division %1 has been deleted by another user.").arg(number),
+                    DivisionTitle);
         division.Division = short(newNumber);
         division.Name = name;
         division.Save(division.BookMark());
@@ -166,7 +167,8 @@ bool ChangeGLDepartment(int division, int number, int newNumber, const QString& 
         if (newNumber != number) RequireFreeDepartment(division, newNumber, name);
         clsGLDepartment department;
         if (!department.Read("=", division, number))
-            Abandon(QStringLiteral("Department %1 was deleted meanwhile.").arg(number), DivisionTitle);
+            Abandon(QStringLiteral("Department %1 has been deleted by another user.").arg(number),
+                    DivisionTitle);
         department.Department = short(newNumber);
         department.Name = name;
         department.Save(department.BookMark());

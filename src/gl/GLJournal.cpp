@@ -26,9 +26,9 @@ void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
     if (!stored.Read("=", posting.Key()) || stored.Cleared() != 1 ||
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
         return;
-    Abandon(QStringLiteral("The bank has cleared this posting of %1.  Its account and amount can't be "
-                           "changed, nor can it be deleted.\nIf that was marked by mistake, tick "
-                           "'Previous' in the bank reconciliation and unclear it first.")
+    Abandon(QStringLiteral("You can't delete this posting of %1, or change its account or amount, because it "
+                           "has cleared the bank.\nIf it was marked by mistake, tick \"Previous\" in the "
+                           "bank reconciliation and remove the mark first.")
                 .arg(stored.Amount().ToText()),
             Title);
 }

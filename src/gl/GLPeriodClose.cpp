@@ -165,8 +165,8 @@ void PeriodClose::OfferEarlierPostings() {
                        .arg(row[0].ToText(), DateText(row[1].ToDate()), row[2].ToText(), row[3].ToText());
     if (const qsizetype most = 12; batches.size() > most)
         batches = batches.first(most) << QStringLiteral("and %1 others").arg(batches.size() - most);
-    if (Ask(QStringLiteral("These postings are dated in a month that is closed and were never processed:\n\n"
-                           "%1\n\nDo you want to date them %2, so that they can be processed?")
+    if (Ask(QStringLiteral("Do you want to date these postings %2, so that they can be processed?  They "
+                           "belong to a month that is closed.\n\n%1")
                 .arg(batches.join(u'\n'), DateText(open))))
         RunInTransaction(CompanyDatabase(), Title, [&] {
             CompanyDatabase().Execute(
@@ -283,7 +283,8 @@ bool PeriodClose::ClosePeriod() {
     const bool closed =
         StartMonthArchive(month) && RunInTransaction(CompanyDatabase(), Title, [this] {
             if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {
-                Say(QStringLiteral("Postings were made meanwhile.  The Period was NOT closed."));
+                Say(QStringLiteral(
+                    "The Period was NOT closed.  Another user has just posted to it.  Please begin again."));
                 throw Abandoned{};
             }
             MoveBalancesBack();
@@ -302,11 +303,10 @@ bool KeepTypedBalances(const QDate& former, const QString& title) {
     const int months = MonthsBetween(former, open);
     if (months == 0) return true;
     if (!ControlInfo().MayChangeGLOpenMonth())
-        Abandon(
-            QStringLiteral("Postings have been processed meanwhile, and %1 stays open.  Closing the period "
-                           "opens the next month.")
-                .arg(MonthText(former)),
-            title);
+        Abandon(QStringLiteral("%1 stays open, because postings have been processed.  To open the next "
+                               "month, close the period.")
+                    .arg(MonthText(former)),
+                title);
     QStringList lost;
     const auto addLost = [&](const QList<QByteArray>& names, int first) {
         for (int i = first; i < names.size(); ++i)
@@ -319,14 +319,13 @@ bool KeepTypedBalances(const QDate& former, const QString& title) {
              .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Type = 'P' AND (%1) LIMIT 1")
                              .arg(lost.join(QStringLiteral(" OR "))))
              .IsNull() &&
-        !AskCarefully(
-            QStringLiteral("Only balances of the %1 months before %2 can be kept, and budgets also of "
-                           "that month and the %3 after it.  What was typed for other months is "
-                           "removed.\n\nOpen %2 nevertheless?")
-                .arg(clsGLAccount::MonthsKept - 1)
-                .arg(MonthText(open))
-                .arg(clsGLAccount::MonthsKept),
-            title))
+        !AskCarefully(QStringLiteral("Open %2 anyway?  Some of the balances and budgets that were typed will "
+                                     "be removed.\n\nBalances are kept for the %1 months before it, and "
+                                     "budgets also for that month and the %3 after it.")
+                          .arg(clsGLAccount::MonthsKept - 1)
+                          .arg(MonthText(open))
+                          .arg(clsGLAccount::MonthsKept),
+                      title))
         return false;
     ShiftAccounts(Shifted(clsGLAccount::BalanceNames(), months).mid(1), months);
     return true;

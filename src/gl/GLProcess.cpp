@@ -50,8 +50,8 @@ void RequireAccounts(const Selection& selection) {
             .arg(selection.Condition),
         selection.Bound);
     if (missing.IsEmpty()) return;
-    Abandon(QStringLiteral("There are postings to account %1 seq %2, which is no posting account.\nNo "
-                           "postings were processed.")
+    Abandon(QStringLiteral("No postings were processed.  Some are to account %1 seq %2, which is not a "
+                           "posting account.\nMake it one under \"Ledger Accounts\", and process again.")
                 .arg(missing[0][0].ToInt())
                 .arg(missing[0][1].ToInt()),
             ProcessTitle, ExclamationIcon);
@@ -183,9 +183,8 @@ bool MayProcessJournal(int count) {
                                     QStringLiteral(" ORDER BY \"Entered at\" DESC, p.Key DESC LIMIT 1"),
                                 selection.Bound);
     return AskCarefully(
-        QStringLiteral("The General Journal postings to be processed are out of balance: their %1 are "
-                       "%2 more than the other side.\nThe latest, \"%3\", was entered by %4, who may "
-                       "not have finished the entry.\n\nProcess them all the same?")
+        QStringLiteral("Process the General Journal postings anyway?  They are out of balance: the %1 are %2 "
+                       "higher.\n\nThe latest, \"%3\", is by %4, who may still be entering the other side.")
             .arg(difference > Money() ? QStringLiteral("debits") : QStringLiteral("credits"),
                  difference.Abs().ToText(), latest[0][1].ToText(), latest[0][0].ToText()),
         ProcessTitle);

@@ -90,7 +90,8 @@ ArchivedMonths DescribeMonths(clsReport& report, ArchivedMonths months) {
     for (int back = months.Oldest; back > months.Newest; --back)
         if (isMissing(back)) missing << MonthText(open.addMonths(-back));
     if (!missing.isEmpty())
-        report.Chosen << QStringLiteral("Without %1: no archive").arg(missing.join(QStringLiteral(", ")));
+        report.Chosen << QStringLiteral("Not included, because the archive is missing: %1")
+                             .arg(missing.join(QStringLiteral(", ")));
     const bool isRange = months.Oldest != months.Newest;
     QString dates = QStringLiteral("Includes postings from ") + MonthText(open.addMonths(-months.Oldest));
     if (isRange) dates += QStringLiteral(" to ") + MonthText(open.addMonths(-months.Newest));

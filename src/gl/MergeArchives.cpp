@@ -36,9 +36,8 @@ bool Merge(Database& primary, const QString& file, const QString& title) {
         {
             Database source(file);
             if (!source.HasTable(QStringLiteral("GL Postings")))
-                throw DatabaseError(
-                    0,
-                    QStringLiteral("%1 is no General Ledger archive.").arg(QDir::toNativeSeparators(file)));
+                throw DatabaseError(0, QStringLiteral("%1 is not a General Ledger archive.")
+                                           .arg(QDir::toNativeSeparators(file)));
             CheckArchiveVersion(source);
         }
         primary.Attach(file, "source");

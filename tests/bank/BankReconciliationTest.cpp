@@ -397,7 +397,7 @@ TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {
         EXPECT_EQ(clsGLPosting().RecordCount(), postings);
         EXPECT_TRUE(statement.Gather(false));
     };
-    refused("99999 is no account", [](BankReconciliation& statement) {
+    refused("99999 is not a valid account", [](BankReconciliation& statement) {
         statement.AddEntry(QDate(2010, 3, 2), 99999, 1_usd, "Fee", "");
     });
     refused("That month has been closed.", [](BankReconciliation& statement) {
@@ -426,7 +426,7 @@ TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {
     Clear(statement, Checks);
     statement.Toggle(Journal, 0);
     ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 1));
-    User.Expect("has been changed, moved or cleared");
+    User.Expect("has been changed or cleared");
     EXPECT_FALSE(statement.Save());
     ASSERT_TRUE(statement.Gather(false));
     EXPECT_EQ(statement.List(Journal)[0].Mark, BankMark::None);

@@ -109,7 +109,7 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
                          Record(9, {{1, 10100}, {2, 4}, {3, 3.15}, {5, 1}, {6, ""}}),
                          Record(9, {{1, 10100}, {3, 3.15}, {5, 7}, {6, ""}, {9, -1}}),
                          Record(9, {{1, 77777}, {3, 3.15}, {5, 7}, {6, ""}})});
-    User.Expect("Posting 77777 $7.00: this is no posting account");
+    User.Expect("Posting 77777 $7.00: not a posting account");
     Convert();
 
     const clsControlInfo& company = ControlInfo();
@@ -192,7 +192,7 @@ TEST_F(DosConversionTest, ASecondRunAddsNothing) {
     const QList<Values> first = Everything();
     EXPECT_GT(first.size(), 30);
     User.Expect("keeps its ledger");
-    User.Expect("completed.\n\nInvoices that came over in an earlier conversion stay");
+    User.Expect("completed.\n\nInvoices from an earlier conversion were not updated");
     EXPECT_TRUE(DosConversion(Dos.path()).Run());
     EXPECT_TRUE(Everything() == first);
 }
@@ -255,7 +255,7 @@ TEST_F(DosConversionTest, ChecksOfTheCompanyStayAsTheyAre) {
     ASSERT_TRUE(check.Save());
     Write("APNVOICE.DA1",
           {Invoice({{2, 7}, {6, 42000}, {31, 100}, {51, 100}, {61, 501}, {62, 100}, {63, 101098}})});
-    User.Expect("Vendor ACME, invoice 7: check 501 is another one on file, and became -1");
+    User.Expect("Vendor ACME, invoice 7: another check 501 is on file, so this one became -1");
     Convert();
     ASSERT_TRUE(check.Read("=", 501));
     EXPECT_EQ(check.Amount(), 70_usd);
@@ -443,7 +443,7 @@ TEST_F(DosConversionTest, PaymentsThatWereLeftOutComeWithTheNextRun) {
 TEST_F(DosConversionTest, ReceivablesWaitForTheirAccounts) {
     Write("ARINFO.DA1", {"0,0,0,0,0,0,0,0,0,0,0"});
     Write("ARNVOICE.DA1", {Sale({{2, 1}, {10, 100}, {20, 0}})});
-    User.Expect("without the income account and the cash account");
+    User.Expect("Please enter the income account and the cash account");
     Convert();
     EXPECT_FALSE(clsARInvoice().MoveFirst());
 }
@@ -584,9 +584,8 @@ TEST_F(DosConversionTest, TheYearsPayAndItsTaxesComeOverWhole) {
                            {62, paid}});
     };
     Write("PRDEDUCT.DA1", {bonus("EASTER", 500), bonus("CHRISTMAS", 0)});
-    User.Expect(
-        "Employee 2: $2,000.00 of the gross pay before the quarter is of an unknown kind.  It came over as "
-        "taxable other pay.\nEaster, for one period only, was paid already.");
+    User.Expect("Employee 2: $2,000.00 of the gross pay before the quarter came over as taxable other pay, "
+                "because its kind is not known.\nEaster, for one period only, has been paid.");
     User.Expect("Payroll data has been converted.");
     Convert(true);
     clsPRTimeCardHeader row;
@@ -775,7 +774,7 @@ TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
     EXPECT_TRUE(log.readAll().contains("Posting 70020 $7.00"));
     log.remove();
     ASSERT_TRUE(QFile::link(QStringLiteral("/dev/full"), log.fileName()));
-    User.Expect("the conversion leaves no log.\nNo space left");
+    User.Expect("CONVERT.LOG, cannot be written.\nNo space left");
     User.Expect("keeps its ledger");
     Convert();
 }

@@ -265,7 +265,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
 
     // What was deleted here does not come back.
     User.Expect("keeps its ledger");
-    User.Expect("payroll is being made");
+    User.Expect("a payroll is in progress");
     User.Expect("Data conversion has been completed.");
     EXPECT_TRUE(DosConversion(Dos.path()).Run());
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);

@@ -183,8 +183,9 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     for (int run = 0; run < 2; ++run) {
         if (run) User.Expect(QStringLiteral("keeps its ledger"));
         User.Expect(
-            run ? QStringLiteral("Conversion is complete.\n\nInvoices that came over in an earlier")
-                : QStringLiteral("Conversion is complete.\n\nThe files don't tell what time and material"));
+            run ? QStringLiteral("Conversion is complete.\n\nInvoices from an earlier")
+                : QStringLiteral(
+                      "Conversion is complete.\n\nA job's next T&M invoice would bill all past costs"));
         ASSERT_TRUE(ConvertSablecrest(Files()));
         EXPECT_EQ(Cost(), 900_usd); // what is retained is no cost yet
     }
@@ -232,11 +233,11 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
 TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 0; });
     User.Expect(QStringLiteral("convert again:\nincome account"));
-    User.Expect(QStringLiteral("The files don't tell what time and material"));
+    User.Expect(QStringLiteral("A job's next T&M invoice would bill all past costs"));
     EXPECT_FALSE(ConvertSablecrest(Files()));
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 30100; });
     User.Expect(QStringLiteral("keeps its ledger"));
-    User.Expect(QStringLiteral("convert it into a new company.\n\nSee \"What"));
+    User.Expect(QStringLiteral("convert into a new company.\n\nSee \"What"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
     Agree("converted again");
 
@@ -259,7 +260,7 @@ TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
                            .Right(110, 121, "7.00")
                            .Put(251, "78")});
     User.Expect(QStringLiteral("keeps its ledger"));
-    User.Expect(QStringLiteral("$400.00 received on 09/25/2010, which pays no invoice that came over now"));
+    User.Expect(QStringLiteral("$400.00 received on 09/25/2010, which pays no invoice of this conversion"));
     User.Expect(QStringLiteral("Accounts Receivable, 12000: $57.00 debit\nCash, 10100: $50.00 debit\n"
                                "Sales Tax, 21000: $7.00 credit\n\nSee \"What"));
     ASSERT_TRUE(ConvertSablecrest(Files()));
@@ -523,7 +524,7 @@ TEST_F(SablecrestFirmTest, JobsKeepFormerPaymentsApart) {
             .Right(63, 74, amount);
     };
     Write("JCDAT82", {paid("450", "300.00"), paid("501", "200.00")});
-    User.Expect(QStringLiteral("check 501 is another one on file, and became -1"));
+    User.Expect(QStringLiteral("another check 501 is on file, so this one became -1"));
     User.Expect(QStringLiteral("Conversion is complete."));
     ASSERT_TRUE(ConvertSablecrest(Files()));
     APCheckChanges changes;

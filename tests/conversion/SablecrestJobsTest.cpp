@@ -82,8 +82,8 @@ TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
     job.Job = "12";
     job.Name = "Ours";
     job.Save();
-    User.Expect(
-        QStringLiteral("Job 12 was on file before, without its cost of vendor 7, invoice 1234, $800.00"));
+    User.Expect(QStringLiteral(
+        "Job 12 was on file already, so this cost was left out: vendor 7, invoice 1234, $800.00"));
     EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
     ASSERT_TRUE(job.Read("=", "12"));
     EXPECT_EQ(job.Name(), QStringLiteral("Ours"));

@@ -112,7 +112,7 @@ TEST_F(SablecrestLedgerTest, PutsClosingEntriesIntoTheLastPeriodOfTheirYear) {
             .Put(390, "        5.00")
             .Put(897, "        9.00");
     Write("GLDAT10", {cash.Put(1, "10100"), income.Put(1, "40100")});
-    User.Expect(QStringLiteral("June, 2004: debits less credits are $40.00"));
+    User.Expect(QStringLiteral("June, 2004: out of balance by $40.00"));
     EXPECT_TRUE(ConvertSablecrestLedger(Files(), Conversion));
     clsGLAccount account;
     EXPECT_EQ(Read(account, 10100).Balance(1)(), 35_usd);

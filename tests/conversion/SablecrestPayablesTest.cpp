@@ -165,11 +165,10 @@ TEST_F(SablecrestPayablesTest, JoinsCreditMemosAndNamesWhatDoesNotFit) {
     own.Invoice = "7";
     own.Operation = "0";
     own.Save();
-    User.Expect(
-        QStringLiteral("Vendor ACE, invoice 9: line of $1.00, without the invoice\n"
-                       "Vendor ACE, invoice 2: taken over, but its lines do not add up to its amount\n"
-                       "Vendor ACE, invoice 4: check 77 is another one on file, and became -2\n"
-                       "Vendor ACE, invoice 7: the company has an invoice of that number already"));
+    User.Expect(QStringLiteral(
+        "Vendor ACE, invoice 9: line of $1.00, without the invoice\nVendor ACE, invoice 2: converted, but "
+        "its lines do not add up to its amount\nVendor ACE, invoice 4: another check 77 is on file, so this "
+        "one became -2\nVendor ACE, invoice 7: the company has an invoice of that number already"));
     EXPECT_TRUE(ConvertSablecrestPayables(Files(), Conversion));
     EXPECT_EQ(Stored("1").Gross(), 300_usd);
     EXPECT_EQ(Stored("1").RetainageAmount(), 50_usd); // the memo holds none back

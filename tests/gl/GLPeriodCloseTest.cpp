@@ -82,7 +82,7 @@ TEST_F(GLPeriodCloseTest, BudgetsThatAnotherOpenMonthCantKeepAreNotRemovedUnaske
     account.Budget(0) = 12_usd;
     ASSERT_TRUE(account.Save());
     const QDate open = ControlInfo().EarliestGLPostingDate();
-    User.Expect("What was typed for other months is removed.", AnswerNo);
+    User.Expect("balances and budgets that were typed will be removed.", AnswerNo);
     EXPECT_FALSE(KeepTypedBalances(open.addMonths(-24), {})); // a slip in the year
     EXPECT_TRUE(KeepTypedBalances(open.addMonths(-23), {}));
     ASSERT_TRUE(account.Read("=", 40100, 0));
@@ -161,7 +161,8 @@ TEST_F(GLPeriodCloseTest, WhoWouldPostTheResultOfAMonthThatIsNotOverIsToldSo) {
 
 TEST_F(GLPeriodCloseTest, PostingsOfAClosedMonthAreBroughtIntoTheOpenOne) {
     Post("AP", 40100, 5_usd, QDate(2010, 11, 30));
-    User.Expect(QStringLiteral("AP of 11/30/2010 20100915 01: 1\n\nDo you want to date them 12/01/2010"),
+    User.Expect(QStringLiteral("date these postings 12/01/2010, so that they can be processed?  They belong "
+                               "to a month that is closed.\n\nAP of 11/30/2010 20100915 01: 1"),
                 AnswerYes);
     User.Expect(QStringLiteral("There are unprocessed postings for this month."));
     EXPECT_FALSE(Close.Prepare());

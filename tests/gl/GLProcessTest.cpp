@@ -134,8 +134,7 @@ TEST_F(GLProcessTest, AProcessedMonthBeginsAnewOnlyWhenToldTo) {
     ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));
     ASSERT_TRUE(QFile::remove(Folder.filePath(QStringLiteral("Sep10-1.mdb"))));
     Post("AP", 10100, 2_usd);
-    const QString question =
-        QStringLiteral("Postings of September 2010 have been processed, but their archive");
+    const QString question = QStringLiteral("Begin a new archive for September 2010");
     User.Expect(question, AnswerNo);
     EXPECT_FALSE(ProcessGLPostings(1, 0, 0, 0));
     EXPECT_EQ(clsGLPosting().RecordCount(), 1);
@@ -187,7 +186,7 @@ TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
     Enter(10100, 75_usd);
     ASSERT_TRUE(Journal.Load(1));
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1")); // meanwhile
-    const QString refused = QStringLiteral("The bank has cleared this posting of $75.00.");
+    const QString refused = QStringLiteral("You can't delete this posting of $75.00");
     Journal.Posting.Account = 10200;
     User.Expect(refused);
     EXPECT_FALSE(Journal.Save(Wrong));
@@ -283,7 +282,7 @@ TEST_F(GLProcessTest, AHalfEnteredJournalEntryIsNamedBeforeItIsProcessed) {
     EXPECT_TRUE(MayProcessJournal(2));
     Session().User = QStringLiteral("BOB");
     Enter(10100, 250_usd);
-    User.Expect(QStringLiteral("$250.00 more"), AnswerNo);
+    User.Expect(QStringLiteral("$250.00 higher"), AnswerNo);
     EXPECT_FALSE(MayProcessJournal(3));
     EXPECT_TRUE(MayProcessJournal(2)); // the entry came later
     Session().User = QStringLiteral("ANN");

@@ -209,7 +209,7 @@ TEST_F(StatementsTest, PostingsThatWaitAreNamed) {
         ASSERT_TRUE(posting.Save());
     }
     const auto waits = [this](const char* count) {
-        EXPECT_NE(Text().find(std::string("not yet processed, and missing here: ") + count + "\n"),
+        EXPECT_NE(Text().find(std::string("Not included: unprocessed postings (") + count + ")\n"),
                   std::string::npos)
             << Text();
     };
@@ -222,7 +222,7 @@ TEST_F(StatementsTest, PostingsThatWaitAreNamed) {
     ASSERT_TRUE(PrepareTrialBalanceWorksheet(Report, QStringLiteral("10000-19999")));
     waits("1");
     ASSERT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 1, .NewestMonth = 1}));
-    EXPECT_EQ(Text().find("missing here"), std::string::npos);
+    EXPECT_EQ(Text().find("unprocessed"), std::string::npos);
 }
 
 TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {

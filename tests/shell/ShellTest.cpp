@@ -491,7 +491,7 @@ TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
     };
     const int postings = count();
     ASSERT_TRUE(QFile::remove(month));
-    User.Expect(QStringLiteral("Begin a new archive, without the postings processed before?"), AnswerYes);
+    User.Expect(QStringLiteral("Begin a new archive for"), AnswerYes);
     {
         const GLWaitingPostings waiting = CountGLPostings();
         ASSERT_TRUE(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));

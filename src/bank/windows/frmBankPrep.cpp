@@ -46,8 +46,8 @@ public:
                 .arg(books.JournalEntries.ToText()));
         if (books.Excluded)
             Body().Note(
-                QStringLiteral("•  Journal entries of %1 are marked ⊗: they don't pass through the bank.  If "
-                               "one was marked so by mistake, tick \"Previous\" and click its mark.")
+                QStringLiteral("•  Journal entries of %1 are marked ⊗, as not passing through the bank.  If "
+                               "one is marked by mistake, tick \"Previous\" and click its mark.")
                     .arg(books.Excluded.ToText()));
         Body().Note(QStringLiteral(
             "Proceed if all information necessary to reconcile the account has been entered."));
@@ -182,13 +182,12 @@ void frmBankPrep::ShowChecks() {
     aboutChecks->setText(
         listsAll ? QStringLiteral("Both Accounts Payable and Payroll checks")
         : !sharing.isEmpty()
-            ? QStringLiteral("\"%1\" has the same cash account.  When you delete one of them, the other "
-                             "lists all checks.")
+            ? QStringLiteral(
+                  "\"%1\" has the same cash account.  To see all checks in one list, delete one of the two.")
                   .arg(sharing)
-        : hasPayroll
-            ? QString()
-            : QStringLiteral("No account is for payroll, so this lists its checks.  If the bank has one, "
-                             "\"Add\" it."));
+        : hasPayroll ? QString()
+                     : QStringLiteral("Payroll checks are listed here too.  If payroll has its own bank "
+                                      "account, press \"Add\"."));
 }
 
 // Until the reconciliation begins it is stored nowhere else.
@@ -251,13 +250,12 @@ bool frmBankPrep::Save() {
     clsBankAcct& stored = accounts[size_t(shownRow)]->Stored;
     if (stored.BookMark() && !IsUnchanged(stored)) {
         Message(QStringLiteral(
-            "Another user has reconciled or changed this bank account meanwhile.\nPlease look at "
-            "its figures again."));
+            "Another user has reconciled or changed this bank account.\nPlease check its figures again."));
         Load(stored.BookMark());
         return false;
     }
     if (clsBankAcct other; other.Read("=", Shown.Name()) && other.BookMark() != stored.BookMark()) {
-        return Refuse(QStringLiteral("There is another bank account of that name."), Name);
+        return Refuse(QStringLiteral("Another bank account has that name."), Name);
     }
     clsBankAcct saved;
     saved.Assign(Shown);

@@ -104,8 +104,8 @@ public:
         setToolTip(QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
                                   "statement shows.") +
                    (list == BankReconciliation::Journal
-                        ? QStringLiteral("\nA second click, ⊗, says that the entry doesn't pass through the "
-                                         "bank.  It isn't listed next time.")
+                        ? QStringLiteral("\nClick twice (⊗) if the entry doesn't pass through the bank.  It "
+                                         "won't be listed next time.")
                         : QString()));
         FitFont();
     }

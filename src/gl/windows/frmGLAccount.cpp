@@ -106,7 +106,7 @@ void frmGLAccount::MakeMonth(Form& half, int month) {
     entry.Keys(KeyFilter::SignedAmount)
         .Hint([this] {
             return Account.Account() >= FirstIncomeAccount
-                       ? QStringLiteral("Enter the amount of this month alone")
+                       ? QStringLiteral("Enter the amount for this month only")
                        : QStringLiteral("Enter end of month account balance");
         })
         .As([this](const QString& typed) {
@@ -229,8 +229,8 @@ bool frmGLAccount::IsSubtotalValid() {
 bool frmGLAccount::SaveEntry() {
     ControlInfo().Read();
     if (ControlInfo().EarliestGLPostingDate() != openMonth)
-        return Refuse(
-            QStringLiteral("The period was closed meanwhile.  Please cancel and enter your changes again."));
+        return Refuse(QStringLiteral(
+            "The period has been closed since you began.  Please cancel and enter your changes again."));
     if (!IsValid() || !SaveGLAccount(Account)) return false;
     chartChanged = true;
     return true;

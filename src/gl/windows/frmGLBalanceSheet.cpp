@@ -33,8 +33,10 @@ QString ChooseCompanies(const QString& former) {
     const QString list = choices.first().List;
     const QList<CompanyEntry> chosen = Chosen(list);
     if (!list.isEmpty() && chosen.isEmpty())
-        AppMsgBox(QStringLiteral("You may see the ledger reports of no other company in \"%1\".").arg(list),
-                  InformationIcon);
+        AppMsgBox(
+            QStringLiteral("You don't have access to the ledger reports of any other company in \"%1\".")
+                .arg(list),
+            InformationIcon);
     const bool mayRead = std::all_of(chosen.begin(), chosen.end(), MayReadLedgerOf);
     return mayRead && (list.isEmpty() || !chosen.isEmpty()) ? list : former;
 }

@@ -60,11 +60,13 @@ void frmGLPeriodEnd::ShowDoubts() {
         note->setVisible(!text.isEmpty());
     };
     const QStringList waiting = Period.WaitingInMonth();
-    show(Waiting, waiting.isEmpty()
-                      ? QString()
-                      : FirstLines(QStringLiteral("These still wait and could then only be posted "
-                                                  "to a later month:"),
-                                   waiting));
+    show(Waiting,
+         waiting.isEmpty()
+             ? QString()
+             : FirstLines(
+                   QStringLiteral(
+                       "Not processed yet.  After the close, these can only be posted to a later month:"),
+                   waiting));
     const bool isOver = Period.IsMonthOver();
     show(Early, isOver ? QString() : QStringLiteral("%1 is not over yet.").arg(OpenMonthText()));
     if (!isOver) {

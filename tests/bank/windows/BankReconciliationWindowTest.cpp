@@ -173,7 +173,7 @@ TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {
                                       {"fldEnd", "09/30/2010"},
                                       {"fldOpening", "1000"}})
         TypeIn(accounts, field, QString::fromLatin1(text));
-    User.Expect("There is another bank account of that name.");
+    User.Expect("Another bank account has that name.");
     Click(accounts, "btnBegin");
     TypeIn(accounts, "fldName", "Savings");
     ClickCell(list, 0, 0);
@@ -195,7 +195,7 @@ TEST_F(BankWindowsTest, WhatIsTypedStaysWithItsAccountAndPayrollNeedsOneOfItsOwn
     auto& accounts = OpenWindow<frmBankPrep>();
     EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
     const auto lacksPayroll = [&] {
-        return Shown(accounts, "txtChecks").startsWith(u"No account is for payroll");
+        return Shown(accounts, "txtChecks").startsWith(u"Payroll checks are listed here too.");
     };
     EXPECT_TRUE(lacksPayroll());
     Picture(accounts, "bank-prep-separate");

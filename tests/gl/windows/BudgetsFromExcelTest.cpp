@@ -72,7 +72,7 @@ TEST_F(BudgetsFromExcelTest, ARowReplacesTheBudgetsOfItsMonths) {
     TypeIn(window, "fldYear", QStringLiteral("2010"));
     Click(window, "btnNext");
     Picture(window, QStringLiteral("frmGLBudgetsFromExcel-ready"));
-    User.Expect(QStringLiteral("but these accounts are not on file:\n99999"));
+    User.Expect(QStringLiteral("were left out, because they are not on file:\n99999"));
     Click(window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Budgets(40100, {3, 2, 1, 0, -1, -2, -3}),
@@ -94,13 +94,13 @@ TEST_F(BudgetsFromExcelTest, BudgetsEndTwoYearsAheadAndAnErrorInTheSheetChangesN
     sheets.setCurrentRow(1);
     Click(window, "btnNext");
     Click(window, "btnNext");
-    User.Expect(QStringLiteral("Cell C3 of the spreadsheet shows \"#REF!\", which is no amount."));
+    User.Expect(QStringLiteral("Cell C3 shows \"#REF!\", which is not an amount."));
     Click(window, "btnNext");
     EXPECT_EQ(Budgets(40100, {-10}), u"$7.00");
     Click(window, "btnBack");
     TypeIn(window, "fldAccountCell", QStringLiteral("E2"));
     Click(window, "btnNext");
-    User.Expect(QStringLiteral("There is no posting account in cell E2 or below it."));
+    User.Expect(QStringLiteral("there is no posting account in cell E2 or below it."));
     Click(window, "btnNext");
     Click(window, "btnCancel");
 
@@ -125,8 +125,8 @@ TEST_F(BudgetsFromExcelTest, TheWholeSheetIsReadAndTotalsAreNoBudgets) {
                             row(8, {"40300"}) + row(12, {"Last year"}) + row(13, {"40100", "6", "7", "13"}) +
                             row(14, {"40300", "6", "7", "13"})}});
     Click(window, "btnNext");
-    User.Expect(
-        QStringLiteral("come again further down, where their figures were passed over:\n40100, 40300"));
+    User.Expect(QStringLiteral(
+        "are in the spreadsheet more than once, and got the figures that came first:\n40100, 40300"));
     Click(window, "btnNext");
     EXPECT_EQ(Budgets(40100, {-10, -11, -12}), u"$1.00 $2.00 $7.00");
     EXPECT_EQ(Budgets(40200, {-10, -11, -12}), u"$4.00 $5.00 $7.00");

@@ -105,7 +105,8 @@ TEST_F(LedgerWindowsTest, DetailAndBatchesReadTheArchivesOfAMonthOrARange) {
     ASSERT_TRUE(QFile::copy(Folder.filePath(QStringLiteral("Sep10-1.mdb")), july));
     User.Expect(wait, AnswerYes);
     Click(detail, "btnPreview");
-    EXPECT_TRUE(HasLine("Without August 2010: no archive\n")) << qPrintable(Tray.Shown.last());
+    EXPECT_TRUE(HasLine("Not included, because the archive is missing: August 2010\n"))
+        << qPrintable(Tray.Shown.last());
     QFile::remove(july);
     months.Choose(7, 7);
     User.Expect(QStringLiteral("There are no postings on file in that date range for those accounts."));

@@ -521,7 +521,7 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     EXPECT_EQ(account.Balance(3)(), 8_usd);
     EXPECT_EQ(account.Balance(5)(), 6_usd);
     EXPECT_EQ(account.Budget(1)(), 10_usd);
-    const QString lost = QStringLiteral("Only balances of the 23 months before July 2010 can be kept");
+    const QString lost = QStringLiteral("Open July 2010 anyway?");
     User.Expect(lost, AnswerNo);
     EXPECT_FALSE(open("July"));
     EXPECT_EQ(account.Balance(3)(), 8_usd);
@@ -559,7 +559,7 @@ TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     Find<QTabWidget>(late, "").setCurrentIndex(1);
     TypeIn(late, "fldOpenYear", QStringLiteral("2010"));
     ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
-    User.Expect("Postings have been processed meanwhile, and July 2011 stays open.");
+    User.Expect("July 2011 stays open, because postings have been processed.");
     Click(late, "btnOK");
     EXPECT_EQ(ControlInfo().CurrentlyOpenYear(), 2011);
 }
