@@ -56,6 +56,13 @@ QString CostChange(const clsTMDetail& line, const clsJCDetail& cost) {
              cost.Amount.Text());
 }
 
+QString WhyToDelete(const clsTMDetail& line) {
+    return QStringLiteral(
+               "Please delete the line of %1 for %2.  Its cost is gone, or billed elsewhere.  If another "
+               "invoice has a line for a change of this cost, type %1 as a new line instead.")
+        .arg(line.Amount().ToText(), NameOf(line));
+}
+
 // An item's by today's catalog.
 static std::optional<Money> CatalogCost(const clsTMDetail& line) {
     clsTMCatalog item;
@@ -360,10 +367,7 @@ bool TMInvoiceEdit::Save() {
         for (clsTMDetail& line : Each(row)) {
             if (!line.OriginalKey().isEmpty() &&
                 (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
-                Abandon(QStringLiteral("Please delete the line of %1 for %2.  Another invoice bills its "
-                                       "cost, or the cost is gone.\n\nIf another invoice has a line for the "
-                                       "change of this cost, type %1 as a new line instead.")
-                            .arg(line.Amount().ToText(), NameOf(line)));
+                Abandon(WhyToDelete(line));
             if (line.Quantity() != 0) line.UnitCost = line.Amount().Times(1 / line.Quantity());
             if (const std::optional<Money> cost = CatalogCost(line)) line.OriginalAmount = cost->ToText();
             line.Save();

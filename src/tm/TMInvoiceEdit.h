@@ -14,6 +14,9 @@ bool ReadByDetailKey(clsJCDetail& cost, const QString& key);
 // Names a cost that has another amount now than the line that bills it knows, with both; else "".
 QString CostChange(const clsTMDetail& line, const clsJCDetail& cost);
 
+// Of a line whose cost is gone, or billed by another invoice.
+QString WhyToDelete(const clsTMDetail& line);
+
 // What was paid for what a line bills.
 Money CostOf(const clsTMDetail& line);
 

@@ -41,15 +41,13 @@ QList<BilledLine> LinesOf(const clsTMInvoice& invoice, const Markups& rows, Mone
     return lines;
 }
 
-// What keeps receivables from taking it; or a cost that has gone.
-QString Problem(const clsTMInvoice& invoice, const QList<Bookmark>& costs, qsizetype lines) {
+// What keeps receivables from taking it.
+QString Problem(const clsTMInvoice& invoice) {
     if (StateInReceivables(invoice) == TMInvoiceEdit::Posted)
-        return QStringLiteral("Accounts Receivable already has an invoice %1")
+        return QStringLiteral("Accounts Receivable already has an invoice %1.")
             .arg(invoice.ReceivablesNumber());
-    if (const QString problem = ProblemOfBill(invoice); !problem.isEmpty()) return problem;
-    if (costs.size() < lines)
-        return QStringLiteral("one of its costs is gone.  To see which, open it and press Save");
-    return {};
+    const QString problem = ProblemOfBill(invoice);
+    return problem.isEmpty() ? problem : problem + u'.';
 }
 
 void Bill(const clsTMInvoice& from, const Markups& rows) {
@@ -137,28 +135,24 @@ bool TMRun::Process() {
         for (clsTMInvoice& invoice : Each(row)) {
             if (invoice.Processed() != u"0") continue;
             QList<Bookmark> costs;
-            qsizetype lines = 0;
-            bool isBilled = false;
+            QString problem = Problem(invoice);
             QStringList changed;
             for (const clsTMDetail& line : Each(detail, "ByInvoice", invoice.Customer(), invoice.Invoice())) {
                 if (line.OriginalKey().isEmpty()) continue;
-                ++lines;
-                if (!ReadByDetailKey(cost, line.OriginalKey())) continue;
-                costs << cost.BookMark();
-                isBilled = isBilled || cost.Billed();
-                if (const QString change = CostChange(line, cost); !change.isEmpty()) changed << change;
+                if (ReadByDetailKey(cost, line.OriginalKey()) && !cost.Billed()) {
+                    costs << cost.BookMark();
+                    if (const QString change = CostChange(line, cost); !change.isEmpty()) changed << change;
+                } else if (problem.isEmpty()) {
+                    problem = WhyToDelete(line);
+                }
             }
-            QString problem =
-                !markup.Read("=", invoice.Customer(), invoice.Invoice())
-                    ? QStringLiteral("its markups are not on file")
-                : isBilled ? QStringLiteral(
-                                 "one of its costs is already billed.  To see which, open it and press Save")
-                           : Problem(invoice, costs, lines);
+            if (!markup.Read("=", invoice.Customer(), invoice.Invoice()))
+                problem = QStringLiteral("Its markups are not on file.");
             if (problem.isEmpty() && !changed.isEmpty())
-                problem =
-                    FirstLines(QStringLiteral("open it and press Save.  These costs have changed:"), changed);
+                problem = FirstLines(
+                    QStringLiteral("Open it and press Save, since these costs have changed:"), changed);
             if (!problem.isEmpty()) {
-                problems << QStringLiteral("Invoice %1: %2.").arg(invoice.Invoice().trimmed(), problem);
+                problems << QStringLiteral("Invoice %1: %2").arg(invoice.Invoice().trimmed(), problem);
                 continue;
             }
             const Markups rows = markup.Rows();

@@ -190,7 +190,7 @@ TEST_F(TMInvoiceTest, WaitsForWhatReceivablesAndJobCostLack) {
     clsJCDetail cost;
     ASSERT_TRUE(cost.Read("=", "300", "100", "M", "ACME", "2"));
     ASSERT_TRUE(cost.Delete());
-    User.Expect("Invoice 1: one of its costs is gone.");
+    User.Expect("Invoice 1: Please delete the line of $1,000.00 for category 100.  Its cost is gone");
     EXPECT_FALSE(Process());
     AddCost("M", "2", 1000_usd, QDate(2010, 3, 1));
     EXPECT_TRUE(Process());
@@ -317,10 +317,10 @@ TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     ASSERT_TRUE(second.TakeJob(QStringLiteral("300")));
     second.TakeClass(1, false);
     ASSERT_TRUE(first.Save());
-    User.Expect("Another invoice bills its cost");
+    User.Expect("or billed elsewhere");
     EXPECT_FALSE(second.Save());
     ASSERT_TRUE(Process());
-    User.Expect("Another invoice bills its cost");
+    User.Expect("or billed elsewhere");
     EXPECT_FALSE(second.Save());
     clsTMDetail row(second.Session.Data());
     for (clsTMDetail& line : Each(row)) {

@@ -1,5 +1,6 @@
 #include "shared/report/PrintedMessages.h"
 
+#include "shared/Messages.h"
 #include "shared/data/Record.h"
 #include "shared/report/clsReport.h"
 
@@ -19,15 +20,18 @@ protected:
 } // namespace
 
 void PrintMessages(const QStringList& texts, const QString& title) {
-    clsReport report;
-    InitReport(report, QStringLiteral("messages.rpt"));
-    report.Formulas("ReportTitle", title);
-    auto& line = report.WorkTable<clsPrintedMessage>();
-    for (const QString& text : texts) {
-        line.AddNew();
-        line.Text = text;
-        line.Save();
-    }
-    report.Destination = clsReport::Printer;
-    report.Action();
+    const auto print = [&] {
+        clsReport report;
+        InitReport(report, QStringLiteral("messages.rpt"));
+        report.Formulas("ReportTitle", title);
+        auto& line = report.WorkTable<clsPrintedMessage>();
+        for (const QString& text : texts) {
+            line.AddNew();
+            line.Text = text;
+            line.Save();
+        }
+        report.Destination = clsReport::Printer;
+        report.Action();
+    };
+    SayErrors(print, title); // what was told is done, and its caller goes on
 }

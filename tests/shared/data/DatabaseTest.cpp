@@ -1,4 +1,5 @@
 #include "Company.h"
+#include "shared/report/PrintedMessages.h"
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QThread>
@@ -281,6 +282,7 @@ TEST_F(DatabaseTest, QuestionsOfAProcessAreAskedBetweenAttemptsWhileOthersMayWri
     User.Expect(QStringLiteral("Stop."));
     EXPECT_FALSE(RunInTransaction(Data, QStringLiteral("Post"), [&] {
         Data.Execute(QStringLiteral("UPDATE Totals SET Amount = 0"));
+        AppMsgBox(QStringLiteral("The total is 0 now."), AlsoPrinted);
         AppMsgBox(QStringLiteral("Stop."));
         throw Abandoned{};
     }));

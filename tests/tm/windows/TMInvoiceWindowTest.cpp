@@ -29,13 +29,22 @@ protected:
 };
 
 TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
+    AddAccount(21100, "C", {});
+    clsARInvoice taxed;
+    Begin(taxed);
+    taxed.Job = "200";
+    taxed.SalesTaxAccount = 21100;
+    taxed.SalesTaxRate = 5;
+    ASSERT_TRUE(taxed.Save());
     frmTMInvoice& window = OpenWindow<frmTMInvoice>();
     TypeIn(window, "fldCustomer", "12");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldInvoice"), "1");
     Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTax"), "21000");
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldSalesTax"), "21100");
     auto& lines = Find<EntryGrid>(window, "gridLines");
     EXPECT_EQ(GridRow(lines, 0), "ACME|          1||$1,000.00|   100|L|0.00");
     QTabWidget& pages = *window.Body().Tabs();
