@@ -183,7 +183,7 @@ TEST(WindowsFit, AlsoWithLargerLettersOnASmallScreen) {
     QFont large = usual;
     large.setPointSizeF(usual.pointSizeF() * 1.25);
     QApplication::setFont(large);
-    Looker looker({1366, 740}); // below the title bar
+    Looker looker({1366, 712}); // beside a title bar and a panel
     looker.TablesMayScroll = true;
     LookAtAll(looker);
     QApplication::setFont(usual);
