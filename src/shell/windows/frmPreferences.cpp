@@ -6,8 +6,8 @@
 frmPreferences::frmPreferences() : Window(QStringLiteral("Preferences")) {
     EnterMoves.SetChecked(Session().EnterMovesBetweenFields);
     Body().Note(QStringLiteral(
-        "When it is off, Enter presses a window's main button, such as \"Save\".  Windows that "
-        "are open keep their way until they are opened again."));
+        "When it is off, Enter presses a window's main button, such as \"Save\".  This holds for "
+        "windows that you open from now on."));
     OKAndCancel([this] {
         Preferences preferences = Security().OwnPreferences();
         preferences.EnterMovesBetweenFields = EnterMoves.IsChecked();
