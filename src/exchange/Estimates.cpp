@@ -65,7 +65,7 @@ public:
         const QString text = Field();
         const std::optional<double> amount = ReadAmount(text);
         RefuseIfCut(text);
-        if (!amount) Refuse(QStringLiteral("\"%1\" is no amount.").arg(text.left(30)));
+        if (!amount) Refuse(QStringLiteral("\"%1\" is not an amount.").arg(text.left(30)));
         return *amount;
     }
     void RefuseIfCut(const QString& amount) const { // one more field is to follow
@@ -77,9 +77,9 @@ public:
 
 private:
     [[noreturn]] void RefuseFields(int recordLine) const {
-        throw Problem{doubtful ? doubtful : recordLine,
-                      QStringLiteral("It has too many or too few fields.  A quote may be missing, or one "
-                                     "within a text stand before a comma.")};
+        throw Problem{
+            doubtful ? doubtful : recordLine,
+            QStringLiteral("It has too many or too few fields.  Check the quotation marks in this line.")};
     }
     bool NextLine() {
         if (!file.NextLine()) return false;
@@ -148,7 +148,8 @@ std::optional<EstimatedJob> EstimatedJob::Read(const QString& file, QString& pro
             job.Contract = Money(*amount);
             record.Skip(1);
         } else if (record.HasMore()) {
-            record.Refuse(QStringLiteral("The contract amount \"%1\" is no amount.").arg(contract.left(30)));
+            record.Refuse(
+                QStringLiteral("The contract amount \"%1\" is not an amount.").arg(contract.left(30)));
         }
         while (record.Next()) {
             const QString code = FormatKey(record.Code(), 6);
@@ -214,8 +215,7 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
             const Money budget = category.Budget() + estimated.Budget;
             category.Budget = budget;
             if (category.Budget() != budget)
-                Abandon(QStringLiteral("The budget of category %1 would be larger than an amount may be.  "
-                                       "Nothing was transferred.")
+                Abandon(QStringLiteral("The budget of category %1 is too large.  Nothing was transferred.")
                             .arg(estimated.Code.trimmed()),
                         title, ExclamationIcon);
             category.Save();
@@ -237,12 +237,11 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Division = FormatKey(line.Division, 6);
         QString reason = line.Problem();
         if (reason.isEmpty() && IsOfOtherUnit(line.Quantity, made.Unit))
-            reason = QStringLiteral("its quantity \"%1\" is in another unit than its own.")
-                         .arg(line.Quantity.left(30));
+            reason = QStringLiteral("its quantity \"%1\" is in another unit.").arg(line.Quantity.left(30));
         if (reason.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
             reason = ReadAmountOfItem(line.Quantity)
-                         ? QStringLiteral("it would cost more than an amount may be.")
-                         : QStringLiteral("its quantity \"%1\" is no number.").arg(line.Quantity.left(30));
+                         ? QStringLiteral("its total is too large.")
+                         : QStringLiteral("its quantity \"%1\" is not a number.").arg(line.Quantity.left(30));
         if (reason.isEmpty())
             read.Items << made;
         else
@@ -274,7 +273,7 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         for (int below = row; book.Sheets() > 0 && below <= book.Rows(1); ++below)
             belowGap += !cell(below, 1).isEmpty();
         if (belowGap)
-            read.LeftOut << QStringLiteral("%1 below row %2, which has no item").arg(belowGap).arg(row);
+            read.LeftOut << QStringLiteral("%1 rows below row %2, which has no item").arg(belowGap).arg(row);
     } else {
         TextFile text;
         if (!text.Open(file, problem)) return {};

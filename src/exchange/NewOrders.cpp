@@ -161,11 +161,10 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
     QStringList texts;
     for (const auto& [job, repetition] : repeated.asKeyValueRange()) texts << repetition.Text(job);
     const QString question =
-        FirstLines(QStringLiteral("These purchase orders on file have much of what is to be ordered now:"),
+        FirstLines(QStringLiteral("Order these items again?  Purchase orders on file have many of them:"),
                    texts) +
-        QStringLiteral(
-            "\n\nDo you want to order it again?  \"No\" leaves out the new orders for it as a whole, "
-            "also what those on file are without.");
+        QStringLiteral("\n\nWith \"No\" the new orders for them are left out, also items not ordered yet: "
+                       "see \"Files of estimating, sales and scheduling programs\" in the help.");
     return AskCarefully(question, POTitle) ? orders : others;
 }
 

@@ -231,7 +231,7 @@ struct DueOfOrder {
     bool IsClosed() { return Drawn.Order.IsComplete() && Drawn.Order.HasOpenLines(); }
     // Why it can't be billed; empty when it can
     QString Problem() {
-        if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it waits to be issued.");
+        if (Drawn.Order.WaitsForIssue()) return QStringLiteral("it has not been issued yet.");
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
         if (TakesBack() && (IsClosed() || Drawn.Order.Ended()))
@@ -255,14 +255,11 @@ bool MayTakeBack(const QList<DueShare>& shares) {
                 amounts << part.Text(due, part.Drawn.Total().ToText());
         }
     return !amounts.isEmpty() &&
-           AskCarefully(
-               FirstLines(
-                   QStringLiteral("More is billed of these purchase orders than the schedule makes due:"),
-                   amounts) +
-                   QStringLiteral(
-                       "\n\nDo you want to take these amounts back from the vendors?  \"No\" leaves "
-                       "them as they are and takes over the rest."),
-               ScheduleTitle);
+           AskCarefully(FirstLines(QStringLiteral("Take these amounts back from the vendors?  More is billed "
+                                                  "than the schedule makes due:"),
+                                   amounts) +
+                            QStringLiteral("\n\nWith \"No\" they stay, and everything else is updated."),
+                        ScheduleTitle);
 }
 
 // The insurance that neither a certificate nor a withheld premium covers

@@ -91,11 +91,11 @@ bool FileAway(const QString& document, const QDateTime& written, QString& proble
                                .arg(folder, name.completeBaseName(),
                                     QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMddhhmmss")));
     if (name.exists() && name.lastModified() != written) {
-        problem = QStringLiteral("Another file has taken its place meanwhile.  Please open that one too.");
+        problem = QStringLiteral("There is a new file in its place.  Please open that one too.");
         return false;
     }
     if (!MakeSharedFolder(folder)) {
-        problem = QStringLiteral("The folder %1 cannot be made.").arg(QDir::toNativeSeparators(folder));
+        problem = QStringLiteral("The folder %1 can't be created.").arg(QDir::toNativeSeparators(folder));
         return false;
     }
     try {

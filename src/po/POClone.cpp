@@ -149,10 +149,9 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
     });
     if (!committed) return {};
     if (!closed.isEmpty())
-        Say(FirstLines(
-            QStringLiteral("These lines were copied without a quantity, as nothing was left of them in the "
-                           "former order.  Enter what is to be ordered:"),
-            closed));
+        Say(FirstLines(QStringLiteral("Enter what to order in these lines.  Nothing was left of them in the "
+                                      "former purchase order:"),
+                       closed));
     if (PONumberingNow() != PONumbering::Typed) {
         report.Destination = Preview ? clsReport::Window : clsReport::Printer;
         report.Action();

@@ -168,13 +168,13 @@ EstimateLine EstimateLine::Read(const QString& line) {
 
 QString EstimateLine::Problem() const {
     if (!IsWhole)
-        return QStringLiteral("it has too many or too few fields.  A quote may be missing, or one within a "
-                              "text stand before a comma.");
+        return QStringLiteral("it has too many or too few fields.  Check the quotation marks in this line.");
     if (FormatKey(Item, 16).isEmpty()) return QStringLiteral("it has no item code.");
     if (FormatKey(Division, 6).isEmpty()) return QStringLiteral("it has no division.");
-    if (!ReadAmountOfItem(Cost)) return QStringLiteral("its cost \"%1\" is no amount.").arg(Cost.left(30));
+    if (!ReadAmountOfItem(Cost))
+        return QStringLiteral("its cost \"%1\" is not an amount.").arg(Cost.left(30));
     if (IsOfOtherUnit(Cost, Unit))
-        return QStringLiteral("its cost \"%1\" is for another unit than its own.").arg(Cost.left(30));
+        return QStringLiteral("its cost \"%1\" is for another unit.").arg(Cost.left(30));
     return {};
 }
 
@@ -215,7 +215,7 @@ PriceImport::Result PriceImport::Run() const {
             throw;
         }
         if (!importer.Sound) {
-            const QString reason = QStringLiteral("%1 is no transfer file with prices.").arg(File);
+            const QString reason = QStringLiteral("%1 is not a transfer file with prices.").arg(File);
             Abandon(importer.Damaged.isEmpty() ? reason : FirstLines(reason, importer.Damaged), POTitle,
                     ExclamationIcon);
         }

@@ -44,9 +44,9 @@ void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
     const QList<Values> stored = Stored(number);
     if (stored == opened) return;
     Abandon((stored.isEmpty()
-                 ? QStringLiteral("Someone else has removed purchase order %1 meanwhile.")
-                 : QStringLiteral("Someone else has changed purchase order %1 meanwhile.  Cancel, "
-                                  "and enter your changes again."))
+                 ? QStringLiteral("Someone else has removed purchase order %1.")
+                 : QStringLiteral(
+                       "Someone else has changed purchase order %1.  Cancel, and enter your changes again."))
                 .arg(number.trimmed()));
 }
 
@@ -139,8 +139,7 @@ bool PurchaseOrderEdit::MayDelete(const clsPOPendingLine& line) const {
     const auto found = billed.constFind(line.LineNo());
     if (found == billed.cend()) return true;
     Say(QStringLiteral(
-            "Invoices bill %1 of \"%2\", so this line can't be deleted.\nYou can lower its quantity "
-            "to what is billed.")
+            "This line can't be deleted: %1 of \"%2\" is billed.\nLower its quantity to what is billed.")
             .arg(found->Billed.ToText(), line.Name()),
         ExclamationIcon);
     return false;
@@ -242,11 +241,9 @@ bool PurchaseOrderEdit::FollowCategory(const QString& typed) {
     clsPOPendingLine row(Session.Data());
     for (clsPOPendingLine& line : Each(row)) {
         if (line.Category() != former) continue;
-        follow = follow ||
-                 AppMsgBox(QStringLiteral(
-                               "Lines of this order are in category %1.\nDo they go along to category %2?")
-                               .arg(former.trimmed(), category.trimmed()),
-                           YesNo | QuestionIcon, POTitle) == AnswerYes;
+        follow = follow || AppMsgBox(QStringLiteral("Change the lines in category %1 to category %2 too?")
+                                         .arg(former.trimmed(), category.trimmed()),
+                                     YesNo | QuestionIcon, POTitle) == AnswerYes;
         if (!follow) return false;
         line.Category = category;
         line.Save();
@@ -343,8 +340,7 @@ bool PurchaseOrderEdit::Save() {
         if (isNew && PONumberingNow() != PONumbering::Typed) {
             order.Number = TakePONumber(order.Job());
             if (order.Number() != Order.Number())
-                Say(QStringLiteral(
-                        "Number %1 was taken meanwhile.  The purchase order was saved as number %2.")
+                Say(QStringLiteral("The purchase order was saved as number %2, since number %1 was taken.")
                         .arg(Order.Number().trimmed(), order.Number().trimmed()));
             order.Save(order.BookMark());
             RenumberLines(order.Number());
@@ -358,7 +354,7 @@ bool PurchaseOrderEdit::Save() {
         if (const QStringList exceeded = OverBudget(order, before); !exceeded.isEmpty()) {
             RefusedOverBudget = true;
             Abandon(QStringLiteral("This PO includes categories that are over budget: %1.\nTick \"Overrun "
-                                   "Budget\" to save it all the same.")
+                                   "Budget\" to save it anyway.")
                         .arg(exceeded.join(QStringLiteral(", "))));
         }
         // More was ordered, or it was opened. One whose last invoice waits isn't complete yet.

@@ -248,7 +248,8 @@ TEST_F(RevisedOrderTest, ALineOfWhichAPartIsBilledStays) {
         APOrderInvoice::SetQuantity(drawn.Items[0], 4);
         APOrderInvoice::SetQuantity(drawn.Items[1], 0);
     });
-    const QString refusal = QStringLiteral("Invoices bill $120.00 of \"Stud 2x4x8\"");
+    const QString refusal =
+        QStringLiteral("This line can't be deleted: $120.00 of \"Stud 2x4x8\" is billed.");
     PurchaseOrderEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("1")));
     ASSERT_TRUE(edit.Line.MoveLast());

@@ -42,7 +42,7 @@ TEST_F(ExchangeTest, AllUsersFileDocumentsAwayOrAreToldWhyNot) {
     EXPECT_TRUE(problem.contains(u"No such file")) << qPrintable(problem);
     ASSERT_TRUE(QDir(processed).removeRecursively());
     EXPECT_FALSE(fileAway(File("Processed", "a")));
-    EXPECT_TRUE(problem.contains(u"cannot be made")) << qPrintable(problem);
+    EXPECT_TRUE(problem.contains(u"can't be created")) << qPrintable(problem);
 }
 
 TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
@@ -122,7 +122,7 @@ TEST_F(ExchangeTest, BudgetsAreAddedOrReplaced) {
     }
     EstimatedJob enormous = estimate;
     enormous.Categories.first().Budget = 999999999_usd;
-    User.Expect("The budget of category 100 would be larger than an amount may be.");
+    User.Expect("The budget of category 100 is too large.");
     EXPECT_FALSE(enormous.Transfer(QStringLiteral("200"), false));
     ASSERT_TRUE(category.Read("=", "200", "100"));
     EXPECT_EQ(category.Budget(), 300_usd);
@@ -147,9 +147,9 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     ASSERT_TRUE(read) << qPrintable(problem);
     EXPECT_EQ(read->LeftOut,
               QStringList({"Line 2, item FURN: it has no division.",
-                           "Line 3, item PLUMB: its cost \"see bid 2\" is no amount.",
-                           "Line 5, item BEAM: its cost \"450 per M\" is for another unit than its own.",
-                           "Line 6, item BEAM: its quantity \"5 M\" is in another unit than its own."}));
+                           "Line 3, item PLUMB: its cost \"see bid 2\" is not an amount.",
+                           "Line 5, item BEAM: its cost \"450 per M\" is for another unit.",
+                           "Line 6, item BEAM: its quantity \"5 M\" is in another unit."}));
     ASSERT_EQ(read->Items.size(), 2);
     const OrderItem& item = read->Items.first();
     EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
@@ -215,7 +215,7 @@ TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
     ASSERT_TRUE(read) << qPrintable(problem);
     ASSERT_EQ(read->Items.size(), 1);
     EXPECT_EQ(read->Items.first().Extended(), 7.50_usd);
-    EXPECT_EQ(read->LeftOut, QStringList("2 below row 3, which has no item"));
+    EXPECT_EQ(read->LeftOut, QStringList("2 rows below row 3, which has no item"));
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {

@@ -215,7 +215,7 @@ TEST_F(PurchaseOrderEditTest, ANumberTakenMeanwhileIsReplacedAndWhatADeletedOrde
     Edit.Order.Remark1 = "A";
     Edit.Order.RemarkName1 = "Call before delivery";
     AddOrder("7");
-    User.Expect(QStringLiteral("The purchase order was saved as number 8."));
+    User.Expect(QStringLiteral("The purchase order was saved as number 8"));
     ASSERT_TRUE(Edit.Save());
     EXPECT_EQ(State("8"), "0 0 605.00 0.00 605.00");
     ASSERT_TRUE(left.Read("=", "8", 0));

@@ -117,10 +117,9 @@ TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
 TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     User.Expect("Prices have been successfully imported.\n\nThese lines were left out:\n\n"
                 "1 of vendor NOBODY, who is not on file: Line 2, item NAIL\n"
-                "Line 3: it has too many or too few fields.  A quote may be missing, or one within a text "
-                "stand before a comma.\n"
+                "Line 3: it has too many or too few fields.  Check the quotation marks in this line.\n"
                 "Line 4, Stud 2\"\" x 4: it has no item code.\n"
-                "Line 5, item 7: its cost \"see bid 5\" is no amount.\n"
+                "Line 5, item 7: its cost \"see bid 5\" is not an amount.\n"
                 "Line 6, item DOOR: it has no division.");
     EXPECT_EQ(Import(Line("\"ace\"", "\"STUD\"", "(12.50)") + Line("\"NOBODY\"", "\"NAIL\"", "1") +
                      "1,0,\"\",\"ACE\",400\r\n" + Line("ACE", "\"\"", "1") +
@@ -141,7 +140,7 @@ TEST_F(VendorPricesTest, AnEstimateBringsItemsPricesAndCategories) {
     ASSERT_TRUE(category.Read("=", "200", "400"));
     EXPECT_EQ(category.Name(), u"Not on file.");
 
-    User.Expect("is no transfer file with prices.\n\nLine 1: it has too many or too few fields.");
+    User.Expect("is not a transfer file with prices.\n\nLine 1: it has too many or too few fields.");
     EXPECT_EQ(Import("Dear Sir or Madam,\n"), PriceImport::Failed);
     const QString done = QStringLiteral("successfully imported.");
     User.Expect(done);

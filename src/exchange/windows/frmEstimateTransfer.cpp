@@ -43,8 +43,8 @@ public:
         show("txtJobBudget", "Total budget of the job", job.TotalBudget());
         show("txtFileBudget", "Total budget of the file", estimate.TotalBudget());
         if (estimate.Contract)
-            Body().Note(QStringLiteral(
-                "With ADD, too, the contract amount and the name of the file replace those of the job."));
+            Body().Note(
+                QStringLiteral("The job takes its contract amount and name from the file, also with ADD."));
         Choice = &Body().Options("optOperation", {QStringLiteral("ADD these budgets to those in the job."),
                                                   QStringLiteral("REPLACE these budgets in the job."),
                                                   QStringLiteral("CANCEL and make no changes.")});

@@ -166,7 +166,7 @@ private:
                 information.XMLFilesLocation = QFileInfo(document).absolutePath();
         });
         if (QString problem; !FileAway(document, written, problem))
-            Tell(QStringLiteral("The document was taken over, but could not be put into \"Processed\".\n\n") +
+            Tell(QStringLiteral("The document was imported, but could not be moved to \"Processed\".\n\n") +
                  problem);
         Close();
     }

@@ -74,7 +74,7 @@ private:
         known.removeIf([&](const auto& job) { return chosen.contains(job.Code); });
         if (QString problem; known.isEmpty() && !FileAway(file, written, problem))
             Message(QStringLiteral(
-                        "The information was taken over, but its file could not be put into \"Processed\"."
+                        "The information was imported, but its file could not be moved to \"Processed\"."
                         "\n\n") +
                     problem);
         run.PrintSummary();

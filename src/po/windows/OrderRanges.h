@@ -55,9 +55,7 @@ inline MayChangeOrders AskForAll(bool areChosen, const QString& what) {
     return [areChosen, what](int orders) {
         return areChosen ||
                AskCarefully(
-                   QStringLiteral("No purchase orders were chosen, so all of them are %1.  Do you want "
-                                  "to continue?")
-                           .arg(what) +
+                   QStringLiteral("You chose no purchase orders, so all will be %1.  Continue?").arg(what) +
                        OrdersConcerned(orders),
                    POTitle);
     };

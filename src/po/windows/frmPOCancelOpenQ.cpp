@@ -39,9 +39,9 @@ private:
         Orders.Vendors.setFocus();
     }
 
-    QLabel* Explanation = Body().Note(QStringLiteral(
-        "Closes issued purchase orders that will not be delivered in full: what is ordered becomes what is "
-        "invoiced, and the rest no longer counts against the budgets of the jobs."));
+    QLabel* Explanation = Body().Note(
+        QStringLiteral("For issued purchase orders that will not be delivered in full.  They keep what is "
+                       "invoiced, and the rest no longer counts against the budgets of the jobs."));
     OrderRanges Orders{Body()};
 };
 

@@ -70,7 +70,7 @@ public:
             .ShowName()
             .Hint("Enter the job to which the cost categories of the list belong");
         Divisions.As([](const QString& text) { return text.toUpper(); })
-            .Hint("Only items whose division is named here.  Leave blank for all.");
+            .Hint("Enter the divisions to import, or leave it blank for all");
         File = Place.Button("btnFile", NoFile, [this] { ChooseTransferFile(); });
         Items = &Place.Range("btnItems", QStringLiteral("All Ite&ms"), Codes::Items);
         Vendors = &Place.Beside().Range("btnVendors", QStringLiteral("All &Vendors"), Codes::Vendors,
@@ -388,7 +388,7 @@ class PercentagePage : public PricePage {
 public:
     PercentagePage(Window& window, Form& page)
         : PricePage(window, page, QStringLiteral("Update vendor prices?")) {
-        Percentage.Hint("By how much the vendor's prices go up; with a minus sign, down");
+        Percentage.Hint("Enter by how much to raise the vendor's prices, with a minus sign to lower them");
     }
     bool IsComplete() const override { return !Vendor.IsBlank() && Percentage.Decimal() != 0; }
     bool Save() override {

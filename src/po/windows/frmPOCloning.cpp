@@ -157,7 +157,7 @@ private:
     Entry& SalesTax = New.Percent("fldSalesTax", QStringLiteral("Sales Tax"));
     RangeButton& Taxable = New.Range("btnTaxable", QStringLiteral("&Taxable Classes: All"), Codes::Classes);
     QLabel* Explanation =
-        New.Note(QStringLiteral("What is left blank stays as it is in the existing purchase order."));
+        New.Note(QStringLiteral("Leave blank what stays the same as in the existing purchase order."));
     Entry& Preview = Body().CheckBox("chkPreview", QStringLiteral("Preview verification report"));
     QPushButton *btnCopy, *btnCancel;
 };

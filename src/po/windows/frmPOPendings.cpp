@@ -215,7 +215,7 @@ void frmPOPendings::SetUpGeneral() {
             return QString();
         })
         .ShowName()
-        .Hint("Lines that are entered without a category take this one.")
+        .Hint("Lines without a category get this one.")
         .Check([this] {
             if (CheckCategory(Category.Text())) return true;
             Say(QStringLiteral("Category %1 is not on file.").arg(Category.Text().trimmed()));
@@ -517,7 +517,7 @@ bool frmPOPendings::DeleteEntry() {
         QString question =
             QStringLiteral("Delete purchase order %1?\nIt has been issued.").arg(Order.Number().trimmed());
         if (Order.Status() == POStatuses::RevisedPending)
-            question += QStringLiteral("  The whole order goes, not only its revision.");
+            question += QStringLiteral("  The whole order is deleted, not only its revision.");
         if (!::AskCarefully(question, POTitle)) return false;
     } else if (AppMsgBox(QStringLiteral("Delete this Pending PO?"), YesNo | QuestionIcon, POTitle) !=
                AnswerYes) {

@@ -17,9 +17,9 @@ public:
     }
 
 private:
-    QLabel* Explanation = Body().Note(QStringLiteral(
-        "Brings the list of purchase order numbers and the totals of all purchase orders back in line with "
-        "the orders and their lines.  Purchase orders without lines are deleted."));
+    QLabel* Explanation =
+        Body().Note(QStringLiteral("Corrects the list of purchase order numbers and the totals of all "
+                                   "purchase orders.  Those without lines are deleted."));
 };
 
 const Command rebuild("mnuPORebuildLog", [] { OpenWindow<frmPORebuildLog>(); });

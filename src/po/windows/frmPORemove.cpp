@@ -22,8 +22,9 @@ private:
     bool IsPending() const { return Type.Index() == 1; }
 
     void ShowType() {
-        Rule->setText(IsPending() ? QStringLiteral("Entered in this time and not invoiced, revised ones too.")
-                                  : QStringLiteral("Issued in this time, and complete."));
+        Rule->setText(IsPending()
+                          ? QStringLiteral("Entered between these dates and not invoiced, also revised ones.")
+                          : QStringLiteral("Issued between these dates and complete."));
         if (Orders.Numbers.List().isEmpty()) return;
         Orders.Numbers.SetList({}); // those were of the other type
         Type.Focus();

@@ -99,7 +99,7 @@ TEST_F(OrderUpkeepWindowsTest, RepricingShowsWhatTheRatesComeTo) {
     EXPECT_EQ(Shown(window, "fldDiscountAmount"), u"$5.35");
     Picture(window, QStringLiteral("frmPORepricePendings"));
     Find(window, "optAudit").findChildren<QRadioButton*>()[0]->click();
-    User.Expect("so all of them are repriced.", AnswerYes);
+    User.Expect("so all will be repriced.", AnswerYes);
     Click(window, "btnReprice");
     EXPECT_EQ(Order("7") + u'|' + Order("8"), u"0 BOB 267.50|0 BOB 267.50");
     EXPECT_EQ(Tray.Printed.size(), 1);
@@ -136,10 +136,10 @@ TEST_F(OrderUpkeepWindowsTest, CopiesAreNumberedByTheSystem) {
     TypeIn(window, "fldSalesTax", "0");
     Press(Qt::Key_Tab);
     Picture(window, QStringLiteral("frmPOCloning"));
-    User.Expect("so all of them are copied.", AnswerNo);
+    User.Expect("so all will be copied.", AnswerNo);
     Click(window, "btnCopy");
     EXPECT_FALSE(clsPOPending().Read("=", "9"));
-    User.Expect("so all of them are copied.", AnswerYes);
+    User.Expect("so all will be copied.", AnswerYes);
     Click(window, "btnCopy");
     EXPECT_EQ(Order("9") + u'|' + Order("10"), u"0 BOB 255.00|0 BOB 255.00");
     EXPECT_EQ(Tray.Printed.size(), 1);

@@ -270,7 +270,7 @@ TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     Press(Qt::Key_Tab);
     Turn(1);
     EXPECT_EQ(amounts(0), u"10.00000 EACH $24.00 $240.00") << "not that of the invoice";
-    User.Expect("so this line can't be deleted."); // and no question before
+    User.Expect("This line can't be deleted:"); // and no question before
     Press(Qt::Key_Delete, Qt::ControlModifier);
     Keys({"", "", "", "", "20", ""});
     EXPECT_EQ(amounts(0), u"20.00000 EACH $24.00 $480.00");
@@ -333,10 +333,10 @@ TEST_F(PurchaseOrderEntryTest, LinesGoAlongWithACorrectedCategoryWhenTheUserSays
         for (int row = 0; row < 3; ++row) categories << Row(row).split(u'|')[3].trimmed();
         return categories.join(u' ');
     };
-    User.Expect("Lines of this order are in category 10.", AnswerNo);
+    User.Expect("Change the lines in category 10", AnswerNo);
     EXPECT_EQ(correct("15"), u"10 16 10");
     EXPECT_EQ(correct("10"), u"10 16 10") << "nothing stands in the former one";
-    User.Expect("Do they go along to category 15?", AnswerYes);
+    User.Expect("to category 15 too?", AnswerYes);
     EXPECT_EQ(correct("15"), u"15 16 15");
     Click(*Window, "chkOverrun");
     Click(*Window, "btnSave");
@@ -486,8 +486,9 @@ TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
     order.Status = POStatuses::RevisedPending;
     ASSERT_TRUE(order.Save());
     Keys({"7"});
-    User.Expect("Delete purchase order 7?\nIt has been issued.  The whole order goes, not only its revision.",
-                AnswerYes);
+    User.Expect(
+        "Delete purchase order 7?\nIt has been issued.  The whole order is deleted, not only its revision.",
+        AnswerYes);
     Click(*Window, "btnDelete");
     EXPECT_FALSE(order.Read("=", "7"));
 }
