@@ -1201,6 +1201,21 @@ TEST_F(EndedOrderTest, OneSumStaysOneWhateverItsLastInvoiceWas) {
         }
 }
 
+TEST_F(EndedOrderTest, ASumInOlderBooksStaysOneToo) {
+    for (const Item& item : {Item{1, 10000_usd, "LS"}, Item{1, 450_usd, "MBF"}}) {
+        Order(item);
+        Draw(0.8, true)();
+        Process();
+    }
+    Upgrade({R"(ALTER TABLE "PO Pending Line" DROP COLUMN "Sum Quantity")"});
+    clsPOPendingLine measured;
+    ASSERT_TRUE(measured.Read("=", "2", 1));
+    EXPECT_FALSE(measured.IsOneSum());
+    Number = "1";
+    Revise(11000_usd);
+    EXPECT_TRUE(State().startsWith(u"3,000.00 ")) << qPrintable(State());
+}
+
 TEST_F(EndedOrderTest, OrdersOnFileStayEndedAfterTheUpgradeUnlessTheyWereRevised) {
     enum { Complete, Revised, Waiting, NotLast };
     for (const int way : {Complete, Revised, Waiting, NotLast}) {
