@@ -301,17 +301,16 @@ QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     clsPREmployee employee(run.DataFile());
     for (const QString& code : run.Employees(false, true)) {
         if (!employee.Read("=", code) || employee.EmployeeType() == u"I") continue;
+        const bool hasLength = period.IsOneOf(employee.PayPeriods());
         const QDate employed = employee.EmploymentDate();
-        if (!period.IsOneOf(employee.PayPeriods())) {
-            if (paid.contains(code)) others.append({code, employee.FullName()});
-        } else if (employee.EmployeeType() == u"S" && employed > period.End) {
-            if (paid.contains(code))
-                cameLater.append(
-                    {code,
-                     QStringLiteral("%1 (employment date %2)").arg(employee.FullName(), DateText(employed))});
-        } else {
+        if (hasLength && (employee.EmployeeType() == u"H" || employed <= period.End))
             fitsNobody = false;
-        }
+        else if (paid.contains(code) && hasLength)
+            cameLater.append(
+                {code,
+                 QStringLiteral("%1 (employment date %2)").arg(employee.FullName(), DateText(employed))});
+        else if (paid.contains(code))
+            others.append({code, employee.FullName()});
     }
     return fitsNobody ? QList<NamedEmployee>() : cameLater + others;
 }
