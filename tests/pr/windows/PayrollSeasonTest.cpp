@@ -256,6 +256,15 @@ TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
         LeftOut.contains(u": Ann Miller 14 (employment date 10/18/2010), Ann Miller 21, Ann Miller 22."));
     EXPECT_EQ(Sum("14", "Regular pay"), 0_usd);
     EXPECT_EQ(Sum("13", "Regular pay"), 2000_usd);
+    {
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        TypeIn(window, "ddDate1", "10/11/2010");
+        TypeIn(window, "ddDate2", "10/17/2010");
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "txtPaid"), u"The payroll of 10/22/2010 has already paid this period.");
+        window.close();
+        Settle();
+    }
 
     // The date is mistyped.
     EXPECT_EQ(Pay({2010, 10, 22}, QStringLiteral("14"), {{2010, 10, 11}, {2010, 10, 17}}), "10/17/2010");
