@@ -156,11 +156,10 @@ void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {
     if (check.Read("=", listed.Number) && check.Vendor() == listed.Vendor &&
         check.CheckDate() == listed.Date && check.Amount() == listed.Amount)
         return;
-    AppMsgBox(
-        QStringLiteral("Check %1 has been changed since the list was read.\nNothing was changed.  Please "
-                       "look at the checks again.")
-            .arg(listed.Number),
-        InformationIcon, Title);
+    AppMsgBox(QStringLiteral("Check %1 was changed after you opened this list.\nNothing was saved.  Please "
+                             "look at the checks again.")
+                  .arg(listed.Number),
+              InformationIcon, Title);
     IsOutdated = true;
     throw Abandoned{};
 }

@@ -188,10 +188,9 @@ QString NoCheckText(const QString& vendor, Money total) {
     QString text = QStringLiteral("The check total for vendor %1 is %2.\nChecks must have positive amounts.")
                        .arg(vendor.trimmed(), total.ToText());
     if (total.IsZero())
-        text +=
-            QStringLiteral("\n\nTo settle an invoice with a credit memo, open them in \"Invoice or Credit "
-                           "Memo\" and enter one check number under \"Apply Payments\": first on the "
-                           "invoice, then on the credit memo.");
+        text += QStringLiteral("\n\nTo settle an invoice with a credit memo, open the invoice in \"Invoices "
+                               "and Credit Memos\", press \"Apply Payments\" and enter a check number.  Then "
+                               "do the same on the credit memo, with the same number.");
     else
         text += QStringLiteral("\n\nSet its credit memos to \"None\" until its invoices exceed them.");
     return text;
@@ -268,8 +267,8 @@ bool APCheckRun::Process() {
             clsAPInvoice invoice;
             if (!invoice.Read("=", choice.Vendor, choice.Invoice, clsAPInvoice::Processed) ||
                 invoice.Paid() || HasPendingCopy(invoice)) {
-                AppMsgBox(QStringLiteral("Vendor %1, Invoice %2 has been changed or paid since the list was "
-                                         "read.\nNothing was processed.  Please choose again.")
+                AppMsgBox(QStringLiteral("Vendor %1, Invoice %2 was changed or paid after you opened this "
+                                         "list.\nNothing was processed.  Please choose again.")
                               .arg(choice.Vendor.trimmed(), choice.Invoice.trimmed()),
                           InformationIcon, Title);
                 IsOutdated = true;

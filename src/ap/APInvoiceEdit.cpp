@@ -116,7 +116,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
             QString problem = QStringLiteral("Invoice %1 is associated with PO %2")
                                   .arg(number.trimmed(), Invoice.PO().trimmed());
             if (Invoice.Operation() == u"2")
-                problem += QStringLiteral(".  It was deleted, and this deletion must be processed first.");
+                problem += QStringLiteral(".  It was deleted: process that first.");
             AppMsgBox(problem);
             Close();
             return false;
@@ -179,7 +179,7 @@ QString APInvoiceEdit::StateWarning() const {
         return QStringLiteral("This invoice will be deleted during the next Process.");
     // Vendors who begin their numbers anew have others of that number, which are no change of it.
     if (state == Processed && Invoice.Paid())
-        return QStringLiteral("This invoice is paid.  A different one needs a new number.");
+        return QStringLiteral("This invoice is paid.  For a different one, enter a new number.");
     return {};
 }
 
@@ -443,9 +443,8 @@ void APInvoiceEdit::RequireUnchanged() const {
     const bool hasVendor = clsAPVendor().Read("=", Invoice.Vendor());
     if (hasVendor && StoredInvoice(Invoice.Vendor(), Invoice.Invoice()) == loaded) return;
     Say(!hasVendor
-            ? QStringLiteral(
-                  "Vendor %1 was deleted meanwhile.  Nothing was saved.\nPlease add the vendor again, or "
-                  "cancel this entry.")
+            ? QStringLiteral("Vendor %1 has been deleted.  Nothing was saved.\nPlease add the vendor again, "
+                             "or cancel this entry.")
                   .arg(Invoice.Vendor().trimmed())
             : QStringLiteral("This invoice was processed, paid or changed since you opened it.  Nothing was "
                              "saved.\nPlease cancel this entry and open the invoice again."));
@@ -562,11 +561,10 @@ bool APInvoiceEdit::Save() {
         if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay
         if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice, completesOrder);
             !changes.isEmpty() &&
-            !Confirm(
-                QStringLiteral("Someone else has changed or billed purchase order %1 since you began:\n%2\n"
-                               "Save this invoice all the same?")
-                    .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
-                QuestionIcon | SecondButtonDefault, Title))
+            !Confirm(QStringLiteral("Someone else has changed or billed purchase order %1 since you "
+                                    "began:\n%2\nSave this invoice anyway?")
+                         .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
+                     QuestionIcon | SecondButtonDefault, Title))
             throw Abandoned{};
         clsAPInvoice pending;
         Copy(Invoice, pending);

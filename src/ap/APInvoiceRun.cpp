@@ -228,8 +228,8 @@ void APInvoiceRun::PrintSummary(const QString& title) const {
 QString NoUnpaidInvoices(qsizetype waiting) {
     const QString none = QStringLiteral("There are no unpaid invoices.");
     if (waiting == 0) return none;
-    return none + (waiting == 1 ? QStringLiteral("  1 invoice waits to be processed.")
-                                : QStringLiteral("  %1 invoices wait to be processed.").arg(waiting));
+    return none + (waiting == 1 ? QStringLiteral("  1 invoice is waiting to be processed.")
+                                : QStringLiteral("  %1 invoices are waiting to be processed.").arg(waiting));
 }
 
 static const WaitsForClose waiting([](const QDate& monthEnd) {

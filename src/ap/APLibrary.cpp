@@ -112,8 +112,7 @@ Money PaidBesides(const clsAPInvoice& invoice, int number) {
 bool MayChangeCleared(int number, Money change, const QString& title) {
     clsAPCheck check;
     return !change || !check.Read("=", number) || !check.Cleared() || !check.Amount() ||
-           AppMsgBox(QStringLiteral("The bank has cleared check %1 for %2.\nDo you want to change what it "
-                                    "pays all the same?")
+           AppMsgBox(QStringLiteral("The bank has cleared check %1 for %2.\nChange what it pays anyway?")
                          .arg(QString::number(number), check.Amount().ToText()),
                      YesNo | QuestionIcon, title) == AnswerYes;
 }
@@ -143,7 +142,7 @@ QList<Values> StoredInvoice(const QString& vendor, const QString& invoice) {
 
 QString PostingProblem(int account, const char* field) {
     if (account == 0)
-        return QStringLiteral("There is no account for \"%1\".  It is set under System Supervisor, Control "
+        return QStringLiteral("There is no account for \"%1\".  Enter it under System Supervisor, Control "
                               "Information, on the page Payables.")
             .arg(QLatin1String(field));
     if (clsGLAccount().IsGLPostingAccount(account)) return {};

@@ -170,25 +170,25 @@ QStringList APOrderInvoice::Changes(const Lines& then, clsAPInvoice& invoice, bo
         const auto text = [isSum](const Line& line) {
             return isSum ? line.Rest.ToText() : QString::number(line.Open);
         };
-        return QStringLiteral("%1 are open, no longer %2.").arg(text(present), text(drawn));
+        return QStringLiteral("%1 open, was %2").arg(text(present), text(drawn));
     };
     for (const clsAPLine& billed : invoice.Lines()) {
         const auto drawn = then.find(billed.LineNo()), present = now.find(billed.LineNo());
         if (drawn == then.end()) continue;
         const QString name = nameOf(billed.LineNo(), *drawn);
         if (present == now.end())
-            changes << name + QStringLiteral("it is no longer ordered.");
+            changes << name + QStringLiteral("no longer ordered");
         else if (isMore(*drawn, *present))
             changes << name + opened(*drawn, *present);
         else if (present->UnitCost != drawn->UnitCost)
-            changes << name + QStringLiteral("it costs %1, no longer %2.")
+            changes << name + QStringLiteral("unit cost %1, was %2")
                                   .arg(present->UnitCost.ToText(), drawn->UnitCost.ToText());
     }
     if (!isLast) return changes;
     for (const auto& [number, present] : now.asKeyValueRange()) { // it would end these too
         const auto drawn = then.find(number);
         if (drawn == then.end())
-            changes << nameOf(number, present) + QStringLiteral("it was ordered since.");
+            changes << nameOf(number, present) + QStringLiteral("ordered since");
         else if (isMore(present, *drawn))
             changes << nameOf(number, present) + opened(*drawn, present);
     }
@@ -300,10 +300,9 @@ void EndedOrder::Follow() {
 void TellEndedOrder(const clsAPInvoice& invoice, const QString& title) {
     clsPOPending order;
     if (!invoice.EndsOrder() || !order.Read("=", invoice.PO()) || !order.Ended()) return;
-    AppMsgBox(
-        QStringLiteral("Invoice %1 has ended purchase order %2, which keeps only what its invoices bill.\nIf "
-                       "more is to come, type in the order again what is ordered, and save it without \"PO "
-                       "Complete\".")
-            .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),
-        InformationIcon, title);
+    AppMsgBox(QStringLiteral("Invoice %1 was the last for purchase order %2: what was not invoiced is no "
+                             "longer ordered.\nIf more is coming, open the order, enter its quantities "
+                             "again, and save it without \"PO Complete\".")
+                  .arg(invoice.Invoice().trimmed(), invoice.PO().trimmed()),
+              InformationIcon, title);
 }

@@ -106,10 +106,9 @@ bool APPaymentEdit::ChangeDate(qsizetype payment, const QDate& date) {
     Payment& changed = Payments[payment];
     const QDate kept = KeptDate(changed.Check);
     changed.Date = kept.isValid() ? kept : date;
-    return changed.Date == date ||
-           Refuse(QStringLiteral("Check %1 was written on %2.\nTo change that date, please use \"Edit "
-                                 "Checks\": it corrects the check and all its payments.")
-                      .arg(QString::number(changed.Check), DateText(kept)));
+    return changed.Date == date || Refuse(QStringLiteral("Check %1 is dated %2.\nChange that date under "
+                                                         "\"Accounts Payable\", \"Add/Edit\", \"Checks\".")
+                                              .arg(QString::number(changed.Check), DateText(kept)));
 }
 
 // Not when its other invoices, such as credit memos, would leave the check below zero.

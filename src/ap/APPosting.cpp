@@ -229,10 +229,9 @@ void APPosting::Finish() {
                                  {information.APGLIAccount(), 'C', NetGLI}});
     for (const Total& total : totals) {
         if (total.Amount && !total.Account) {
-            Abandon(
-                QStringLiteral("The General Ledger accounts of Accounts Payable are not set.  Nothing was "
-                               "posted."),
-                Title, ExclamationIcon);
+            Abandon(QStringLiteral("Nothing was posted: an account is missing under System Supervisor, "
+                                   "Control Information, on the page Payables."),
+                    Title, ExclamationIcon);
         }
         Ledger.Gather(total.Account, total.Side, total.Amount,
                       QStringLiteral("AP Process consolidated posting"));

@@ -51,18 +51,16 @@ QList<APInvoiceKey> PayableInvoices(const QString& vendor = {}) {
 QString WhyLeftOut(const QString& vendor, const QString& number) {
     clsAPInvoice invoice;
     if (invoice.Read("=", vendor, number, clsAPInvoice::Pending))
-        return QStringLiteral("It waits to be processed.");
+        return QStringLiteral("It is waiting to be processed.");
     invoice.Read("=", vendor, number, clsAPInvoice::Processed);
     if (invoice.Paid())
-        return QStringLiteral(
-                   "It was for %1 and is paid.\nIf you have another invoice of that number, please "
-                   "use a new invoice number for it.")
+        return QStringLiteral("It was for %1 and is paid.\nFor a different invoice, enter a new number.")
             .arg((invoice.Gross() + invoice.Adjustment()).ToText());
     if (invoice.Hold()) return QStringLiteral("It is on hold.");
-    if (invoice.Lines().empty()) return QStringLiteral("It has no lines, so that no check can pay it.");
+    if (invoice.Lines().empty()) return QStringLiteral("It has no lines, so no check can pay it.");
     if (InvoiceInDateWindow(invoice.PayDate(), invoice.DiscountExpires()))
-        return QStringLiteral("It has come in since you began this check.\n"
-                              "To pay it, press \"Cancel\" and choose the vendor again.");
+        return QStringLiteral("It was entered after you began this check.\nTo pay it, press \"Cancel\" and "
+                              "choose the vendor again.");
     const QDate due = PayablesSettings().QuickCheckDueLimit;
     return QStringLiteral("\"Setup\" hides it: %1 on %2, after %3.\n"
                           "To pay it, press \"Cancel\", then \"Setup\", and choose another date.")
@@ -267,15 +265,14 @@ bool APQuickCheck::MayAdd(const QString& typed, qsizetype at) const {
     for (qsizetype i = 0; i < Invoices.size(); ++i) {
         const APQuickInvoice& listed = Invoices[i];
         if (i == at || listed.Number != invoice) continue;
-        return Refuse(
-            (listed.IsNew || !listed.Lines.isEmpty()
-                 ? QStringLiteral("Invoice %1 is in the list already.  Please pay it there.")
-             : Jobs.isEmpty()
-                 ? QStringLiteral("Invoice %1 is in the list already.  All its lines are on hold.")
-                 : QStringLiteral("Invoice %1 is in the list already.  Its lines are on hold, or of jobs "
-                                  "that \"Setup\" leaves out.\n"
-                                  "To pay them, press \"Cancel\", then \"Setup\", and choose all jobs."))
-                .arg(invoice.trimmed()));
+        return Refuse((listed.IsNew || !listed.Lines.isEmpty()
+                           ? QStringLiteral("Invoice %1 is already in the list.  Please pay it there.")
+                       : Jobs.isEmpty()
+                           ? QStringLiteral("Invoice %1 is already in the list.  All its lines are on hold.")
+                           : QStringLiteral("Invoice %1 is already in the list.  Its lines are on hold, or "
+                                            "for jobs that \"Setup\" leaves out.\nTo pay them, press "
+                                            "\"Cancel\", then \"Setup\", and choose all jobs."))
+                          .arg(invoice.trimmed()));
     }
     return StoredInvoice(vendor, invoice).isEmpty() ||
            Refuse(QStringLiteral("Invoice %1 is on file.  %2")

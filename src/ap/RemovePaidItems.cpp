@@ -62,10 +62,9 @@ bool MayComeAgain(const clsAPInvoice& invoice, const QString& title) {
     const Money whole = invoice.Gross() + invoice.Adjustment(), net = invoice.NetAmount();
     const QDate paid = WhenPaid(invoice.Vendor(), invoice.Invoice(),
                                 {whole, net, net - invoice.WorkersComp() - invoice.GeneralLiability()});
-    return !paid.isValid() ||
-           AskCarefully(QStringLiteral("Invoice %1 of %2 for %3 was paid in %4 and has been removed since.\n"
-                                       "Enter it all the same?")
-                            .arg(invoice.Invoice().trimmed(), invoice.Vendor().trimmed(), whole.ToText(),
-                                 MonthText(paid)),
-                        title);
+    return !paid.isValid() || AskCarefully(QStringLiteral("Invoice %1 of %2 for %3 was paid in %4 and later "
+                                                          "removed from the books.\nEnter it anyway?")
+                                               .arg(invoice.Invoice().trimmed(), invoice.Vendor().trimmed(),
+                                                    whole.ToText(), MonthText(paid)),
+                                           title);
 }

@@ -11,7 +11,7 @@ bool ProcessVendorYearEnd(VendorYearEnd choice, int year) {
         clsControlInfo& information = ControlInfo();
         information.Read();
         if (information.CurrentPurchasingYear() != year) {
-            AppMsgBox(QStringLiteral("Another user has ended the vendors' year %1 meanwhile.").arg(year),
+            AppMsgBox(QStringLiteral("Another user has already done the vendor year end for %1.").arg(year),
                       InformationIcon, QStringLiteral("Vendor Year End"));
             return;
         }

@@ -128,8 +128,9 @@ void CopyArchivedJobs(JobsGo way, const QStringList& jobs, const QString& title)
         }
     }
     company.Detach("jobs");
-    AppMsgBox(failed.isEmpty() ? QStringLiteral("Process complete.")
-                               : QStringLiteral("These jobs could not be copied and stay as they were: %1")
-                                     .arg(failed.join(QStringLiteral(", "))),
-              failed.isEmpty() ? InformationIcon : ExclamationIcon, title);
+    AppMsgBox(
+        failed.isEmpty()
+            ? QStringLiteral("Process complete.")
+            : QStringLiteral("These jobs could not be copied: %1").arg(failed.join(QStringLiteral(", "))),
+        failed.isEmpty() ? InformationIcon : ExclamationIcon, title);
 }

@@ -93,7 +93,7 @@ QString FirstLines(const QString& heading, const QStringList& lines, const QStri
     QString text = heading + QStringLiteral("\n\n") + lines.mid(0, most).join(u'\n');
     if (lines.size() <= most) return text;
     text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
-    if (!file.isEmpty()) text += QStringLiteral(".\n\nAll of them stand in %1").arg(file);
+    if (!file.isEmpty()) text += QStringLiteral(".\n\nThe full list is in %1").arg(file);
     return text;
 }
 

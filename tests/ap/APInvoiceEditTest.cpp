@@ -257,7 +257,7 @@ TEST_F(InvoiceEntry, WhatFallsDueOnAPaidInvoiceIsNotOnHold) {
     ASSERT_TRUE(Edit.Save());
     Process();
     Open();
-    EXPECT_EQ(Edit.StateWarning(), u"This invoice is paid.  A different one needs a new number.");
+    EXPECT_EQ(Edit.StateWarning(), u"This invoice is paid.  For a different one, enter a new number.");
     EXPECT_FALSE(Edit.Invoice.Hold());
     Edit.Invoice.Description = "Nothing more is due";
     ASSERT_TRUE(Edit.Save());
@@ -545,11 +545,11 @@ TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
         return Edit.Save();
     };
     NoteInvoicePosting("AP", NormalizeVendorCode("ACE"), NormalizeInvoiceCode("123"), Day, 100_usd, 100_usd);
-    User.Expect("Enter it all the same?", AnswerNo);
+    User.Expect("Enter it anyway?", AnswerNo);
     EXPECT_FALSE(save(100_usd));
     EXPECT_TRUE(clsAPInvoice().TransactionList().isEmpty());
     EXPECT_TRUE(save(90_usd));
-    User.Expect("Enter it all the same?", AnswerYes);
+    User.Expect("Enter it anyway?", AnswerYes);
     EXPECT_TRUE(save(100_usd, 10)); // again 90.00 to pay
     EXPECT_TRUE(save(100_usd));     // is known by now
     Process();

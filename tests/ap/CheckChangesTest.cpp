@@ -217,7 +217,7 @@ TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
 
     changes.Voids = {Listed(1002)};
     changes.Voids[0].Amount = 4_usd;
-    User.Expect("Check 1002 has been changed since the list was read.");
+    User.Expect("Check 1002 was changed after you opened this list.");
     EXPECT_FALSE(changes.Process());
     EXPECT_EQ(Listed(1002).Vendor, u"BOB");
 }

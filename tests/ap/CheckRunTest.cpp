@@ -236,7 +236,7 @@ TEST_F(CheckRunTest, MarksAreAppliedToWhatIsStillUnpaidOnly) {
     EXPECT_EQ(waiting[0].Invoice.trimmed(), u"2");
 
     // Invoice 2 now waits for its deletion: the whole run is refused.
-    User.Expect("Vendor ACE, Invoice 2 has been changed or paid since the list was read.");
+    User.Expect("Vendor ACE, Invoice 2 was changed or paid after you opened this list.");
     APCheckRun run = RunOf({{"ACE", "1", APCheckRun::None}, {"ACE", "4", Pay}, {"ACE", "2", Pay}});
     EXPECT_FALSE(run.Process());
     EXPECT_TRUE(run.IsOutdated);

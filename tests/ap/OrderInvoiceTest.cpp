@@ -212,8 +212,7 @@ TEST_F(RevisedOrderTest, TheLastInvoiceEndsNothingUnasked) {
     AddItem(buyer, {2, 100_usd});
     buyer.UpdateTotals();
     ASSERT_TRUE(buyer.Save());
-    User.Expect("Line 1, Stud 2x4x8: 12 are open, no longer 10.\n"
-                "Line 2, Beam, laminated, 24 feet: it was ordered since.",
+    User.Expect("Line 1, Stud 2x4x8: 12 open, was 10\nLine 2, Beam, laminated, 24 feet: ordered since",
                 AnswerNo);
     EXPECT_FALSE(edit.Save());
 }
@@ -840,7 +839,7 @@ TEST_F(BilledOrderTest, TwoClerksWhoDrawTheSameSumAreAsked) {
         edit->DrawOn(drawn);
     }
     EXPECT_TRUE(first.Save());
-    User.Expect("Line 1, Stud 2x4x8: $0.00 are open, no longer $7,000.00.", AnswerNo);
+    User.Expect("Line 1, Stud 2x4x8: $0.00 open, was $7,000.00", AnswerNo);
     EXPECT_FALSE(second.Save());
 }
 
@@ -866,7 +865,7 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
         edit.DrawOn(drawn);
         ASSERT_TRUE(edit.Save());
         if (way != Waiting) Process();
-        const char* const told = "Invoice A has ended purchase order 1";
+        const char* const told = "Invoice A was the last for purchase order 1";
         if (way == ByCheckRun) {
             APCheckRun run;
             run.Choices = {{QStringLiteral("ACE"), QStringLiteral("A"), APCheckRun::Delete}};

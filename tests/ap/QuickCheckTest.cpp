@@ -180,7 +180,7 @@ TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
     EXPECT_EQ(Check.Batch().Added.Items, 1);
 
     ASSERT_TRUE(Check.Open("ACE"));
-    User.Expect("Invoice 77 is in the list already.  Please pay it there.");
+    User.Expect("Invoice 77 is already in the list.  Please pay it there.");
     EXPECT_FALSE(Check.MayAdd(QStringLiteral("77"), -1));
 }
 
@@ -304,7 +304,7 @@ TEST_F(QuickCheckTest, AnOpenInvoiceThatIsNotListedIsRefusedWithTheReason) {
     PayablesSettings().QuickCheckDueLimit = QDate(2010, 9, 29);
     refuses("late", "\"Setup\" hides it: it is due on 09/30/2010, after 09/29/2010.");
     refuses("held", "Invoice HELD is on file.  It is on hold.");
-    refuses("waits", "Invoice WAITS is on file.  It waits to be processed.");
+    refuses("waits", "Invoice WAITS is on file.  It is waiting to be processed.");
     refuses("paid", "Invoice PAID is on file.  It was for $100.00 and is paid.");
     PayablesSettings() = {.QuickCheckDueLimit = {}, .QuickCheckDiscountLimit = QDate(2010, 9, 29)};
     refuses("late", "\"Setup\" hides it: its discount expires on 09/30/2010, after 09/29/2010.");

@@ -116,9 +116,8 @@ TEST_F(RemovePaidItemsTest, ARemovedInvoiceThatComesAgainIsAskedAbout) {
         invoice.Gross = each.Again;
         const bool asks = *each.Paid;
         if (asks)
-            User.Expect(
-                QStringLiteral("was paid in %1 and has been removed since").arg(QLatin1String(each.Paid)),
-                AnswerNo);
+            User.Expect(QStringLiteral("was paid in %1 and later removed").arg(QLatin1String(each.Paid)),
+                        AnswerNo);
         EXPECT_EQ(MayComeAgain(invoice, {}), !asks) << each.Number;
     }
 }

@@ -35,7 +35,7 @@ protected:
 TEST_F(VendorYearEndTest, ChecksOfTheNewYearCountForIt) {
     ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
     ExpectPurchases(300_usd, 50_usd, 2011);
-    User.Expect("Another user has ended the vendors' year 2010 meanwhile."); // who was asked too
+    User.Expect("Another user has already done the vendor year end for 2010."); // who was asked too
     ASSERT_TRUE(ProcessVendorYearEnd(VendorYearEnd::RollOver, 2010));
     ExpectPurchases(300_usd, 50_usd, 2011);
     SetPurchases(300_usd, 999_usd);

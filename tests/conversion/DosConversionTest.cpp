@@ -767,7 +767,7 @@ TEST_F(DosConversionTest, TheLogHasWhatAMessageCannotHold) {
     for (int account = 70001; account <= 70020; ++account)
         postings << Record(9, {{1, account}, {3, 11.05}, {5, 7}, {6, ""}});
     Write("GLPOST.DA1", postings);
-    User.Expect("and 5 more.\n\nAll of them stand in " + Folder.filePath("CONVERT.LOG"));
+    User.Expect("and 5 more.\n\nThe full list is in " + Folder.filePath("CONVERT.LOG"));
     Convert();
     QFile log(Folder.filePath("CONVERT.LOG"));
     ASSERT_TRUE(log.open(QFile::ReadOnly));

@@ -60,7 +60,7 @@ TEST_F(MergeArchivesTest, WholePostingsJoinTheArchiveOnceAndTheirFileIsRenamed) 
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(QByteArray(5000, 'n'));
     file.close();
-    User.Expect(QStringLiteral("is damaged or no database"));
+    User.Expect(QStringLiteral("is damaged or not a database"));
     EXPECT_EQ(MergeArchives(September, {damaged, other, primary}, Title),
               QStringList{Folder.filePath(QStringLiteral("other/Sep10-1.GL"))});
     EXPECT_TRUE(QFile::exists(damaged) && QFile::exists(primary) && !QFile::exists(other));

@@ -140,7 +140,7 @@ TEST_F(JobToolsTest, AJobThatCannotBeCopiedStaysAsItWasAndIsNamed) {
         "fault'); END"));
     User.Expect(QStringLiteral("Job 200 already exists in the archive file."), AnswerYes);
     User.Expect(QStringLiteral("Disk fault"));
-    User.Expect(QStringLiteral("These jobs could not be copied and stay as they were: 200"));
+    User.Expect(QStringLiteral("These jobs could not be copied: 200"));
     CopyArchivedJobs(JobsGo::ToArchive, {"200", "A1"}, Title);
     EXPECT_EQ(Books(JobArchiveDatabase()), u"2 2 2 1 100 100");
 }

@@ -269,7 +269,7 @@ TEST_F(OrderUpkeepTest, WhoeverBillsWhatAnotherHasBilledMeanwhileIsAsked) {
     draw(other, "B3", 1);
     EXPECT_TRUE(first.Save());
     EXPECT_TRUE(other.Save()) << "it bills another line";
-    User.Expect("Line 1, Stud 2x4x8: 0 are open, no longer 10.", AnswerNo);
+    User.Expect("Line 1, Stud 2x4x8: 0 open, was 10", AnswerNo);
     EXPECT_FALSE(second.Save());
     EXPECT_TRUE(second.IsOpen());
     User.Expect("Line 1, Stud 2x4x8", AnswerYes);

@@ -364,7 +364,7 @@ TEST_F(CompanyFileTest, NobodyLogsInDuringARepairOrSavesIntoAFileThatWasMovedAwa
     const QString books = InData("TW002.MDB"), kept = InData("Wrong-TW002.MDB");
     ASSERT_TRUE(QFile::copy(books, InData("TW002-old.MDB")));
     ASSERT_TRUE(QFile::rename(books, kept) && QFile::rename(InData("TW002-old.MDB"), books));
-    User.Expect(QStringLiteral("was moved or replaced while this program had it open"));
+    User.Expect(QStringLiteral("was moved or replaced while it was open"));
     Rename("lost");
     const QString lock = ReplacementLock();
     EndSession();

@@ -193,7 +193,7 @@ void frmAPCheck::PayAll() {
     ShowRequirement();
     leftOut.removeDuplicates();
     if (!leftOut.isEmpty())
-        ShowStatus(QStringLiteral("Not marked, as their credit memos exceed their invoices: %1")
+        ShowStatus(QStringLiteral("Not marked, since credit memos exceed invoices: %1")
                        .arg(leftOut.join(QStringLiteral(", "))));
 }
 
@@ -213,7 +213,7 @@ bool frmAPCheck::IsChanged(int row) const {
 
 QString frmAPCheck::GiveUpQuestion() {
     for (int row = 0; row < invoices.size() && !finished; ++row)
-        if (IsChanged(row)) return QStringLiteral("Give up what you have marked?");
+        if (IsChanged(row)) return QStringLiteral("Discard what you have marked?");
     return {};
 }
 
@@ -309,10 +309,9 @@ bool frmAPCheck::MayDelete() {
 bool frmAPCheck::CheckLines() {
     for (int row : Marked(APCheckRun::Pay))
         if (const APUnpaidInvoice& invoice = invoices[row]; !invoice.PayableOn(Date.Date()))
-            return Refuse(
-                QStringLiteral("Nothing of invoice %1 for vendor %2 can be paid.\nWhat is due of it "
-                               "is on \"Hold\" line by line, or belongs to other jobs.")
-                    .arg(invoice.Invoice.trimmed(), invoice.Vendor.trimmed()));
+            return Refuse(QStringLiteral("No line of invoice %1 for vendor %2 can be paid.\nIts open lines "
+                                         "are on \"Hold\", or for other jobs.")
+                              .arg(invoice.Invoice.trimmed(), invoice.Vendor.trimmed()));
     return true;
 }
 

@@ -176,7 +176,7 @@ QString frmAPEditChecks::GiveUpQuestion() {
     const APCheckChanges changes = Changes();
     return changes.Corrections.isEmpty() && changes.Voids.isEmpty() && !Grid.IsPending()
                ? QString()
-               : QStringLiteral("Give up your changes?");
+               : QStringLiteral("Discard your changes?");
 }
 
 static const Command checks(

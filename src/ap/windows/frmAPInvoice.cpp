@@ -325,9 +325,8 @@ void frmAPInvoice::SetUpLines() {
     UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
         return ControlInfo().POAllowPriceVariance()
                    ? QString()
-                   : QStringLiteral(
-                         "Another price is entered here once \"Invoices may change the unit cost\" is set "
-                         "under \"Control Information\".");
+                   : QStringLiteral("To change the price, first mark \"Invoices may change the unit cost\" "
+                                    "under \"Control Information\".");
     });
     for (GridColumn* column : {&Quantity, &UnitCost})
         column->Check([this] {

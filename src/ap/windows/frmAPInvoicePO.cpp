@@ -26,9 +26,8 @@ frmAPInvoicePO::frmAPInvoicePO(APOrderInvoice& invoice)
     OKAndCancel([this] {
         if (!Grid.CommitRow()) return false;
         if (std::ranges::none_of(Drawn.Items, &APOrderInvoice::Item::IsChosen))
-            return Refuse(
-                QStringLiteral("This bills nothing that was ordered.  An invoice for freight or tax "
-                               "alone is entered without the purchase order."));
+            return Refuse(QStringLiteral("Please enter what is billed of the order.  If the invoice is for "
+                                         "freight or tax alone, enter it without the purchase order."));
         Drawn.IsLast = IsLast.IsChecked();
         return true;
     });
@@ -39,11 +38,10 @@ void frmAPInvoicePO::SetUpGrid() {
     Grid.MayAdd = Grid.MayDelete = false;
     for (GridColumn* column : {&Line, &ItemCode, &Category, &Description, &Ordered, &Open, &Unit, &UnitCost})
         column->ReadOnly().Skip();
-    UnitCost.Hint(
-        ControlInfo().POAllowPriceVariance()
-            ? "Another price is entered in the invoice's lines."
-            : "Another price is entered in the invoice's lines, once \"Invoices may change the unit "
-              "cost\" is set under \"Control Information\".");
+    UnitCost.Hint(ControlInfo().POAllowPriceVariance()
+                      ? "Change the price in the invoice's lines."
+                      : "The price can be changed in the invoice's lines if \"Invoices may change the unit "
+                        "cost\" is marked under \"Control Information\".");
     Quantity.Check([this] {
         APOrderInvoice::SetQuantity(Current(), Quantity.Decimal());
         ShowItem();

@@ -151,9 +151,8 @@ static const Command checks(
     [] {
         if (!clsAPCheck().ListUnprinted().isEmpty()) return true;
         AppMsgBox(
-            QStringLiteral("There are no unprinted checks in Accounts Payable.\n\nTo print checks again, "
-                           "after a paper jam for instance, set \"Printed?\" back to No under "
-                           "\"Accounts Payable\", \"Add/Edit\", \"Checks\"."),
+            QStringLiteral("There are no unprinted checks in Accounts Payable.\n\nTo print a check again, "
+                           "set \"Printed?\" to No under \"Accounts Payable\", \"Add/Edit\", \"Checks\"."),
             InformationIcon, QStringLiteral("Print Checks"));
         return false;
     },

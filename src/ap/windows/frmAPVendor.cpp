@@ -217,17 +217,16 @@ bool frmAPVendor::DeleteEntry() {
 }
 
 bool frmAPVendor::MayResetPurchases() {
-    const QString question = QStringLiteral(
-        "Recalculate 'Payments this year' and 'Payments last year' for this vendor and all other vendors by "
-        "totaling checks written to each vendor\n\nChecks that \"Remove Paid Items\" has taken off your "
-        "books no "
-        "longer count");
+    const QString question =
+        QStringLiteral("Recalculate 'Payments this year' and 'Payments last year' for this vendor and all "
+                       "other vendors by totaling checks written to each vendor.");
+    const QString left = QStringLiteral(
+        "\n\nChecks removed from the books and payments made before you began here don't count.");
     const QStringList lowered = Vendor.LoweredByReset();
-    if (lowered.isEmpty()) return Message(question + u'.', OKCancel | QuestionIcon) == AnswerOK;
+    if (lowered.isEmpty()) return Message(question + left, OKCancel | QuestionIcon) == AnswerOK;
     return AskCarefully(
-        FirstLines(question + QStringLiteral(", nor does what was paid before you began here.  These "
-                                             "totals fall, and with them what a 1099 tells:"),
-                   lowered));
+        FirstLines(question + QStringLiteral("  These totals, and their 1099s, will be lower:"), lowered) +
+        left);
 }
 
 void frmAPVendor::ResetPurchases() {

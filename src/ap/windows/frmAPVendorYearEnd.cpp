@@ -45,10 +45,9 @@ bool frmAPVendorYearEnd::Process() {
     if (const QStringList wrong = chosen == 0 ? QStringList() : WrongWithoutRollOver(year);
         !wrong.isEmpty() &&
         !AskCarefully(
-            FirstLines(QStringLiteral("The 1099s of %1 will tell what stands under \"Payments last year\":")
-                           .arg(year),
+            FirstLines(QStringLiteral("The 1099s for %1 will show \"Payments last year\":").arg(year),
                        wrong) +
-            QStringLiteral("\n\n\"Do It\" takes over what they were paid.  Continue without it?")))
+            QStringLiteral("\n\nTo show what was paid, answer No and choose \"Do It\".  Continue anyway?")))
         return false;
     const WaitPointer wait;
     return ProcessVendorYearEnd(choices[chosen], year);

@@ -19,8 +19,8 @@ private:
         Body().Note(QStringLiteral("Please verify the processing date and accounts before voiding checks."));
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     PostingAccounts Accounts{*this, Body()};
-    QLabel* SeveralAccounts = Body().Note(
-        QStringLiteral("These checks are drawn on several cash accounts.  Unless you enter one, each account "
-                       "gets back its own."));
+    QLabel* SeveralAccounts =
+        Body().Note(QStringLiteral("These checks were drawn on several cash accounts.  Leave the account "
+                                   "blank to return each check to its own."));
     QLabel* Warning = Body().Warning("txtWarning");
 };

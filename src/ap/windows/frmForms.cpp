@@ -7,9 +7,8 @@ frmForms::frmForms() : Window(QStringLiteral("Forms")) {
         QStringLiteral("Checks are printed on letter-size forms, 8½ by 11 inches, with the check at the "
                        "top and two stubs below it."));
     Body().Note(QStringLiteral("The form is perforated 3½ and 7 inches from the top.  Company name, bank and "
-                               "account stand on it already."));
-    Body().Note(
-        QStringLiteral("When the print is off its place, move it in the check setup of the window that "
-                       "prints checks."));
+                               "account must be preprinted."));
+    Body().Note(QStringLiteral(
+        "If the print is out of place, adjust it in the check setup of the window that prints checks."));
     SetDefault(ExitButton("btnOK", QStringLiteral("OK")));
 }

@@ -48,18 +48,15 @@ private:
         "Removing these items will not affect your General Ledger balances or the costs of your jobs.  We "
         "recommend that you remove paid items once or twice a year, and never remove anything less than six "
         "months old."));
-    QLabel* Reports = Body().Note(QStringLiteral(
-        "Reports on the time until then will be incomplete.  Please print these first:\n"
-        "•  \"Workers Compensation Analysis\" and \"General Liability Analysis\", which the auditor of your "
-        "insurance asks for\n"
-        "•  \"Detail Report\" of Job Cost, which loses the descriptions of these invoices and the dates of "
-        "their payments\n"
-        "•  \"Payables Journal\" and \"Check Register\""));
-    QLabel* Rules = Body().Note(
-        QStringLiteral("All invoices on the checks will be removed if:\n"
-                       "•  All payments for these invoices were paid before the cutoff date.\n"
-                       "•  There are no outstanding transactions against these invoices.\n"
-                       "•  The bank has cleared the checks, once you reconcile your statements."));
+    QLabel* Reports = Body().Note(
+        QStringLiteral("Reports on that time will be incomplete.  Print these first:\n•  \"Workers "
+                       "Compensation Analysis\" and \"General Liability Analysis\", for your insurance "
+                       "auditor\n•  \"Detail Report\" of Job Cost, which loses these invoices' descriptions "
+                       "and payment dates\n•  \"Payables Journal\" and \"Check Register\""));
+    QLabel* Rules = Body().Note(QStringLiteral(
+        "All invoices on the checks will be removed if:\n•  All payments for these invoices were paid before "
+        "the cutoff date.\n•  There are no outstanding transactions against these invoices.\n•  The bank has "
+        "cleared the checks, if you reconcile bank statements."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove items paid on or before")).IfBlank(ProcessingDate);
 };

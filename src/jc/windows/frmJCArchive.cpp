@@ -82,11 +82,9 @@ QString ChooseArchive(JobsGo way) {
     const QString caption = QStringLiteral("Create Job Cost Archive File");
     const QString file = ChooseFileToWrite(caption, filter, folder);
     if (file.isEmpty() || !QFileInfo::exists(FindFile(file)) ||
-        AppMsgBox(QStringLiteral(
-                      "%1 exists already.  The jobs that you choose will be added to it, and those that it "
-                      "holds stay.\nUse that file?")
-                      .arg(QDir::toNativeSeparators(file)),
-                  YesNo | QuestionIcon, caption) == AnswerYes)
+        AppMsgBox(
+            QStringLiteral("%1 already exists.\nAdd the jobs to it?").arg(QDir::toNativeSeparators(file)),
+            YesNo | QuestionIcon, caption) == AnswerYes)
         return file;
     return {};
 }

@@ -19,7 +19,7 @@ private:
     void ShowPayments();
     void UserChanged() override { btnSave->setEnabled(true); }
     QString GiveUpQuestion() override {
-        return btnSave->isEnabled() ? QStringLiteral("Give up your changes?") : QString();
+        return btnSave->isEnabled() ? QStringLiteral("Discard your changes?") : QString();
     }
 
     DetailEdit Edit;

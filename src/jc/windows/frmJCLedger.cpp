@@ -122,8 +122,7 @@ private:
                                   .AllDates = dates.IsAll(),
                                   .From = dates.From(),
                                   .To = dates.To()}))
-            report.Chosen << QStringLiteral(
-                "Cancelled while it was prepared: the jobs that follow are missing");
+            report.Chosen << QStringLiteral("Incomplete: cancelled before all jobs were read");
     }
 
     RangeButton& jobs = JobsAndCategories();

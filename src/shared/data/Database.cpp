@@ -158,21 +158,20 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         return {code, QStringLiteral("%1 is in use by another user.").arg(file)};
     case SQLITE_NOTADB:
     case SQLITE_CORRUPT:
-        return {code, QStringLiteral("%1 is damaged or no database.  It may also only have been unreadable "
-                                     "for a moment: please try again first.")
+        return {code, QStringLiteral("%1 is damaged or not a database.  Please try again first: it may only "
+                                     "have been unreadable for a moment.")
                               .arg(file) +
                           (this == &CompanyDatabase() && path.isEmpty()
-                               ? QStringLiteral("  If that does not help, \"Repair and Compact Data\" in the "
-                                                "menu \"Housekeeping\" repairs it.")
+                               ? QStringLiteral("  If that does not help, use \"Repair and Compact Data\" in "
+                                                "the \"Housekeeping\" menu.")
                                : QString())};
     case SQLITE_FULL:
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:
         if (code == SQLITE_READONLY_DBMOVED)
-            return {code,
-                    QStringLiteral("%1 was moved or replaced while this program had it open.  Nothing can be "
-                                   "saved in it any more: please exit the program and start it again.")
-                        .arg(file)};
+            return {code, QStringLiteral("%1 was moved or replaced while it was open.  Nothing more can be "
+                                         "saved: please exit the program and start it again.")
+                              .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
     case SQLITE_CANTOPEN:
         return {code,

@@ -366,7 +366,8 @@ QStringList EditSession::Conflicts(const std::vector<Changes>& changes) {
                     Table::Pick(change.Now, link.Columns));
                 if (!loaded.IsEmpty() &&
                     Present(link.Parent, loaded[0][0].ToInt(), loaded[0].mid(1)).isEmpty())
-                    found << QStringLiteral("What %1 belongs to was removed.").arg(table.Told(change.Now));
+                    found << QStringLiteral("%1 cannot be saved: what it belongs to was deleted.")
+                                 .arg(table.Told(change.Now));
             }
         }
         for (const Change& change : changes[number].Deleted) {
@@ -413,7 +414,8 @@ Values EditSession::WithParents(int number, Values row) {
             QStringLiteral("SELECT %1 FROM %2 WHERE rowid = ?").arg(columns.join(u','), parent.Name),
             {InCompany(link.Parent, inSession.ToInt())});
         if (key.IsEmpty())
-            throw Conflict{QStringLiteral("What %1 belongs to was removed.").arg(table.Told(row))};
+            throw Conflict{
+                QStringLiteral("%1 cannot be saved: what it belongs to was deleted.").arg(table.Told(row))};
         for (int i = 0; i < link.Columns.size(); ++i) row[link.Columns[i]] = key[0][i];
     }
     return row;
@@ -554,9 +556,8 @@ bool EditSession::Save(const QString& title, const std::function<void()>& also) 
                 conflicts << QStringLiteral("… and %1 more.").arg(more);
             }
             AppMsgBox(
-                QStringLiteral("Nothing was saved, because others have changed the same records "
-                               "meanwhile:\n\n%1\n\nPut back what you changed there, or cancel and enter "
-                               "your changes again.")
+                QStringLiteral("Nothing was saved.  Other users have changed the same records:\n\n%1\n\nUndo "
+                               "your changes to them, or cancel and enter your changes again.")
                     .arg(conflicts.join(u'\n')),
                 ExclamationIcon, title);
             throw Abandoned{};

@@ -61,8 +61,8 @@ void RefuseUnknown(Database& database, const QString& table, const QStringList& 
         conditions << QStringLiteral("ifnull(%1, 0) NOT IN (0, '')").arg(Quoted(column));
     if (!conditions.isEmpty()) filled += QStringLiteral(" WHERE ") + conditions.join(QStringLiteral(" OR "));
     if (database.QueryValue(filled + QStringLiteral(" LIMIT 1")).IsNull()) return;
-    throw DatabaseError(0, QStringLiteral("%1 holds data in \"%2\" that this version of the program does not "
-                                          "know.\nThe file was left as it is.")
+    throw DatabaseError(0, QStringLiteral("%1 holds data in \"%2\" that this version of the program cannot "
+                                          "read.\nThe file was left as it is.")
                                .arg(QDir::toNativeSeparators(database.FileName()), table));
 }
 

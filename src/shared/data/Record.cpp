@@ -505,7 +505,7 @@ void Record::WriteOwnRow() {
     };
     if (!rowRead) {
         if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(0);
-        if (FindKey()) refuse(AllKeys({}), "is on file already.  It was not replaced.");
+        if (FindKey()) refuse(AllKeys({}), "is already on file.  It was not replaced.");
         Insert();
         return TakeRow(row);
     }
@@ -514,7 +514,7 @@ void Record::WriteOwnRow() {
     sqlite3_stmt* stored = First(known.Select + " WHERE rowid=?", {rowRead});
     const bool isThere = stored && IsInGroup(stored, 0, key);
     if (stored) sqlite3_reset(stored);
-    if (!isThere) refuse(key, "has been deleted by another user meanwhile.  It was not saved.");
+    if (!isThere) refuse(key, "has been deleted by another user.  It was not saved.");
     for (size_t i = 0; i < fields.size(); ++i)
         fields[i]->changed = fields[i]->added || fields[i]->Get() != valuesRead[qsizetype(i)];
     Update(rowRead, false);

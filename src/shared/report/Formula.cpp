@@ -225,7 +225,7 @@ private:
             Next();
             bool valid = false;
             const double number = token.Content.toDouble(&valid);
-            if (!valid) Mistake(QStringLiteral("%1 is no number").arg(token.Content), token.Position);
+            if (!valid) Mistake(QStringLiteral("%1 is not a number").arg(token.Content), token.Position);
             return Constant(token.Content.contains(u'.') ? Value(number) : Value(token.Content.toLongLong()),
                             ValueKind::Number);
         }

@@ -768,7 +768,7 @@ bool EntryGrid::StoreRow() {
         Record* record = isNew ? source.New() : source.At(rows[at].Id);
         if (!record)
             return window->Refuse(QStringLiteral(
-                "This row was deleted meanwhile.  Press Esc to give up what you have changed in it."));
+                "This row has been deleted by another user.  Press Esc to discard your changes to it."));
         for (const auto& column : columns) {
             if (!changedCells[column->index]) continue;
             const QString& text = rows[at].Cells[column->index];

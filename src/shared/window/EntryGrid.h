@@ -145,7 +145,7 @@ public:
     const GridColumn* TypedFirst = nullptr;
 
     std::function<void()> DoubleClicked; // instead of changing the cell
-    QString KeyTakenText = QStringLiteral("%1 is on file already.");
+    QString KeyTakenText = QStringLiteral("%1 is already on file.");
 
     bool CommitRow(); // stores the row in which the user stands; false when it was refused
     bool IsPending() const { return pending; }

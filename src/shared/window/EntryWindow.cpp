@@ -251,8 +251,7 @@ bool EntryWindow::IsKeyTaken() {
     keyTaken = true;
     EnableKey(true);
     return !Refuse(
-        QStringLiteral("%1 is on file already.\nEnter another code to save what you have typed, or "
-                       "cancel it.")
+        QStringLiteral("%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
             .arg(TypedKey().join(QStringLiteral(" / "))),
         *FirstKey());
 }

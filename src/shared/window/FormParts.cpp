@@ -200,7 +200,7 @@ CodeTree* TwoLists::AddList(Form& form, const char* name, const QString& caption
     list->setAllColumnsShowFocus(true);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->setMinimumSize(form.fontMetrics().averageCharWidth() * 46, form.fontMetrics().height() * 14);
-    list->setToolTip(QStringLiteral("Ctrl and a click choose several, Shift and a click a range"));
+    list->setToolTip(QStringLiteral("Hold Ctrl and click to choose several, Shift and click for a range."));
     QObject::connect(list, &QTreeWidget::currentItemChanged, list,
                      [](QTreeWidgetItem* row, const QTreeWidgetItem* before) { // reached by keyboard
                          if (row && !before && QApplication::mouseButtons() == Qt::NoButton)

@@ -57,7 +57,7 @@ QString TypingRules::Problem(const QString& typed) const {
         !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))
-        return QStringLiteral("%1 is more than an amount can be, $999,999,999.99.").arg(typed.trimmed());
+        return QStringLiteral("%1 is too much.  The largest amount is $999,999,999.99.").arg(typed.trimmed());
     if (const QString code = IsInvoice ? FormatKey(typed, Longest()).trimmed() : QString();
         code.size() > Size && code.contains(QRegularExpression(QStringLiteral("[A-Z]"))))
         return QStringLiteral("%1 is too long. An invoice number with letters has up to %2 characters.")
@@ -66,7 +66,7 @@ QString TypingRules::Problem(const QString& typed) const {
     if (!Calendar || typed.trimmed().isEmpty()) return {};
     const QDate date = ParseDateEntry(typed);
     if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28
-        return QStringLiteral("\"%1\" lacks the year.").arg(typed.trimmed());
+        return QStringLiteral("\"%1\" has no year.").arg(typed.trimmed());
     const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
     return isSlip || Formed(typed).isEmpty() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
                                              : QString();
@@ -169,7 +169,7 @@ void TypingEdit::Paste(const QString& pasted) {
     if (pasted.isEmpty() || isReadOnly()) return;
     const std::optional<QString> value = rules ? rules->Pasted(pasted) : pasted;
     if (!value) {
-        AppMsgBox(QStringLiteral("\"%1\" cannot be taken here.").arg(pasted.simplified().left(60)),
+        AppMsgBox(QStringLiteral("\"%1\" cannot be entered here.").arg(pasted.simplified().left(60)),
                   InformationIcon, CaptionOver(this));
         return;
     }

@@ -75,7 +75,7 @@ protected:
     virtual bool MayClose(); // asked by every way of closing
     // Asked when Esc, or closing it other than by its buttons, would throw away what was entered; blank: nothing.
     virtual QString GiveUpQuestion() { return {}; }
-    QString GiveUpChanges() const { return changed ? QStringLiteral("Give up your changes?") : QString(); }
+    QString GiveUpChanges() const { return changed ? QStringLiteral("Discard your changes?") : QString(); }
     virtual void UserChanged() { changed = true; } // the user changed a field or a grid
 
     bool event(QEvent* event) override;

@@ -136,7 +136,7 @@ TEST_F(CheckRunWindow, PayAllLeavesVendorsWhoOweTheCompany) {
     EXPECT_EQ(Shown(window, "txtRequirement"), u"Cash requirement  $70.00");
     EXPECT_TRUE(Row(window, 4)->isHidden());
     ClickAction(window, 3, 3); // past "Delete" and "None"
-    User.Expect("Nothing of invoice 4 for vendor BOB can be paid.");
+    User.Expect("No line of invoice 4 for vendor BOB can be paid.");
     Click(window, "btnOK");
     ClickAction(window, 3);
     TypeIn(window, "fldDate", "092110");

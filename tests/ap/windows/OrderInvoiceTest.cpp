@@ -156,7 +156,7 @@ TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
         EXPECT_EQ(Shown(window, "fldSalesTax"), u"$40.00");
         EXPECT_EQ(Shown(window, "fldFreight"), u"$12.00");
         Press(Qt::Key_Escape); // undoes the row
-        User.Expect("Give up your changes?", AnswerNo);
+        User.Expect("Discard your changes?", AnswerNo);
         Press(Qt::Key_Escape);
         Click(window, "btnCancel");
     });
@@ -311,7 +311,7 @@ TEST_F(OrderInvoiceTest, WhatIsBilledOfASumWithoutAQuantityIsChecked) {
         EXPECT_EQ(Shown(window, "txtTotal"), u"$7,000.00");
         type("0");
         TypeIn(window, "fldFreight", "50");
-        User.Expect("This bills nothing that was ordered.");
+        User.Expect("Please enter what is billed of the order.");
         Click(window, "btnOK");
         EXPECT_TRUE(window.isVisible());
         Click(window, "btnCancel");

@@ -107,7 +107,7 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
         User.Expect("Delete this payment?", AnswerYes);
         Press(Qt::Key_Delete, Qt::ControlModifier);
         EXPECT_EQ(Shown(window, "txtRemaining"), u"$980.00");
-        User.Expect("Give up your changes?", AnswerNo);
+        User.Expect("Discard your changes?", AnswerNo);
         Press(Qt::Key_Escape);
         Click(window, "btnOK");
     });
@@ -141,7 +141,7 @@ TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
     EXPECT_EQ(edit.ChangeCheck(1, 902), APPaymentEdit::Refused);
     User.Expect("Check number 901 is already assigned.  Add this payment to that check?", AnswerYes);
     EXPECT_EQ(edit.ChangeCheck(0, 901), APPaymentEdit::Accepted);
-    User.Expect("Check 901 was written on 09/03/2010.\nTo change that date, please use \"Edit Checks\"");
+    User.Expect("Check 901 is dated 09/03/2010.\nChange that date under");
     EXPECT_FALSE(edit.ChangeDate(0, {2010, 9, 4}));
     EXPECT_EQ(edit.Payments[0].Date, QDate(2010, 9, 3));
     edit.SetAmount(0, 980_usd); // corrected to the whole

@@ -154,10 +154,10 @@ TEST_F(VendorTest, PurchasesAreMadeAnewWithoutLosingWhatWasTyped) {
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Shown(window, "fldThisYear"), u"$9,700.00");
     EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 80_usd);
-    User.Expect("These totals fall", AnswerYes);
+    User.Expect("will be lower", AnswerYes);
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 0_usd);
-    User.Expect("no longer count.", AnswerOK);
+    User.Expect("to each vendor.\n\nChecks removed", AnswerOK);
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Shown(window, "fldThisYear"), u"$700.00");
     clsAPVendor& ace = Stored("ACE");

@@ -76,7 +76,7 @@ TEST_F(JobTest, AJobIsEditedOnThreeLevelsWhileOthersSave) {
         TypeRow({"l", "bob", "", "2", "", "", "100"});
         WhenOpens<frmJCPayment>([this](frmJCPayment& payments) {
             TypeRow({"55", "100"});
-            User.Expect("Give up your changes?", AnswerNo);
+            User.Expect("Discard your changes?", AnswerNo);
             Press(Qt::Key_Escape);
             Picture(payments, "payments");
             Click(payments, "btnOK");
@@ -243,7 +243,7 @@ TEST_F(JobTest, AdditionalInformationPassesProjectAndAccountToTheCategories) {
             Click(user, "btnOK");
         });
         Click(window, "btnUser");
-        User.Expect("Give up your changes?", AnswerNo);
+        User.Expect("Discard your changes?", AnswerNo);
         Press(Qt::Key_Escape);
         Click(window, "btnOK");
     });

@@ -250,7 +250,7 @@ TEST_F(PurchaseOrderEntryTest, TheUnitCostIsThatOfTheAmount) {
     EXPECT_EQ(amounts(1), u"3.00000 EACH $166.67 $500.00");
     Keys({"1", "STUD", "", "", "", "", "0", "30", "", "", "", "", ""});
     EXPECT_EQ(amounts(2), u"0.00000 EACH $0.00 $30.00");
-    User.Expect("$1,000,000,000.00 is more than an amount can be");
+    User.Expect("$1,000,000,000.00 is too much");
     Keys({"1", "BEAM", "", "", "10000000"});
     Press(Qt::Key_Escape);
     Press(Qt::Key_Escape);

@@ -174,8 +174,9 @@ TEST_F(DatabaseTest, FilesThatCannotBeUsedAreNamedAndStayAsTheyAre) {
             return problem.Text();
         }
     };
-    EXPECT_TRUE(error([&] { Database database(text); }).contains(u"notes.MDB is damaged or no database."));
-    EXPECT_TRUE(error([&] { Data.Attach(text, "other"); }).contains(u"notes.MDB is damaged or no database."));
+    EXPECT_TRUE(error([&] { Database database(text); }).contains(u"notes.MDB is damaged or not a database."));
+    EXPECT_TRUE(
+        error([&] { Data.Attach(text, "other"); }).contains(u"notes.MDB is damaged or not a database."));
     EXPECT_EQ(QFileInfo(text).size(), 5000);
     EXPECT_TRUE(error([&] { Database database(text + u'x'); }).contains(u"cannot be opened"));
     EXPECT_TRUE(error([&] { Data.Attach(text + u'x', "other"); }).endsWith(u"does not exist."));

@@ -104,7 +104,7 @@ TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {
     ASSERT_TRUE(bill.Read("=", 1));
     bill.Vendor = "ACE";
     ASSERT_TRUE(bill.Save());
-    EXPECT_TRUE(Error([&] { Older.Upgrade(Data); }).contains(QStringLiteral("does not know")));
+    EXPECT_TRUE(Error([&] { Older.Upgrade(Data); }).contains(QStringLiteral("cannot read")));
     EXPECT_TRUE(Newer.Matches(Data));
     ASSERT_TRUE(bill.Read("=", 1));
     EXPECT_EQ(bill.Vendor(), u"ACE");

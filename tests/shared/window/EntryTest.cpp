@@ -251,7 +251,7 @@ TEST_F(EntryTest, EntriesOfOthersAreNeitherReplacedNorBroughtBack) {
     Stored.Code = "7";
     Stored.Name = "theirs";
     ASSERT_TRUE(Stored.Save());
-    User.Expect("7 is on file already.");
+    User.Expect("7 is already on file.");
     Click(*window, "btnSave");
     EXPECT_EQ(Focus(), window->Code.Widget());
     TypeIn(*window, "fldCode", "8");
@@ -314,7 +314,7 @@ TEST_F(EntryTest, ARowThatOthersHaveDeletedIsLeftByEsc) {
     Press(Qt::Key_Tab);
     Type("changed");
     ASSERT_TRUE(line.Delete("7", "1"));
-    User.Expect("This row was deleted meanwhile.  Press Esc");
+    User.Expect("This row has been deleted by another user.  Press Esc");
     Press(Qt::Key_Down);
     EXPECT_EQ(window->Vendor.Number(), 1);
     Press(Qt::Key_Escape);

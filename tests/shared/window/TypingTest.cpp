@@ -139,7 +139,7 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     TypeIn(*window, "fldDate", "8/1/10");
     Press(Qt::Key_Tab);
     for (const auto& [slip, problem] :
-         {std::pair("13/45", "is not a date"), {"9/15/0010", "is not a date"}, {"8/28", "lacks the year"}}) {
+         {std::pair("13/45", "is not a date"), {"9/15/0010", "is not a date"}, {"8/28", "has no year"}}) {
         TypeIn(*window, "fldDate", slip);
         User.Expect(QStringLiteral("\"%1\" %2.").arg(QLatin1String(slip), QLatin1String(problem)));
         Press(Qt::Key_Tab);
@@ -226,7 +226,7 @@ TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
     EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|08/01/2010|-$1,234.50");
 
     TypeIn(*window, "fldDate", "8/1/10");
-    User.Expect("\"Sep 5, 2010\" cannot be taken here.");
+    User.Expect("\"Sep 5, 2010\" cannot be entered here.");
     paste("Sep 5, 2010");
     EXPECT_EQ(Shown(*window, "fldDate"), u"8/1/10");
     QMimeData dragged;
@@ -235,12 +235,12 @@ TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
     QDragEnterEvent over(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
     QApplication::sendEvent(main.windowHandle(), &over);
     QDropEvent dropped(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
-    User.Expect("\"10.5.2010\" cannot be taken here.");
+    User.Expect("\"10.5.2010\" cannot be entered here.");
     QApplication::sendEvent(main.windowHandle(), &dropped);
     QContextMenuEvent asked(QContextMenuEvent::Mouse, {5, 5},
                             window->Date.Widget()->mapToGlobal(QPoint(5, 5)));
     QApplication::sendEvent(window->Date.Widget(), &asked);
-    User.Expect("cannot be taken here.");
+    User.Expect("cannot be entered here.");
     for (QAction* action : QApplication::activePopupWidget()->actions())
         if (action->text().startsWith(u"&Paste")) action->trigger();
     QApplication::activePopupWidget()->close();
@@ -367,7 +367,7 @@ TEST_F(TypingTest, ARefusedProposalIsNeitherKeptNorStored) {
     Press(Qt::Key_Escape);
     EXPECT_EQ(GridRow(window->Lines, 0), u"Beams|09/15/2010|");
     Type("9999999999");
-    User.Expect("more than an amount can be");
+    User.Expect("is too much");
     Press(Qt::Key_Up);
     for (const char* slip : {"12..50", "12-50"}) {
         Type(QLatin1String(slip));
