@@ -880,7 +880,7 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
         Process();
     }
     APInvoiceEdit again;
-    User.Expect("Invoice A is associated with PO 1.  It was deleted, and this deletion must be processed");
+    User.Expect("Invoice A is associated with PO 1.  It was deleted: process that first.");
     EXPECT_FALSE(again.Open(QStringLiteral("ACE"), QStringLiteral("A"), QStringLiteral("2")));
 }
 

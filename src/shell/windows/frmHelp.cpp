@@ -2,34 +2,40 @@
 #include "shared/window/MainWindow.h"
 #include <QDir>
 #include <QFile>
-#include <QRegularExpression>
 #include <QTextBlock>
 #include <QTextBrowser>
 
 namespace {
 
-// The text under a list of its headings, each of which leads to its place.
+// The text under a list of its headings in two columns, each of which leads to its place.
 void ShowHelp(QTextBrowser& browser, const QString& text) {
-    static const QRegularExpression heading(QStringLiteral("^##(#?) (.+)$"),
-                                            QRegularExpression::MultilineOption);
-    QString contents;
-    int places = 0;
-    for (const auto& found : heading.globalMatch(text))
-        contents += QStringLiteral("%1- [%2](#%3)\n")
-                        .arg(found.captured(1).isEmpty() ? QString() : QStringLiteral("    "), found.captured(2))
-                        .arg(++places);
-    browser.setMarkdown(contents + u'\n' + text);
-    places = 0;
-    for (QTextBlock block = browser.document()->begin(); block.isValid(); block = block.next()) {
-        if (!block.blockFormat().headingLevel()) continue;
-        QTextCharFormat place;
-        place.setAnchor(true);
-        place.setAnchorNames({QString::number(++places)});
-        QTextCursor cursor(block);
+    browser.setMarkdown(text);
+    QList<QTextBlock> headings;
+    for (QTextBlock block = browser.document()->begin(); block.isValid(); block = block.next())
+        if (block.blockFormat().headingLevel()) headings.append(block);
+    QString contents = QStringLiteral("<table width=100%><tr><td width=50%>");
+    bool isLeft = true;
+    for (int place = 0; place < headings.size(); ++place) {
+        const QTextBlock& heading = headings[place];
+        QTextCharFormat anchor;
+        anchor.setAnchor(true);
+        anchor.setAnchorNames({QString::number(place)});
+        QTextCursor cursor(heading);
         cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
-        cursor.mergeCharFormat(place);
+        cursor.mergeCharFormat(anchor);
+        const bool isSection = heading.blockFormat().headingLevel() == 2;
+        if (isSection && isLeft && place >= headings.size() / 2) {
+            contents += QStringLiteral("</td><td>");
+            isLeft = false;
+        }
+        contents += (isSection ? QStringLiteral("<p><b><a href=#%1>%2</a></b>")
+                               : QStringLiteral("<br><a href=#%1>%2</a>"))
+                        .arg(place)
+                        .arg(heading.text().toHtmlEscaped());
     }
-    browser.setSource(QUrl(QStringLiteral("#0"))); // where the way back from the first link leads
+    QTextCursor(browser.document()).insertHtml(contents + QStringLiteral("</td></tr></table>"));
+    browser.moveCursor(QTextCursor::Start);
+    browser.setSource(QUrl(QStringLiteral("#"))); // where the way back from the first link leads
 }
 
 class frmHelp : public Window {
@@ -41,7 +47,7 @@ public:
         if (file.open(QFile::ReadOnly)) ShowHelp(*text, QString::fromUtf8(file.readAll()));
         Body().AddGrowing(text);
         ExitButton("btnExit", QStringLiteral("Exit"));
-        resize(fontMetrics().averageCharWidth() * 90, fontMetrics().height() * 36);
+        resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 40);
     }
 };
 

@@ -135,7 +135,7 @@ TEST_F(JobReportsTest, ACancelledDetailReportSaysThatJobsAreMissing) {
     const QString part = Preview(window);
     SetUserInterface(user);
     EXPECT_HAS_NOT(part, "Job 300");
-    EXPECT_HAS(part, "the jobs that follow are missing");
+    EXPECT_HAS(part, "cancelled before all jobs were read");
 }
 
 TEST_F(JobReportsTest, ChosenJobsAndCategoriesAreNamed) {

@@ -263,7 +263,7 @@ TEST_F(EntryTest, EntriesOfOthersAreNeitherReplacedNorBroughtBack) {
 
     open("8", "changed");
     ASSERT_TRUE(Stored.Delete());
-    User.Expect("8 has been deleted by another user meanwhile.");
+    User.Expect("8 has been deleted by another user.");
     Click(*window, "btnSave");
     EXPECT_EQ(Stored.RecordCount(), 1);
     EXPECT_EQ(Shown(*window, "fldName"), u"changed");
