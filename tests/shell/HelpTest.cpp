@@ -1,5 +1,4 @@
-// What the program's texts name in the help is a heading there.
-TEST(HelpTest, WhatTheProgramNamesInTheHelpIsAHeading) {
+TEST(HelpTest, WhatTheProgramAndTheHelpReferToIsAHeading) {
     const QString project = QFileInfo(QString::fromLatin1(__FILE__)).path() + QStringLiteral("/../..");
     const auto read = [](const QString& path) {
         QFile file(path);
@@ -10,13 +9,21 @@ TEST(HelpTest, WhatTheProgramNamesInTheHelpIsAHeading) {
     const QRegularExpression joint(QStringLiteral("(?<!\\\\)\"\\s+\"")); // of a text that takes several lines
     const QRegularExpression named(QStringLiteral("\\\\\"([^\"\\\\]+)\\\\\" in the help"));
     int references = 0;
-    for (QDirIterator at(project + QStringLiteral("/src"), {QStringLiteral("*.cpp")}, QDir::Files,
-                         QDirIterator::Subdirectories);
-         at.hasNext();)
-        for (const QString file = at.next(); const auto& found : named.globalMatch(read(file).remove(joint))) {
+    const auto expectHeadings = [&](const QString& place, const QString& text,
+                                    const QRegularExpression& named) {
+        for (const auto& found : named.globalMatch(text)) {
             ++references;
             EXPECT_TRUE(help.contains(QStringLiteral("# %1\n").arg(found.captured(1))))
-                << qPrintable(file) << ": " << qPrintable(found.captured(1));
+                << qPrintable(place) << ": " << qPrintable(found.captured(1));
         }
+    };
+    expectHeadings(QStringLiteral("Help.md"), help.simplified(),
+                   QRegularExpression(QStringLiteral("see \"([^\"]+)\"")));
+    for (QDirIterator at(project + QStringLiteral("/src"), {QStringLiteral("*.cpp")}, QDir::Files,
+                         QDirIterator::Subdirectories);
+         at.hasNext();) {
+        const QString file = at.next();
+        expectHeadings(file, read(file).remove(joint), named);
+    }
     EXPECT_GT(references, 5);
 }
