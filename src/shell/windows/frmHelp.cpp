@@ -7,32 +7,33 @@
 
 namespace {
 
-// The text under a list of its headings in two columns, each of which leads to its place.
+// The text under a list of its headings, each of which leads to its place. The section that begins nearest to the
+// middle starts the second column.
 void ShowHelp(QTextBrowser& browser, const QString& text) {
     browser.setMarkdown(text);
     QList<QTextBlock> headings;
     for (QTextBlock block = browser.document()->begin(); block.isValid(); block = block.next())
         if (block.blockFormat().headingLevel()) headings.append(block);
+    const auto isSection = [&](int place) { return headings[place].blockFormat().headingLevel() == 2; };
+    const auto fromMiddle = [&](int place) { return std::abs(2 * place - int(headings.size())); };
+    int second = 0;
+    for (int place = 0; place < headings.size(); ++place)
+        if (isSection(place) && fromMiddle(place) < fromMiddle(second)) second = place;
     QString contents = QStringLiteral("<table width=100%><tr><td width=50%>");
-    bool isLeft = true;
     for (int place = 0; place < headings.size(); ++place) {
-        const QTextBlock& heading = headings[place];
         QTextCharFormat anchor;
         anchor.setAnchor(true);
         anchor.setAnchorNames({QString::number(place)});
-        QTextCursor cursor(heading);
+        QTextCursor cursor(headings[place]);
         cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
         cursor.mergeCharFormat(anchor);
-        const bool isSection = heading.blockFormat().headingLevel() == 2;
-        if (isSection && isLeft && place >= headings.size() / 2) {
-            contents += QStringLiteral("</td><td>");
-            isLeft = false;
-        }
-        contents += (isSection ? QStringLiteral("<p><b><a href=#%1>%2</a></b>")
-                               : QStringLiteral("<br><a href=#%1>%2</a>"))
+        if (place > 0 && place == second) contents += QStringLiteral("</td><td>");
+        contents += (isSection(place) ? QStringLiteral("<p><b><a href=#%1>%2</a></b>")
+                                      : QStringLiteral("<br><a href=#%1>%2</a>"))
                         .arg(place)
-                        .arg(heading.text().toHtmlEscaped());
+                        .arg(headings[place].text().toHtmlEscaped());
     }
+    browser.document()->setDefaultStyleSheet(QStringLiteral("a { text-decoration: none }"));
     QTextCursor(browser.document()).insertHtml(contents + QStringLiteral("</td></tr></table>"));
     browser.moveCursor(QTextCursor::Start);
     browser.setSource(QUrl(QStringLiteral("#"))); // where the way back from the first link leads
@@ -47,7 +48,7 @@ public:
         if (file.open(QFile::ReadOnly)) ShowHelp(*text, QString::fromUtf8(file.readAll()));
         Body().AddGrowing(text);
         ExitButton("btnExit", QStringLiteral("Exit"));
-        resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 40);
+        resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 42);
     }
 };
 
