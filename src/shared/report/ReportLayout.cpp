@@ -145,7 +145,8 @@ private:
         current = &rows[row];
         const int beginning = FirstChange(row), ending = FirstChange(row + 1);
         standing = std::min(standing, beginning);
-        record = Here();
+        // Headings wait for the first of their rows that prints something.
+        if (!isHeading || beginning <= record.Standing) record = Here();
         bool isWithFormer =
             std::any_of(plan.Groups.begin(), plan.Groups.begin() + beginning,
                         [this](const ReportPlan::Group& group) { return IsTrue(group.Together, 0); });
@@ -157,8 +158,10 @@ private:
             height += Height(details.last().Lines);
             isWithFormer = isWithFormer || (beginning == plan.Groups.size() && IsTrue(line.Together, 0));
         }
-        if (!isWithFormer) together = record;
+        const bool isBlank = details.isEmpty() && beginning == plan.Groups.size();
+        if (!isWithFormer && !isBlank) together = record;
         for (int level = beginning; level < plan.Groups.size(); ++level) BeginGroup(level, row == 0);
+        isHeading = details.isEmpty() && (isHeading || beginning < plan.Groups.size());
         for (Detail& detail : details) {
             if (height > plan.Height / 2 && &detail != &details.first()) record = together = Here();
             Put(std::move(detail.Lines));
@@ -196,6 +199,7 @@ private:
             }
             Put(line.IsRow ? TotalRow(line, level, isLast) : Lines(line, level));
         }
+        if (printed) isHeading = false;
         if (printed && !plan.Details.isEmpty()) y += 0.5F;
     }
 
@@ -449,6 +453,7 @@ private:
     int standing = 0;   // groups whose headings are printed and in force
     float y = 0, top = 0;
     Place record{}, together{}; // where this record begins, and what stays on one page with it
+    bool isHeading = false;     // so far the record is nothing but headings
     bool pageIsDue = false;
 };
 

@@ -361,6 +361,21 @@ TEST_F(ReportTest, WhatBelongsTogetherMovesToTheNextPageWithItsHeading) {
     }
 }
 
+TEST_F(ReportTest, RowsThatPrintNothingPartNoHeadingOrSumFromItsRow) {
+    for (int posting = 0; posting < 300; ++posting)
+        Post(10100, posting % 5, "AP", QDate(2010, 9, 1).addDays(posting / 5));
+    Template(R"(<report><table name="GL Postings"/><column value="{GL Postings.Amount}"/>
+        <group by="{GL Postings.Posting date}"><heading>Day</heading></group><sort by="{GL Postings.Amount}"/>
+        <detail><row when="{GL Postings.Amount} in [1, 2, 4]" together="{GL Postings.Amount} = 4"/></detail>
+        </report>)");
+    const QStringList pages = QString::fromStdString(Text()).split(u'\f');
+    ASSERT_GT(pages.size(), 4);
+    for (const QString& page : pages) {
+        EXPECT_EQ(page.count(u"Day\n"), page.count(u" 1.00")) << page.toStdString();
+        EXPECT_EQ(page.count(u" 2.00"), page.count(u" 4.00")) << page.toStdString();
+    }
+}
+
 TEST_F(ReportTest, AFirmsOwnFormsGoBeforeTheProgramsAndAreListedWithThem) {
     Session().DataPath = Folder.path();
     ASSERT_TRUE(QDir(Folder.path()).mkdir(QStringLiteral("reports")));
