@@ -587,7 +587,7 @@ TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
     for (int link = 0; link < 3; ++link) Press(Qt::Key_Tab);
     Press(Qt::Key_Return);
     Picture(help, QStringLiteral("frmHelp-linked"));
-    EXPECT_EQ(text.cursorForPosition({2, 2}).block().text(), u"Start your own books");
+    EXPECT_EQ(text.cursorForPosition({2, 2}).block().text(), u"How work goes");
     Press(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(text.verticalScrollBar()->value(), 0);
 }
