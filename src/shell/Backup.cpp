@@ -76,7 +76,7 @@ bool WriteLines(const QString& path, const QStringList& lines) {
     if (!file.open(QFile::WriteOnly)) return false;
     file.write(lines.join(u'\n').toUtf8());
     file.setPermissions(DataFilePermissions);
-    return file.commit();
+    return file.flush() && file.commit(); // which alone misses a full disk
 }
 
 QList<QStringList> ReadNotes(int parts) {
@@ -395,6 +395,15 @@ QString AcceptedFolder() {
     return RestorePath("restore");
 }
 
+QString AcceptedBooks() {
+    return AcceptedFolder() + u'/' + CompanyFileName();
+}
+
+void Delete(const QString& file) {
+    if (QFileInfo(file).isFile() && !QFile::remove(file))
+        throw Failure{QStringLiteral("%1 cannot be deleted.").arg(Shown(file))};
+}
+
 QString OwnerOf(const QString& books) {
     static const QRegularExpression form(QStringLiteral("^TW0*(\\d+)\\.MDB$"),
                                          QRegularExpression::CaseInsensitiveOption);
@@ -448,10 +457,6 @@ QStringList Test(const QString& folder) {
     return emptied;
 }
 
-QString PlanOf(const QString& folder) {
-    return folder + QStringLiteral("/plan");
-}
-
 // Makes the unpacked books those of this company, and gives their name. When the present ones no longer tell where its
 // archives lie, the backup does, if there are some.
 QString Adopt(const QString& folder, const std::optional<QString>& archives) {
@@ -465,24 +470,39 @@ QString Adopt(const QString& folder, const std::optional<QString>& archives) {
     information.ArchiveDataPath = holds ? path : QString();
     information.Save(information.BookMark());
     transaction.Commit();
-    const QStringList plan{information.ArchiveDataPath(),
-                           information.EarliestGLPostingDate().toString(Qt::ISODate)};
-    if (!WriteLines(PlanOf(folder), plan + MonthArchives(ResolveDataPath(plan[0]))))
-        throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(folder))};
     return information.CompanyName();
+}
+
+QString PlanFile(const QString& folder) {
+    return folder + QStringLiteral("/plan");
+}
+
+// What a restore goes by: the time in the names of what it replaces, the open month, the folder of the archives, and
+// those that were there before. An older version has left no plan.
+QStringList PlanOf(const QString& folder) {
+    if (const QStringList plan = ReadLines(PlanFile(folder)); !plan.isEmpty()) return plan;
+    const QString books = folder + u'/' + CompanyFileName();
+    const Values information =
+        Database(books, Database::ReadOnly)
+            .Query(QStringLiteral("SELECT \"Currently open year\", \"Currently open month\", \"Archive data "
+                                  "path\" FROM \"Control Information\""))[0];
+    const QDate openMonth(int(information[0].ToInt()), int(information[1].ToInt()), 1);
+    const QString archives = information[2].ToText();
+    return QStringList{QFileInfo(books).lastModified().toString(Qt::ISODateWithMs),
+                       openMonth.toString(Qt::ISODate), archives} +
+           MonthArchives(ResolveDataPath(archives));
 }
 
 // The restore whose backup lies in a folder, with a plan by which another program can finish or undo it after a crash.
 class Restoration {
 public:
-    explicit Restoration(const QString& folder)
-        : folder(folder), books(folder + u'/' + CompanyFileName()), time(QFileInfo(books).lastModified()) {
-        const QStringList plan = ReadLines(PlanOf(folder));
-        archives = ResolveDataPath(plan.value(0));
+    explicit Restoration(const QString& folder) : folder(folder) {
+        const QStringList plan = PlanOf(folder);
+        time = QDateTime::fromString(plan.value(0), Qt::ISODateWithMs);
         openMonth = QDate::fromString(plan.value(1), Qt::ISODate);
-        present = plan.mid(2);
+        archives = ResolveDataPath(plan.value(2));
+        present = plan.mid(3);
     }
-    bool IsThere() const { return QFileInfo::exists(books); }
     QString KeptCompany() const { return Kept(CompanyDatabasePath()); }
 
     // When the backup was made, its open month, and the time in the names of what it replaces
@@ -492,6 +512,7 @@ public:
     }
 
     void PutInPlace() const {
+        WriteNamesThrough(Session().DataPath);
         RequireArchives();
         const QStringList months = MonthArchives(folder);
         for (const QString& month : months)
@@ -506,14 +527,14 @@ public:
         // Nothing is replaced then, but the next backups must know of this restore.
         if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
             missing.open(QFile::WriteOnly);
-        ReplaceDatabase(books, CompanyDatabasePath(), KeptCompany());
+        ReplaceDatabase(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
     }
 
     void TakeBack() const {
         RequireArchives();
         for (const QString& month : present + MonthArchives(folder)) {
             PutBack(Kept(Archive(month)), Archive(month));
-            if (!present.contains(month, Qt::CaseInsensitive)) QFile::remove(Archive(month));
+            if (!present.contains(month, Qt::CaseInsensitive)) Delete(Archive(month));
         }
         WriteNamesThrough(archives);
         PutBack(KeptCompany(), CompanyDatabasePath());
@@ -527,14 +548,12 @@ private:
     void RequireArchives() const {
         const QDir there(archives); // without the disk or share that belongs there it may be an empty folder
         if (!there.exists() || (there.isEmpty() && !present.isEmpty()))
-            throw Failure{
-                QStringLiteral(
-                    "A restore is not finished: the archive folder %1 cannot be reached.  Connect "
-                    "it, or log in on a computer that reaches it.\n\nIf it is lost, restore once more.")
-                    .arg(Shown(archives))};
+            throw Failure{QStringLiteral("The archive folder %1 cannot be reached.  Connect it, or log in on "
+                                         "a computer that reaches it.  If it is lost, restore once more.")
+                              .arg(Shown(archives))};
     }
 
-    QString folder, books, archives;
+    QString folder, archives;
     QDateTime time;
     QDate openMonth;
     QStringList present; // the archives that were there before
@@ -542,21 +561,25 @@ private:
 
 // Puts the accepted backup in place, or everything back when that fails.
 void FinishAccepted() {
-    const Restoration restoration(AcceptedFolder());
-    try {
-        if (restoration.IsThere()) restoration.PutInPlace();
-    } catch (const DatabaseError&) {
-        restoration.TakeBack();
-        AbandonRestore();
-        throw;
+    if (QFileInfo::exists(AcceptedBooks())) {
+        const Restoration restoration(AcceptedFolder());
+        try {
+            restoration.PutInPlace();
+        } catch (const DatabaseError&) {
+            restoration.TakeBack();
+            AbandonRestore();
+            throw;
+        }
     }
     AbandonRestore();
 }
 
 QString ReasonOfFailedRestore(const std::function<void()>& restore) {
     const QString reason = ReasonOfFailure(restore);
-    const bool isOver = !reason.isEmpty() && !QFileInfo::exists(AcceptedFolder());
-    return isOver ? reason + QStringLiteral("\n\nThe books are as they were.") : reason;
+    if (reason.isEmpty()) return {};
+    return reason + (QFileInfo::exists(AcceptedFolder())
+                         ? QStringLiteral("\n\nA restore is not finished.  The next log-in goes on with it.")
+                         : QStringLiteral("\n\nThe books are as they were."));
 }
 
 QString ActivityFile() {
@@ -752,6 +775,8 @@ QString RestoreBackup(const QString& file, QString* replaced) {
         if (const QStringList others = OthersAtWork(); !others.isEmpty())
             throw Failure{
                 QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", ")))};
+        if (!WriteLines(PlanFile(unpacked), PlanOf(unpacked)))
+            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
         for (const QString& part : QDir(unpacked).entryList(QDir::Files))
             WriteThrough(unpacked + u'/' + part);
 
@@ -762,7 +787,6 @@ QString RestoreBackup(const QString& file, QString* replaced) {
         WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) +
                    QList<QStringList>{restoration.Note(FindFile(file))});
         Rename(unpacked, AcceptedFolder());
-        WriteNamesThrough(Session().DataPath);
         FinishAccepted();
         if (const QString kept = restoration.KeptCompany(); replaced && QFileInfo::exists(kept))
             *replaced = kept;
@@ -799,9 +823,7 @@ QString FinishRestore() {
 }
 
 void AbandonRestore() {
-    const QString books = AcceptedFolder() + u'/' + CompanyFileName();
-    if (QFileInfo::exists(books) && !QFile::remove(books))
-        throw Failure{QStringLiteral("%1 cannot be deleted.").arg(Shown(books))};
+    Delete(AcceptedBooks());
     QDir(AcceptedFolder()).removeRecursively();
 }
 

@@ -819,11 +819,12 @@ TEST_F(CompanyFileTest, ARestoreThatWasCutShortIsFinishedAtTheNextOpening) {
     EndSession();
     ASSERT_TRUE(QDir().mkpath(InData("TW002.restore")));
     ASSERT_TRUE(QFile::copy(InData("TW002.MDB"), InData("TW002.restore/TW002.MDB")));
+    ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb")));
     WriteFile(InData("TW002.MDB"), "half");
     Open();
     EXPECT_EQ(Name(), u"restored");
     EXPECT_FALSE(QFile::exists(InData("TW002.restore")));
-    EXPECT_FALSE(QFile::exists(InData("TW002.restored")));
+    EXPECT_FALSE(QFile::exists(InData("Oct10-2.mdb"))) << "what is processed again would come twice";
 }
 
 class RestoreTest : public CompanyFileTest {
@@ -889,6 +890,10 @@ TEST_F(RestoreTest, WhatFailsIsUndoneAtOnceAndAfterACrash) {
     Open();
     CutShort();
     EndSession();
+    User.Expect(QStringLiteral("The books are as they were."));
+    check();
+
+    JlCompress::extractDir(backup, InData("TW002.restore")); // as an older version has left it
     User.Expect(QStringLiteral("The books are as they were."));
     check();
 }
