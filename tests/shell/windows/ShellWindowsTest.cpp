@@ -587,7 +587,10 @@ TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
     for (int link = 0; link < 3; ++link) Press(Qt::Key_Tab);
     Press(Qt::Key_Return);
     Picture(help, QStringLiteral("frmHelp-linked"));
-    EXPECT_EQ(text.cursorForPosition({2, 2}).block().text(), u"How work goes");
+    QStringList headings;
+    for (QTextBlock block = text.document()->begin(); block.isValid(); block = block.next())
+        if (block.blockFormat().headingLevel()) headings << block.text();
+    EXPECT_EQ(text.cursorForPosition({2, 2}).block().text(), headings.value(2));
     Press(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(text.verticalScrollBar()->value(), 0);
 }
