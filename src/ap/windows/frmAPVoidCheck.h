@@ -20,7 +20,7 @@ private:
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     PostingAccounts Accounts{*this, Body()};
     QLabel* SeveralAccounts =
-        Body().Note(QStringLiteral("These checks were drawn on several cash accounts.  Leave the account "
-                                   "blank to return each check to its own."));
+        Body().Note(QStringLiteral("These checks were drawn on several cash accounts.  Leave \"Cash\" blank "
+                                   "to return each check to its own account."));
     QLabel* Warning = Body().Warning("txtWarning");
 };
