@@ -145,23 +145,25 @@ private:
         current = &rows[row];
         const int beginning = FirstChange(row), ending = FirstChange(row + 1);
         standing = std::min(standing, beginning);
+        const bool isGroup = beginning < plan.Groups.size();
         // Headings wait for the first of their rows that prints something.
-        if (!isHeading || beginning <= record.Standing) record = Here();
+        if (!isHeading || (isGroup && beginning <= record.Standing)) record = Here();
         bool isWithFormer =
             std::any_of(plan.Groups.begin(), plan.Groups.begin() + beginning,
                         [this](const ReportPlan::Group& group) { return IsTrue(group.Together, 0); });
         QList<Detail> details;
         float height = 0;
+        bool isHeadingRow = false;
         for (const ReportPlan::Line& line : plan.Details) {
             if (line.When.IsSet() && !IsTrue(line.When, 0)) continue;
             details.append({Lines(line, 0), IsTrue(line.NewPage, 0)});
             height += Height(details.last().Lines);
-            isWithFormer = isWithFormer || (beginning == plan.Groups.size() && IsTrue(line.Together, 0));
+            isWithFormer = isWithFormer || (!isGroup && IsTrue(line.Together, 0));
+            isHeadingRow = IsTrue(line.Heading, 0);
         }
-        const bool isBlank = details.isEmpty() && beginning == plan.Groups.size();
-        if (!isWithFormer && !isBlank) together = record;
+        if (!isWithFormer && (isGroup || !details.isEmpty())) together = record;
         for (int level = beginning; level < plan.Groups.size(); ++level) BeginGroup(level, row == 0);
-        isHeading = details.isEmpty() && (isHeading || beginning < plan.Groups.size());
+        isHeading = details.isEmpty() ? isHeading || isGroup : isHeadingRow;
         for (Detail& detail : details) {
             if (height > plan.Height / 2 && &detail != &details.first()) record = together = Here();
             Put(std::move(detail.Lines));

@@ -566,7 +566,7 @@ private:
         for (const TemplateElement& child : element.Children) {
             ReportPlan::Line line;
             line.IsRow = child.Name == u"row";
-            child.Allow("when bold rule doublerule newpage blanklines together size at",
+            child.Allow("when bold rule doublerule newpage blanklines together heading size at",
                         line.IsRow ? "" : "text");
             line.When = AttributeOf(child, "when", isTotal);
             if (IsNever(line.When)) continue;
@@ -576,6 +576,7 @@ private:
             line.NewPage = AttributeOf(child, "newpage", isTotal);
             line.BlankLines = AttributeOf(child, "blanklines", isTotal);
             line.Together = AttributeOf(child, "together", isTotal);
+            line.Heading = AttributeOf(child, "heading", isTotal);
             line.Size = Measure(child, "size", 1, 10);
             const float at = plan.Left + Measure(child, "at", 0, plan.Width);
             if (!child.Text.isEmpty())

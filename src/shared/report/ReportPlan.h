@@ -41,7 +41,7 @@ struct ReportPlan {
     struct Line {
         bool IsRow = false;
         QList<Cell> Cells;
-        Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines, Together;
+        Figure When, Bold, Rule, DoubleRule, NewPage, BlankLines, Together, Heading;
         float Size = 1;
         float FromBottom = 0; // stands so many lines above the page's end
     };

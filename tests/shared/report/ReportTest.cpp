@@ -361,7 +361,7 @@ TEST_F(ReportTest, WhatBelongsTogetherMovesToTheNextPageWithItsHeading) {
     }
 }
 
-TEST_F(ReportTest, RowsThatPrintNothingPartNoHeadingOrSumFromItsRow) {
+TEST_F(ReportTest, AHeadingOrSumStaysWithItsRow) {
     for (int posting = 0; posting < 300; ++posting)
         Post(10100, posting % 5, "AP", QDate(2010, 9, 1).addDays(posting / 5));
     Template(R"(<report><table name="GL Postings"/><column value="{GL Postings.Amount}"/>
@@ -374,6 +374,11 @@ TEST_F(ReportTest, RowsThatPrintNothingPartNoHeadingOrSumFromItsRow) {
         EXPECT_EQ(page.count(u"Day\n"), page.count(u" 1.00")) << page.toStdString();
         EXPECT_EQ(page.count(u" 2.00"), page.count(u" 4.00")) << page.toStdString();
     }
+    Template(R"(<report><table name="GL Postings"/><column value="{GL Postings.Amount}"/>
+        <sort by="{GL Postings.Posting date}, {GL Postings.Amount}"/>
+        <detail><row heading="{GL Postings.Amount} = 0"/></detail></report>)");
+    for (const QString& page : QString::fromStdString(Text()).split(u'\f'))
+        EXPECT_EQ(page.count(u" 0.00"), page.count(u" 1.00")) << page.toStdString();
 }
 
 TEST_F(ReportTest, AFirmsOwnFormsGoBeforeTheProgramsAndAreListedWithThem) {
