@@ -212,7 +212,7 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
 
 void APInvoiceEdit::Recalculate() {
     const bool hasReturns = !Invoice.PO().isEmpty() && basis.Total < basis.Adjustment;
-    if (!hasReturns) Invoice.Gross = Invoice.Gross().Abs();
+    Invoice.Gross = hasReturns ? -Invoice.Gross().Abs() : Invoice.Gross().Abs();
     if (!Invoice.PO().isEmpty() && Invoice.Gross() + Invoice.Adjustment() < Money()) Turn();
     Compute();
 }
@@ -261,10 +261,10 @@ void APInvoiceEdit::FollowDate(const QDate& former) {
 }
 
 void APInvoiceEdit::SpreadAdjustment(Money change, Money netChange) {
-    const bool isEven =
-        std::ranges::none_of(Invoice.Lines(), [](const auto& line) { return bool(line.Billed()); });
-    QList<Money> parts; // freight may cost as much as the goods that go back
-    for (const clsAPLine& line : Invoice.Lines()) parts << (isEven ? line.Drawn().Goods : line.Billed());
+    const bool isFree =
+        std::ranges::none_of(Invoice.Lines(), [](const auto& line) { return bool(line.Drawn().Goods); });
+    QList<Money> parts; // of free goods what they bear already
+    for (const clsAPLine& line : Invoice.Lines()) parts << (isFree ? line.Billed() : line.Drawn().Goods);
     Spread shares(change, parts), netShares(netChange, parts);
     for (clsAPLine& line : Invoice.Lines()) {
         const Money part = parts.takeFirst(), share = shares.Next(part), net = netShares.Next(part);

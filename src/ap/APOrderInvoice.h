@@ -69,7 +69,7 @@ void EndOrder(clsPOPending& order);
 // 2. A corrected invoice takes from it what it bills more than before, and one whose deletion is taken back all that it
 //    bills.
 // 3. A new invoice for the line closes all of it, also when it bills less: it stands for the deleted ones. Only what was
-//    ordered since, in an order that is ticked as complete, stays open until it is billed.
+//    ordered since, in an order that is ticked as complete, stays open until it is billed. A credit closes nothing.
 // 4. A deleted invoice adds what it had billed, at the price that holds without it. A deleted credit adds nothing, as
 //    the goods stay.
 // 5. Afterwards the line orders what the invoices bill and what is still open.

@@ -696,6 +696,7 @@ TEST_F(ReturnedGoodsTest, FreightIsNotDividedByTheSmallRestOfGoodsThatComeAndGo)
         {"at equal prices", 100_usd, 0, {}, 60_usd, {}, "-470.00 530.00"},
         {"typed into the invoice", 101_usd, 0, {}, {}, 60_usd, "-470.15 535.15"},
         {"the same at equal prices", 100_usd, 6, {}, {}, 60_usd, "-500.00 560.00"},
+        {"half of it typed there", 101_usd, 0, {}, 30_usd, 30_usd, "-470.14 535.14"},
         {"tax", 101_usd, 6, {}, {}, {}, "-530.00 535.30"},
         {"tax at equal prices", 100_usd, 6, {}, {}, {}, "-530.00 530.00"},
         {"another tax and freight", 101_usd, 6, 1.30_usd, 59_usd, {}, "-500.15 565.45"},
@@ -785,6 +786,15 @@ TEST_F(BilledOrderTest, WhatGoesBackIsCreditedUnlessItsFreightCostsMore) {
         {"with less freight, then more", -5, 45_usd, {{}, adjust(-60_usd)}, 10_usd, 45},
         {"with more freight, then less", -5, 60_usd, {{}, adjust(45_usd)}, -5_usd, 45},
         {"more of them", -5, 60_usd, {{}, correct(-10)}, -40_usd, 50},
+        {"the credit typed as it is printed",
+         -5,
+         60_usd,
+         {[](APInvoiceEdit& edit) {
+             edit.Invoice.Gross = 50_usd;
+             edit.Recalculate();
+         }},
+         10_usd,
+         45},
         {"a sign typed by habit",
          10,
          {},

@@ -25,7 +25,9 @@ frmAPInvoicePO::frmAPInvoicePO(APOrderInvoice& invoice)
     MoreFollow.SetChecked(true);
     OKAndCancel([this] {
         if (!Grid.CommitRow()) return false;
-        if (std::ranges::none_of(Drawn.Items, &APOrderInvoice::Item::IsChosen))
+        const auto hasAmount = [](const APOrderInvoice::Item& item) { return bool(item.Amount); };
+        if (std::ranges::none_of(Drawn.Items, &APOrderInvoice::Item::IsChosen) ||
+            (Drawn.Total() && std::ranges::none_of(Drawn.Items, hasAmount))) // free goods can't carry it
             return Refuse(QStringLiteral("Please enter what is billed of the order.  If the invoice is for "
                                          "freight or tax alone, enter it without the purchase order."));
         Drawn.IsLast = IsLast.IsChecked();

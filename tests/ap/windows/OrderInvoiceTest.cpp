@@ -278,6 +278,17 @@ TEST_F(OrderInvoiceTest, ASubcontractIsBilledByItsPrice) {
     EXPECT_TRUE(State("9").startsWith(u"4 1,234.50 1,234.50"));
 }
 
+TEST_F(OrderInvoiceTest, FreightOfFreeGoodsIsNoInvoiceOfTheOrder) {
+    Issue("8", {{1, 0_usd}});
+    Draw("8", "A1", [this](frmAPInvoicePO& window) {
+        TypeIn(window, "fldFreight", "95");
+        User.Expect("enter it without the purchase order.");
+        Click(window, "btnOK");
+        EXPECT_TRUE(window.isVisible());
+        Click(window, "btnCancel");
+    });
+}
+
 TEST_F(OrderInvoiceTest, WhatATypedAmountLeavesIsBilledToTheCent) {
     clsPOPendingLine line;
     line.QuantityOrdered = 8;
