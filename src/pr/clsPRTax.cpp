@@ -48,14 +48,15 @@ std::shared_ptr<Database> TaxDatabase() {
     return database;
 }
 
-// The rows of a list below its headings.
-QList<QStringList> ReadList(const QString& path) {
+// The rows of a list without its headings, of which the first one is given: a list that lacks them loses no tax.
+QList<QStringList> ReadList(const QString& path, const QString& heading) {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) throw std::runtime_error("Cannot read " + path.toStdString());
     QList<QStringList> rows;
     const QStringList lines =
         QString::fromUtf8(file.readAll()).remove(u'\r').split(u'\n', Qt::SkipEmptyParts);
-    for (const QString& line : lines.mid(1)) rows.append(line.split(u'\t'));
+    for (const QString& line : lines)
+        if (const QStringList cells = line.split(u'\t'); cells[0] != heading) rows.append(cells);
     return rows;
 }
 
@@ -193,19 +194,25 @@ void MakeTaxDatabase(const QString& lists, const QString& folder) {
 
     Transaction transaction(database);
     const QDir source(lists);
+    QSet<QStringList> keys; // a copied row whose date was forgotten would change the taxes of the year before
     for (const QString& name : source.entryList({QStringLiteral("rates-*.tsv")})) {
-        for (const QStringList& cells : ReadList(source.filePath(name))) {
-            if (!IsTaxRow(cells))
-                throw std::runtime_error(QStringLiteral("%1: \"%2\" is not written like the rows of 2010")
-                                             .arg(name, cells.join(u' '))
+        for (const QStringList& cells : ReadList(source.filePath(name), QStringLiteral("State"))) {
+            const auto refuse = [&](const char* reason) {
+                throw std::runtime_error(QStringLiteral("%1: \"%2\" %3")
+                                             .arg(name, cells.join(u' '), QLatin1String(reason))
                                              .toStdString());
+            };
+            if (!IsTaxRow(cells)) refuse("is not written like the rows of 2010");
+            if (keys.contains(cells.first(4))) refuse("has the date of another row for the same tax");
+            keys << cells.first(4);
             clsPRTaxRow row(database);
             row.AddNew();
             for (int i = 0; i < int(row.Fields().size()); ++i) row.Fields()[size_t(i)]->Set(cells.at(i));
             row.Save();
         }
     }
-    for (const QStringList& cells : ReadList(source.filePath(QStringLiteral("names.tsv")))) {
+    for (const QStringList& cells :
+         ReadList(source.filePath(QStringLiteral("names.tsv")), QStringLiteral("Table"))) {
         if (cells.at(0) == QStringLiteral("Status"))
             AddName<TaxStatusRow>(database, cells);
         else

@@ -60,13 +60,22 @@ TEST_F(TaxTablesTest, InstalledTaxesServeAPayrollAndMissingOnesAreTold) {
 
 TEST_F(TaxTablesTest, ARateThatCannotBeReadIsNoTaxOfZero) {
     TaxFolder folder;
-    for (const char* row : {"1/1/2011\t106800\t0.042", "2011-01-01\t106800\t4.2%", "2011-01-01\t106800"})
+    for (const char* row : {"1/1/2011\t106800\t0.042", "2011-01-01\t106800\t4.2%", "2011-01-01\t106800",
+                            "2010-01-01\t106800\t0.062\nUS\tALL\tFIC\t2010-01-01\t106800\t0.042"})
         EXPECT_THROW(folder.Install("US\tALL\tFIC\t" + QByteArray(row)), std::runtime_error) << row;
     folder.Install("US\tALL\tFIC\t2011-01-01\t106800\t0.042\r\n");
     double rate = 0;
     Money cutoff;
     EXPECT_TRUE(clsPRTax(QDate(2011, 1, 7)).FICARateAndCutoff(rate, cutoff));
     EXPECT_EQ(rate, 0.042);
+
+    QFile next(ProgramFolder() + "/rates-2012.tsv"); // without headings
+    ASSERT_TRUE(next.open(QFile::WriteOnly));
+    next.write("US\tALL\tFIC\t2012-01-01\t110100\t0.05\n");
+    next.close();
+    folder.Install({});
+    EXPECT_TRUE(clsPRTax(QDate(2012, 1, 6)).FICARateAndCutoff(rate, cutoff));
+    EXPECT_EQ(rate, 0.05);
 }
 
 TEST_F(TaxTablesTest, WithoutASoundDatabaseNothingIsCalculated) {
