@@ -140,8 +140,10 @@ QStringList Rescue(Database& damaged, Database& fresh) {
         KeepNumber(damaged, fresh, table);
         progress.Advance();
     }
-    // The lines of an invoice that is lost would come twice when it is entered again. Its payments join it then.
-    for (const QString& lines : {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines")})
+    // Lines of what is lost would come twice, or keep it out, when it is entered again. Payments join an invoice then.
+    for (const QString& lines :
+         {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines"), QStringLiteral("AR RecurringLines"),
+          QStringLiteral("CB Detail"), QStringLiteral("PO Pending Line")})
         if (fresh.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid IN "
                                          "(SELECT \"rowid\" FROM pragma_foreign_key_check(?))")
                               .arg(Quoted(lines)),

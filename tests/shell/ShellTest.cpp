@@ -972,7 +972,7 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_EQ(postings(), 0);
 }
 
-TEST_F(CompanyFileTest, InvoicesThatARepairHasLostCanBeEnteredAgain) {
+TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
     clsAPInvoice lift, bill;
     ASSERT_TRUE(lift.Read("=", "HEART", "R5093", clsAPInvoice::Processed) && lift.Paid());
     clsARInvoice door, sale;
@@ -989,16 +989,20 @@ TEST_F(CompanyFileTest, InvoicesThatARepairHasLostCanBeEnteredAgain) {
     EndSession();
 
     QByteArray file = Content(InData("TW002.MDB"));
-    for (const char* lost : {"Lift, two weeks", "Unit 14: balcony door"})
+    for (const char* lost :
+         {"Lift, two weeks", "Unit 14: balcony door", "Monthly maintenance", "Roof of the clinic"})
         file.replace(file.indexOf(lost) / 4096 * 4096, 4096, QByteArray(4096, '\xff'));
     WriteFile(InData("TW002.MDB"), file);
     NoteActivity(); // after a crash the file is tested
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     const QString report = RepairCompany().Report;
-    EXPECT_TRUE(report.contains(u"AP Invoices, AR Invoices, AP Lines, AR InvoiceLines."))
+    EXPECT_TRUE(
+        report.contains(u"PO Pending, AP Lines, AR InvoiceLines, AR RecurringLines, PO Pending Line."))
         << qPrintable(report);
     Open();
     ASSERT_FALSE(clsAPInvoice().Read("=", "HEART", "R5093") || clsARInvoice().Read("=", "OAKTER", "2024"));
+    const Rows left = CompanyDatabase().Query("SELECT DISTINCT \"table\" FROM pragma_foreign_key_check");
+    for (const Values& table : left) EXPECT_TRUE(table[0].ToText().endsWith(u"Payments"));
     bill.SaveWhole();
     sale.SaveWhole();
     ARInvoiceBatch batch;
