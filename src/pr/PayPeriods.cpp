@@ -297,22 +297,26 @@ QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
     const QStringList paid = run.Employees(false);
     QList<NamedEmployee> cameLater, others;
-    bool fitsNobody = true;
+    bool fitsSomebody = false, areOnlyLater = !run.EmployeeParse().isEmpty();
     clsPREmployee employee(run.DataFile());
     for (const QString& code : run.Employees(false, true)) {
         if (!employee.Read("=", code) || employee.EmployeeType() == u"I") continue;
-        const bool hasLength = period.IsOneOf(employee.PayPeriods());
         const QDate employed = employee.EmploymentDate();
-        if (hasLength && (employee.EmployeeType() == u"H" || employed <= period.End))
-            fitsNobody = false;
-        else if (paid.contains(code) && hasLength)
+        const bool fits = period.IsOneOf(employee.PayPeriods()),
+                   isLater = employee.EmployeeType() == u"S" && employed > period.End;
+        fitsSomebody |= fits;
+        areOnlyLater &= isLater;
+        if (!paid.contains(code)) continue;
+        if (isLater)
             cameLater.append(
                 {code,
                  QStringLiteral("%1 (employment date %2)").arg(employee.FullName(), DateText(employed))});
-        else if (paid.contains(code))
+        else if (!fits)
             others.append({code, employee.FullName()});
     }
-    return fitsNobody ? QList<NamedEmployee>() : cameLater + others;
+    if (areOnlyLater) cameLater.clear();
+    if (!fitsSomebody) others.clear();
+    return cameLater + others;
 }
 
 QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {

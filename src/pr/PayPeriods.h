@@ -57,8 +57,8 @@ struct NamedEmployee {
     QString Employee;
     QString Text; // the name, and what tells him apart
 };
-// Whom the run doesn't pay although he is chosen: its period is of another length than his own, or he has a salary and
-// came after it. None when it fits nobody in the run's range of employees, such as the only one who is chosen.
+// Whom the run doesn't pay although he is chosen: he has a salary and came after its period, unless a range of only such
+// people was chosen, or its period is of another length than his own, unless it has that of nobody in the range.
 QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run);
 // The whole salaries that the run would pay once more; with the check when it was written by hand, since that may be a
 // bonus.

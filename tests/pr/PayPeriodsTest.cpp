@@ -330,6 +330,35 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
     }
 }
 
+// The crew's first week, when its period before that is still proposed
+TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET \"Employment date\" = ? WHERE \"Pay periods\" = 52"),
+        {Second.Start});
+    const PayPeriod threeDays{{2010, 9, 8}, {2010, 9, 10}};
+    const struct {
+        PayPeriod Period;
+        const char *Employees, *LeftOut;
+    } cases[] = {
+        {First, "", "11 12 13 21 22 31"},
+        {First, "11-21", "11 12 13 21"},
+        {First, "11", ""},
+        {First, "21", ""},
+        {Second, "", "21 22 31"},
+        {threeDays, "", "11 12 13"},
+    };
+    for (const auto& [period, employees, leftOut] : cases) {
+        clsPRHistory run;
+        run.IncludeSalaried = true;
+        run.EmployeeParse = employees;
+        run.PayrollPeriodStartDate = period.Start;
+        run.PayrollPeriodEndDate = period.End;
+        QStringList codes;
+        for (const NamedEmployee& each : WhoIsLeftOut(run)) codes << each.Employee.trimmed();
+        EXPECT_EQ(codes.join(u' '), leftOut) << qPrintable(Text(period)) << " of " << employees;
+    }
+}
+
 TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {
     const PayPeriod fourDays{{2010, 9, 7}, {2010, 9, 10}};
     ControlInfo().PayrollPeriodStartDate = fourDays.Start;
