@@ -170,7 +170,7 @@ private:
             if (detail.EndsPage) pageIsDue = true;
         }
         for (int i = 0; i < plan.Summed.size(); ++i)
-            if (beginning < plan.Groups.size() || !plan.OnceAGroup.contains(plan.Summed[i]))
+            if (isGroup || !plan.OnceAGroup.contains(plan.Summed[i]))
                 running[i].Add((*current)[plan.Summed[i]]);
         for (int level = int(plan.Groups.size()) - 1; level >= ending; --level)
             PrintTotals(plan.Groups[level].Totals, level + 1, false);
