@@ -16,22 +16,24 @@ namespace {
 
 const QString Title = QStringLiteral("General Ledger Postings");
 
-int HighestBatch(Database& postings, const char* source, const QDate& date) {
+// Numbers grow, so the last posting of a date has its highest: a long archive is read from its end.
+int LastBatch(Database& postings, const char* source, const QDate& date) {
     return int(postings
-                   .QueryValue(QStringLiteral(
-                                   "SELECT max(CAST(substr(Reference, 10) AS INTEGER)) FROM \"GL Postings\" "
-                                   "WHERE Source = ? AND substr(Reference, 1, 9) = ?"),
+                   .QueryValue(QStringLiteral("SELECT CAST(substr(Reference, 10) AS INTEGER) FROM \"GL "
+                                              "Postings\" WHERE Source = ? AND substr(Reference, 1, 9) = ? "
+                                              "ORDER BY Key DESC LIMIT 1"),
                                {QString::fromLatin1(source), date.toString(QStringLiteral("yyyyMMdd "))})
                    .ToInt());
 }
 
-int HighestProcessedBatch(const char* source, const QDate& date) {
-    const QString path = FindFile(GLArchiveFileName(ControlInfo().EarliestGLPostingDate(), true));
+int LastProcessedBatch(const QDate& openMonth, const char* source, const QDate& date) {
+    const QString path = FindFile(GLArchiveFileName(openMonth, true));
     if (!QFileInfo::exists(path)) return 0;
     try {
         Database archive(path);
-        return HighestBatch(archive, source, date);
-    } catch (const DatabaseError&) {
+        return LastBatch(archive, source, date);
+    } catch (const DatabaseError& problem) {
+        if (problem.IsBusy()) throw;
         return 0; // whoever processes the postings is told
     }
 }
@@ -72,11 +74,11 @@ bool CheckPostingDate(const QDate& date, const QString& title) {
 }
 
 QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& date) {
-    const int posted =
-        std::max(HighestBatch(CompanyDatabase(), source, date), HighestProcessedBatch(source, date));
     fresh.BeginBatch(source, date);
     Field<short>& number = qstrcmp(source, "AP") == 0 ? fresh.APBatchNumber : fresh.ARBatchNumber;
-    number = short(std::max(int(number()), posted + 1));
+    if (number() == 1) // the last batch had another date
+        number = short(1 + std::max(LastBatch(CompanyDatabase(), source, date),
+                                    LastProcessedBatch(fresh.EarliestGLPostingDate(), source, date)));
     return fresh.BatchReference(source);
 }
 

@@ -101,6 +101,26 @@ TEST_F(GLBatchTest, EachBatchOfADateHasItsOwnNumberWhateverDatesComeBetween) {
     EXPECT_EQ(begin(15), u"20100915 06");
 }
 
+TEST_F(GLBatchTest, ABatchIsNumberedAfterThoseThatAColleagueProcesses) {
+    Post("AP", 20100, 1_usd);
+    CompanyDatabase().Execute(QStringLiteral(
+        "UPDATE \"GL Postings\" SET \"Posting date\" = '2010-10-01', Reference = '20101001 07'"));
+    clsControlInfo theirs;
+    theirs.Update([](clsControlInfo& information) { information.CurrentlyOpenMonth = 10; });
+    ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));
+    ControlInfo().CurrentlyOpenMonth = 9; // as this program has read it
+    Database archive(Folder.filePath(QStringLiteral("Oct10-1.mdb")));
+    archive.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE"));
+    Database::LockedTries = 0;
+    User.Expect(QStringLiteral("Oct10-1.mdb is in use by another user."), AnswerRetry,
+                [&] { archive.ExecuteScript(QStringLiteral("COMMIT")); });
+    clsControlInfo information;
+    QString reference;
+    information.Update([&](clsControlInfo& fresh) { reference = BeginGLBatch(fresh, "AP", {2010, 10, 1}); });
+    EXPECT_EQ(reference, u"20101001 08");
+    Database::LockedTries = 20;
+}
+
 TEST_F(GLBatchTest, HalfAnEntryIsNeverPosted) {
     User.Expect(QStringLiteral("Wages:\n49000 is not a valid GL posting account."));
     EXPECT_FALSE(Run([](GLBatch& batch) {
