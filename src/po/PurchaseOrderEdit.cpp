@@ -325,7 +325,6 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
 
 bool PurchaseOrderEdit::Save() {
     if (!isOpen || !Order.Save(Order.BookMark())) return false;
-    if (IsFree()) Totals.FreightIsAmount = false;
     const Money gross = Totals.GrossAmount();
     Money lines;
     for (const Money cost : Goods()) lines += cost;
