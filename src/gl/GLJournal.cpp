@@ -1,6 +1,7 @@
 #include "gl/GLJournal.h"
 
 #include "gl/GLBatch.h"
+#include "gl/GLChart.h"
 #include "gl/clsGLAccount.h"
 #include "jc/clsJCCategory.h"
 #include "shared/Messages.h"
@@ -114,9 +115,14 @@ void GeneralJournal::Count(const QString& normalBalance, Money amount, int sign)
 JournalField GeneralJournal::Check() {
     ControlInfo().Read();
     if (const QDate earliest = ControlInfo().EarliestGLPostingDate(); Posting.PostingDate() < earliest) {
-        if (!Ask(QStringLiteral("The earliest possible processing date is %1.\nUse that date?")
-                     .arg(DateText(earliest))))
-            return JournalField::Date;
+        QString question = QStringLiteral("The earliest possible processing date is %1.\nUse that date?")
+                               .arg(DateText(earliest));
+        const bool isLastYears = Posting.PostingDate() < FiscalYearMonth(0);
+        if (isLastYears)
+            question +=
+                QStringLiteral("\n\nFor last year's income and expenses, see \"The accountant's entries "
+                               "for last year\" in the help.");
+        if (!Ask(question, isLastYears ? SecondButtonDefault : 0)) return JournalField::Date;
         Posting.PostingDate = earliest;
     }
     if (!IsYearRight(Posting.PostingDate(), Title)) return JournalField::Date;

@@ -235,6 +235,9 @@ TEST_F(GLProcessTest, AnEntryForAJobNeedsItsKeysForItselfAlone) {
     User.Expect(QStringLiteral("09/01/2010.\nUse that date?"), AnswerNo);
     EXPECT_FALSE(Journal.Save(Wrong));
     EXPECT_EQ(Wrong, JournalField::Date);
+    Journal.Posting.PostingDate = QDate(2009, 12, 31);
+    User.Expect(QStringLiteral("see \"The accountant's entries for last year\""), AnswerNo);
+    EXPECT_FALSE(Journal.Save(Wrong));
 }
 
 TEST_F(GLProcessTest, JournalCostsAddUpAndACreditLowersThem) {
