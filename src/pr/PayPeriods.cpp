@@ -186,11 +186,13 @@ QList<Payroll> LastPayrolls(Database& file, const Group& group) {
     return last.first(std::min<qsizetype>(9, last.size()));
 }
 
-// Sorted by their distance, since of a few checks one may have been paid long ahead
+// Sorted by their distance, since of a few checks one may have been paid long ahead: it comes
+// last, also when that is as many days as others wait.
 qint64 MiddleDaysToPayday(const QList<Payroll>& payrolls) {
     QList<qint64> days;
     for (const Payroll& payroll : payrolls) days += QList<qint64>(payroll.Checks, payroll.DaysToPayday);
-    std::sort(days.begin(), days.end(), [](qint64 one, qint64 two) { return qAbs(one) < qAbs(two); });
+    std::sort(days.begin(), days.end(),
+              [](qint64 one, qint64 two) { return std::pair(qAbs(one), -one) < std::pair(qAbs(two), -two); });
     return days[(days.size() - 1) / 2];
 }
 
