@@ -126,8 +126,7 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
                 lines << NameOf(row) + QStringLiteral(" lacks an account.  Enter it in its window.");
     if (lines.isEmpty()) return {};
     return FirstLines(QStringLiteral("This can't be paid yet:"), lines) +
-           QStringLiteral(
-               "\n\nTo pay it, cancel this receipt, process the invoices, and enter the receipt again.");
+           QStringLiteral("\n\nCancel this receipt, process the invoices, and enter the receipt again.");
 }
 
 static QList<BilledElsewhere::Tell>& BillingModules() {
@@ -181,7 +180,8 @@ static bool IsSameMonth(const QDate& one, const QDate& other) {
 }
 
 void ARReceiptBatch::Begin() {
-    ControlInfo().Update([&](clsControlInfo& fresh) { reference = BeginGLBatch(fresh, "AR", fresh.SysDate()); });
+    ControlInfo().Update(
+        [&](clsControlInfo& fresh) { reference = BeginGLBatch(fresh, "AR", fresh.SysDate()); });
     number = ControlInfo().ARBatchNumber();
     // Cash belongs to the month of its deposit, whatever month the processing date has come to.
     const QDate today = ControlInfo().SysDate();

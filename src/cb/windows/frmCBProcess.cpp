@@ -92,7 +92,7 @@ private:
     }
 
     QLabel* Explanation = Body().Note(
-        QStringLiteral("Check all Contracts to Process.  Those with nothing to bill start without a check."));
+        QStringLiteral("Check all Contracts to Process.  Those with nothing to bill start unchecked."));
     Entry& Date = Body().Date("fldDate", QStringLiteral("Processing date"));
     QTreeWidget* List = new QTreeWidget(this);
     QPushButton *btnProcess, *btnAll, *btnNone, *btnCancel;

@@ -229,7 +229,7 @@ TEST_F(MoneyBeyondTheListTest, WhoFollowsTheAdviceReceivesRetainageAndBooksNoDep
     SaveInvoice("2022", "", "1730");
     User.Expect(
         "Customer 12 has no open invoice for this receipt.\n\nThis can't be paid yet:\n\nInvoice 2022 "
-        "waits to be processed.\n\nTo pay it, cancel this receipt, process the invoices");
+        "waits to be processed.\n\nCancel this receipt, process the invoices");
     Begin("70570");
     Click(*Window, "btnCancel");
     ProcessInvoices();

@@ -207,7 +207,7 @@ TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
     PayCrew({2010, 9, 17}, {{2010, 9, 4}, {2010, 9, 10}});
     EXPECT_EQ(PayAll({2010, 9, 24}), "09/17/2010");
     EXPECT_TRUE(LeftOut.startsWith(
-        u"Left out, since this isn't their pay period: Ann Miller 21, Ann Miller 22.  To pay one"));
+        u"Left out, since this isn't their pay period: Ann Miller 21, Ann Miller 22.  To pay them"));
 
     // The foreman gets the next week before his vacation.
     Pay({2010, 9, 24}, QStringLiteral("13"), {{2010, 9, 18}, {2010, 9, 24}});
