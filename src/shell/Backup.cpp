@@ -577,9 +577,9 @@ void FinishAccepted() {
 QString ReasonOfFailedRestore(const std::function<void()>& restore) {
     const QString reason = ReasonOfFailure(restore);
     if (reason.isEmpty()) return {};
-    return reason + (QFileInfo::exists(AcceptedFolder())
-                         ? QStringLiteral("\n\nA restore is not finished.  The next log-in goes on with it.")
-                         : QStringLiteral("\n\nThe books are as they were."));
+    return QFileInfo::exists(AcceptedFolder())
+               ? QStringLiteral("A restore is not finished.  The next log-in goes on with it.\n\n") + reason
+               : reason + QStringLiteral("\n\nThe books are as they were.");
 }
 
 QString ActivityFile() {
