@@ -213,21 +213,24 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
 void APInvoiceEdit::Recalculate() {
     const bool hasReturns = !Invoice.PO().isEmpty() && basis.Total < basis.Adjustment;
     Invoice.Gross = hasReturns ? -Invoice.Gross().Abs() : Invoice.Gross().Abs();
-    if (!Invoice.PO().isEmpty() && Invoice.Gross() + Invoice.Adjustment() < Money()) Turn();
     Compute();
 }
 
-// What is payable below zero makes an order's invoice a credit memo, and the other way.
-void APInvoiceEdit::Turn() {
+bool APInvoiceEdit::IsBelowZero() const {
+    return !Invoice.PO().isEmpty() && Invoice.Gross() + Invoice.Adjustment() < Money();
+}
+
+void APInvoiceEdit::FollowSign() {
+    if (!IsBelowZero()) return;
     CreditMemo = !CreditMemo;
     Negate(Invoice);
-    for (Money* amount : {&basis.Total, &basis.Adjustment, &basis.Net}) *amount = -*amount;
+    basis = CurrentBasis();
 }
 
 void APInvoiceEdit::Compute() {
     for (Field<Money>* amount :
          {&Invoice.RetainageAmount, &Invoice.WorkersComp, &Invoice.GeneralLiability, &Invoice.DiscountAmount})
-        if ((*amount)() < Money()) *amount = (*amount)().Abs();
+        *amount = IsBelowZero() ? -(*amount)().Abs() : (*amount)().Abs();
 
     Basis now = CurrentBasis();
     if (now.Total != basis.Total || now.RetainageByRate != basis.RetainageByRate ||
@@ -368,13 +371,7 @@ Money APInvoiceEdit::OrderLineAmount(qint64 number, double quantity, Money unitC
 void APInvoiceEdit::ChangeOrderLine(qint64 number, double quantity, Money unitCost) {
     clsAPLine* line = Line(number);
     if (!line) return;
-    Money change = CostChange(*line, quantity, unitCost);
-    if (Invoice.Gross() + Invoice.Adjustment() + change < Money()) {
-        Turn();
-        quantity = -quantity;
-        change = -change;
-    }
-    const Money net = Invoice.NetAmount();
+    const Money net = Invoice.NetAmount(), change = CostChange(*line, quantity, unitCost);
     Invoice.Gross = Invoice.Gross() + change;
     Compute();
     const Money netChange = Invoice.NetAmount() - net;
@@ -555,7 +552,9 @@ void APInvoiceEdit::OfferHold() {
 }
 
 bool APInvoiceEdit::Save() {
-    if (!open || !Validate()) return false;
+    if (!open) return false;
+    FollowSign();
+    if (!Validate()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
         if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay

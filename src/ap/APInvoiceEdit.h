@@ -15,11 +15,10 @@ struct APLineEntry {
 // One invoice or credit memo while a user enters it. It lies in memory with its lines and payments; Save
 // stores it as a pending copy, which waits for the invoice process. A processed invoice is never touched.
 //
-// Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. Only Gross of an
-// invoice drawn on an order follows its lines below zero, where goods go back and freight or a fee costs more. What
-// is refused is said by this class, and Place then tells where the user has to go. The window binds its fields
-// to those of Invoice and, whenever one of the amounts, rates or the invoice date was left, calls Recalculate
-// and shows them anew:
+// Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. Only an invoice drawn
+// on an order follows its lines below zero where goods go back. What is refused is said by this class, and Place then
+// tells where the user has to go. The window binds its fields to those of Invoice and, whenever one of the amounts,
+// rates or the invoice date was left, calls Recalculate and shows them anew:
 //
 //     .Percent("fldAP13", "Discount", &Edit.Invoice.DiscountRate)
 //         .Changed([this] { Edit.Invoice.DiscountRateEntered = true; })  // typed: the amount follows
@@ -60,9 +59,11 @@ public:
     // Retainage, discount and withholdings follow the amounts from which they are computed. Those of a processed
     // invoice keep to what it withheld. What was typed or
     // read from the books stays while those do not change.
-    // A new adjustment of an invoice drawn on a purchase order is spread over its lines, and one that makes less
-    // than nothing payable turns it into a credit memo, or that into an invoice. So does ChangeOrderLine.
+    // A new adjustment of an invoice drawn on a purchase order is spread over its lines.
     void Recalculate();
+    // An order's invoice that comes to less than nothing becomes a credit memo, and the other way. Save does this, and
+    // no change before it: who corrects several lines finds the others' signs as they were.
+    void FollowSign();
     // After the invoice date was corrected: what still is as the former one brought it follows, the dates of
     // discount and payment and, before the invoice is processed, the withholdings.
     void FollowDate(const QDate& former);
@@ -109,7 +110,7 @@ private:
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
     Basis CurrentBasis() const;
-    void Turn();
+    bool IsBelowZero() const;
     void Compute();
     void SpreadAdjustment(Money change, Money netChange);
     bool Validate();

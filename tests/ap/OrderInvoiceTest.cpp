@@ -827,7 +827,6 @@ TEST_F(BilledOrderTest, WhatGoesBackIsCreditedUnlessItsFreightCostsMore) {
                     ASSERT_TRUE(edit.Open(QStringLiteral("ACE"), invoice));
                 }
                 if (change) change(edit);
-                EXPECT_TRUE(edit.Invoice.NetAmount() >= Money());
                 ASSERT_TRUE(edit.Save());
                 Process();
             }

@@ -225,7 +225,6 @@ void frmAPInvoice::SetUpFields() {
             ProposeDates(); // the mouse may have passed them over
             Recalculate();
             if (amount == &Adjustment) showOrderLines();
-            FollowSign();
             return true;
         });
     Discount.Changed = [this] { Recalculate(); };
@@ -251,15 +250,19 @@ void frmAPInvoice::ProposeDates() {
 }
 
 void frmAPInvoice::Convert(bool toCreditMemo) {
+    if (Edit.CreditMemo != toCreditMemo) FollowSign(); // it may be one by its amount
     if (Edit.CreditMemo == toCreditMemo) return;
     Edit.CreditMemo = toCreditMemo;
     TellConversion();
 }
 
-// What changes in an order's invoice may convert it too.
 void frmAPInvoice::FollowSign() {
-    if (IsCreditMemo.IsChecked() == Edit.CreditMemo) return;
+    const bool wasCreditMemo = Edit.CreditMemo;
+    Edit.FollowSign();
+    if (Edit.CreditMemo == wasCreditMemo) return;
+    Recalculate();
     Lines.Reload();
+    ShowLineTotals();
     TellConversion();
 }
 
@@ -347,15 +350,12 @@ void frmAPInvoice::SetUpLines() {
             break;
         }
         if (FromPO.IsChecked()) {
-            const bool wasCreditMemo = Edit.CreditMemo;
             Edit.ChangeOrderLine(Lines.CurrentId(), Quantity.Decimal(), UnitCost.Amount());
-            if (Edit.CreditMemo != wasCreditMemo) Quantity.SetText(DecimalText(-Quantity.Decimal(), 5));
             LineAmount.SetAmount(Edit.Line(Lines.CurrentId())->Amount());
             Recalculate();
         }
         return EntryGrid::Store;
     };
-    Lines.RowsChanged = [this] { FollowSign(); };
     Lines.CellsChanged = [this] { ShowLineTotals(); };
     Lines.Deleting = [this](const QList<int>& rows) {
         if (rows.size() == 1) return true;
@@ -418,6 +418,7 @@ void frmAPInvoice::ApplyPayments() {
         return;
     }
     if (!MayPayVendor() || !Lines.CommitRow()) return;
+    FollowSign();
     if (Invoice.Lines().empty()) {
         Message(QStringLiteral("Please enter invoice lines before paying the invoice."));
         return;
@@ -451,6 +452,7 @@ bool frmAPInvoice::SaveEntry() {
     SavedText = Edit.State() == APInvoiceEdit::WaitingDeletion
                     ? QStringLiteral("The delete was cancelled; the invoice stays as you saved it.")
                     : QStringLiteral("Last AP Invoice entry saved.");
+    FollowSign();
     if (Edit.Save()) return true;
     Hold.Refresh();
     btnPayments->setEnabled(!Invoice.Hold());

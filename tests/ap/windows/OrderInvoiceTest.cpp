@@ -115,29 +115,41 @@ TEST_F(OrderInvoiceTest, TwoInvoicesCompleteAnOrderAndACreditMemoReopensIt) {
     EXPECT_EQ(State(), u"3 660.00 605.00 660.00 605.00 | 2 0");
 }
 
-TEST_F(OrderInvoiceTest, ADeliveryThatIsCorrectedToAReturnBecomesACreditMemo) {
-    Issue("8", {{10, 10_usd}, {10, 20_usd}});
+TEST_F(OrderInvoiceTest, ADeliveryThatIsCorrectedToAReturnIsSavedAsACreditMemo) {
+    SetRetainage(10);
+    Issue("8", {{10, 10_usd}, {10, 20_usd}, {10, 30_usd}});
+    const auto amounts = [this] {
+        return Text("fldAmount") + u' ' + Text("fldRetainageAmount") + u' ' + Text("txtNet") + u' ' +
+               Text("txtLedgerTotal");
+    };
     Draw("8", "A1", [](frmAPInvoicePO& window) {
-        Keys({"5", "", "2"});
+        Keys({"5", "", "2", "", "1"});
         Click(window, "btnOK");
     });
-    EXPECT_EQ(Text("fldAmount"), u"$90.00");
-    const char* const credited = "You have just converted your invoice into a credit memo.";
-    User.Expect(credited);
+    EXPECT_EQ(amounts(), u"$120.00 $12.00 $108.00 $108.00");
     Find<EntryGrid>(*Window, "gridAP").setFocus();
-    Keys({"-5"});
-    Picture(*Window, "order-invoice-turned");
-    EXPECT_EQ(Text("optCreditMemo") + Text("fldAmount") + Text("txtLedgerTotal"), u"Yes$10.00$10.00");
-    EXPECT_EQ(Row(0), u"   200|   100|M|50100|Materials|5.00000|$10.00|$50.00|No|$0.00");
-    EXPECT_EQ(Row(1), u"   200|   100|M|50100|Materials|-2.00000|$20.00|-$40.00|No|$0.00");
-    User.Expect("You have just converted your credit memo into an invoice.");
-    TypeIn(*Window, "fldAdjustment", "-12");
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Text("optInvoice") + Text("fldAmount") + Text("fldAdjustment") + Text("txtLedgerTotal"),
-              u"Yes-$10.00$12.00$2.00");
+    Keys({"-5", "-2"});
+    EXPECT_EQ(amounts(), u"-$60.00 -$6.00 -$54.00 -$54.00");
+    EXPECT_TRUE(Row(2).contains(u"|1.00000|")) << "the next line is as it was";
+    Keys({"-1"});
+    EXPECT_EQ(amounts(), u"-$120.00 -$12.00 -$108.00 -$108.00");
+    Picture(*Window, "order-invoice-return");
+    User.Expect("You have just converted your invoice into a credit memo.");
     PressAlt(Qt::Key_S);
     Process("A1");
-    EXPECT_TRUE(State("8").endsWith(u"15 8")) << qPrintable(State("8"));
+    EXPECT_TRUE(State("8").endsWith(u"15 12 11")) << qPrintable(State("8"));
+
+    Keys({"8", "A1"});
+    EXPECT_EQ(Text("optCreditMemo") + amounts(), u"Yes$120.00 $12.00 $108.00 $108.00");
+    TypeIn(*Window, "fldAdjustment", "-150");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(amounts(), u"$120.00 -$3.00 -$27.00 -$27.00");
+    User.Expect("You have just converted your credit memo into an invoice.");
+    Click(*Window, "optInvoice");
+    EXPECT_EQ(amounts(), u"-$120.00 $3.00 $27.00 $27.00");
+    PressAlt(Qt::Key_S);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_TRUE(State("8").endsWith(u"15 12 11")) << qPrintable(State("8"));
 }
 
 TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
