@@ -16,22 +16,22 @@ namespace {
 
 const QString Title = QStringLiteral("General Ledger Postings");
 
-// Numbers grow, so the last posting of a date has its highest: a long archive is read from its end.
-int LastBatch(Database& postings, const char* source, const QDate& date) {
+int HighestBatch(Database& postings, const char* source, const QDate& date) {
     return int(postings
-                   .QueryValue(QStringLiteral("SELECT CAST(substr(Reference, 10) AS INTEGER) FROM \"GL "
-                                              "Postings\" WHERE Source = ? AND substr(Reference, 1, 9) = ? "
-                                              "ORDER BY Key DESC LIMIT 1"),
+                   .QueryValue(QStringLiteral(
+                                   "SELECT max(CAST(substr(Reference, 10) AS INTEGER)) FROM \"GL Postings\" "
+                                   "WHERE Source = ? AND substr(Reference, 1, 9) = ?"),
                                {QString::fromLatin1(source), date.toString(QStringLiteral("yyyyMMdd "))})
                    .ToInt());
 }
 
-int LastProcessedBatch(const QDate& openMonth, const char* source, const QDate& date) {
+int HighestProcessedBatch(const QDate& openMonth, const char* source, const QDate& date) {
     const QString path = FindFile(GLArchiveFileName(openMonth, true));
     if (!QFileInfo::exists(path)) return 0;
     try {
         Database archive(path);
-        return LastBatch(archive, source, date);
+        archive.ExecuteScript(QStringLiteral("PRAGMA cache_size = 100")); // read once, several times as fast
+        return HighestBatch(archive, source, date);
     } catch (const DatabaseError& problem) {
         if (problem.IsBusy()) throw;
         return 0; // whoever processes the postings is told
@@ -77,8 +77,8 @@ QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& dat
     fresh.BeginBatch(source, date);
     Field<short>& number = qstrcmp(source, "AP") == 0 ? fresh.APBatchNumber : fresh.ARBatchNumber;
     if (number() == 1) // the last batch had another date
-        number = short(1 + std::max(LastBatch(CompanyDatabase(), source, date),
-                                    LastProcessedBatch(fresh.EarliestGLPostingDate(), source, date)));
+        number = short(1 + std::max(HighestBatch(CompanyDatabase(), source, date),
+                                    HighestProcessedBatch(fresh.EarliestGLPostingDate(), source, date)));
     return fresh.BatchReference(source);
 }
 

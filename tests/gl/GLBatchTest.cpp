@@ -94,7 +94,10 @@ TEST_F(GLBatchTest, EachBatchOfADateHasItsOwnNumberWhateverDatesComeBetween) {
     EXPECT_EQ(begin(15), u"20100915 02");
     EXPECT_EQ(begin(14), u"20100914 01");
     EXPECT_EQ(begin(15), u"20100915 03");
-    ASSERT_TRUE(ProcessGLPostings(4, 0, 0, 0));
+    RunInTransaction(CompanyDatabase(), {}, [] { // by a window that is still open
+        GLBatch("AP", {2010, 9, 15}, QStringLiteral("20100915 01")).Post(20100, 'C', 1_usd, {});
+    });
+    ASSERT_TRUE(ProcessGLPostings(5, 0, 0, 0));
     EXPECT_EQ(begin(14), u"20100914 02");
     EXPECT_EQ(begin(15), u"20100915 04");
     EXPECT_EQ(begin(15, false), u"20100915 05");
