@@ -19,7 +19,8 @@ void ShowHelp(QTextBrowser& browser, const QString& text) {
     int second = 0;
     for (int place = 0; place < headings.size(); ++place)
         if (isSection(place) && fromMiddle(place) < fromMiddle(second)) second = place;
-    QString contents = QStringLiteral("<table width=100%><tr><td width=50%>");
+    QString contents =
+        QStringLiteral("<table width=100% style=margin-bottom:1em><tr><td width=50%>");
     for (int place = 0; place < headings.size(); ++place) {
         QTextCharFormat anchor;
         anchor.setAnchor(true);
