@@ -71,7 +71,9 @@ void frmARVoidReceipts::VoidSelected() {
     QList<int> chosen;
     for (const QTreeWidgetItem* row : selected) {
         const QString number = row->text(Check).isEmpty() ? row->text(Number) : row->text(Check);
-        if (Message(QStringLiteral("You are voiding %1's receipt %2.").arg(row->text(Customer), number),
+        if (Message(QStringLiteral("You are voiding %1's receipt %2.\n\n%3, deposited %4, %5")
+                        .arg(row->text(Customer), number, row->text(Name), row->text(DepositDate),
+                             row->text(Amount)),
                     OKCancel | InformationIcon) == AnswerOK)
             chosen.append(row->text(Number).toInt());
     }

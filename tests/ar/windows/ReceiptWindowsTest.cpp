@@ -104,7 +104,7 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Click(voids, "btnVoid");
     Find<QTreeWidget>(voids, "gridLine").selectAll();
     Picture(voids, "arvoid");
-    User.Expect("You are voiding 12's receipt 4711.", AnswerCancel);
+    User.Expect("575.00", AnswerCancel);
     Click(voids, "btnVoid");
     Find<QTreeWidget>(voids, "gridLine").selectAll();
     User.Expect("You are voiding 12's receipt 4711.");
