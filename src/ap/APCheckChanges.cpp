@@ -112,10 +112,11 @@ bool MayVoidCheck(int number) {
     clsAPCheck check;
     if (!check.Read("=", number)) return true;
     if (check.Cleared()) {
-        AppMsgBox(QStringLiteral("You can't void check %1.\nThe bank has cleared it.  If that was marked by "
-                                 "mistake, tick 'Previous' in the bank reconciliation and unclear it first.")
-                      .arg(number),
-                  InformationIcon, Title);
+        AppMsgBox(
+            QStringLiteral("You can't void check %1.\nThe bank has cleared it.  If that was marked by "
+                           "mistake, select 'Previous' in the bank reconciliation and unclear it first.")
+                .arg(number),
+            InformationIcon, Title);
         return false;
     }
     if (!check.Vendor().isEmpty() && !clsAPVendor().Read("=", check.Vendor())) {

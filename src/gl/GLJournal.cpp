@@ -28,7 +28,7 @@ void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
         return;
     Abandon(QStringLiteral("You can't delete this posting of %1, or change its account or amount, because it "
-                           "has cleared the bank.\nIf it was marked by mistake, tick \"Previous\" in the "
+                           "has cleared the bank.\nIf it was marked by mistake, select \"Previous\" in the "
                            "bank reconciliation and remove the mark first.")
                 .arg(stored.Amount().ToText()),
             Title);

@@ -300,7 +300,9 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     if (line.RecordCount() == 0) return refuse(Details, "A Pending PO must have line details.");
     for (clsPOPendingLine& item : Each(line)) {
         if (item.Division().isEmpty() || item.ItemCode().isEmpty())
-            return refuse(Details, "Cannot save line detail without Division or Item Code.", InformationIcon);
+            return refuse(Details,
+                          "Cannot save line detail without Division or Item Code.  Please enter both.",
+                          InformationIcon);
         if (!item.Category().isEmpty() || Order.Category().isEmpty()) continue;
         item.Category = Order.Category(); // chosen after the line was entered
         item.Save();
@@ -352,7 +354,7 @@ bool PurchaseOrderEdit::Save() {
         UpdateLines(order);
         if (const QStringList exceeded = OverBudget(order, before); !exceeded.isEmpty()) {
             RefusedOverBudget = true;
-            Abandon(QStringLiteral("This PO includes categories that are over budget: %1.\nTick \"Overrun "
+            Abandon(QStringLiteral("This PO includes categories that are over budget: %1.\nSelect \"Overrun "
                                    "Budget\" to save it anyway.")
                         .arg(exceeded.join(QStringLiteral(", "))));
         }

@@ -120,7 +120,7 @@ bool Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     if (card.Cleared())
         Abandon(QStringLiteral(
                     "You can't void check %1.\nThe bank has cleared it.  If that was marked by mistake, "
-                    "tick 'Previous' in the bank reconciliation and unclear it first.")
+                    "select 'Previous' in the bank reconciliation and unclear it first.")
                     .arg(check.Number),
                 VoidTitle);
     clsPRTimeCardHeader row;

@@ -36,7 +36,7 @@ public:
                            "•  An earlier reconciliation was left out of balance.\n"
                            "•  Checks or receipts have not been entered yet.")
                 .arg(books.Opening().ToText(),
-                     books.HasOlder ? QStringLiteral("  Tick \"Previous\" for journal entries of more than "
+                     books.HasOlder ? QStringLiteral("  Select \"Previous\" for journal entries of more than "
                                                      "six months ago.")
                                     : QString()));
         Body().Note(
@@ -47,7 +47,7 @@ public:
         if (books.Excluded)
             Body().Note(
                 QStringLiteral("•  Journal entries of %1 are marked ⊗, as not passing through the bank.  If "
-                               "one is marked by mistake, tick \"Previous\" and click its mark.")
+                               "one is marked by mistake, select \"Previous\" and click its mark.")
                     .arg(books.Excluded.ToText()));
         Body().Note(QStringLiteral(
             "Proceed if all information necessary to reconcile the account has been entered."));
