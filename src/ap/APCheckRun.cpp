@@ -192,7 +192,8 @@ QString NoCheckText(const QString& vendor, Money total) {
                                "and Credit Memos\", press \"Apply Payments\" and enter a check number.  Then "
                                "do the same on the credit memo, with the same number.");
     else
-        text += QStringLiteral("\n\nSet its credit memos to \"None\" until its invoices exceed them.");
+        text += QStringLiteral(
+            "\n\nSet this vendor's credit memos to \"None\" until there are enough invoices to use them.");
     return text;
 }
 

@@ -116,7 +116,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
             QString problem = QStringLiteral("Invoice %1 is associated with PO %2")
                                   .arg(number.trimmed(), Invoice.PO().trimmed());
             if (Invoice.Operation() == u"2")
-                problem += QStringLiteral(".  It was deleted: process that first.");
+                problem += QStringLiteral(".  It is waiting to be deleted: process that first.");
             AppMsgBox(problem);
             Close();
             return false;
@@ -560,7 +560,7 @@ bool APInvoiceEdit::Save() {
         if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay
         if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice, completesOrder);
             !changes.isEmpty() &&
-            !Confirm(QStringLiteral("Someone else has changed or billed purchase order %1 since you "
+            !Confirm(QStringLiteral("Another user has changed or billed purchase order %1 since you "
                                     "began:\n%2\nSave this invoice anyway?")
                          .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
                      QuestionIcon | SecondButtonDefault, Title))

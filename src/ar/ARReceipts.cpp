@@ -113,17 +113,16 @@ QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos) {
         const bool isMissing =
             listed.Read("=", customer, invoice.Invoice(), clsARInvoice::ProcessedCopy) && !listed.Paid();
         if (!isMissing && !invoice.Balance()) continue; // its payment came along
-        lines << NameOf(invoice) +
-                     (invoice.Operation() == clsARInvoice::Remove
-                          ? QStringLiteral(
-                                " waits to be deleted.  To keep it, press \"UN-Delete\" in its window first.")
-                          : QStringLiteral(" waits to be processed."));
+        lines << NameOf(invoice) + (invoice.Operation() == clsARInvoice::Remove
+                                        ? QStringLiteral(" is waiting to be deleted.  To keep it, press "
+                                                         "\"UN-Delete\" in its window first.")
+                                        : QStringLiteral(" is waiting to be processed."));
     }
     clsARCustomer owing;
     if (owing.Read("=", customer))
         for (Bookmark open : owing.PayableInvoices())
             if (row.GoTo(open) && counts(row) && !HasAccounts(row))
-                lines << NameOf(row) + QStringLiteral(" lacks an account.  Enter it in its window.");
+                lines << NameOf(row) + QStringLiteral(" has no account.  Open the invoice and enter it.");
     if (lines.isEmpty()) return {};
     return FirstLines(QStringLiteral("This can't be paid yet:"), lines) +
            QStringLiteral("\n\nCancel this receipt, process the invoices, and enter the receipt again.");
@@ -206,7 +205,7 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
             invoice.Balance() != paid.Balance || HasPendingCopy(invoice) || !HasAccounts(invoice)) {
             Abandon(
                 QStringLiteral(
-                    "Invoice %1 has been changed or paid since the list was read.\nNothing was processed.  ")
+                    "Invoice %1 was changed or paid since you opened this list.\nNothing was processed.  ")
                         .arg(paid.Invoice.trimmed()) +
                     (HasPendingCopy(invoice) ? ARInvoicesToProcess(receipt.Customer())
                                              : QStringLiteral("Please check the payments again.")),
@@ -291,8 +290,8 @@ static bool MayVoid(clsARReceipt& receipt) {
         const bool isPending = HasPendingCopy(invoice);
         if (!isPending && HasAccounts(invoice)) continue;
         Tell(invoice,
-             isPending ? QStringLiteral("waits to be processed.\n\nReceipt %1 will not be voided.\n\nPlease "
-                                        "process the invoice first.")
+             isPending ? QStringLiteral("is waiting to be processed.\n\nReceipt %1 will not be "
+                                        "voided.\n\nPlease process the invoice first.")
                              .arg(receipt.Receipt())
                        : QStringLiteral("does not have all account numbers entered.\n\nReceipt %1 will not "
                                         "be voided.\n\nPlease edit the invoice and enter the required "

@@ -24,7 +24,7 @@ void TurnSigns(clsARInvoice& invoice) {
 QString ClearedReceipt(int number) {
     return QStringLiteral(
                "The bank has cleared receipt %1.  Its amount and cash account can't be changed.\n\nIf it was "
-               "marked by mistake, check 'Previous' in the bank reconciliation and unclear it first.")
+               "marked by mistake, select 'Previous' in the bank reconciliation and unclear it first.")
         .arg(number);
 }
 
@@ -158,8 +158,8 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
         outdated = Stored(Invoice.Customer(), Invoice.Invoice()) != loaded;
         if (outdated) {
             Refuse(QStringLiteral(
-                "Nothing was saved, since somebody has changed, paid or processed this invoice "
-                "meanwhile.\n\nIt is now shown as it is on file.  Please make your changes again."));
+                "Nothing was saved: another user has changed, paid or processed this invoice.\n\nYou now see "
+                "it as it is on file.  Please make your changes again."));
             throw Abandoned{};
         }
         work();
@@ -237,7 +237,7 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
 void InvoiceEntry::Write() {
     clsARCustomer customer;
     if (!customer.Read("=", Invoice.Customer())) { // nobody could receive money for it
-        Refuse(QStringLiteral("Customer %1 was deleted in the meantime.  Nothing was saved.")
+        Refuse(QStringLiteral("Nothing was saved: another user has deleted customer %1.")
                    .arg(Invoice.Customer().trimmed()));
         throw Abandoned{};
     }
@@ -245,8 +245,7 @@ void InvoiceEntry::Write() {
     if (const QString next = isProposed ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
         !next.trimmed().isEmpty() && next != number) {
         number = next;
-        Tell(QStringLiteral(
-                 "The next invoice number has changed meanwhile.  The invoice was saved as number %1.")
+        Tell(QStringLiteral("The invoice was saved as number %1, since the number shown before was taken.")
                  .arg(number.trimmed()));
     }
     clsARInvoice copy;

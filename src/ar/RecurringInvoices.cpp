@@ -80,12 +80,10 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
         auto& [templates, names] = *former;
         names.removeDuplicates();
         if (!AskCarefully(
-                FirstLines(
-                    QStringLiteral(
-                        "Bill these customers again for %1?  No leaves them out.\n\nThey already have their "
-                        "recurring invoices of %2:")
-                        .arg(DateText(date), DateText(former.key())),
-                    names),
+                FirstLines(QStringLiteral("Bill these customers again for %1?  No leaves them out.\n\nThey "
+                                          "already have their recurring invoices dated %2:")
+                               .arg(DateText(date), DateText(former.key())),
+                           names),
                 Title))
             rows.removeIf([&](Bookmark row) { return templates.contains(row); });
     }

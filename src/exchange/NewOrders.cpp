@@ -161,10 +161,10 @@ QList<NewOrder> WithoutRepeated(const QList<NewOrder>& orders) {
     QStringList texts;
     for (const auto& [job, repetition] : repeated.asKeyValueRange()) texts << repetition.Text(job);
     const QString question =
-        FirstLines(QStringLiteral("Order these items again?  Purchase orders on file have many of them:"),
+        FirstLines(QStringLiteral("Order these items again?  Many of them are already on purchase orders:"),
                    texts) +
-        QStringLiteral("\n\nWith \"No\" the new orders for them are left out, also items not ordered yet: "
-                       "see \"Files of estimating, sales and scheduling programs\" in the help.");
+        QStringLiteral("\n\n\"No\" leaves out all of these new orders, even items not ordered yet: see "
+                       "\"Files of estimating, sales and scheduling programs\" in the help.");
     return AskCarefully(question, POTitle) ? orders : others;
 }
 

@@ -235,7 +235,7 @@ struct DueOfOrder {
         if (!clsAPVendor().Read("=", Drawn.Order.Vendor()))
             return QStringLiteral("its vendor is not on file.");
         if (TakesBack() && (IsClosed() || Drawn.Order.Ended()))
-            return QStringLiteral("more is billed than is due, but the order is complete.");
+            return QStringLiteral("more was billed than is due, but the order is complete.");
         if (IsClosed()) return Drawn.Total().ToText() + QStringLiteral(" is due, but the order is complete.");
         return {};
     }
@@ -255,11 +255,12 @@ bool MayTakeBack(const QList<DueShare>& shares) {
                 amounts << part.Text(due, part.Drawn.Total().ToText());
         }
     return !amounts.isEmpty() &&
-           AskCarefully(FirstLines(QStringLiteral("Take these amounts back from the vendors?  More is billed "
-                                                  "than the schedule makes due:"),
-                                   amounts) +
-                            QStringLiteral("\n\nWith \"No\" they stay, and everything else is updated."),
-                        ScheduleTitle);
+           AskCarefully(
+               FirstLines(QStringLiteral("Take these amounts back from the vendors?  More was billed than is "
+                                         "due by the schedule:"),
+                          amounts) +
+                   QStringLiteral("\n\n\"No\" leaves them as they are, and updates everything else."),
+               ScheduleTitle);
 }
 
 // The insurance that neither a certificate nor a withheld premium covers

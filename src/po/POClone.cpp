@@ -149,8 +149,8 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
     });
     if (!committed) return {};
     if (!closed.isEmpty())
-        Say(FirstLines(QStringLiteral("Enter what to order in these lines.  Nothing was left of them in the "
-                                      "former purchase order:"),
+        Say(FirstLines(QStringLiteral("Enter the quantities to order in these lines.  They are 0 because the "
+                                      "purchase order that you copied was closed:"),
                        closed));
     if (PONumberingNow() != PONumbering::Typed) {
         report.Destination = Preview ? clsReport::Window : clsReport::Printer;

@@ -44,9 +44,9 @@ void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
     const QList<Values> stored = Stored(number);
     if (stored == opened) return;
     Abandon((stored.isEmpty()
-                 ? QStringLiteral("Someone else has removed purchase order %1.")
+                 ? QStringLiteral("Another user has removed purchase order %1.")
                  : QStringLiteral(
-                       "Someone else has changed purchase order %1.  Cancel, and enter your changes again."))
+                       "Another user has changed purchase order %1.  Cancel, and enter your changes again."))
                 .arg(number.trimmed()));
 }
 

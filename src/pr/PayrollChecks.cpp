@@ -98,10 +98,11 @@ void TellWhatIsLeftOut(const QList<VoidedItem>& items) {
     if (leftOut.isEmpty()) return;
     periods.removeDuplicates();
     AppMsgBox(
-        FirstLines(QStringLiteral("If you calculate payroll for the pay period to %1 again, these items "
-                                  "are left out:")
-                       .arg(periods.join(QStringLiteral(" or "))),
-                   leftOut) +
+        FirstLines(
+            QStringLiteral(
+                "If you calculate payroll for the pay period ending %1 again, these items will be left out:")
+                .arg(periods.join(QStringLiteral(" or "))),
+            leftOut) +
             QStringLiteral("\n\nTo include them, see \"Somebody missed a bonus\" in the help."),
         InformationIcon, VoidTitle);
 }

@@ -358,7 +358,7 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
                     .arg(TimeMade(file).toString(QStringLiteral("MM/dd/yyyy hh:mm")),
                          isRestored ? QStringLiteral("restored") : QStringLiteral("repaired"), Shown(kept));
     if (isRepaired || (isRestored && UndoneSince(file)))
-        told << QStringLiteral("%1, restore this backup.  What was entered after it is lost then.")
+        told << QStringLiteral("%1, restore this backup.  What was entered after it will be lost.")
                     .arg(isRepaired ? QStringLiteral("If records are missing since the repair")
                                     : QStringLiteral("If that restore was a mistake"));
     if (!begunAnew.isEmpty())
@@ -578,7 +578,8 @@ QString ReasonOfFailedRestore(const std::function<void()>& restore) {
     const QString reason = ReasonOfFailure(restore);
     if (reason.isEmpty()) return {};
     return QFileInfo::exists(AcceptedFolder())
-               ? QStringLiteral("A restore is not finished.  The next log-in goes on with it.\n\n") + reason
+               ? QStringLiteral("The restore is not finished.  The next log-in will continue it.\n\n") +
+                     reason
                : reason + QStringLiteral("\n\nThe books are as they were.");
 }
 

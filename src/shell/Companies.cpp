@@ -82,10 +82,9 @@ QString CreateCompany(const NewCompany& company) {
         return QStringLiteral("There is already a company %1.").arg(company.Number);
     if (QFileInfo::exists(FindFile(file)))
         return QStringLiteral(
-                   "%1 exists already.  Please choose another number, or an empty folder.\n\nTo "
-                   "work in a company of another computer, see \"Several computers\" in the help.  To bring "
-                   "back one that is no longer in the list, see \"The list of companies is lost\" in the "
-                   "help.")
+                   "%1 already exists.  Please choose another number, or an empty folder.\n\nTo work in a "
+                   "company of another computer, see \"Several computers\" in the help.  To bring back one "
+                   "that is no longer in the list, see \"The list of companies is lost\" in the help.")
             .arg(QDir::toNativeSeparators(file));
     const QString unfinished = file + QStringLiteral(".new");
     QFile::remove(unfinished);

@@ -73,8 +73,9 @@ OpeningResult OpenDatabase() {
                                                "network connection first.")
                                     .arg(QDir::toNativeSeparators(path))};
     if (QFileInfo file(path); file.isReadable() && !file.isWritable())
-        return {Opened::Failed, QStringLiteral("You may read the company's data file %1, but not change it.")
-                                    .arg(QDir::toNativeSeparators(path))};
+        return {Opened::Failed,
+                QStringLiteral("You don't have permission to change the company's data file %1.")
+                    .arg(QDir::toNativeSeparators(path))};
     Database& company = CompanyDatabase();
     company.Open(path);
     if (!company.HasTable(QStringLiteral("Control Information")))

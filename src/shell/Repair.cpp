@@ -185,7 +185,7 @@ QString Compact(const QString& path) {
     Database company(path);
     company.ExecuteScript(QStringLiteral("REINDEX; VACUUM;"));
     company.Close();
-    return QStringLiteral("The data file is sound.  It was %1 and is now %2.").arg(before, size());
+    return QStringLiteral("The data file has no errors.  It was %1 and is now %2.").arg(before, size());
 }
 
 // Tells what was done to month archives that were damaged.
@@ -202,15 +202,16 @@ void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& repo
         }
         ReplaceDatabase(fresh, path, kept);
         QFile::remove(fresh);
-        report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
-                      .arg(name,
-                           made.isValid()
-                               ? QStringLiteral("It was brought back from the backup of %1, without what was "
-                                                "processed later.")
-                                     .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                               : QStringLiteral("No backup that can be reached can bring it back, so it "
-                                                "begins anew, without the postings processed before."),
-                           QDir::toNativeSeparators(kept));
+        report +=
+            QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
+                .arg(name,
+                     made.isValid()
+                         ? QStringLiteral("It was brought back from the backup of %1, without what was "
+                                          "processed later.")
+                               .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
+                         : QStringLiteral(
+                               "Its postings are missing now, since no backup that can be reached has them."),
+                     QDir::toNativeSeparators(kept));
     }
 }
 

@@ -327,10 +327,10 @@ void TMInvoiceEdit::RefuseIfChanged() const {
     clsTMInvoice stored;
     if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
         Abandon(
-            QStringLiteral("Someone else has changed invoice %1.  Press Cancel, and make your changes again.")
+            QStringLiteral("Another user has changed invoice %1.  Press Cancel, and make your changes again.")
                 .arg(Invoice.Invoice().trimmed()));
     if (state != Unprocessed && StateInReceivables(stored) == Posted)
-        Abandon(QStringLiteral("Invoice %1 can't be changed any more.  Accounts Receivable has posted it.")
+        Abandon(QStringLiteral("Invoice %1 can no longer be changed: Accounts Receivable has posted it.")
                     .arg(Invoice.Invoice().trimmed()));
 }
 

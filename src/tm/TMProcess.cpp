@@ -150,7 +150,7 @@ bool TMRun::Process() {
                 problem = QStringLiteral("Its markups are not on file.");
             if (problem.isEmpty() && !changed.isEmpty())
                 problem = FirstLines(
-                    QStringLiteral("Open it and press Save, since these costs have changed:"), changed);
+                    QStringLiteral("These costs have changed.  Open the invoice and press Save:"), changed);
             if (!problem.isEmpty()) {
                 problems << QStringLiteral("Invoice %1: %2").arg(invoice.Invoice().trimmed(), problem);
                 continue;

@@ -889,7 +889,7 @@ TEST_F(BilledOrderTest, WhoDeletesTheInvoiceThatHasEndedAnOrderIsTold) {
         Process();
     }
     APInvoiceEdit again;
-    User.Expect("Invoice A is associated with PO 1.  It was deleted: process that first.");
+    User.Expect("Invoice A is associated with PO 1.  It is waiting to be deleted: process that first.");
     EXPECT_FALSE(again.Open(QStringLiteral("ACE"), QStringLiteral("A"), QStringLiteral("2")));
 }
 
@@ -1066,7 +1066,7 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          700_usd},
         {"a schedule that has fallen",
          pieces,
-         {Draw(60), Draw(20, true), [&] { PaySchedule(50, "more is billed than is due"); }},
+         {Draw(60), Draw(20, true), [&] { PaySchedule(50, "more was billed than is due"); }},
          none,
          800_usd},
         {"more ordered",

@@ -276,7 +276,7 @@ TEST_F(ARProcessTest, APaymentOfNothingTakesOffTheOneThatWaits) {
 TEST_F(ARProcessTest, ACustomerDeletedWhileTheInvoiceIsEnteredGetsNone) {
     Enter();
     ASSERT_TRUE(clsARCustomer().Delete("12"));
-    User.Expect(QStringLiteral("Customer 12 was deleted"));
+    User.Expect(QStringLiteral("another user has deleted customer 12"));
     EXPECT_FALSE(Entry.Save(Wrong));
     EXPECT_EQ(clsARInvoice().RecordCount(), 0);
 }
@@ -353,7 +353,7 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
         entry->Invoice.DueDate = QDate(2010, 4, 15);
     }
     EXPECT_TRUE(Entry.Save(Wrong));
-    User.Expect("The invoice was saved as number 2030.", AnswerOK, [] { ExpectFree("J84K2N48", "1"); });
+    User.Expect("The invoice was saved as number 2030, since", AnswerOK, [] { ExpectFree("J84K2N48", "1"); });
     EXPECT_TRUE(other.Save(Wrong));
     EXPECT_TRUE(clsARInvoice().Read("=", "14", "2030", clsARInvoice::PendingCopy));
     EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("2030"));

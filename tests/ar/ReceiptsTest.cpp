@@ -95,13 +95,13 @@ TEST_F(ReceiptsTest, WhatHasChangedSinceItWasListedIsNotPaid) {
     listed[0].Payment = 655_usd;
 
     AddInvoice("1001", 700_usd, clsARInvoice::PendingCopy);
-    User.Expect("Invoice 1001 has been changed or paid since the list was read.");
+    User.Expect("Invoice 1001 was changed or paid since you opened this list.");
     EXPECT_FALSE(Batch.Process(receipt, listed));
     EXPECT_TRUE(OpenARInvoices(QStringLiteral("12")).isEmpty());
     clsARInvoice().Delete("12", "1001", clsARInvoice::PendingCopy);
 
     ASSERT_TRUE(Receive({100_usd}));
-    User.Expect("Invoice 1001 has been changed or paid since the list was read.");
+    User.Expect("Invoice 1001 was changed or paid since you opened this list.");
     EXPECT_FALSE(Batch.Process(receipt, listed));
     EXPECT_EQ(Postings(), 2);
     EXPECT_EQ(receipt.RecordCount(), 1);
@@ -127,7 +127,7 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
     add("1001", Money(-50), {}, pending);
     add("1002", 500_usd, {}, pending, clsARInvoice::Add, 500_usd);
     EXPECT_TRUE(advice().startsWith(u"Is it a deposit?")) << "nothing is owed for these";
-    EXPECT_TRUE(ARInvoicesToProcess(QStringLiteral("12")).contains(u"Credit memo 1001 waits"));
+    EXPECT_TRUE(ARInvoicesToProcess(QStringLiteral("12")).contains(u"Credit memo 1001 is waiting"));
 
     add("1003", 1000_usd, 100_usd, processed);
     add("1004", 2000_usd, 200_usd, processed);
@@ -142,9 +142,9 @@ TEST_F(ReceiptsTest, ADepositIsAdvisedOnlyWhenNothingElseIsOwed) {
     ASSERT_TRUE(bare.Read("=", "12", "1003", processed));
     bare.CashAccount = 0;
     ASSERT_TRUE(bare.Save());
-    EXPECT_TRUE(advice().contains(u"\n\nInvoice 1004 waits to be deleted.  To keep it, press \"UN-Delete\" "
-                                  u"in its window first.\nInvoice 1007 waits to be processed.\nInvoice "
-                                  u"1003 lacks an account."));
+    EXPECT_TRUE(advice().contains(
+        u"\n\nInvoice 1004 is waiting to be deleted.  To keep it, press \"UN-Delete\" in its window "
+        u"first.\nInvoice 1007 is waiting to be processed.\nInvoice 1003 has no account."));
     EXPECT_FALSE(advice().contains(u"deposit"));
 }
 
@@ -236,7 +236,7 @@ TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {
     AddInvoice("1002", 200_usd);
     ASSERT_TRUE(Receive({100_usd, 200_usd}));
     AddInvoice("1002", 250_usd, clsARInvoice::PendingCopy);
-    User.Expect("Invoice 1002 waits to be processed.");
+    User.Expect("Invoice 1002 is waiting to be processed.");
     EXPECT_TRUE(Voids.Process({1}));
     clsARInvoice().Delete("12", "1002", clsARInvoice::PendingCopy);
     ASSERT_TRUE(clsARCustomer().Delete("12"));

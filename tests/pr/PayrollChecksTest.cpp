@@ -324,8 +324,8 @@ TEST_F(PayrollChecksTest, AVoidNamesTheItemsThatANewCalculationLeavesOut) {
     pay("2");
     EXPECT_EQ(Posted(Bonus), 200_usd);
     pay("3");
-    User.Expect(
-        "are left out:\n\nGIFT of Ann Miller 3: $100.00\n\nTo include them, see \"Somebody missed a bonus\"");
+    User.Expect("will be left out:\n\nGIFT of Ann Miller 3: $100.00\n\nTo include them, see \"Somebody "
+                "missed a bonus\"");
     voidLast(3);
     pay("3");
     EXPECT_EQ(Posted(Bonus), 200_usd);

@@ -579,7 +579,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
         Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
-    for (const char* september : {"It was brought back", "so it begins anew"}) {
+    for (const char* september : {"It was brought back", "Its postings are missing now"}) {
         Open();
         for (const QString& month : months) WriteFile(month, {});
         const QString report = RepairCompany().Report;
@@ -654,7 +654,7 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     EXPECT_FALSE(RepairCompany().Report.contains(u"Dec09"));
     WriteFile(month, {}); // damaged
     User.Expect(question, AnswerNo);
-    EXPECT_TRUE(RepairCompany().Report.contains(u"begins anew"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"Its postings are missing now"));
 }
 
 TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
@@ -968,7 +968,7 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";
     WriteFile(month, {});
     result = RepairCompany();
-    EXPECT_TRUE(result.Report.contains(u"begins anew")) << qPrintable(result.Report);
+    EXPECT_TRUE(result.Report.contains(u"Its postings are missing now")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), 0);
 }
 

@@ -328,7 +328,7 @@ void frmAPInvoice::SetUpLines() {
     UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
         return ControlInfo().POAllowPriceVariance()
                    ? QString()
-                   : QStringLiteral("To change the price, first mark \"Invoices may change the unit cost\" "
+                   : QStringLiteral("To change the price, first select \"Invoices may change the unit cost\" "
                                     "under \"Control Information\".");
     });
     for (GridColumn* column : {&Quantity, &UnitCost})

@@ -43,7 +43,7 @@ void frmAPInvoicePO::SetUpGrid() {
     UnitCost.Hint(ControlInfo().POAllowPriceVariance()
                       ? "Change the price in the invoice's lines."
                       : "The price can be changed in the invoice's lines if \"Invoices may change the unit "
-                        "cost\" is marked under \"Control Information\".");
+                        "cost\" is selected under \"Control Information\".");
     Quantity.Check([this] {
         APOrderInvoice::SetQuantity(Current(), Quantity.Decimal());
         ShowItem();

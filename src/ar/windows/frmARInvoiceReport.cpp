@@ -130,7 +130,7 @@ bool frmARInvoiceReport::SelectInvoices(clsReport& report) {
     if (!waiting.isEmpty())
         Message(FirstLines(
             QStringLiteral(
-                "These invoices are not printed.  Please process their changes or deletions first:"),
+                "These invoices were not printed.  Please process their changes or deletions first:"),
             waiting));
     if (keys.isEmpty()) return isAll;
     Select(report, QStringLiteral("%1({AR Invoices.CustomerID} + '/' + {AR Invoices.InvoiceNumber} in [%2])")

@@ -12,9 +12,9 @@ private:
     bool Accept();
 
     BankReconciliation& Statement;
-    QLabel* Explanation = Body().Note(QStringLiteral(
-        "Two postings will be generated.  One will be to the Cash account.  The other will be to the "
-        "account entered below.\nEnter what the bank has taken with a minus sign."));
+    QLabel* Explanation = Body().Note(
+        QStringLiteral("Two postings will be generated.  One will be to the Cash account.  The other will be "
+                       "to the account entered below.\nUse a minus sign for what the bank has charged."));
     Entry& Cash = Body().Display("txtCash", "Cash account");
     Entry& Account = Body().Account("fldAccount", "Account");
     Entry& Date = Body().Date("fldDate", "Date");

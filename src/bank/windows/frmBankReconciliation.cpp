@@ -182,7 +182,7 @@ frmBankReconciliation::frmBankReconciliation(std::unique_ptr<BankReconciliation>
                                                     QStringLiteral("General Journal"))} {
     View.SetIndex(All);
     View.Changed([this] { ShowLists(); });
-    Previous.Hint("Show items cleared before too, and all older journal postings").Changed([this] {
+    Previous.Hint("Also show items cleared before, and all older journal postings").Changed([this] {
         ShowPrevious();
     });
     btnClear = Button("btnClear", QStringLiteral("&Clear All"), [this] { MarkRows(true); });

@@ -25,8 +25,8 @@ public:
 private:
     void Print(int destination) override {
         if (!HasWaiting()) {
-            Message(QStringLiteral("No payment request waits to be processed.\n\n"
-                                   "\"Void a Payment Request\" brings back the last one of a contract."));
+            Message(QStringLiteral("No payment request is waiting to be processed.\n\n\"Void a Payment "
+                                   "Request\" brings back the last one of a contract."));
             return;
         }
         const QString chosen = (destination == clsReport::Window ? Preview : Printed).Text();

@@ -35,7 +35,7 @@ private:
         if (file.isEmpty() ||
             (QFile::exists(file) &&
              !AskCarefully(
-                 QStringLiteral("%1 exists already.\nReplace it?").arg(QDir::toNativeSeparators(file)))))
+                 QStringLiteral("%1 already exists.\nReplace it?").arg(QDir::toNativeSeparators(file)))))
             return;
         if (QString problem; !WriteXml(file, document, problem)) {
             Message(QStringLiteral("Export failed.\n\n") + problem);

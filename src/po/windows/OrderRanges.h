@@ -46,8 +46,8 @@ inline auto NewRateText(int decimals) {
 
 // For a question that a process asks before it changes that many.
 inline QString OrdersConcerned(int count) {
-    return count == 1 ? QStringLiteral("\n\nThis concerns 1 purchase order.")
-                      : QStringLiteral("\n\nThis concerns %1 purchase orders.").arg(count);
+    return count == 1 ? QStringLiteral("\n\nThis affects 1 purchase order.")
+                      : QStringLiteral("\n\nThis affects %1 purchase orders.").arg(count);
 }
 
 // Asks before a process takes all purchase orders only because none were chosen.

@@ -96,7 +96,7 @@ private:
 class frmPOSummary : public POReportWindow {
 public:
     frmPOSummary() : POReportWindow(QStringLiteral("Summary")) {
-        issued.Frame.Note(QStringLiteral("Count only when a\ntype is left out."));
+        issued.Frame.Note(QStringLiteral("These dates count only\nif a type is left out."));
         for (Entry* type : {&pending, &revised, &processed}) type->Changed([this] { EnableIssued(); });
         EnableIssued();
     }

@@ -78,9 +78,10 @@ void frmPRCalculate::ShowPaid() {
     paid->setVisible(before.On.isValid());
 
     const PayPeriod missed = proposed.PassedOver.value_or(PayPeriod());
-    passedOver->setText(QStringLiteral("No payroll has paid these employees for %1 to %2.  If they are still "
-                                       "to be paid for that, enter its dates.")
-                            .arg(DateText(missed.Start), DateText(missed.End)));
+    passedOver->setText(
+        QStringLiteral(
+            "These employees have not been paid for %1 to %2.  To pay them for that period, enter its dates.")
+            .arg(DateText(missed.Start), DateText(missed.End)));
     passedOver->setVisible(proposed.PassedOver && Shown() == proposed.Period);
 
     constexpr int Named = 5;
@@ -98,10 +99,9 @@ void frmPRCalculate::ShowPaid() {
 
 // Else a period whose checks were forgotten goes without a word.
 void frmPRCalculate::ShowWaiting() {
-    waiting->setText(
-        QStringLiteral("The checks for the pay period to %1 are not confirmed yet.  They are lost "
-                       "if you calculate another period now.")
-            .arg(DateText(PRHistory.PayrollPeriodEndDate())));
+    waiting->setText(QStringLiteral("The checks for the pay period ending %1 are not confirmed yet.  They "
+                                    "will be lost if you calculate another period now.")
+                         .arg(DateText(PRHistory.PayrollPeriodEndDate())));
     waiting->setVisible(!ChecksOfPayroll(PRHistory).isEmpty());
 }
 
@@ -109,11 +109,10 @@ void frmPRCalculate::ShowTaxYear() {
     const QString year = clsPRTax(PostDate.Date()).FederalYear();
     const int posted = PostDate.Date().year();
     TaxYear.SetText(year);
-    OldTaxes->setText(
-        QStringLiteral("The taxes of %1 are missing: this payroll uses those of %2.  See \"A new "
-                       "year's payroll taxes\" in the help.")
-            .arg(posted)
-            .arg(year));
+    OldTaxes->setText(QStringLiteral("The payroll taxes for %1 are missing: this payroll uses those for %2.  "
+                                     "See \"A new year's payroll taxes\" in the help.")
+                          .arg(posted)
+                          .arg(year));
     OldTaxes->setVisible(!year.isEmpty() && year.toInt() < posted);
 }
 
@@ -145,7 +144,7 @@ bool frmPRCalculate::ValidateCalculation() {
 
 int frmPRCalculate::Ask(const QString& heading, const QStringList& names, const QString& question) {
     const int answer = Message(FirstLines(heading, names) + QStringLiteral("\n\n") + question +
-                                   QStringLiteral("  Cancel goes back to the dates."),
+                                   QStringLiteral("  Cancel takes you back to the dates."),
                                YesNoCancel | QuestionIcon | SecondButtonDefault);
     if (answer != AnswerYes && answer != AnswerNo) Start.Focus();
     return answer;
@@ -156,7 +155,7 @@ void frmPRCalculate::Calculate() {
     PRHistory.EmployeeParse = Employees.List();
     const int nextRun = clsPRHistory().NextProcess();
     const QString already =
-        QStringLiteral("For the pay period to %1 these employees have already ").arg(End.Text());
+        QStringLiteral("For the pay period ending %1, these employees have already ").arg(End.Text());
     QStringList others, salaried, names;
     for (const NamedEmployee& each : WhoIsLeftOut(PRHistory)) others << each.Employee;
     for (const NamedEmployee& each : PaidSalaries(PRHistory)) {
@@ -166,7 +165,7 @@ void frmPRCalculate::Calculate() {
     }
     int answer = AnswerYes;
     if (!names.isEmpty())
-        answer = Ask(already + QStringLiteral("got their salary:"), names,
+        answer = Ask(already + QStringLiteral("been paid their salary:"), names,
                      QStringLiteral("Do you want to pay it again?\n\nNo calculates only the others."));
     if (answer == AnswerCancel) return;
     if (answer == AnswerNo) others << salaried;
@@ -177,9 +176,8 @@ void frmPRCalculate::Calculate() {
         if (!others.contains(code) && employee.Read("=", code)) names << employee.FullName();
     answer = AnswerNo;
     if (!names.isEmpty())
-        answer =
-            Ask(already + QStringLiteral("had their flat deductions, pays and contributions:"), names,
-                QStringLiteral("Do you want to take these again?\n\nNo leaves out what has been taken."));
+        answer = Ask(already + QStringLiteral("had their flat deductions, pays and contributions:"), names,
+                     QStringLiteral("Do you want to include these again?\n\nNo leaves them out."));
     if (answer == AnswerCancel) return;
     if (clsPRHistory().NextProcess() != nextRun)
         return Calculate(); // a colleague may have paid them meanwhile

@@ -125,7 +125,7 @@ frmPRDeduction::frmPRDeduction()
     Taxable.Changed([this] { chosenBits = Item.TaxBits(); });
     Applies.Note(QStringLiteral("\"All Jobs\" without categories charges no job.  To charge jobs, list them, "
                                 "such as from the first to the last.  Other hours are then left out."));
-    Gross.Note(QStringLiteral("Kept for your information: these amounts limit nothing."));
+    Gross.Note(QStringLiteral("For your information only: these amounts are not used as limits."));
     Jobs.Changed = [this] {
         Item.JobParse = Jobs.List();
         SetChanged();

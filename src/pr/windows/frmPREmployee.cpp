@@ -122,7 +122,7 @@ void frmPREmployee::MakeTaxes() {
     Rate401k = &own.Percent("fldRate401k", QStringLiteral("401(k) rate"), &Employee.Rate401k);
     Amount401k = &own.Amount("fldAmount401k", QStringLiteral("401(k) amount"), &Employee.Amount401k);
     for (Entry* field : {Rate401k, Amount401k})
-        field->Hint("Kept for your information: a pay item \"401(k) withholding\" does the withholding");
+        field->Hint("For your information only: a pay item \"401(k) withholding\" does the withholding");
     TaxState = &MakeState(own.Text("fldTaxState", QStringLiteral("Tax State"), &Employee.WorkingState),
                           Employee.WorkingState);
     TaxState->Corrected([this](const QString&) {

@@ -61,8 +61,7 @@ static QString MissingPay(const clsPRHistory& run) {
     };
     QStringList texts;
     if (const QStringList lost = LostChecks(run); !lost.isEmpty())
-        texts << QStringLiteral("No check now, until their time cards are calculated again: %1.")
-                     .arg(names(lost));
+        texts << QStringLiteral("No check until their time cards are calculated again: %1.").arg(names(lost));
     if (const QStringList old = ChecksAtOldRates(run); !old.isEmpty())
         texts << QStringLiteral("Calculated at their old pay rate: %1.").arg(names(old));
     if (!texts.isEmpty())
@@ -282,8 +281,8 @@ static bool IsBeingWritten() {
     if (!last.ReadUnprocessed() || !last.IsHandwritten() ||
         wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
         return false;
-    AppMsgBox(QStringLiteral("Somebody is still writing the last check by hand.\n") + reason, InformationIcon,
-              QStringLiteral("Print Payroll Checks"));
+    AppMsgBox(QStringLiteral("Another user is still recording a handwritten check.\n") + reason,
+              InformationIcon, QStringLiteral("Print Payroll Checks"));
     return true;
 }
 

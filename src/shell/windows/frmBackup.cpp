@@ -53,7 +53,7 @@ void Repair() {
     HeldLock lock;
     if (!KeepOthersOut(lock, QStringLiteral("M10S0F03"), title) ||
         AppMsgBox(
-            QStringLiteral("The data file will be tested, repaired if needed, and compacted.\n\nGo on?"),
+            QStringLiteral("The data file will be tested, repaired if needed, and compacted.\n\nContinue?"),
             YesNo | QuestionIcon, title) != AnswerYes)
         return;
     const RepairResult result = RepairCompany();
@@ -88,7 +88,7 @@ bool InsistOnBackup(const QString& process) {
     HeldLock lock;
     QString reason;
     if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
-    AppMsgBox(QStringLiteral("Everybody must close their windows before a backup, you too.\n") + reason,
+    AppMsgBox(QStringLiteral("Everybody, including you, must close all windows before a backup.\n") + reason,
               InformationIcon);
     return false;
 }
@@ -139,9 +139,8 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
             this, QStringLiteral("Backup to Restore"), File.IsBlank() ? BackupFolder() : File.Text(),
             QStringLiteral("Backups (*.zip *.Zip)")));
     });
-    Body().Note(QStringLiteral(
-        "The company's books go back to the state of the backup.  What was entered since then is "
-        "lost."));
+    Body().Note(QStringLiteral("The company's books go back to the state of the backup.  What was entered "
+                               "since then will be lost."));
     if (const QString later = UnreachedBackup(); !later.isEmpty()) Body().Note(later);
     OKAndCancel([this] {
         const QString file = FindFile(File.Text());
@@ -149,7 +148,7 @@ frmRestore::frmRestore() : Window(QStringLiteral("Restore")) {
             return Refuse(QStringLiteral("Please choose a backup."), File);
         }
         return AskCarefully(
-            QStringLiteral("Replace the books of %1 by the backup of %2?")
+            QStringLiteral("Replace the books of %1 with the backup of %2?")
                 .arg(Session().CompanyName, TimeMade(file).toString(QStringLiteral("MM/dd/yyyy hh:mm"))));
     });
 }

@@ -178,7 +178,7 @@ void frmControlInfo::ReceivablesPage(Form& page) {
 }
 
 void frmControlInfo::PayrollPage(Form& page) {
-    const QString next = QStringLiteral("The pay period that is paid next");
+    const QString next = QStringLiteral("The next pay period to be paid");
     page.Date("fldPeriodStart", QStringLiteral("Pay period &from"), &Information.PayrollPeriodStartDate)
         .Hint(next);
     PeriodEnd = &page.Beside()
@@ -302,7 +302,7 @@ void frmControlInfo::FilesPage(Form& page) {
                              &Information.ArchiveDataPath);
     BackupPath = &page.Path("fldBackupPath", QStringLiteral("&Backups"), &Information.BackupPath);
     XMLPath = &page.Path("fldXMLPath", QStringLiteral("Sales &XML documents"), &Information.XMLFilesLocation);
-    page.Note(QStringLiteral("A blank folder stands for the usual one."));
+    page.Note(QStringLiteral("Leave a folder blank for the usual one."));
     page.CheckBox("chkPrinterSetup", QStringLiteral("&Printed reports ask for the printer"),
                   &Information.UsePrinterSetup);
 }

@@ -51,8 +51,8 @@ bool OfferRestore(QString reason) {
     // Others may have answered the same question long before, and have worked since.
     if (const QString books = FindFile(CompanyDatabasePath());
         QFileInfo::exists(books) && !IsDamaged(books, "Control Information") &&
-        !AskCarefully(QStringLiteral("The data file is there and sound.  Somebody else may have restored or "
-                                     "repaired it just now.\n\nReplace it anyway?")))
+        !AskCarefully(QStringLiteral("The data file is there and has no errors.  Another user may have "
+                                     "restored or repaired it just now.\n\nReplace it anyway?")))
         return true;
     if (isKnown && Restored(backup->File)) return true;
     frmRestore another;
@@ -188,7 +188,7 @@ frmPassword::frmPassword(int company, const QString& user)
 
 bool frmPassword::Save() {
     if (!CheckPassword(CompanyNumber, UserName, Old.Text())) {
-        Message(QStringLiteral("The present password is not correct."), ExclamationIcon);
+        Message(QStringLiteral("The current password is not correct."), ExclamationIcon);
         Old.SetText({});
         Old.Focus();
         return false;

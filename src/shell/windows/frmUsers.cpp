@@ -12,7 +12,7 @@ frmUsers::frmUsers() : EntryWindow(QStringLiteral("Users and Access Rights")), t
         for (const QString& user : Security().Users(Session().Company)) users.append({user, {}});
         return users;
     });
-    NewPassword.Hint(QStringLiteral("Leave it blank to keep the present password"));
+    NewPassword.Hint(QStringLiteral("Leave it blank to keep the current password"));
     Body().Add(table);
     Edits(User);
     User.Company = short(Session().Company);
@@ -71,7 +71,7 @@ bool frmUsers::MayBegin() {
     static const QRegularExpression form(QStringLiteral("^[\\w.-]+$"),
                                          QRegularExpression::UseUnicodePropertiesOption);
     if (form.match(Name.Text()).hasMatch()) return true;
-    return Refuse(QStringLiteral("A user name has letters and digits only, and no blanks."));
+    return Refuse(QStringLiteral("A user name can have only letters and digits, no spaces."));
 }
 
 bool frmUsers::OpenEntry() {

@@ -286,7 +286,7 @@ TEST_F(ARInvoiceTest, AChangeKeepsThePaymentsThatAreInTheLedger) {
     EXPECT_FALSE(Find(*Window, "btnPayment").isEnabled());
     TypeIn(*Window, "fldAmount", "1200");
     Pay(invoice, 50_usd); // in another window
-    User.Expect("Nothing was saved, since somebody has changed, paid or processed this invoice");
+    User.Expect("Nothing was saved: another user has changed, paid or processed this invoice");
     Click(*Window, "btnSave");
     EXPECT_EQ(Text("fldAmount") + Text("txtPayments"), u"$1,000.00$150.00");
     TypeIn(*Window, "fldAmount", "1200");

@@ -227,9 +227,8 @@ TEST_F(MoneyBeyondTheListTest, WhoFollowsTheAdviceReceivesRetainageAndBooksNoDep
     Pay({"65570"});
     Click(*Window, "btnCancel");
     SaveInvoice("2022", "", "1730");
-    User.Expect(
-        "Customer 12 has no open invoice for this receipt.\n\nThis can't be paid yet:\n\nInvoice 2022 "
-        "waits to be processed.\n\nCancel this receipt, process the invoices");
+    User.Expect("Customer 12 has no open invoice for this receipt.\n\nThis can't be paid yet:\n\nInvoice "
+                "2022 is waiting to be processed.\n\nCancel this receipt, process the invoices");
     Begin("70570");
     Click(*Window, "btnCancel");
     ProcessInvoices();
@@ -339,17 +338,14 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatAColleagueChangesMeanwhileIsNamed) {
     Type("65570");
     Press(Qt::Key_Return);
     SaveInvoice("2022", "72400", "");
-    User.Expect(
-        "Invoice 2022 has been changed or paid since the list was read.\nNothing was processed.  This "
-        "can't be paid yet:\n\nInvoice 2022 waits to be processed.");
+    User.Expect("Invoice 2022 was changed or paid since you opened this list.\nNothing was processed.  This "
+                "can't be paid yet:\n\nInvoice 2022 is waiting to be processed.");
     Click(*Window, "btnProcess");
-    User.Expect(
-        "Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 waits to "
-        "be processed.");
+    User.Expect("Please apply the receipt amount to invoices.\n\nThis can't be paid yet:\n\nInvoice 2022 is "
+                "waiting to be processed.");
     Click(*Window, "btnProcess");
     User.Expect("match the payment total?\n\nWith Yes, $65,000.00 is not recorded.  These invoices can still "
-                "take $89,430.00.  This can't be paid "
-                "yet:\n\nInvoice 2022 waits to be processed.",
+                "take $89,430.00.  This can't be paid yet:\n\nInvoice 2022 is waiting to be processed.",
                 AnswerNo);
     Pay({"570"});
 }
@@ -365,7 +361,7 @@ TEST_F(MoneyBeyondTheListTest, AnInvoiceThatWaitsToBeDeletedCanBeKept) {
         Click(window, "btnExit");
     };
     pressDelete("Delete this invoice?");
-    User.Expect("Invoice 2022 waits to be deleted.  To keep it, press \"UN-Delete\" in its window");
+    User.Expect("Invoice 2022 is waiting to be deleted.  To keep it, press \"UN-Delete\" in its window");
     Begin("65570");
     Click(*Window, "btnCancel");
     pressDelete("Cancel the Delete of this invoice?");
@@ -431,7 +427,7 @@ TEST_F(ReceiptWindowsTest, ColleaguesWorkWhileSomebodyReadsWhyAReceiptFailed) {
     clsARInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "14", "1004", clsARInvoice::ProcessedCopy));
     Pay(invoice, 30_usd);
-    User.Expect("Invoice 1004 has been changed", AnswerOK, [] { ExpectFree("M02S2F01"); });
+    User.Expect("Invoice 1004 was changed", AnswerOK, [] { ExpectFree("M02S2F01"); });
     Click(window, "btnProcess");
     EXPECT_FALSE(IsCustomerFree());
     User.Expect("You have begun a receipt.", AnswerYes);

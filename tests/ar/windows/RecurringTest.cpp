@@ -372,7 +372,7 @@ TEST_F(RecurringTest, NobodyIsBilledTwiceForADateUnlessWanted) {
     AddTemplate("12", "B"); // the same again is right
     EXPECT_TRUE(make(2));
     AddTemplate("14", "A");
-    User.Expect("invoices of 03/15/2010:\n\nCustomer 12", AnswerNo);
+    User.Expect("invoices dated 03/15/2010:\n\nCustomer 12", AnswerNo);
     EXPECT_TRUE(make(3));
     User.Expect("Customer 12\nCustomer 14", AnswerNo);
     User.Expect("There are no other invoices.");
@@ -390,12 +390,12 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     AddTemplate("12", "A");
     make(0, 1);
     AddTemplate("14", "A");
-    User.Expect("again for 11/01/2010?  No leaves them out.\n\nThey already have their recurring invoices of "
-                "10/30/2010:\n\nCustomer 12",
+    User.Expect("again for 11/01/2010?  No leaves them out.\n\nThey already have their recurring invoices "
+                "dated 10/30/2010:\n\nCustomer 12",
                 AnswerYes);
     make(2, 3);
     make(9, 5); // a week later
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12\nCustomer 14", AnswerNo);
+    User.Expect("invoices dated 11/01/2010:\n\nCustomer 12\nCustomer 14", AnswerNo);
     User.Expect("There are no other invoices.");
     make(3, 5);
 
@@ -406,9 +406,9 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     ASSERT_TRUE(wrong.Save(wrong.BookMark()));
     wrong.MakePending(clsARInvoice::Remove);
     wrong.SaveWhole();
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12", AnswerNo);
+    User.Expect("invoices dated 11/01/2010:\n\nCustomer 12", AnswerNo);
     make(3, 7);
-    User.Expect("invoices of 11/01/2010:\n\nCustomer 12", AnswerYes); // each date by itself
-    User.Expect("invoices of 11/02/2010:\n\nCustomer 14", AnswerNo);
+    User.Expect("invoices dated 11/01/2010:\n\nCustomer 12", AnswerYes); // each date by itself
+    User.Expect("invoices dated 11/02/2010:\n\nCustomer 14", AnswerNo);
     make(3, 8);
 }

@@ -344,7 +344,7 @@ TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing)
     ASSERT_TRUE(run.Process());
 
     CommandOf("mnuCBCertificate")();
-    User.Expect("No payment request waits to be processed.");
+    User.Expect("No payment request is waiting to be processed.");
     Click(*OpenWindows().last(), "btnPreview");
     delete OpenWindows().last();
 

@@ -153,7 +153,7 @@ TEST_F(OrderUpkeepWindowsTest, OrdersAreClosedRemovedAndTheirLogRebuilt) {
         const Hurried enter;
         Click(window, button);
         ASSERT_EQ(enter.Asked.size(), 1);
-        EXPECT_TRUE(enter.Asked[0].endsWith(u"\n\nThis concerns 1 purchase order."))
+        EXPECT_TRUE(enter.Asked[0].endsWith(u"\n\nThis affects 1 purchase order."))
             << qPrintable(enter.Asked[0]);
     };
     hurry(cancel, "btnProcess");

@@ -18,8 +18,9 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     EXPECT_FALSE(Find(window, "txtOldTaxes").isVisible());
     TypeIn(window, "ddDate0", "1/7/2011");
     Press(Qt::Key_Tab);
-    EXPECT_TRUE(Shown(window, "txtOldTaxes")
-                    .startsWith(u"The taxes of 2011 are missing: this payroll uses those of 2010."));
+    EXPECT_TRUE(
+        Shown(window, "txtOldTaxes")
+            .startsWith(u"The payroll taxes for 2011 are missing: this payroll uses those for 2010."));
     Picture(window, "calculate-old-taxes");
     TypeIn(window, "ddDate0", "8/31/2010");
     User.Expect("General Ledger is accepting postings from September, 2010.\nPlease enter a posting date for "
@@ -57,7 +58,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
     User.Expect("There is no State Tax Information for TX");
     Click(window, "btnCalculate");
-    EXPECT_TRUE(Shown(window, "txtWaiting").startsWith(u"The checks for the pay period to 09/10/2010"));
+    EXPECT_TRUE(Shown(window, "txtWaiting").startsWith(u"The checks for the pay period ending 09/10/2010"));
     ASSERT_EQ(reports.Shown.size(), 1);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);
@@ -87,9 +88,9 @@ TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
     EXPECT_EQ(Shown(window, "txtPaid"),
               u"The payroll of 09/17/2010 has already paid this period to 1 of these 3 employees.");
     Picture(window, "calculate-again");
-    const QString question = QStringLiteral(
-        "pay period to 09/17/2010 these employees have already got their salary:\n\nAnn Miller "
-        "2\n\nDo you want to pay it again?");
+    const QString question =
+        QStringLiteral("pay period ending 09/17/2010, these employees have already been paid their "
+                       "salary:\n\nAnn Miller 2\n\nDo you want to pay it again?");
     const auto paid = [] {
         QStringList employees;
         clsPRHistory last;
@@ -133,8 +134,8 @@ TEST_F(CalculateWindowTest, WhomAColleaguePaysWhileAQuestionStandsIsNotPaidAgain
     };
     payAllBut("2");
     frmPRCalculate& window = OpenWindow<frmPRCalculate>();
-    User.Expect("got their salary:\n\nAnn Miller 1\n\n", AnswerNo, [&] { payAllBut("1"); });
-    User.Expect("got their salary:\n\nAnn Miller 1\nAnn Miller 2\n\n", AnswerNo);
+    User.Expect("been paid their salary:\n\nAnn Miller 1\n\n", AnswerNo, [&] { payAllBut("1"); });
+    User.Expect("been paid their salary:\n\nAnn Miller 1\nAnn Miller 2\n\n", AnswerNo);
     User.Expect("There are no qualified employees");
     Click(window, "btnCalculate");
 }

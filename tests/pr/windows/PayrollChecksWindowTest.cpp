@@ -155,9 +155,9 @@ TEST_F(PayrollChecksWindowTest, WhoGetsNoCheckOrAnOldRateIsNamedBeforePrinting) 
     employee.PayRate = 1200_usd;
     ASSERT_TRUE(employee.Save());
     TypeTimeCard("2", {{"", 30}});
-    EXPECT_EQ(missing(), u"No check now, until their time cards are calculated again: Ann Miller "
-                         u"2.\nCalculated at their old pay rate: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo "
-                         u"correct this, press Cancel and calculate the whole payroll again.");
+    EXPECT_EQ(missing(), u"No check until their time cards are calculated again: Ann Miller 2.\nCalculated "
+                         u"at their old pay rate: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo correct this, "
+                         u"press Cancel and calculate the whole payroll again.");
     Run.EmployeeParse = "1";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     TypeTimeCard("1", {{"", 30}});
@@ -182,7 +182,7 @@ TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
     Run.Save();
     clsMultiUser locks;
     ASSERT_TRUE(locks.LockMe("M05S2F03", {}, {}, nullptr, "BOB"));
-    User.Expect("Somebody is still writing the last check by hand.\n");
+    User.Expect("Another user is still recording a handwritten check.\n");
     EXPECT_FALSE(ConditionOf("mnuPRPrintChecks"));
     locks.ReleaseAll("BOB");
     EXPECT_TRUE(ConditionOf("mnuPRPrintChecks"));

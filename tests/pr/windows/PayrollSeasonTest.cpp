@@ -141,7 +141,7 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
     // Forgotten hours three days later
     TypeTimeCard("11", {{"", 4}});
     EXPECT_EQ(Pay({2010, 9, 20}, QStringLiteral("11-19"), {},
-                  {{"got their salary:\n\nAnn Miller 13\n\n"},
+                  {{"been paid their salary:\n\nAnn Miller 13\n\n"},
                    {"had their flat deductions, pays and contributions:\n\nAnn Miller 11\n\n"}}),
               "09/10/2010");
     EXPECT_EQ(PayCrew({2010, 9, 24}), "09/17/2010");
@@ -153,7 +153,7 @@ TEST_F(PayrollSeason, EverybodyGetsEachPeriodOnce) {
     EXPECT_EQ(Write("13", {2010, 10, 4}, 1000_usd, 42.5_usd), "09/24/2010");
     EXPECT_EQ(PayCrew({2010, 10, 8}), "10/01/2010");
     EXPECT_EQ(Write("13", {2010, 10, 12}, 1000_usd, 42.5_usd), "10/08/2010");
-    const Question ahead{"got their salary:\n\nAnn Miller 13: check "};
+    const Question ahead{"been paid their salary:\n\nAnn Miller 13: check "};
     EXPECT_EQ(PayCrew({2010, 10, 15}, {}, {ahead}), "10/08/2010");
 
     // An advance and a bonus that is as high as a salary
@@ -226,7 +226,7 @@ TEST_F(PayrollSeason, APeriodBelongsToThePeopleItPays) {
         Settle();
     }
     EXPECT_EQ(Pay({2010, 9, 30}, QStringLiteral("13-29")), "09/30/2010");
-    EXPECT_EQ(PayAll({2010, 10, 1}, {{"got their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
+    EXPECT_EQ(PayAll({2010, 10, 1}, {{"been paid their salary:\n\nAnn Miller 13\n\n"}}), "09/24/2010");
 
     EXPECT_TRUE(Void("12", {2010, 10, 4}));
     TypeTimeCard("12", {{"", 40}});
@@ -297,7 +297,7 @@ TEST_F(PayrollSeason, WorkingDaysMonthsAndANewYear) {
 
     PayCrew({2010, 12, 24}, {{2010, 12, 13}, {2010, 12, 19}});
     EXPECT_EQ(PayCrew({2011, 1, 7}), "01/02/2011");
-    EXPECT_TRUE(PassedOver.startsWith(u"No payroll has paid these employees for 12/20/2010 to 12/26/2010."));
+    EXPECT_TRUE(PassedOver.startsWith(u"These employees have not been paid for 12/20/2010 to 12/26/2010."));
     EXPECT_EQ(PayCrew({2011, 1, 14}), "01/09/2011");
 }
 
@@ -362,7 +362,7 @@ TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
 
     // Another one loses the check with it, and it is chosen again for him.
     choose("F", 100, "SA");
-    User.Expect("are left out:\n\nGIFT of Ann Miller 11: $100.00");
+    User.Expect("will be left out:\n\nGIFT of Ann Miller 11: $100.00");
     EXPECT_TRUE(Void("11", {2011, 1, 10}));
     choose("F", 100);
     TypeTimeCard("11", {{"", 40}});

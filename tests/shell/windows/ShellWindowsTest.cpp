@@ -241,7 +241,7 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     Choose("mnuGLProcess");
     ASSERT_EQ(OpenWindows().size(), 1);
     EXPECT_FALSE(LatestBackup().isEmpty());
-    User.Expect(QStringLiteral("Everybody must close their windows before a backup, you too."));
+    User.Expect(QStringLiteral("Everybody, including you, must close all windows before a backup."));
     EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
     OpenWindows().first()->Close();
     Settle();
@@ -343,7 +343,7 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     const QString books = InData("TW002.MDB"), away = InData("away.MDB");
     ASSERT_TRUE(QFile::rename(books, away));
     User.Expect(QStringLiteral("Restore "), AnswerYes, [&] { EXPECT_TRUE(QFile::rename(away, books)); });
-    User.Expect(QStringLiteral("Somebody else may have restored"), AnswerNo);
+    User.Expect(QStringLiteral("Another user may have restored"), AnswerNo);
     Consent();
     EXPECT_TRUE(EnterCompany(2, SystemManager));
     EXPECT_EQ(ControlInfo().City(), u"Shelbyville");
@@ -363,7 +363,7 @@ TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
     };
     damage("Locks");
     Consent();
-    User.Expect(QStringLiteral("Go on?"), AnswerYes);
+    User.Expect(QStringLiteral("Continue?"), AnswerYes);
     User.Expect(QStringLiteral("has been rebuilt.  All records could be read."));
     WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
     Choose("mnuRepair");
