@@ -237,7 +237,9 @@ bool frmTMInvoice::SaveEntry() {
                       ExclamationIcon);
     }
     if (!markupsSeen) {
-        Say(QStringLiteral("Markups have not been entered for this invoice."), ExclamationIcon);
+        Say(QStringLiteral(
+                "Markups have not been entered for this invoice.  Please check them now, and save again."),
+            ExclamationIcon);
         Body().Tabs()->setCurrentIndex(MarkupPage);
         return false;
     }
