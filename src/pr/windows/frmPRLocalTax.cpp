@@ -5,8 +5,8 @@
 class frmPRLocalTax : public Window {
 public:
     frmPRLocalTax() : Window(QStringLiteral("Local Tax Information")) {
-        Body().Note(
-            QStringLiteral("Local taxes are not calculated.  Withhold them by a 'Miscellaneous deduction'."));
+        Body().Note(QStringLiteral(
+            "Local taxes are not calculated.  Withhold them with a 'Miscellaneous deduction'."));
         Form& setup = Body().Page("Setup");
         setup.Text("fldLocality", "Locality");
         setup.Amount("fldMarried", "Married standard deduction");

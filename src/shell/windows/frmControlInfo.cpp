@@ -302,7 +302,7 @@ void frmControlInfo::FilesPage(Form& page) {
                              &Information.ArchiveDataPath);
     BackupPath = &page.Path("fldBackupPath", QStringLiteral("&Backups"), &Information.BackupPath);
     XMLPath = &page.Path("fldXMLPath", QStringLiteral("Sales &XML documents"), &Information.XMLFilesLocation);
-    page.Note(QStringLiteral("Leave a folder blank for the usual one."));
+    page.Note(QStringLiteral("Leave a field blank to use the standard folder."));
     page.CheckBox("chkPrinterSetup", QStringLiteral("&Printed reports ask for the printer"),
                   &Information.UsePrinterSetup);
 }
