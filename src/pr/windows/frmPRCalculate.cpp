@@ -89,10 +89,10 @@ void frmPRCalculate::ShowPaid() {
     for (const NamedEmployee& each : WhoIsLeftOut(PRHistory)) names << each.Text;
     QString others = names.mid(0, Named).join(QStringLiteral(", "));
     if (names.size() > Named) others += QStringLiteral(" and %1 more").arg(names.size() - Named);
-    leftOut->setText(QStringLiteral("Left out, since this isn't their pay period: %1.  To pay them for "
-                                    "theirs, enter its dates.  To pay one of them anyway, choose only that "
-                                    "employee.")
-                         .arg(others));
+    leftOut->setText(
+        QStringLiteral("Left out, since this isn't their pay period: %1.  To pay them, enter the dates of "
+                       "their own period.  To pay one of them for this period, choose only that employee.")
+            .arg(others));
     leftOut->setVisible(!names.isEmpty());
     GrowToFit(*this);
 }
