@@ -1008,7 +1008,7 @@ TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
     ARInvoiceBatch batch;
     EXPECT_TRUE(APInvoiceRun().Process() && ProcessPendingInvoices({2010, 9, 15}, batch));
     ASSERT_TRUE(lift.Read("=", "HEART", "R5093", clsAPInvoice::Processed));
-    EXPECT_EQ(lift.UnpaidBalance(), Money()) << "the next check run would pay it again";
+    EXPECT_TRUE(lift.Paid()) << "the next check run would pay it again";
     ASSERT_TRUE(door.Read("=", "OAKTER", "2024", clsARInvoice::ProcessedCopy));
     EXPECT_EQ(door.Lines().size(), lines);
     EXPECT_EQ(door.Balance(), Money());
