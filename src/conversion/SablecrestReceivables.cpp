@@ -201,9 +201,8 @@ void RequireAccounts(const clsARInvoice& invoice) {
     if (!invoice.CashAccount()) missing << QStringLiteral("cash account");
     if (!invoice.SalesTaxAccount() && invoice.SalesTax()) missing << QStringLiteral("sales tax account");
     if (!missing.isEmpty())
-        Abandon(QStringLiteral(
-                    "Accounts Receivable was not converted.\n\nPlease enter in Control Information what the "
-                    "older data lack, and convert again:\n%1")
+        Abandon(QStringLiteral("Accounts Receivable was not converted.\n\nPlease enter these in Control "
+                               "Information, and convert again:\n%1")
                     .arg(missing.join(u'\n')),
                 SablecrestTitle);
 }

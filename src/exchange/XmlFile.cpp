@@ -95,7 +95,7 @@ bool FileAway(const QString& document, const QDateTime& written, QString& proble
         return false;
     }
     if (!MakeSharedFolder(folder)) {
-        problem = QStringLiteral("The folder %1 can't be created.").arg(QDir::toNativeSeparators(folder));
+        problem = QStringLiteral("The folder %1 cannot be created.").arg(QDir::toNativeSeparators(folder));
         return false;
     }
     try {

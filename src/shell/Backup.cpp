@@ -363,9 +363,9 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
                                     : QStringLiteral("If that restore was a mistake"));
     if (!begunAnew.isEmpty())
         told << FirstLines(
-            QStringLiteral("The former backup is kept as\n%1.\n\nIt has postings that these General "
-                           "Ledger archives lack.  If you need them, unpack the archives from it "
-                           "into a folder, and use \"Merge General Ledger Archives\":")
+            QStringLiteral("The former backup is kept as\n%1.\n\nIt has postings that are missing from these "
+                           "General Ledger archives.  If you need them, unpack the archives from it into a "
+                           "folder, and use \"Merge General Ledger Archives\":")
                 .arg(Shown(kept)),
             begunAnew);
     if (!missing.isEmpty())
@@ -673,7 +673,7 @@ QString MakeBackup(const QString& folder) {
         if (!QFileInfo(archives).isDir())
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
         if (!MakeSharedFolder(folder))
-            throw Failure{QStringLiteral("The folder %1 cannot be made.").arg(Shown(folder))};
+            throw Failure{QStringLiteral("The folder %1 cannot be created.").arg(Shown(folder))};
         if (QFileInfo::exists(file)) IsOwnBackup(file);
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};

@@ -76,7 +76,7 @@ QString CreateCompany(const NewCompany& company) {
     if (company.DataFolder.size() > clsCompany().DataPath.Size())
         return QStringLiteral("The name of the folder is too long.");
     if (!MakeSharedFolder(company.DataFolder))
-        return QStringLiteral("The folder %1 cannot be made.")
+        return QStringLiteral("The folder %1 cannot be created.")
             .arg(QDir::toNativeSeparators(company.DataFolder));
     if (clsCompany().Read("=", company.Number))
         return QStringLiteral("There is already a company %1.").arg(company.Number);

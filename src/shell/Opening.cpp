@@ -88,10 +88,10 @@ OpeningResult OpenDatabase() {
         return {};
     }
     if (const QStringList others = OthersAtWork(); !others.isEmpty())
-        return {Opened::InUse,
-                QStringLiteral("%1 must exit first, as the company's data must be converted to this "
-                               "version.")
-                    .arg(others.join(QStringLiteral(", ")))};
+        return {
+            Opened::InUse,
+            QStringLiteral("%1 must exit first, since the company's data must be converted to this version.")
+                .arg(others.join(QStringLiteral(", ")))};
     CompanyLayout().Upgrade(company);
     return {};
 }

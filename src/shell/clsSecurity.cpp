@@ -54,8 +54,8 @@ void WriteCopy() {
     file.close();
     if (IsDamaged(fresh, "Users")) // it must not take the place of a good one
         throw DatabaseError(0,
-                            QStringLiteral("%1 could not be read whole, so nothing was changed.  Please try "
-                                           "again, and if that does not help, start the program again.")
+                            QStringLiteral("%1 could not be read completely, so nothing was changed.  Please "
+                                           "try again, and if that does not help, start the program again.")
                                 .arg(QDir::toNativeSeparators(UserStore().FileName())));
     MoveOver(fresh, copy, UserStore().FileName());
 }
@@ -213,7 +213,7 @@ QString clsSecurity::Open() {
     QSettings& settings = ProgramSettings();
     if (!settings.contains(FolderKey)) {
         if (!QDir().mkpath(UserDataFolder()))
-            return QStringLiteral("The folder %1 cannot be made.")
+            return QStringLiteral("The folder %1 cannot be created.")
                 .arg(QDir::toNativeSeparators(UserDataFolder()));
         settings.setValue(FolderKey, UserDataFolder());
         settings.sync();

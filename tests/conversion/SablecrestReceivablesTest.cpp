@@ -72,7 +72,8 @@ protected:
 } // namespace
 
 TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
-    User.Expect(QStringLiteral("what the older data lack, and convert again:\nincome account"));
+    User.Expect(
+        QStringLiteral("Please enter these in Control Information, and convert again:\nincome account"));
     EXPECT_FALSE(ConvertSablecrestReceivables(Files(), Conversion));
     EXPECT_EQ(clsARCustomer().RecordCount(), 0);
     ControlInfo().Update([](clsControlInfo& information) { information.ARIncomeAccount = 30100; });

@@ -42,7 +42,7 @@ TEST_F(ExchangeTest, AllUsersFileDocumentsAwayOrAreToldWhyNot) {
     EXPECT_TRUE(problem.contains(u"No such file")) << qPrintable(problem);
     ASSERT_TRUE(QDir(processed).removeRecursively());
     EXPECT_FALSE(fileAway(File("Processed", "a")));
-    EXPECT_TRUE(problem.contains(u"can't be created")) << qPrintable(problem);
+    EXPECT_TRUE(problem.contains(u"cannot be created")) << qPrintable(problem);
 }
 
 TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {

@@ -71,10 +71,12 @@ void frmPRCalculate::ShowPaid() {
     PRHistory.PayrollPeriodStartDate = Start.Date();
     PRHistory.PayrollPeriodEndDate = End.Date();
     const PaidBefore before = WhoIsPaid(PRHistory);
-    QString text = QStringLiteral("The payroll of %1 has already paid this period").arg(DateText(before.On));
-    if (before.Paid < before.Employees)
-        text += QStringLiteral(" to %1 of these %2 employees").arg(before.Paid).arg(before.Employees);
-    paid->setText(text + u'.');
+    const QString what = before.Paid < before.Employees
+                             ? QStringLiteral("%1 of these %2 employees for this period")
+                                   .arg(before.Paid)
+                                   .arg(before.Employees)
+                             : QStringLiteral("this period");
+    paid->setText(QStringLiteral("The payroll of %1 has already paid %2.").arg(DateText(before.On), what));
     paid->setVisible(before.On.isValid());
 
     const PayPeriod missed = proposed.PassedOver.value_or(PayPeriod());

@@ -320,12 +320,11 @@ bool frmControlInfo::MayLeaveArchives() {
                   chosen = ResolveDataPath(ArchivePath->Text());
     const QStringList missing = MonthsMissingFrom(chosen, MonthArchives(former));
     if (missing.isEmpty() ||
-        AskCarefully(
-            FirstLines(QStringLiteral("These General Ledger archives lie in\n%1,\nbut not in\n%2:")
-                           .arg(QDir::toNativeSeparators(former), QDir::toNativeSeparators(chosen)),
-                       missing) +
-            QStringLiteral("\n\nUntil you copy them, reports, the bank reconciliation and backups lack "
-                           "these months.\n\nChange the folder anyway?")))
+        AskCarefully(FirstLines(QStringLiteral("These General Ledger archives lie in\n%1,\nbut not in\n%2:")
+                                    .arg(QDir::toNativeSeparators(former), QDir::toNativeSeparators(chosen)),
+                                missing) +
+                     QStringLiteral("\n\nUntil you copy them, these months will be missing from reports, the "
+                                    "bank reconciliation and backups.\n\nChange the folder anyway?")))
         return true;
     ArchivePath->Focus();
     return false;

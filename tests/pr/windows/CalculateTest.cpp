@@ -86,7 +86,7 @@ TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
     frmPRCalculate& window = OpenWindow<frmPRCalculate>();
     EXPECT_EQ(Shown(window, "txtTaxYear"), u"2010");
     EXPECT_EQ(Shown(window, "txtPaid"),
-              u"The payroll of 09/17/2010 has already paid this period to 1 of these 3 employees.");
+              u"The payroll of 09/17/2010 has already paid 1 of these 3 employees for this period.");
     Picture(window, "calculate-again");
     const QString question =
         QStringLiteral("pay period ending 09/17/2010, these employees have already been paid their "
