@@ -69,10 +69,6 @@ bool PayPeriod::IsOneOf(int payPeriods) const {
     return year >= 250 && year <= 400;
 }
 
-int PayPeriod::DistanceTo(int payPeriods) const {
-    return Start.isValid() && Start <= End && !IsOneOf(payPeriods) ? qAbs(payPeriods * Days() - 365) : 0;
-}
-
 PayPeriod PayPeriod::Next(int payPeriods) const {
     if (!Start.isValid() || !End.isValid()) return *this;
     const QDate next = End.addDays(1);
@@ -104,7 +100,7 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 //    last one, such as the first three days of new books. Without any, the one in Control Information holds until all
 //    have got it.
 // 6. Whom the period doesn't fit, and salaried people who came after it, the run leaves out (WhoIsLeftOut). One that
-//    fits nobody is for those whose own ones are nearest in length.
+//    fits nobody in the range of employees, such as the first three days, is paid to all.
 namespace {
 
 // Who is paid as often
@@ -303,30 +299,27 @@ QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     const ReadLock together(run.DataFile());
     const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
     const QStringList paid = run.Employees(false);
-    QList<NamedEmployee> leftOut;
-    QList<std::pair<int, NamedEmployee>> others; // by how far the period is from their own length
-    int nearest = std::numeric_limits<int>::max();
-    bool areOnlyLater = !run.EmployeeParse().isEmpty();
+    QList<NamedEmployee> cameLater, others;
+    bool fitsSomebody = false, areOnlyLater = !run.EmployeeParse().isEmpty();
     clsPREmployee employee(run.DataFile());
     for (const QString& code : run.Employees(false, true)) {
         if (!employee.Read("=", code) || employee.EmployeeType() == u"I") continue;
         const QDate employed = employee.EmploymentDate();
-        const int distance = period.DistanceTo(employee.PayPeriods());
-        const bool isLater = employee.EmployeeType() == u"S" && employed > period.End;
-        nearest = std::min(nearest, distance);
+        const bool fits = period.IsOneOf(employee.PayPeriods()),
+                   isLater = employee.EmployeeType() == u"S" && employed > period.End;
+        fitsSomebody |= fits;
         areOnlyLater &= isLater;
         if (!paid.contains(code)) continue;
         if (isLater)
-            leftOut.append(
+            cameLater.append(
                 {code,
                  QStringLiteral("%1 (employment date %2)").arg(employee.FullName(), DateText(employed))});
-        else
-            others.append({distance, {code, employee.FullName()}});
+        else if (!fits)
+            others.append({code, employee.FullName()});
     }
-    if (areOnlyLater) leftOut.clear();
-    for (const auto& [distance, each] : others)
-        if (distance > nearest) leftOut << each;
-    return leftOut;
+    if (areOnlyLater) cameLater.clear();
+    if (!fitsSomebody) others.clear();
+    return cameLater + others;
 }
 
 QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {

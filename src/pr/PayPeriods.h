@@ -20,8 +20,6 @@ struct PayPeriod {
 
     // Whether somebody who is paid that many times a year gets one like it. Five working days count as a week.
     bool IsOneOf(int payPeriods) const;
-    // How far it is from that in length; 0: it is one of them, or not known.
-    int DistanceTo(int payPeriods) const;
     // One of its kind follows: weeks by the same weekdays, halves of a month and months by the same days. Who is paid
     // that many times a year gets one of his own kind after another one, such as a first period of three days.
     // Without a start it is not known, and stays the same.
@@ -60,8 +58,7 @@ struct NamedEmployee {
     QString Text; // the name, and what tells him apart
 };
 // Whom the run doesn't pay although he is chosen: he has a salary and came after its period, unless a range of only such
-// people was chosen, or somebody in the range has periods that are nearer to its length than his own. So a first period
-// of three days, or an end date that is mistyped, pays the crew, and not the office too.
+// people was chosen, or its period is of another length than his own, unless it has that of nobody in the range.
 QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run);
 // The whole salaries that the run would pay once more; with the check when it was written by hand, since that may be a
 // bonus.

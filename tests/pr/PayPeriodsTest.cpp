@@ -340,8 +340,7 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Employees\" SET \"Employment date\" = ? WHERE \"Pay periods\" = 52"),
         {Second.Start});
-    const PayPeriod threeDays{{2010, 9, 13}, {2010, 9, 15}}, endsLate{{2010, 9, 11}, {2010, 9, 18}},
-        endsEarly{{2010, 9, 16}, {2010, 9, 29}};
+    const PayPeriod threeDays{{2010, 9, 8}, {2010, 9, 10}};
     const struct {
         PayPeriod Period;
         const char *Employees, *LeftOut;
@@ -351,10 +350,7 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
         {First, "11", ""},
         {First, "21", ""},
         {Second, "", "21 22 31"},
-        {threeDays, "", "21 22 31"},
-        {endsLate, "", "21 22 31"},
-        {endsEarly, "", "11 12 13 31"},
-        {endsEarly, "11", ""},
+        {threeDays, "", "11 12 13"},
     };
     for (const auto& [period, employees, leftOut] : cases) {
         clsPRHistory run;
