@@ -18,8 +18,8 @@ struct AROpenInvoice {
 // What a customer can pay now. Invoices that lack an account are told and left out.
 QList<AROpenInvoice> OpenARInvoices(const QString& customer);
 
-// Asks what a customer's money may be for beside that, and names where the help tells how it is entered. What waits to
-// be processed comes first. Whether it stands in a question that No answers.
+// Asks what a customer's money may be for beside that, and names where the help tells how it is entered. While invoices
+// wait to be processed, it tells only of them. In a question, it says to answer No.
 QString HowToReceive(const QString& customer, bool isQuestion = false);
 // Only what waits to be processed; empty: nothing.
 QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos = true);

@@ -10,8 +10,8 @@ TEST(HelpTest, WhatTheProgramAndTheHelpReferToIsAHeading) {
     const QRegularExpression named(QStringLiteral("\\\\\"([^\"\\\\]+)\\\\\" in the help"));
     int references = 0;
     const auto expectHeadings = [&](const QString& place, const QString& text,
-                                    const QRegularExpression& named) {
-        for (const auto& found : named.globalMatch(text)) {
+                                    const QRegularExpression& reference) {
+        for (const auto& found : reference.globalMatch(text)) {
             ++references;
             EXPECT_TRUE(help.contains(QStringLiteral("# %1\n").arg(found.captured(1))))
                 << qPrintable(place) << ": " << qPrintable(found.captured(1));

@@ -240,8 +240,8 @@ TEST_F(ARInvoiceTest, SalesTaxGoesToTheAccountThatTheJobHadLast) {
         taxed.SalesTaxRate = tax;
         ASSERT_TRUE(taxed.Save());
     }
-    const auto account = [this](const char* job) {
-        TypeIn(*Window, "fldJob", job);
+    const auto account = [this](const char* ofJob) {
+        TypeIn(*Window, "fldJob", ofJob);
         Press(Qt::Key_Tab);
         return Text("fldTaxAccount");
     };
