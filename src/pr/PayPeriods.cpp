@@ -304,6 +304,7 @@ QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     clsPREmployee employee(run.DataFile());
     for (const QString& code : run.Employees(false, true)) {
         if (!employee.Read("=", code) || employee.EmployeeType() == u"I") continue;
+        if (employee.PayPeriods() <= 0) continue; // the calculation asks for them
         const QDate employed = employee.EmploymentDate();
         const bool fits = period.IsOneOf(employee.PayPeriods()),
                    isLater = employee.EmployeeType() == u"S" && employed > period.End;

@@ -340,6 +340,10 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Employees\" SET \"Employment date\" = ? WHERE \"Pay periods\" = 52"),
         {Second.Start});
+    AddEmployee("41", "S", 1000_usd); // without pay periods, for which the calculation asks
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 0 WHERE Employee = ?"),
+        {EmployeeKey(QStringLiteral("41"))});
     const PayPeriod threeDays{{2010, 9, 8}, {2010, 9, 10}};
     const struct {
         PayPeriod Period;

@@ -42,8 +42,8 @@ private:
         "distributed."));
     QLabel* Rules = Body().Note(
         QStringLiteral("Checks that the bank has not cleared, or that later payrolls need, stay.  Reports on "
-                       "the removed time "
-                       "will be incomplete.  See \"Removing old payroll checks\" in the help."));
+                       "the removed time will be incomplete.  See \"Removing old payroll checks\" in the "
+                       "help."));
     Entry& Until =
         Body().Date("dcDate", QStringLiteral("Remove checks paid on or before")).IfBlank(ProcessingDate);
 };
