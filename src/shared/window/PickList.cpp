@@ -116,8 +116,8 @@ void PickList::SortBy(int column, bool descending) {
     find->SetLabel(QStringLiteral("Find ") + headings.value(column));
 }
 
-// The column that sorts goes first, then the others; without a match nothing can be chosen. Numbers there are
-// found by their value, but those of one length, as account numbers, by their first digits.
+// The column that sorts goes first, then the others, then the row that would follow. Numbers there are found by their
+// value, but those of one length, as account numbers, by their first digits.
 void PickList::Find() {
     const QString sought = find->Text().trimmed();
     const int sorted = list->sortColumn();
