@@ -74,8 +74,8 @@ bool Repaired() {
 bool LetIn(const QString& user, const QString& reason) {
     if (!AskCarefully(
             QStringLiteral(
-                "%1\n\nDid that computer stop without logging out?  Then the system manager can let "
-                "you in.  Do that now?")
+                "%1\n\nIf that computer stopped without logging out, the system manager can let you "
+                "in.  Do that now?")
                 .arg(reason)) ||
         !SupervisorOverride())
         return false;
