@@ -211,8 +211,10 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
 }
 
 void APInvoiceEdit::Recalculate() {
-    const bool hasReturns = !Invoice.PO().isEmpty() && basis.Total < basis.Adjustment;
-    Invoice.Gross = hasReturns ? -Invoice.Gross().Abs() : Invoice.Gross().Abs();
+    Money goods;
+    if (!Invoice.PO().isEmpty())
+        for (const clsAPLine& line : Invoice.Lines()) goods += line.Drawn().Goods;
+    Invoice.Gross = goods < Money() ? -Invoice.Gross().Abs() : Invoice.Gross().Abs();
     Compute();
 }
 

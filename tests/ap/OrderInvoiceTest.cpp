@@ -790,8 +790,10 @@ TEST_F(BilledOrderTest, WhatGoesBackIsCreditedUnlessItsFreightCostsMore) {
          -5,
          60_usd,
          {[](APInvoiceEdit& edit) {
-             edit.Invoice.Gross = 50_usd;
-             edit.Recalculate();
+             for (const Money typed : {0_usd, 50_usd}) {
+                 edit.Invoice.Gross = typed;
+                 edit.Recalculate();
+             }
          }},
          10_usd,
          45},
