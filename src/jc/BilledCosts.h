@@ -1,7 +1,6 @@
 #pragma once
 
 #include "shared/Messages.h"
-#include "shared/report/PrintedMessages.h"
 #include "shared/values/Money.h"
 #include <QStringList>
 #include <map>

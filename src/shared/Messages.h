@@ -20,7 +20,8 @@ enum MessageFlags {
     QuestionIcon = 32,
     ExclamationIcon = 48,
     InformationIcon = 64,
-    SecondButtonDefault = 256
+    SecondButtonDefault = 256,
+    AlsoPrinted = 512 // information that somebody needs weeks later; dropped when what it says is undone
 };
 enum MessageAnswer {
     AnswerOK = 1,

@@ -1,5 +1,4 @@
 #include "Company.h"
-#include "shared/report/PrintedMessages.h"
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QThread>
