@@ -32,8 +32,9 @@ QList<APInvoiceKey> ToProcess() {
              "END) "
              "FROM \"AP Invoices\" AS i JOIN \"AP Payments\" AS p ON p.Vendor = i.Vendor AND p.Invoice = "
              "i.Invoice JOIN \"AP Checks\" AS c ON c.\"Check\" = p.\"Check\" "
-             "WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') AND (p.Type = 1 OR i.Operation <> '2') "
-             "AND c.Cleared = 1 GROUP BY i.Vendor, i.Invoice, p.\"Check\""))) {
+             "WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') AND "
+             "i.Operation <> iif(p.Type = 1, '0', '2') AND c.Cleared = 1 "
+             "GROUP BY i.Vendor, i.Invoice, p.\"Check\""))) {
         clsAPInvoice pending, processed;
         pending.Read("=", row[0], row[1], clsAPInvoice::Pending);
         const bool exists = processed.Read("=", row[0], row[1], clsAPInvoice::Processed);

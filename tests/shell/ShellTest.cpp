@@ -4,6 +4,7 @@
 
 #include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
+#include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/ARProcess.h"
 #include "ar/clsARInvoice.h"
@@ -986,6 +987,10 @@ TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
     sale.Processed = clsARInvoice::PendingCopy;
     for (const clsARLine& line : door.Lines()) sale.Lines.Add().CopyFields(line);
     const size_t lines = door.Lines().size();
+    clsAPCheck check; // it still pays the same
+    ASSERT_TRUE(check.Read("=", lift.Payments().front().Check()));
+    check.Cleared = true;
+    ASSERT_TRUE(check.Save());
     EndSession();
 
     QByteArray file = Content(InData("TW002.MDB"));
