@@ -126,6 +126,21 @@ void Complete(const QList<std::pair<QString, QStringList>>& known, const QString
     CompanyLayout().CopyRows(older, "rebuilt");
 }
 
+// Lines of what is lost would come twice, or keep it out, when it is entered again. Payments join an invoice then: the
+// foreign keys must be off. Gives the tables that had some.
+QStringList DeleteLostLines(Database& books) {
+    QStringList tables;
+    for (const QString& lines :
+         {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines"), QStringLiteral("AR RecurringLines"),
+          QStringLiteral("CB Detail"), QStringLiteral("PO Pending Line")})
+        if (books.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid IN "
+                                         "(SELECT \"rowid\" FROM pragma_foreign_key_check(?))")
+                              .arg(Quoted(lines)),
+                          {lines}) > 0)
+            tables << lines;
+    return tables;
+}
+
 // Only rows come out of the damaged file, never its own definitions. Gives the tables that lost some.
 QStringList Rescue(Database& damaged, Database& fresh) {
     fresh.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
@@ -140,16 +155,8 @@ QStringList Rescue(Database& damaged, Database& fresh) {
         KeepNumber(damaged, fresh, table);
         progress.Advance();
     }
-    // Lines of what is lost would come twice, or keep it out, when it is entered again. Payments join an invoice then.
-    for (const QString& lines :
-         {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines"), QStringLiteral("AR RecurringLines"),
-          QStringLiteral("CB Detail"), QStringLiteral("PO Pending Line")})
-        if (fresh.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid IN "
-                                         "(SELECT \"rowid\" FROM pragma_foreign_key_check(?))")
-                              .arg(Quoted(lines)),
-                          {lines}) > 0 &&
-            !incomplete.contains(lines))
-            incomplete << lines;
+    for (const QString& lines : DeleteLostLines(fresh))
+        if (!incomplete.contains(lines)) incomplete << lines;
     transaction.Commit();
     Complete(tables, fresh.FileName());
     return incomplete;
@@ -183,9 +190,17 @@ QString Compact(const QString& path) {
     const auto size = [&path] { return QLocale::c().formattedDataSize(QFileInfo(path).size()); };
     const QString before = size();
     Database company(path);
-    company.ExecuteScript(QStringLiteral("REINDEX; VACUUM;"));
+    company.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF; REINDEX;"));
+    const QStringList lost = DeleteLostLines(company); // which repairs by older versions have left
+    company.ExecuteScript(QStringLiteral("VACUUM"));
     company.Close();
-    return QStringLiteral("The data file has no errors.  It was %1 and is now %2.").arg(before, size());
+    QString report =
+        QStringLiteral("The data file has no errors.  It was %1 and is now %2.").arg(before, size());
+    if (!lost.isEmpty())
+        report += QStringLiteral("\n\nAn earlier repair has lost records.  What was left of them in %1 is "
+                                 "deleted, so you can enter them again.")
+                      .arg(lost.join(QStringLiteral(", ")));
+    return report;
 }
 
 // Tells what was done to month archives that were damaged.

@@ -1019,6 +1019,23 @@ TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
     EXPECT_EQ(door.Balance(), Money());
 }
 
+TEST_F(CompanyFileTest, LinesThatAnOlderRepairHasLeftGoWithTheNextOne) {
+    const auto count = [](const char* table) {
+        return CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))
+            .ToInt();
+    };
+    const qint64 payments = count("AP JC Payments");
+    ASSERT_GT(payments, 0);
+    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF; DELETE FROM \"AP Invoices\""));
+    const QString report = RepairCompany().Report;
+    EXPECT_TRUE(report.contains(u"left of them in AP Lines is deleted")) << qPrintable(report);
+    Open();
+    EXPECT_EQ(count("AP Lines"), 0);
+    EXPECT_EQ(count("AP JC Payments"), payments);
+    EXPECT_FALSE(RepairCompany().Report.contains(u"deleted"));
+}
+
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
     const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\"");
     const qint64 months = CompanyDatabase().QueryValue(countMonths).ToInt();
