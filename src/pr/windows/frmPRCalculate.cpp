@@ -93,7 +93,8 @@ void frmPRCalculate::ShowPaid() {
     if (names.size() > Named) others += QStringLiteral(" and %1 more").arg(names.size() - Named);
     leftOut->setText(
         QStringLiteral("Left out, since this isn't their pay period: %1.  To pay them, enter the dates of "
-                       "their own period.  To pay one of them for this period, choose only that employee.")
+                       "their own period.  To pay one of them anyway, choose only that employee, and check "
+                       "the dates.")
             .arg(others));
     leftOut->setVisible(!names.isEmpty());
     GrowToFit(*this);
