@@ -74,12 +74,10 @@ bool CheckPostingDate(const QDate& date, const QString& title) {
 }
 
 QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& date) {
-    fresh.BeginBatch(source, date);
-    Field<short>& number = qstrcmp(source, "AP") == 0 ? fresh.APBatchNumber : fresh.ARBatchNumber;
-    if (number() == 1) // the last batch had another date
-        number = short(1 + std::max(HighestBatch(CompanyDatabase(), source, date),
-                                    HighestProcessedBatch(fresh.EarliestGLPostingDate(), source, date)));
-    return fresh.BatchReference(source);
+    return fresh.BeginBatch(source, date, [&] {
+        return std::max(HighestBatch(CompanyDatabase(), source, date),
+                        HighestProcessedBatch(fresh.EarliestGLPostingDate(), source, date));
+    });
 }
 
 GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference)

@@ -47,9 +47,10 @@ clsControlInfo::Batch clsControlInfo::BatchOf(const QByteArray& module) {
     return {TMBatchNumber, TMBatchDate};
 }
 
-QString clsControlInfo::BeginBatch(const char* module, const QDate& date) {
+QString clsControlInfo::BeginBatch(const char* module, const QDate& date,
+                                   const std::function<int()>& highest) {
     const Batch batch = BatchOf(module);
-    batch.Number = batch.Date() == date ? short(batch.Number() + 1) : short(1);
+    batch.Number = batch.Date() == date ? short(batch.Number() + 1) : short(1 + (highest ? highest() : 0));
     batch.Date = date;
     return BatchReference(module);
 }

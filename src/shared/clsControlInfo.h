@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/data/Record.h"
+#include <functional>
 
 class ProcessLock;
 
@@ -157,9 +158,9 @@ public:
     // The same under their lock; left out without a word while somebody else holds it.
     void UpdateIfFree(const std::function<void(clsControlInfo&)>& change);
 
-    // Begins a batch of "AP", "AR", "PO", "CB" or "TM" in memory, number 1 on a new date, and gives the
-    // reference of all its postings: "20100915 07".
-    QString BeginBatch(const char* module, const QDate& date);
+    // Begins a batch of "AP", "AR", "PO", "CB" or "TM" in memory and gives the reference of all its postings:
+    // "20100915 07". On another date than the last one's it is number 1, or the one above the highest known.
+    QString BeginBatch(const char* module, const QDate& date, const std::function<int()>& highest = {});
     QString BatchReference(const char* module); // of the latest batch
     // A run's date becomes everybody's processing date only when it is later.
     void MoveSysDate(const QDate& date);

@@ -174,7 +174,7 @@ bool TMInvoiceEdit::TakeJob(const QString& job) {
             ExclamationIcon, TMTitle);
         return false;
     }
-    if (Invoice.TaxAccount() == SalesTaxAccountOf(Invoice.Customer(), {})) // none was typed
+    if (Invoice.TaxAccount() == ControlInfo().SalesTaxAccount()) // none was typed
         Invoice.TaxAccount = SalesTaxAccountOf(Invoice.Customer(), job);
     Invoice.Job = job;
     DefaultMarkups();
