@@ -8,33 +8,13 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
-#include "shell/Opening.h"
+#include "shell/BackupFile.h"
 #include <QDir>
-#include <QRegularExpression>
-#include <QSaveFile>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <quazip/quazip.h>
-#include <quazip/quazipfile.h>
 
 namespace {
-
-struct Failure : DatabaseError {
-    explicit Failure(const QString& reason) : DatabaseError(0, reason) {}
-};
-
-template <class Work> QString ReasonOfFailure(const Work& work) {
-    try {
-        work();
-    } catch (const DatabaseError& problem) {
-        return problem.Text();
-    }
-    return {};
-}
-
-QString Shown(const QString& path) {
-    return QDir::toNativeSeparators(path);
-}
 
 class Percentage {
 public:
@@ -51,10 +31,6 @@ private:
     int shown = 0;
 };
 
-QString CompanyFileName() {
-    return QFileInfo(CompanyDatabasePath()).fileName();
-}
-
 QString BackupKey() {
     return QStringLiteral("Backup/Company%1").arg(Session().Company);
 }
@@ -64,19 +40,6 @@ QString NotesFile() {
     return QStringLiteral("%1/TW%2.backups")
         .arg(Session().DataPath)
         .arg(Session().Company, 3, 10, QLatin1Char('0'));
-}
-
-QStringList ReadLines(const QString& path) {
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).split(u'\n') : QStringList();
-}
-
-bool WriteLines(const QString& path, const QStringList& lines) {
-    QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly)) return false;
-    file.write(lines.join(u'\n').toUtf8());
-    file.setPermissions(DataFilePermissions);
-    return file.flush() && file.commit(); // which alone misses a full disk
 }
 
 QList<QStringList> ReadNotes(int parts) {
@@ -126,108 +89,6 @@ void RequireSound(const QString& original, const std::function<bool()>& isSound)
     }
     throw Failure{QStringLiteral("%1 is damaged.  Use \"Repair and Compact Data\", and make the backup then.")
                       .arg(Shown(original))};
-}
-
-void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) {
-    QFile source(path);
-    const QString name = QFileInfo(path).fileName();
-    QuaZipNewInfo information(name, path);
-    information.comment = comment;
-    QuaZipFile entry(&archive);
-    if (!source.open(QFile::ReadOnly) ||
-        !entry.open(QFile::WriteOnly, information, nullptr, 0, Z_DEFLATED, Z_BEST_SPEED))
-        throw Failure{QStringLiteral("%1 cannot be added to the backup.").arg(name)};
-    QByteArray block;
-    while (!(block = source.read(1 << 20)).isEmpty())
-        if (entry.write(block) != block.size())
-            throw Failure{QStringLiteral("The backup cannot be written.  The disk may be full.")};
-    entry.close();
-    if (entry.getZipError() != ZIP_OK || source.error() != QFile::NoError)
-        throw Failure{QStringLiteral("The backup cannot be written.  The disk may be full.")};
-}
-
-Failure DamagedBackup(const QString& file) {
-    return Failure{QStringLiteral("The backup %1 is damaged or not complete.").arg(Shown(file))};
-}
-
-using NextBlock = std::function<QByteArray()>;
-
-// Hands the archive's current file on, which must read it to its end: that proves its check sum.
-void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& take) {
-    const Failure damaged = DamagedBackup(archive.getZipName());
-    QuaZipFile entry(&archive);
-    if (!entry.open(QFile::ReadOnly)) throw damaged;
-    take([&] {
-        const QByteArray block = entry.read(1 << 20);
-        if (entry.getZipError() != UNZ_OK) throw damaged;
-        return block;
-    });
-    const bool atEnd = entry.atEnd();
-    entry.close();
-    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
-}
-
-bool IsDataFile(const QString& path) {
-    QFile file(path);
-    return QFileInfo(path).suffix().compare(u"mdb", Qt::CaseInsensitive) == 0 ||
-           (file.open(QFile::ReadOnly) && file.read(15) == "SQLite format 3");
-}
-
-void ReadArchive(const QString& file, const std::function<void(const QString&, const NextBlock&)>& take) {
-    if (IsDataFile(file))
-        throw Failure{
-            QStringLiteral("%1 is a data file, not a backup.\n\nTo use one that a restore has replaced, see "
-                           "\"A restore by mistake\" in the help.")
-                .arg(Shown(file))};
-    QuaZip archive(file);
-    if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
-    int entries = 0;
-    for (bool more = archive.goToFirstFile(); more; more = archive.goToNextFile(), ++entries)
-        ReadEntry(archive, [&](const NextBlock& next) { take(archive.getCurrentFileName(), next); });
-    if (archive.getZipError() != UNZ_OK || entries == 0 || entries != archive.getEntriesCount())
-        throw DamagedBackup(file);
-}
-
-QStringList NamesIn(const QString& file) {
-    QuaZip archive(file);
-    return archive.open(QuaZip::mdUnzip) ? archive.getFileNameList() : QStringList();
-}
-
-void Extract(const QString& file, const QString& name, const QString& target) {
-    QuaZip archive(file);
-    if (!archive.open(QuaZip::mdUnzip) || !archive.setCurrentFile(name, QuaZip::csInsensitive))
-        throw DamagedBackup(file);
-    QFile extracted(target);
-    if (!extracted.open(QFile::WriteOnly)) throw Failure{Shown(target)};
-    ReadEntry(archive, [&](const NextBlock& next) {
-        for (QByteArray block = next(); !block.isEmpty(); block = next())
-            if (extracted.write(block) != block.size() || !extracted.flush()) throw Failure{Shown(target)};
-    });
-}
-
-// The name of the company whose books a backup holds; none when they cannot be read.
-std::optional<QString> CompanyIn(const QString& file) {
-    std::optional<QString> name;
-    const QString problem = ReasonOfFailure([&] {
-        const QTemporaryDir folder;
-        const QString books = folder.filePath(CompanyFileName());
-        Extract(file, CompanyFileName(), books);
-        name = Database(books, Database::ReadOnly)
-                   .QueryValue(QStringLiteral("SELECT \"Company name\" FROM \"Control Information\""))
-                   .ToText();
-    });
-    if (!problem.isEmpty()) qWarning("%s", qPrintable(problem));
-    return name;
-}
-
-bool IsThisCompany(const std::optional<QString>& name) {
-    return name && name->compare(Session().CompanyName, Qt::CaseInsensitive) == 0;
-}
-
-bool IsMeant(const QString& company, const QString& file, const char* question) {
-    return IsThisCompany(company) ||
-           AskCarefully(QStringLiteral("This is a backup of \"%1\", not of \"%2\":\n%3\n\n%4")
-                            .arg(company, Session().CompanyName, Shown(file), QLatin1String(question)));
 }
 
 // The months of which a backup has postings that a later one lacks: their archives were lost and begun anew.
@@ -293,14 +154,6 @@ QString ListOfLeft() {
     return (QStringList{ListTitle, QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)} +
             LeftBy(Restored + Repaired))
         .join(u'\n');
-}
-
-QStringList CommentOn(const QString& backup) {
-    QuaZip archive(backup);
-    QuaZipFileInfo64 company;
-    if (archive.open(QuaZip::mdUnzip) && archive.setCurrentFile(CompanyFileName(), QuaZip::csInsensitive))
-        archive.getCurrentFileInfo(&company);
-    return company.comment.split(u'\n');
 }
 
 bool IsMadeBefore(const QString& backup, const QStringList& left) {
@@ -380,226 +233,6 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
     return told.join(QStringLiteral("\n\n"));
 }
 
-// A restore goes through folders beside the company: the backup is unpacked and tested in the first, whose renaming to
-// the second is the moment from which it holds. Without the company's file the second means nothing.
-QString RestorePath(const char* stage) {
-    return QStringLiteral("%1/TW%2.%3")
-        .arg(Session().DataPath)
-        .arg(Session().Company, 3, 10, QLatin1Char('0'))
-        .arg(QLatin1String(stage));
-}
-QString UnpackedFolder() {
-    return RestorePath("unpacked");
-}
-QString AcceptedFolder() {
-    return RestorePath("restore");
-}
-
-QString AcceptedBooks() {
-    return AcceptedFolder() + u'/' + CompanyFileName();
-}
-
-void Delete(const QString& file) {
-    if (QFileInfo(file).isFile() && !QFile::remove(file))
-        throw Failure{QStringLiteral("%1 cannot be deleted.").arg(Shown(file))};
-}
-
-QString OwnerOf(const QString& books) {
-    static const QRegularExpression form(QStringLiteral("^TW0*(\\d+)\\.MDB$"),
-                                         QRegularExpression::CaseInsensitiveOption);
-    const QString number = form.match(books).captured(1);
-    return number.isEmpty() ? QString()
-                            : QStringLiteral("  It belongs to a company with number %1.").arg(number);
-}
-
-void Unpack(const QString& file, const QString& folder) {
-    const QString company = CompanyFileName();
-    ReadArchive(file, [&](const QString& name, const std::function<QByteArray()>& next) {
-        const bool isCompany = name.compare(company, Qt::CaseInsensitive) == 0;
-        const QDate month = MonthOfArchive(name);
-        if (!isCompany && !month.isValid())
-            throw Failure{QStringLiteral("%1 is not a backup of company %2: it holds \"%3\".%4")
-                              .arg(Shown(file))
-                              .arg(Session().Company)
-                              .arg(name, OwnerOf(name))};
-        QFile unpacked(folder + u'/' + (isCompany ? company : GLArchiveFileName(month, false)));
-        if (!unpacked.open(QFile::WriteOnly | QFile::NewOnly))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
-        for (QByteArray block = next(); !block.isEmpty(); block = next())
-            if (unpacked.write(block) != block.size() || !unpacked.flush())
-                throw Failure{QStringLiteral("There is not enough space on the disk to unpack the backup.")};
-    });
-    if (!QFileInfo::exists(folder + u'/' + company))
-        throw Failure{QStringLiteral("The backup %1 holds no company database.").arg(Shown(file))};
-}
-
-// Lets only sound files with our own tables pass, and brings them to the present layout. A month that was
-// already without its table when the backup was made stays as an empty file; gives the names of these.
-QStringList Test(const QString& folder) {
-    QStringList emptied;
-    for (const QString& name : QDir(folder).entryList(QDir::Files)) {
-        const bool isCompany = name == CompanyFileName();
-        Database unpacked(folder + u'/' + name);
-        const Value foreign = unpacked.QueryValue(
-            QStringLiteral("SELECT name FROM sqlite_master WHERE type IN ('trigger', 'view')"));
-        if (!foreign.IsNull() || !unpacked.IsSound() ||
-            (isCompany && !unpacked.HasTable(QStringLiteral("Control Information"))))
-            throw Failure{QStringLiteral("\"%1\" in the backup is damaged or holds no books.").arg(name)};
-        if (!isCompany && !unpacked.HasTable(QStringLiteral("GL Postings"))) {
-            unpacked.Close();
-            QFile::resize(folder + u'/' + name, 0);
-            emptied << name;
-            continue;
-        }
-        const LayoutSet& layout = isCompany ? CompanyLayout() : ArchiveLayout();
-        if (!layout.Matches(unpacked)) layout.Upgrade(unpacked);
-    }
-    return emptied;
-}
-
-// Makes the unpacked books those of this company, and gives their name. When the present ones no longer tell where its
-// archives lie, the backup does, if there are some.
-QString Adopt(const QString& folder, const std::optional<QString>& archives) {
-    Database company(folder + u'/' + CompanyFileName());
-    Transaction transaction(company);
-    clsControlInfo information(company);
-    if (!information.Read()) throw Failure{QStringLiteral("The backup holds no Control Information.")};
-    information.CompanyNumber = short(Session().Company); // the file may have been copied to this number
-    const QString path = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(path);
-    const bool holds = archives ? QFileInfo(there).isDir() : !MonthArchives(there).isEmpty();
-    information.ArchiveDataPath = holds ? path : QString();
-    information.Save(information.BookMark());
-    transaction.Commit();
-    return information.CompanyName();
-}
-
-QString PlanFile(const QString& folder) {
-    return folder + QStringLiteral("/plan");
-}
-
-// What a restore goes by: the time in the names of what it replaces, the open month, the folder of the archives, and
-// those that were there before. An older version has left no plan.
-QStringList PlanOf(const QString& folder) {
-    if (const QStringList plan = ReadLines(PlanFile(folder)); !plan.isEmpty()) return plan;
-    const QString books = folder + u'/' + CompanyFileName();
-    const Values information =
-        Database(books, Database::ReadOnly)
-            .Query(QStringLiteral("SELECT \"Currently open year\", \"Currently open month\", \"Archive data "
-                                  "path\" FROM \"Control Information\""))[0];
-    const QDate openMonth(int(information[0].ToInt()), int(information[1].ToInt()), 1);
-    const QString archives = information[2].ToText();
-    return QStringList{QFileInfo(books).lastModified().toString(Qt::ISODateWithMs),
-                       openMonth.toString(Qt::ISODate), archives} +
-           MonthArchives(ResolveDataPath(archives));
-}
-
-// The restore whose backup lies in a folder, with a plan by which another program can finish or undo it after a crash.
-class Restoration {
-public:
-    explicit Restoration(const QString& folder) : folder(folder) {
-        const QStringList plan = PlanOf(folder);
-        time = QDateTime::fromString(plan.value(0), Qt::ISODateWithMs);
-        openMonth = QDate::fromString(plan.value(1), Qt::ISODate);
-        archives = ResolveDataPath(plan.value(2));
-        present = plan.mid(3);
-    }
-    QString KeptCompany() const { return Kept(CompanyDatabasePath()); }
-
-    // When the backup was made, its open month, and the time in the names of what it replaces
-    QStringList Note(const QString& backup) const {
-        return {TimeMade(backup).toUTC().toString(Qt::ISODateWithMs), openMonth.toString(Qt::ISODate),
-                QFileInfo(KeptCompany()).completeBaseName().section(u'-', 2)};
-    }
-
-    void PutInPlace() const {
-        WriteNamesThrough(Session().DataPath);
-        RequireArchives();
-        const QStringList months = MonthArchives(folder);
-        for (const QString& month : months)
-            if (QFileInfo(folder + u'/' + month).size() > 0)
-                ReplaceDatabase(folder + u'/' + month, Archive(month), Kept(Archive(month)));
-        // Months that were opened after the backup will be processed again.
-        for (const QString& month : MonthArchives(archives))
-            if (openMonth.isValid() && MonthOfArchive(month) >= openMonth &&
-                !months.contains(month, Qt::CaseInsensitive))
-                SetDatabaseAside(Archive(month), Kept(Archive(month)));
-        WriteNamesThrough(archives);
-        // Nothing is replaced then, but the next backups must know of this restore.
-        if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
-            missing.open(QFile::WriteOnly);
-        ReplaceDatabase(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
-    }
-
-    void TakeBack() const {
-        RequireArchives();
-        for (const QString& month : present + MonthArchives(folder)) {
-            PutBack(Kept(Archive(month)), Archive(month));
-            if (!present.contains(month, Qt::CaseInsensitive)) Delete(Archive(month));
-        }
-        WriteNamesThrough(archives);
-        PutBack(KeptCompany(), CompanyDatabasePath());
-        QFile::remove(Missing());
-    }
-
-private:
-    QString Archive(const QString& month) const { return archives + u'/' + month; }
-    QString Kept(const QString& path) const { return KeptName(path, "replaced", time); }
-    QString Missing() const { return KeptName(CompanyDatabasePath(), "missing", time); }
-    void RequireArchives() const {
-        const QDir there(archives); // without the disk or share that belongs there it may be an empty folder
-        if (!there.exists() || (there.isEmpty() && !present.isEmpty()))
-            throw Failure{QStringLiteral("The archive folder %1 cannot be reached.  Connect it, or log in on "
-                                         "a computer that reaches it.  If it is lost, restore once more.")
-                              .arg(Shown(archives))};
-    }
-
-    QString folder, archives;
-    QDateTime time;
-    QDate openMonth;
-    QStringList present; // the archives that were there before
-};
-
-// Puts the accepted backup in place, or everything back when that fails.
-void FinishAccepted() {
-    if (QFileInfo::exists(AcceptedBooks())) {
-        const Restoration restoration(AcceptedFolder());
-        try {
-            restoration.PutInPlace();
-        } catch (const DatabaseError&) {
-            restoration.TakeBack();
-            AbandonRestore();
-            throw;
-        }
-    }
-    AbandonRestore();
-}
-
-QString ReasonOfFailedRestore(const std::function<void()>& restore) {
-    const QString reason = ReasonOfFailure(restore);
-    if (reason.isEmpty()) return {};
-    return QFileInfo::exists(AcceptedFolder())
-               ? QStringLiteral("The restore is not finished.  The next log-in will continue it.\n\n") +
-                     reason
-               : reason + QStringLiteral("\n\nThe books are as they were.");
-}
-
-QString ActivityFile() {
-    return UserDataFolder() + QStringLiteral("/TWActive.txt");
-}
-
-void WriteActivity(const QString& line) {
-    QDir().mkpath(UserDataFolder());
-    WriteLines(ActivityFile(), {line});
-}
-
-const QString ActiveText = QStringLiteral("TW active ");
-
-QDateTime LastActivity() { // invalid after a proper end
-    const QString line = ReadLines(ActivityFile()).value(0).trimmed();
-    return line.startsWith(ActiveText) ? QDateTime::fromString(line.mid(ActiveText.size()), Qt::ISODate)
-                                       : QDateTime();
-}
-
 } // namespace
 
 QString BackupFolder() {
@@ -620,6 +253,12 @@ QString KnownBackup::Text() const {
 QDateTime TimeMade(const QString& backup) {
     const QDateTime noted = QDateTime::fromString(CommentOn(backup).value(1), Qt::ISODateWithMs);
     return noted.isValid() ? noted.toLocalTime() : QFileInfo(backup).lastModified();
+}
+
+void NoteRestore(const QDateTime& made, const QDate& openMonth, const QString& replacedAt) {
+    WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) +
+               QList<QStringList>{
+                   {made.toUTC().toString(Qt::ISODateWithMs), openMonth.toString(Qt::ISODate), replacedAt}});
 }
 
 QList<KnownBackup> KnownBackups() {
@@ -708,25 +347,10 @@ QString MakeBackup(const QString& folder) {
             progress.Show(0.2 + 0.3 * (i + 1) / double(files.size()));
         }
 
-        QFile::remove(fresh);
-        QuaZip archive(fresh);
-        archive.setZip64Enabled(true);
-        if (!archive.open(QuaZip::mdCreate))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(fresh))};
-        QFile::setPermissions(fresh, DataFilePermissions);
-        for (int i = 0; i < files.size(); ++i) {
-            AddToArchive(archive, copyOf(files[i]), i == 0 ? ListOfLeft() : QString());
-            progress.Show(0.5 + 0.4 * (i + 1) / double(files.size()));
-        }
-        archive.close();
-        if (archive.getZipError() != ZIP_OK)
-            throw Failure{QStringLiteral("%1 cannot be written.  The disk may be full.").arg(Shown(fresh))};
-
-        WriteThrough(fresh);
-        ReadArchive(fresh, [](const QString&, const std::function<QByteArray()>& next) {
-            while (!next().isEmpty()) {
-            }
-        });
+        QStringList copied;
+        for (const QString& path : std::as_const(files)) copied << copyOf(path);
+        WriteArchive(fresh, copied, ListOfLeft(),
+                     [&](int added) { progress.Show(0.5 + 0.4 * added / double(files.size())); });
         kept = KeepFormerBackup(file, fresh, archives);
         const QString timeOfReplaced = NotedTime(file);
         Rename(fresh, file);
@@ -738,98 +362,6 @@ QString MakeBackup(const QString& folder) {
     if (!failure.isEmpty()) QFile::remove(fresh); // which may have filled the disk
     if (failure.isEmpty() && !kept.isEmpty()) AppMsgBox(kept, InformationIcon, QStringLiteral("Backup"));
     return failure;
-}
-
-std::optional<QString> ArchivePath() {
-    try {
-        const Value path =
-            Database(CompanyDatabasePath(), Database::ReadOnly)
-                .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""));
-        if (path.IsNull()) return {}; // a repair has lost it
-        return path.ToText();
-    } catch (const DatabaseError& problem) {
-        if (problem.IsBusy()) throw;
-        return {};
-    }
-}
-
-QString RestoreBackup(const QString& file, QString* replaced) {
-    const QString failure = ReasonOfFailedRestore([&] {
-        const FileReplacement replacement(ReplacementLock());
-        const QString unpacked = UnpackedFolder();
-        const std::optional<QString> archives = ArchivePath();
-        QDir(unpacked).removeRecursively();
-        if (!MakeSharedFolder(unpacked))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
-        QString name;
-        QStringList emptied;
-        {
-            Progress progress(QStringLiteral("Testing %1").arg(Shown(file)), 2);
-            Unpack(FindFile(file), unpacked);
-            progress.Advance();
-            emptied = Test(unpacked);
-            name = Adopt(unpacked, archives);
-            progress.Advance();
-        }
-        if (!IsMeant(name, file, "Restore it anyway?"))
-            throw Failure{QStringLiteral("The backup was not restored.")};
-        if (const QStringList others = OthersAtWork(); !others.isEmpty())
-            throw Failure{
-                QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", ")))};
-        if (!WriteLines(PlanFile(unpacked), PlanOf(unpacked)))
-            throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked))};
-        for (const QString& part : QDir(unpacked).entryList(QDir::Files))
-            WriteThrough(unpacked + u'/' + part);
-
-        Progress progress(QStringLiteral("Restoring %1").arg(Shown(file)), 1);
-        CompanyDatabase().Close();
-        AbandonRestore();
-        const Restoration restoration(unpacked);
-        WriteNotes(ReadNotes(OfBackup) + ReadNotes(OfRestore) +
-                   QList<QStringList>{restoration.Note(FindFile(file))});
-        Rename(unpacked, AcceptedFolder());
-        FinishAccepted();
-        if (const QString kept = restoration.KeptCompany(); replaced && QFileInfo::exists(kept))
-            *replaced = kept;
-        progress.Advance();
-        if (!emptied.isEmpty())
-            AppMsgBox(QStringLiteral("These month archives are damaged in the backup.  They stay as they are "
-                                     "now: %1")
-                          .arg(emptied.join(QStringLiteral(", "))),
-                      ExclamationIcon);
-    });
-    if (!failure.isEmpty()) QDir(UnpackedFolder()).removeRecursively();
-    return failure;
-}
-
-QString FinishRestore() {
-    // Whoever has restored or repaired the books here may be doing so now, and nobody works in them before the end.
-    if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder()) &&
-        !QFileInfo(ReplacementLock()).isWritable())
-        return {};
-    std::optional<FileReplacement> replacement;
-    try {
-        replacement.emplace(ReplacementLock());
-    } catch (const DatabaseError& problem) {
-        if (!problem.IsBusy()) throw;
-        throw DatabaseError(problem.Code(),
-                            QStringLiteral("The company's data is being restored or repaired.  "
-                                           "Please try again later."));
-    }
-    QDir(UnpackedFolder()).removeRecursively();
-    const QString failure = ReasonOfFailedRestore(FinishAccepted);
-    if (QFileInfo::exists(AcceptedFolder())) return failure;
-    if (!failure.isEmpty()) AppMsgBox(failure, ExclamationIcon, QStringLiteral("Restore"));
-    return {};
-}
-
-void AbandonRestore() {
-    Delete(AcceptedBooks());
-    QDir(AcceptedFolder()).removeRecursively();
-}
-
-QString ReplacementLock() {
-    return RestorePath("replacement");
 }
 
 MonthsInBackups::MonthsInBackups() {
@@ -900,28 +432,4 @@ QStringList MonthsMissingFrom(const QString& folder, const QStringList& names) {
         return MonthOfArchive(one) < MonthOfArchive(other);
     });
     return missing;
-}
-
-void NoteActivity() {
-    WriteActivity(ActiveText + QDateTime::currentDateTime().toString(Qt::ISODate));
-}
-
-void NoteLogOut() {
-    WriteActivity(QStringLiteral("TW logged out"));
-}
-
-bool EndedAbnormally() {
-    return LastActivity().isValid();
-}
-
-void KeepBackupAfterCrash() {
-    const QDateTime last = LastActivity();
-    const QString backup = LatestBackup();
-    if (!last.isValid() || last.secsTo(QDateTime::currentDateTime()) >= 0.007 * 24 * 60 * 60 ||
-        backup.isEmpty())
-        return;
-    const QFileInfo file(backup);
-    QFile::copy(backup, QStringLiteral("%1/%2%3.zip")
-                            .arg(file.absolutePath(), file.completeBaseName(),
-                                 last.toString(QStringLiteral("-yy-MM-dd-hh-mm-ss"))));
 }

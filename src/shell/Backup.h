@@ -1,8 +1,8 @@
 #pragma once
 
-#include "shared/data/Database.h"
 #include <QDateTime>
 #include <QFileInfo>
+#include <QStringList>
 #include <functional>
 #include <optional>
 
@@ -27,26 +27,12 @@ QString LatestBackup();    // of those that are reached; "" for none
 void ForgetBackups();      // of a deleted company; the files stay
 QString UnreachedBackup(); // a sentence that names one made later elsewhere; "" for none
 
-// These give the reason why it failed, or an empty text.
-//
 // The books are copied as they stand at one moment, and the archive is read back before it replaces the one
-// made earlier.
+// made earlier. Gives the reason why it failed, or an empty text.
 QString MakeBackup(const QString& folder);
-// Puts a backup in the place of the company. Nothing is touched before the whole archive has been unpacked,
-// found sound and brought to the present layout; what fails then is undone. The company database is closed for it and
-// not opened again. What is replaced stays under another name; the one of the company database is given, if there was
-// one. A month whose archive was already damaged in the backup stays as it is.
-QString RestoreBackup(const QString& file, QString* replaced = nullptr);
-// Finishes a restore that a crash has cut short, or undoes it and says so. Gives why another computer must do that; ""
-// when nothing is left. Throws DatabaseError.
-QString FinishRestore();
-void AbandonRestore(); // it is never finished
-
-// Where the company's month archives lie by its control information, also when it is not open; none when
-// that is damaged or gone. Throws while it is in use.
-std::optional<QString> ArchivePath();
-
-QString ReplacementLock(); // the FileReplacement of the company's files
+// For the backups made later: when the one that was restored was made, from which month on it has undone postings, and
+// the time in the names of what it has replaced.
+void NoteRestore(const QDateTime& made, const QDate& openMonth, const QString& replacedAt);
 
 QStringList MonthArchives(const QString& folder); // names of the company's General Ledger archives there
 QStringList MonthsMissingFrom(const QString& folder,
@@ -72,10 +58,3 @@ private:
     static bool MayTakeFrom(Backup& backup);
     QList<Backup> backups; // the latest first
 };
-
-// The activity file tells whether the program ended by itself: a backup that was just made is then kept from
-// being overwritten.
-void NoteActivity(); // at every choice in a module menu
-void NoteLogOut();
-bool EndedAbnormally();
-void KeepBackupAfterCrash();

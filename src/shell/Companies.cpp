@@ -7,6 +7,7 @@
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
+#include "shell/Restore.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>

@@ -8,6 +8,7 @@
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
+#include "shell/Restore.h"
 #include "shell/clsSecurity.h"
 #include <QDir>
 #include <QFileInfo>
@@ -17,6 +18,45 @@
 #include <sqlite3.h>
 
 namespace {
+
+// The activity file tells whether the program ended by itself.
+QString ActivityFile() {
+    return UserDataFolder() + QStringLiteral("/TWActive.txt");
+}
+
+void WriteActivity(const QString& line) {
+    QDir().mkpath(UserDataFolder());
+    WriteLines(ActivityFile(), {line});
+}
+
+const QString ActiveText = QStringLiteral("TW active ");
+
+QDateTime LastActivity() { // invalid after a proper end
+    const QString line = ReadLines(ActivityFile()).value(0).trimmed();
+    return line.startsWith(ActiveText) ? QDateTime::fromString(line.mid(ActiveText.size()), Qt::ISODate)
+                                       : QDateTime();
+}
+
+void NoteLogOut() {
+    WriteActivity(QStringLiteral("TW logged out"));
+}
+
+bool EndedAbnormally() {
+    return LastActivity().isValid();
+}
+
+// A backup that was just made is then kept from being overwritten.
+void KeepBackupAfterCrash() {
+    const QDateTime last = LastActivity();
+    const QString backup = LatestBackup();
+    if (!last.isValid() || last.secsTo(QDateTime::currentDateTime()) >= 0.007 * 24 * 60 * 60 ||
+        backup.isEmpty())
+        return;
+    const QFileInfo file(backup);
+    QFile::copy(backup, QStringLiteral("%1/%2%3.zip")
+                            .arg(file.absolutePath(), file.completeBaseName(),
+                                 last.toString(QStringLiteral("-yy-MM-dd-hh-mm-ss"))));
+}
 
 std::unique_ptr<QLockFile> ownSession;
 
@@ -178,6 +218,10 @@ void EndSession() {
 
 void ForgetSession(const QString& user) {
     QFile::remove(SessionFileName(user));
+}
+
+void NoteActivity() {
+    WriteActivity(ActiveText + QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 
 QStringList OthersAtWork() {

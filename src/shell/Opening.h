@@ -42,3 +42,5 @@ void ForgetSession(const QString& user);
 // Users of the session's company whose program runs, without the session's own. Known from files beside the
 // company database, which tell a program that ended without logging out from one that runs.
 QStringList OthersAtWork();
+
+void NoteActivity(); // at every choice in a module menu: so the next log-in knows of a crash

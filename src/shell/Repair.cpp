@@ -6,6 +6,7 @@
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
+#include "shell/Restore.h"
 #include <QDir>
 #include <QFileInfo>
 #include <sqlite3.h>

@@ -5,7 +5,6 @@
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Access.h"
-#include "shell/Backup.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QSettings>

@@ -18,6 +18,7 @@
 #include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
+#include "shell/Restore.h"
 #include <QLockFile>
 #include <QThread>
 #include <csignal>

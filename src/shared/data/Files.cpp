@@ -1,6 +1,7 @@
 #include "shared/data/Files.h"
 
 #include <QDir>
+#include <QSaveFile>
 #include <filesystem>
 #include <sqlite3.h>
 #ifdef Q_OS_UNIX
@@ -239,6 +240,19 @@ bool IsDamaged(const QString& path, const char* table) {
         }
     }
     return true;
+}
+
+QStringList ReadLines(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).split(u'\n') : QStringList();
+}
+
+bool WriteLines(const QString& path, const QStringList& lines) {
+    QSaveFile file(path);
+    if (!file.open(QFile::WriteOnly)) return false;
+    file.write(lines.join(u'\n').toUtf8());
+    file.setPermissions(DataFilePermissions);
+    return file.flush() && file.commit(); // which alone misses a full disk
 }
 
 QByteArray ContentOf(Database& database) {

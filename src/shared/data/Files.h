@@ -45,6 +45,10 @@ QDateTime TimeOfKept(const QString& name);
 // are thrown.
 bool IsDamaged(const QString& path, const char* table);
 
+// A short text beside the books; it is replaced as a whole or not at all, and false says so.
+QStringList ReadLines(const QString& path);
+bool WriteLines(const QString& path, const QStringList& lines);
+
 // The bytes of the main file, with what the open transaction has changed.
 QByteArray ContentOf(Database& database);
 

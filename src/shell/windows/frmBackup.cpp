@@ -7,6 +7,7 @@
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/Repair.h"
+#include "shell/Restore.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmTW.h"
 #include <QDir>

@@ -4,7 +4,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/NameLabel.h"
-#include "shell/Backup.h"
 #include "shell/clsSecurity.h"
 #include "shell/windows/Menus.h"
 #include "shell/windows/Shell.h"

@@ -4,6 +4,7 @@
 #include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
 #include "shell/Program.h"
+#include "shell/Restore.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmBackup.h"
 #include "shell/windows/frmCalculator.h"
