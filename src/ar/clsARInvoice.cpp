@@ -7,6 +7,8 @@ void clsARInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"CustomerID", "InvoiceNumber", "Processed"});
     layout.Index("ByProcessed", {"Processed", "CustomerID", "InvoiceNumber"});
     layout.Index("ByNumber", {"InvoiceNumber"});
+    layout.Index("UnpaidInvoices",
+                 {"Processed", "Paid", "CustomerID", "InvoiceNumber"}); // as payables have it
 }
 
 bool clsARInvoice::Save(Bookmark at) {

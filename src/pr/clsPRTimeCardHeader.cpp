@@ -19,6 +19,8 @@ void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Employee", "Process"});
     layout.Index("ByCheck", {"Check"});
     layout.Index("ByProcess", {"Process", "Employee"});
+    layout.Index("ByYear", {"Employee", "Check date"}); // the calculation sums up each employee's year
+    layout.Index("ByDate", {"Check date"});
 }
 
 double clsPRTimeCardHeader::TotalHours(Period period) const {

@@ -69,8 +69,13 @@ protected:
         return DatesInOrder(*FirstDate, *LastDate);
     }
     QString RangeSelection() const {
-        return NumbersBetween(*FirstCheck, *LastCheck) + QStringLiteral(" and ") +
-               Between(CheckDate, FirstDate->Date(), LastDate->Date());
+        // All numbers are left to the dates, by which a payroll is found without reading all others.
+        clsPRTimeCardHeader checks;
+        const bool all = FirstCheck->Number() <= checks.FirstCheckNumber() &&
+                         LastCheck->Number() >= checks.LastCheckNumber();
+        return (all ? QLatin1String(CheckNumber) + QStringLiteral(" > 0")
+                    : NumbersBetween(*FirstCheck, *LastCheck)) +
+               QStringLiteral(" and ") + Between(CheckDate, FirstDate->Date(), LastDate->Date());
     }
     QString RangeText() const {
         return QStringLiteral("Checks %1 to %2, %3 to %4")
