@@ -1,7 +1,7 @@
 #include "ap/APCheckRun.h"
 
 #include "ap/APLibrary.h"
-#include "ap/APOrderInvoice.h"
+#include "ap/EndedOrder.h"
 #include "ap/JobPayments.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
@@ -171,7 +171,7 @@ void Change(clsAPInvoice& invoice, APCheckRun::Actions action) {
     } else if (invoice.Payments().empty()) {
         EndedOrder order(invoice.PO());
         order.Reopen(invoice);
-        invoice.MakePending("2");
+        invoice.MakePending(clsAPInvoice::Remove);
         invoice.SaveWhole();
         order.Follow();
         TellEndedOrder(invoice, Title);

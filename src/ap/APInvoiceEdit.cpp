@@ -1,6 +1,7 @@
 #include "ap/APInvoiceEdit.h"
 
 #include "ap/APLibrary.h"
+#include "ap/EndedOrder.h"
 #include "ap/RemovePaidItems.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLAccount.h"
@@ -68,7 +69,7 @@ QString CertificateWarning(const QString& name, const QDate& expires, const clsA
                            Money withheld) {
     const QDate invoiceDate = invoice.InvoiceDate();
     if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
-    if (withheld && expires.isValid() && invoice.Operation() == u"0")
+    if (withheld && expires.isValid() && invoice.Operation() == clsAPInvoice::Add)
         return QStringLiteral("%1 certificate is valid, but %2 is withheld.").arg(name, withheld.ToText());
     const qint64 days = invoiceDate.isValid() && expires.isValid() ? invoiceDate.daysTo(expires) : -1;
     if (days < 0 || days > WarningDays) return {};
@@ -115,15 +116,15 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
         if (!order.isEmpty() && Invoice.PO() != order) {
             QString problem = QStringLiteral("Invoice %1 is associated with PO %2")
                                   .arg(number.trimmed(), Invoice.PO().trimmed());
-            if (Invoice.Operation() == u"2")
+            if (Invoice.Operation() == clsAPInvoice::Remove)
                 problem += QStringLiteral(".  It is waiting to be deleted: process that first.");
             AppMsgBox(problem);
             Close();
             return false;
         }
-        state = Invoice.Operation() == u"2" ? WaitingDeletion : Waiting;
+        state = Invoice.Operation() == clsAPInvoice::Remove ? WaitingDeletion : Waiting;
     } else if (Invoice.Read("=", Vendor.Vendor(), number, clsAPInvoice::Processed)) {
-        Invoice.MakePending("1");
+        Invoice.MakePending(clsAPInvoice::Change);
         state = Processed;
     } else {
         Invoice.Begin(Vendor, number);
@@ -255,7 +256,7 @@ void APInvoiceEdit::FollowDate(const QDate& former) {
     for (const auto& [field, term] : {std::pair(&Invoice.DiscountExpires, clsAPVendor::DiscountTerm),
                                       {&Invoice.PayDate, clsAPVendor::PaymentTerm}})
         if ((*field)() == Vendor.DefaultDate(former, term)) *field = Vendor.DefaultDate(date, term);
-    if (Invoice.Operation() != u"0") return;
+    if (Invoice.Operation() != clsAPInvoice::Add) return;
     const auto follow = [&](Field<Money>& withheld, const QDate& expires, Money premium) {
         const auto on = [&](const QDate& day) { return HasExpired(expires, day) ? premium : Money(); };
         if (withheld() == on(former)) withheld = on(date);
@@ -569,7 +570,8 @@ bool APInvoiceEdit::Save() {
             throw Abandoned{};
         clsAPInvoice pending;
         Copy(Invoice, pending);
-        if (state == WaitingDeletion) pending.Operation = "1"; // else the process deletes what was typed anew
+        if (state == WaitingDeletion)
+            pending.Operation = clsAPInvoice::Change; // else the process deletes what was typed anew
         pending.Paid = pending.IsPaidOff();
         if (wasHeld && pending.Paid()) pending.Hold = true;
         SetEntered(pending);
@@ -580,14 +582,15 @@ bool APInvoiceEdit::Save() {
         const bool waited = former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Pending);
         const bool wasAsked =
             waited && former.Gross() + former.Adjustment() == pending.Gross() + pending.Adjustment();
-        if (pending.Operation() == u"0" && !wasAsked && !MayComeAgain(pending, Title)) throw Abandoned{};
+        if (pending.Operation() == clsAPInvoice::Add && !wasAsked && !MayComeAgain(pending, Title))
+            throw Abandoned{};
         if (waited) FreeChecks(former);
         for (const clsAPPayment& payment : pending.Payments()) ReserveCheck(payment);
         if (completesOrder) pending.EndsOrder = true;
         EndedOrder ended(pending.PO());
         const bool isCorrection =
             waited || former.Read("=", pending.Vendor(), pending.Invoice(), clsAPInvoice::Processed);
-        if (former.Operation() == u"2") ended.Bill(former); // its deletion is taken back
+        if (former.Operation() == clsAPInvoice::Remove) ended.Bill(former); // its deletion is taken back
         if (isCorrection)
             ended.Bill(pending, &former);
         else
@@ -634,7 +637,7 @@ bool APInvoiceEdit::Delete() {
         clsAPInvoice stored;
         if (stored.Read("=", Invoice.Vendor(), Invoice.Invoice(),
                         hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))
-            stored.MakePending("2");
+            stored.MakePending(clsAPInvoice::Remove);
         else
             stored.Begin(Vendor, Invoice.Invoice());
         EndedOrder order(stored.PO());
@@ -648,7 +651,7 @@ bool APInvoiceEdit::Delete() {
             FreeChecks(stored);
             stored.Delete();
         } else {
-            stored.Operation = "2";
+            stored.Operation = clsAPInvoice::Remove;
             stored.SaveWhole();
         }
         order.Follow();

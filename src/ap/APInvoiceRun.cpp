@@ -1,8 +1,8 @@
 #include "ap/APInvoiceRun.h"
 
 #include "ap/APLibrary.h"
-#include "ap/APOrderInvoice.h"
 #include "ap/APPosting.h"
+#include "ap/EndedOrder.h"
 #include "gl/GLPeriodClose.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -38,8 +38,8 @@ QList<APInvoiceKey> ToProcess() {
         clsAPInvoice pending, processed;
         pending.Read("=", row[0], row[1], clsAPInvoice::Pending);
         const bool exists = processed.Read("=", row[0], row[1], clsAPInvoice::Processed);
-        const bool isDeletion = pending.Operation() == u"2";
-        if (exists != (pending.Operation() != u"0") ||
+        const bool isDeletion = pending.Operation() == clsAPInvoice::Remove;
+        if (exists != (pending.Operation() != clsAPInvoice::Add) ||
             !APPosting::Problem(exists ? &processed : nullptr, isDeletion ? nullptr : &pending).isEmpty())
             continue; // it changes nothing
         changes.append({row[0].ToText(), row[1].ToText(), int(row[2].ToInt()), row[3].ToMoney()});
@@ -116,21 +116,21 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
         Drop(pending);
     };
     Sum change;
-    if (operation == u"0") {
+    if (operation == clsAPInvoice::Add) {
         if (exists) return drop("Adding", "already exists.");
         Add(posting, pending);
-    } else if (operation == u"1") {
+    } else if (operation == clsAPInvoice::Change) {
         if (!exists) return drop("Modifying", "not found.");
         change.Add(pending);
         change.Add(processed, -1);
         if (posting.Modify(processed, pending)) Modified.Add(change);
-    } else if (operation == u"2") {
+    } else if (operation == clsAPInvoice::Remove) {
         if (!exists) return drop("Deleting", "not found.");
         change.Add(processed);
         if (!posting.Reverse(processed)) return;
         Drop(pending);
         Deleted.Add(change);
-    } else if (operation == u"9") {
+    } else if (operation == clsAPInvoice::Drop) {
         Drop(pending);
     } else {
         drop("Examining", "has an unknown operation code.  No action taken.");
@@ -237,8 +237,8 @@ static const WaitsForClose waiting([](const QDate& monthEnd) {
     QStringList texts;
     clsAPInvoice invoice;
     for (const APInvoiceKey& key : invoice.TransactionList())
-        if (invoice.Read("=", key.Vendor, key.Invoice, key.Type) && invoice.Operation() != u"9" &&
-            invoice.InvoiceDate() <= monthEnd)
+        if (invoice.Read("=", key.Vendor, key.Invoice, key.Type) &&
+            invoice.Operation() != clsAPInvoice::Drop && invoice.InvoiceDate() <= monthEnd)
             texts << QStringLiteral("Payables: invoice %1 of %2, %3")
                          .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), invoice.NetAmount().ToText());
     return texts;

@@ -132,7 +132,7 @@ void Create(clsAPInvoice& invoice, const QString& vendor, const APQuickInvoice& 
     invoice.Vendor = vendor;
     invoice.Invoice = entered.Number;
     invoice.InvType = clsAPInvoice::Processed;
-    invoice.Operation = "0";
+    invoice.Operation = clsAPInvoice::Add;
     invoice.InvoiceDate = invoice.DiscountExpires = invoice.PayDate = invoice.DateProcessed = date;
     invoice.Gross = entered.Unpaid;
     invoice.DiscountAmount = entered.Discount;

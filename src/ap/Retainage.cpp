@@ -81,16 +81,16 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
                 QStringLiteral("%1, invoice %2").arg(key.Vendor.trimmed(), key.Invoice.trimmed()));
             clsAPInvoice invoice;
             const bool isPending = invoice.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Pending);
-            if (isPending && invoice.Operation() == u"2") continue;
+            if (isPending && invoice.Operation() == clsAPInvoice::Remove) continue;
             if (!isPending) {
                 invoice.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Processed);
-                if (release) invoice.MakePending("1");
+                if (release) invoice.MakePending(clsAPInvoice::Change);
             }
             const Money held = invoice.RetainageAmount();
             if (!Settle(invoice, vendor, action, jobs)) continue;
             isAnyHeld = true;
             settled += held - invoice.RetainageAmount();
-            if (isPending) invoice.Operation = "1";
+            if (isPending) invoice.Operation = clsAPInvoice::Change;
             invoice.SaveWhole();
             if (release) ++waiting;
         }

@@ -23,7 +23,7 @@ std::list<clsAPPayment> clsAPCheck::Payments() {
     for (const clsAPPayment& found : Each(payment, "By check", Check())) {
         if (found.Processed() == clsAPInvoice::Pending &&
             invoice.Read("=", found.Vendor(), found.Invoice(), clsAPInvoice::Pending) &&
-            invoice.Operation() == u"2")
+            invoice.Operation() == clsAPInvoice::Remove)
             continue;
         payments.emplace_back(DataFile()).GoTo(found.BookMark());
     }

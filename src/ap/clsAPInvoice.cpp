@@ -62,7 +62,7 @@ void clsAPInvoice::Begin(const clsAPVendor& vendor, const QString& number) {
     Vendor = vendor.Vendor();
     Invoice = number;
     InvType = Pending;
-    Operation = "0";
+    Operation = Add;
     DiscountRate = vendor.DiscountRate();
     RetainageRate = vendor.RetainageRate();
     DiscountRateEntered = true;
@@ -188,35 +188,14 @@ void clsAPInvoice::SignOrderCharges() {
     }
 }
 
-void clsAPInvoice::AllocateLineAdjustments() {
-    ReopenRetainage();
-    const auto isRetained = [](const clsAPLine& line) {
-        return line.Account() && !IsBlank(line.Job()) && !line.RetainageReleased();
-    };
-    Money retained, held, released, ledgerOnly, costOnly;
-    for (const clsAPLine& line : Lines()) {
-        if (isRetained(line)) {
-            retained += line.Amount();
-            held += line.RetainageAmount();
-        }
-        if (line.Account() && line.RetainageReleased()) released += line.Amount();
-        if (line.Account() && IsBlank(line.Job())) ledgerOnly += line.Amount();
-        if (!line.Account()) costOnly += line.Amount();
-    }
-
-    const Money net = NetAmount(), insurance = WorkersComp() + GeneralLiability();
-    // Costs of a job only hold back as much as the others. But where they stand for lines that are charged to
-    // an account only, the rest of the lines bears their retainage already.
-    Money costRetainage = RetainageAmount();
-    if (ledgerOnly && (ledgerOnly > Money()) == (costOnly > Money()))
-        costRetainage = ledgerOnly.Abs() < costOnly.Abs()
-                            ? ShareOf(costRetainage, costOnly - ledgerOnly, costOnly)
-                            : Money();
-    Spread costShares(costRetainage, net - released);
+// Lines with an account share what the invoice withholds, discounts and retains. Costs that go to a job only are besides
+// the invoice's amounts and bear as much of each.
+void clsAPInvoice::ShareInsurance() {
     const auto isPaidOff = [](clsAPLine& line) {
         return line.Account() && line.WCGLI() && line.AmountPaid() &&
                line.AmountPaid() + line.DiscountTaken() + line.WCGLI() == line.Amount();
     };
+    const Money net = NetAmount(), insurance = WorkersComp() + GeneralLiability();
     Money openNet = net, openInsurance = insurance;
     for (clsAPLine& line : Lines()) {
         if (!isPaidOff(line)) continue;
@@ -225,23 +204,59 @@ void clsAPInvoice::AllocateLineAdjustments() {
     }
     const bool keeps = openInsurance.IsZero() || (openInsurance.Abs() <= openNet.Abs() &&
                                                   (openInsurance < Money()) == (openNet < Money()));
-    Spread insuranceShares(keeps ? openInsurance : insurance, keeps ? openNet : net);
-    Spread discountShares(DiscountAmount(), net);
-    Spread retainageShares(RetainageAmount(), retained);
+    Spread shares(keeps ? openInsurance : insurance, keeps ? openNet : net);
+    for (clsAPLine& line : Lines())
+        if (!line.Account())
+            line.WCGLI = ShareOf(insurance, line.Amount(), net);
+        else if (!keeps || !isPaidOff(line))
+            line.WCGLI = shares.Next(line.Amount());
+}
+
+void clsAPInvoice::ShareDiscount() {
+    const Money net = NetAmount(), discount = DiscountAmount();
+    Spread shares(discount, net);
+    for (clsAPLine& line : Lines())
+        line.DiscountAmount =
+            line.Account() ? shares.Next(line.Amount()) : ShareOf(discount, line.Amount(), net);
+}
+
+void clsAPInvoice::ShareRetainage() {
+    Money retained, held, released, ledgerOnly, costOnly;
+    for (const clsAPLine& line : Lines()) {
+        if (!line.Account()) {
+            costOnly += line.Amount();
+        } else if (IsBlank(line.Job())) {
+            ledgerOnly += line.Amount();
+        } else if (!line.RetainageReleased()) {
+            retained += line.Amount();
+            held += line.RetainageAmount();
+        }
+        if (line.Account() && line.RetainageReleased()) released += line.Amount();
+    }
+    // Costs of a job only hold back as much as the others. But where they stand for lines that are charged to
+    // an account only, the rest of the lines bears their retainage already.
+    Money costRetainage = RetainageAmount();
+    if (ledgerOnly && (ledgerOnly > Money()) == (costOnly > Money()))
+        costRetainage = ledgerOnly.Abs() < costOnly.Abs()
+                            ? ShareOf(costRetainage, costOnly - ledgerOnly, costOnly)
+                            : Money();
     const bool isSpread =
         !PO().isEmpty() && held == RetainageAmount(); // whole amounts were billed, to the cent
+    Spread shares(RetainageAmount(), retained), costShares(costRetainage, NetAmount() - released);
     for (clsAPLine& line : Lines()) {
-        const Money amount = line.Amount();
-        if (line.Account()) {
-            if (!keeps || !isPaidOff(line)) line.WCGLI = insuranceShares.Next(amount);
-            line.DiscountAmount = discountShares.Next(amount);
-            if (isRetained(line) && !isSpread) line.RetainageAmount = retainageShares.Next(amount);
-        } else { // cost that goes to the job only, besides the invoice's amounts
-            line.WCGLI = ShareOf(insurance, amount, net);
-            line.DiscountAmount = ShareOf(DiscountAmount(), amount, net);
-            if (!line.RetainageReleased()) line.RetainageAmount = costShares.Next(amount);
-        }
+        if (line.RetainageReleased()) continue;
+        if (!line.Account())
+            line.RetainageAmount = costShares.Next(line.Amount());
+        else if (!IsBlank(line.Job()) && !isSpread)
+            line.RetainageAmount = shares.Next(line.Amount());
     }
+}
+
+void clsAPInvoice::AllocateLineAdjustments() {
+    ReopenRetainage();
+    ShareRetainage();
+    ShareInsurance();
+    ShareDiscount();
 }
 
 QList<APInvoiceKey> clsAPInvoice::Keys(const QString& condition, const Values& bound) {

@@ -31,7 +31,8 @@ public:
     Field<bool> Hold{this, "Hold"}; // do not pay
     // What was due has been paid all the same: only a void of its check brings the mark back.
     bool IsHoldUsedUp() { return Hold() && Paid() && !Payments().empty(); }
-    // What the process does with a pending copy: "0" add, "1" modify, "2" delete, "9" drop it unposted
+    // What the process does with a pending copy; Drop takes it out unposted
+    static constexpr const char *Add = "0", *Change = "1", *Remove = "2", *Drop = "9";
     Field<QString> Operation{this, "Operation", 1};
     Field<QString> Description{this, "Description", 50};
     Field<QDate> InvoiceDate{this, "Invoice date"};
@@ -123,5 +124,8 @@ protected:
 
 private:
     void ReopenRetainage();
+    void ShareRetainage();
+    void ShareInsurance();
+    void ShareDiscount();
     QList<APInvoiceKey> Keys(const QString& condition, const Values& bound);
 };

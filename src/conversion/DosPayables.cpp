@@ -286,7 +286,7 @@ void DosConversion::ConvertPayables() {
                     clsAPInvoice invoice;
                     const bool isPending = key.Type == clsAPInvoice::Pending;
                     if (!invoice.Read("=", key.Vendor, key.Invoice, key.Type) ||
-                        (isPending && invoice.Operation() == u"2"))
+                        (isPending && invoice.Operation() == clsAPInvoice::Remove))
                         return;
                     const QString problem = isPending ? APPosting::Problem(nullptr, &invoice)
                                                       : APPosting::Problem(&invoice, nullptr);

@@ -1,6 +1,6 @@
 #include "po/OrderUpkeep.h"
 
-#include "ap/APOrderInvoice.h"
+#include "ap/EndedOrder.h"
 #include "ap/clsAPInvoice.h"
 #include "po/Catalog.h"
 #include "po/POMessages.h"

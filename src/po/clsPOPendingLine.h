@@ -6,12 +6,18 @@
 
 // Quantities are stored with more decimals than are shown, as a part of 100,000.00 must come to its cents. One
 // that is typed as it was shown means the stored one.
+constexpr int QuantityDecimals = 9;
 inline double MeantQuantity(double typed, double stored) {
     return FNR(typed - stored, 5) == 0 ? stored : typed;
 }
 
 // A row of "PO Pending Line": an item of a purchase order. Lines follow the number of their order and go with
 // it.
+//
+// What is still open of a line is told by
+// - its quantity, as a rule. What was ordered as 1, or in PCT, is one sum: parts of it add up to just that (IsOneSum);
+// - its amount (GoesByAmount): of a lump sum, which has no quantity (IsLumpSum), and once its sum or unit was changed
+//   after a part was billed (GoesBySum). The quantity follows then.
 class clsPOPendingLine : public Record {
 public:
     explicit clsPOPendingLine(Database& database = CompanyDatabase())

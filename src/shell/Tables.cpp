@@ -1,4 +1,5 @@
 #include "ap/APOrderInvoice.h"
+#include "ap/EndedOrder.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPLine.h"

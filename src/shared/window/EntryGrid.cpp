@@ -205,7 +205,7 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     disconnect(verticalHeader(), &QHeaderView::sectionPressed, this, nullptr);
     connect(verticalHeader(), &QHeaderView::sectionPressed, this, [this](int row) {
-        if (this->window->Settle() && FinishCell() && Move(row, -1, 0) && row < rows.size()) selectRow(row);
+        if (this->window->Settle() && FinishCell() && Move(row) && row < rows.size()) selectRow(row);
     });
     editor->setObjectName(QStringLiteral("cell"));
     editor->setFrame(false);
@@ -434,7 +434,7 @@ void EntryGrid::Show(GridRows newRows) {
         hasMore = true;
     });
     FetchRows(FetchedAtOnce);
-    Move(0, -1, 0);
+    Move(0);
 }
 
 void EntryGrid::SetRows(const QList<QStringList>& texts) {
@@ -453,7 +453,7 @@ void EntryGrid::SetRows(const QList<QStringList>& texts) {
         ShowCells(rows[row]);
         if (RowRead) WithRow(row, RowRead);
     }
-    Move(0, -1, 0);
+    Move(0);
 }
 
 QList<QStringList> EntryGrid::Rows() {
@@ -481,7 +481,7 @@ bool EntryGrid::Reload() {
     ReadAnew(std::max(FetchedAtOnce, int(rows.size()) + 1), hasEarlier);
     for (int at = 0; id && at < rows.size(); ++at)
         if (rows[at].Id == id) row = at;
-    if (row >= 0) Move(std::min(row, table->rowCount() - 1), column, 0);
+    if (row >= 0) Move(std::min(row, table->rowCount() - 1), column);
     return true;
 }
 
@@ -830,7 +830,7 @@ void EntryGrid::DeleteRows() {
         table->Remove(row, [&] { rows.removeAt(row); });
     }
     clearSelection();
-    if (table->rowCount() > 0) Move(std::min(chosen.first(), table->rowCount() - 1), -1, 0);
+    if (table->rowCount() > 0) Move(std::min(chosen.first(), table->rowCount() - 1));
     window->UserChanged();
     TellChange();
 }
@@ -859,8 +859,9 @@ int EntryGrid::Stop(int column, int direction) const {
     return -1;
 }
 
-// Column -1 is the first that takes the cursor. Exactly: also to a cell that the keyboard passes over.
-bool EntryGrid::Move(int row, int column, int direction, bool exactly) {
+// To the first column from this one on that takes the cursor, else the last one before it; -1: the row's first. Exactly:
+// also to a cell that the keyboard passes over.
+bool EntryGrid::Move(int row, int column, bool exactly) {
     if (!FinishCell()) return false;
     if (row < 0 || row >= table->rowCount()) return false;
     const int from = CurrentRow();
@@ -880,8 +881,8 @@ bool EntryGrid::Move(int row, int column, int direction, bool exactly) {
     if (row != from && RowEntered) RowEntered();
     int stop = exactly      ? column
                : column < 0 ? (TypedFirst && !IsEmptyRow(row) ? TypedFirst->Index() : Stop(-1, 1))
-                            : Stop(column - (direction < 0 ? -1 : 1), direction < 0 ? -1 : 1);
-    if (stop < 0) stop = Stop(column, direction < 0 ? 1 : -1);
+                            : Stop(column - 1, 1);
+    if (stop < 0) stop = Stop(column, -1);
     if (stop < 0) return true;
     if (stop != CurrentColumn()) setCurrentIndex(table->index(row, stop));
     updateEditorGeometries();
@@ -913,7 +914,7 @@ void EntryGrid::Step(int direction) {
     if (!table->rowCount()) return Leave(direction > 0);
     const int row = CurrentRow(), next = CurrentColumn() < 0 ? Stop(-1, 1) : Stop(CurrentColumn(), direction);
     if (next >= 0) {
-        Move(row, next, direction);
+        Move(row, next);
     } else if (direction > 0) {
         if (IsEmptyRow(row)) return Leave(true);
         const bool isNew = IsNewRow();
@@ -921,12 +922,12 @@ void EntryGrid::Step(int direction) {
         if (isNew)
             GoToNewRow();
         else if (CurrentRow() + 1 < table->rowCount())
-            Move(CurrentRow() + 1, -1, 0);
+            Move(CurrentRow() + 1);
         else
             Leave(true);
     } else {
         if (row <= 0) return Leave(false);
-        if (Move(row - 1, int(columns.size()) - 1, -1)) return;
+        Move(row - 1, int(columns.size()) - 1);
     }
 }
 
@@ -940,7 +941,7 @@ void EntryGrid::GoTo(const GridColumn& column, int row) {
         setCurrentIndex(
             table->index(row, column.Index())); // a row check may send the user to a cell of its row
     else
-        Move(row, column.Index(), 0);
+        Move(row, column.Index());
     setFocus(Qt::OtherFocusReason);
 }
 
@@ -950,19 +951,19 @@ void EntryGrid::GoToNewRow() {
         ReadAnew(FetchedAtOnce, true);
     else
         FetchRows(std::numeric_limits<int>::max());
-    Move(table->rowCount() - 1, -1, 0);
+    Move(table->rowCount() - 1);
 }
 
 void EntryGrid::GoToFirstRow() {
     if (!CommitRow()) return;
     if (hasEarlier) ReadAnew(FetchedAtOnce, false);
-    Move(0, -1, 0);
+    Move(0);
 }
 
 void EntryGrid::Entered() {
     if (clickedInto) return; // the click is about to choose another cell
     if (CurrentRow() < 0)
-        Move(0, -1, 0);
+        Move(0);
     else if (!editing)
         EnterCell();
 }
@@ -1011,11 +1012,11 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         if (row <= 0)
             Leave(false);
         else
-            Move(row - 1, column, 0);
+            Move(row - 1, column);
         return true;
     case Qt::Key_Down:
         if (!IsEmptyRow(row) && row + 1 < table->rowCount())
-            Move(row + 1, IsEmptyRow(row + 1) ? -1 : column, 0); // a new row begins in front
+            Move(row + 1, IsEmptyRow(row + 1) ? -1 : column); // a new row begins in front
         else
             Leave(true);
         return true;
@@ -1024,7 +1025,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         if (control) return false;
         const int page = std::max(1, viewport()->height() / verticalHeader()->defaultSectionSize() - 1);
         const int target = row + (event->key() == Qt::Key_PageUp ? -page : page);
-        Move(std::clamp(target, 0, table->rowCount() - 1), column, 0);
+        Move(std::clamp(target, 0, table->rowCount() - 1), column);
         return true;
     }
     case Qt::Key_Home:
@@ -1035,7 +1036,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         else if (control)
             GoToFirstRow();
         else
-            Move(row, event->key() == Qt::Key_Home ? Stop(-1, 1) : Stop(int(columns.size()), -1), 0);
+            Move(row, event->key() == Qt::Key_Home ? Stop(-1, 1) : Stop(int(columns.size()), -1));
         return true;
     case Qt::Key_Escape:
         if (editing && pending && CellText(column) != cellBefore) {
@@ -1095,7 +1096,7 @@ void EntryGrid::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
     if (!window->Settle() || !index.isValid() || event->button() != Qt::LeftButton) return;
     clickedInto = false;
-    Move(index.row(), index.column(), 0, true);
+    Move(index.row(), index.column(), true);
 }
 
 void EntryGrid::mouseDoubleClickEvent(QMouseEvent* event) {

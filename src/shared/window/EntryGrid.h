@@ -203,7 +203,7 @@ private:
     void Offer();
     void OfferNow();
     void Choose(const QString& code);
-    bool Move(int row, int column, int direction, bool exactly = false);
+    bool Move(int row, int column = -1, bool exactly = false);
     void Step(int direction);
     void Leave(bool forward);
     int Stop(int column, int direction) const; // the next column on which the cursor rests, or -1
