@@ -392,7 +392,7 @@ QString frmAPManualCheck::GiveUpQuestion() {
 }
 
 bool frmAPManualCheck::MayClose() {
-    if ((!Payee.IsBlank() || !Amount.IsBlank()) &&
+    if ((!Payee.IsBlank() || !Amount.Amount().IsZero()) &&
         Message(QStringLiteral("You have begun a check.  Do you want to cancel that check and exit?"),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;

@@ -163,7 +163,15 @@ private:
     bool cancelled = false;
 };
 
+// Some desktops let Enter press every button and tick every box. Here the window says what Enter does.
+static bool IsForWindow(const QObject* receiver, const QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !qobject_cast<const QAbstractButton*>(receiver)) return false;
+    const int key = static_cast<const QKeyEvent*>(event)->key();
+    return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
+    if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });
     return taken;

@@ -3,6 +3,7 @@
 #include "shared/data/Record.h"
 #include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
 #include "shared/window/Selection.h"
 #include <QClipboard>
 #include <QScopedValueRollback>
@@ -1168,14 +1169,18 @@ void EntryGrid::OfferNow() {
         }
         return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });
     }
+    const QScopedValueRollback begin(PickList::Replaced, current);
     const auto pick = cell.rules.Pick; // it may set another one for the row
     const QString code = pick();
     if (!code.isEmpty()) Choose(code);
 }
 
-// As if it had been typed, and on to the next cell.
+// As if it had been typed, and on to the next cell. What stood there already changes nothing, but what a window gives
+// may bring more than the cell shows, as an item its price.
 void EntryGrid::Choose(const QString& code) {
     FocusHere();
+    const TypingRules& rules = columns[size_t(CurrentColumn())]->rules;
+    if (!editing && !rules.Pick && rules.Formed(code) == CellText(CurrentColumn())) return Step(1);
     if (!editing) StartEdit({}, false);
     if (!editing) return;
     editor->setText(code);
