@@ -8,6 +8,7 @@
 #include "shared/window/Selection.h"
 #include "shell/Backup.h"
 #include "shell/clsSecurity.h"
+#include "tm/windows/TMFormCheck.h"
 #include <QDir>
 #include <QFileInfo>
 
@@ -289,7 +290,8 @@ void frmControlInfo::EnablePONumbering() {
 void frmControlInfo::BillingPage(Form& page) {
     Form& materials = page.Frame(QStringLiteral("Time and Material Billing"));
     materials.Number("fldTMLastInvoice", QStringLiteral("&Last invoice number"), &Information.TMLastInvoice);
-    materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName);
+    TakeTMForm(*this,
+               materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName));
     Batch(materials, QStringLiteral("Last batch"), Information.TMBatchNumber, Information.TMBatchDate);
     Form& contracts = page.Frame(QStringLiteral("Contract Billing"));
     Batch(contracts, QStringLiteral("Last batch"), Information.CBBatchNumber, Information.CBBatchDate);
