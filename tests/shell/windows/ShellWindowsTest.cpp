@@ -467,7 +467,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
           Case{2, "fldPurchasingYear", "10", "Please enter a year from 1994 on.", "2010"},
           Case{3, "fldSalesYear", "10", "Please enter a year from 1994 on.", "2010"},
           Case{4, "fldPeriodEnd", "010199", "The pay period ends before it begins.", "123130"},
-          Case{6, "fldPOJobFirst", "70000", "The first number of a job can be 32767 at most.", "1"}}) {
+          Case{6, "fldPOJobFirst", "70000", "The first number of a job can be 32767 at most.", "1"},
+          Case{7, "fldTMFormName", "none", "There is no form None.rpt.", "tminvstd"}}) {
         tabs.setCurrentIndex(c.Page);
         Find(window, c.Field).setEnabled(true);
         TypeIn(window, c.Field, QString::fromLatin1(c.Typed));
@@ -481,7 +482,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     TypeIn(window, "fldCompanyName", QStringLiteral("Elm Builders"));
     User.Expect("Save the changes?", AnswerCancel);
     window.Close();
-    Click(window, "btnOK");
+    User.Expect("Save the changes?", AnswerYes);
+    Press(Qt::Key_Escape);
     EXPECT_EQ(ControlInfo().City(), u"Joliet");
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
     Settle();
@@ -571,11 +573,10 @@ TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
     Choose("mnuAPVendorList"); // whose first button chooses vendors
     Press(Qt::Key_Return);
     EXPECT_EQ(tray.Shown.size(), 1);
-    OpenWindows().first()->Close();
-    Choose("mnuContents");
-    EXPECT_EQ(OpenWindows().size(), 1);
+    Press(Qt::Key_F1);
+    EXPECT_EQ(OpenWindows().size(), 2);
     Press(Qt::Key_Escape);
-    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(OpenWindows().size(), 1);
 }
 
 TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
