@@ -25,3 +25,10 @@ void WriteRetirementPlan(const clsPREmployee& employee) {
     assignment.Deduction = plan.Deduction();
     assignment.Save();
 }
+
+void NameUnknownPayType(const clsPREmployee& employee, QStringList& leftOut) {
+    if (employee.EmployeeType().isEmpty())
+        leftOut << QStringLiteral("Employee %1, %2: the pay type isn't known, so payroll leaves him out.  "
+                                  "Choose it in the menu Payroll under \"Employees\", on the page Taxes.")
+                       .arg(employee.Employee().trimmed(), employee.FullName());
+}

@@ -3,6 +3,7 @@
 #include "shared/values/Money.h"
 #include <QHash>
 #include <QStringList>
+#include <set>
 
 class clsPREmployee;
 class clsPRHistory;
@@ -28,11 +29,15 @@ public:
     QString Hint() const; // where they are entered
 
 private:
-    // One of a state is entered with its taxes.
-    void Need(int account, Money amount, const QString& purpose, bool ofState = false);
-    void Add(const QString& text, bool ofState = false);
+    enum Place {
+        Posting,
+        State,
+        Item
+    }; // where it is entered: a state's with its taxes, a pay item's with that
+    void Need(int account, Money amount, const QString& purpose, Place place = Posting);
+    void Add(const QString& text, Place place = Posting);
     const clsPRHistory& run;
     QHash<int, bool> takesPostings;
     QStringList missing;
-    bool lacksState = false, lacksOther = false;
+    std::set<Place> places;
 };
