@@ -171,9 +171,9 @@ void Payables::ShareNumbers(const QList<DosRecord>& invoices) {
 void Payables::Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes) {
     const int number = payment.Check();
     clsAPCheck check;
-    if (latest[number].second == invoice.Vendor() &&
-        (Checks.contains(number) || !check.Read("=", number) ||
-         (check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate())))
+    const bool wasOnFile = !Checks.contains(number) && check.Read("=", number);
+    if (wasOnFile ? check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate()
+                  : latest[number].second == invoice.Vendor())
         return;
     payment.Check = former.InPlaceOf(number, invoice.Vendor());
     notes.LeftOut << QStringLiteral(

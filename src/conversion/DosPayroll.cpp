@@ -430,15 +430,15 @@ void DosConversion::ConvertPayroll() {
     const QString help = QStringLiteral("  See \"Pay items for one craft\" in the help.");
     if (!onWholePay.isEmpty())
         Tell(QStringLiteral(
-                 "These deductions, pays and contributions are for one craft, but are computed on the "
-                 "whole pay of everybody who has them.\n\nEither take them from the employees whom "
-                 "they don't concern, or list all jobs in them, on the page Limits.") +
+                 "These deductions, pays and contributions are for one craft, but are now computed on the "
+                 "whole pay of everybody who has them.\n\nEither take them from the employees whom they "
+                 "don't concern, or list all jobs in them and enter the craft on the time cards.") +
                  help,
              onWholePay);
     if (!byLine.isEmpty())
-        Tell(
-            QStringLiteral("These deductions, pays and contributions are for one craft.  Hours count only if "
-                           "their line on the time card has that craft.") +
-                help,
-            byLine);
+        Tell(QStringLiteral(
+                 "These deductions, pays and contributions are for one craft.  Enter it on the time cards, "
+                 "or they will not be taken.") +
+                 help,
+             byLine);
 }

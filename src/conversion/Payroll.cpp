@@ -28,7 +28,8 @@ void WriteRetirementPlan(const clsPREmployee& employee) {
 
 void NameUnknownPayType(const clsPREmployee& employee, QStringList& leftOut) {
     if (employee.EmployeeType().isEmpty())
-        leftOut << QStringLiteral("Employee %1, %2: the pay type isn't known, so payroll leaves him out.  "
-                                  "Choose it in the menu Payroll under \"Employees\", on the page Taxes.")
+        leftOut << QStringLiteral(
+                       "Employee %1, %2, will not be paid until you choose Hourly or Salaried in the menu "
+                       "Payroll under \"Employees\", on the page Taxes.")
                        .arg(employee.Employee().trimmed(), employee.FullName());
 }

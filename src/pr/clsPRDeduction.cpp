@@ -66,13 +66,15 @@ void clsPRDeduction::CorrectWages(const QDate& since) {
 }
 
 QString clsPRDeduction::Problem() const {
-    for (const auto& [field, name] :
-         {std::pair(&Func, "function"), {&Frequency, "frequency"}, {&Method, "method"}})
-        if ((*field)().isEmpty())
-            return QStringLiteral("Please choose a %1 for %2 in the menu Payroll under \"Deductions, Pays, "
-                                  "Contributions\".")
-                .arg(QLatin1String(name), NameOrCode());
-    return {};
+    const char* missing = Func().isEmpty()                ? "function"
+                          : Frequency().isEmpty()         ? "frequency"
+                          : Method().isEmpty()            ? "method"
+                          : Cutoff() && Reset().isEmpty() ? "reset of the cutoff"
+                                                          : nullptr;
+    if (!missing) return {};
+    return QStringLiteral("Please choose a %1 for %2 in the menu Payroll under \"Deductions, Pays, "
+                          "Contributions\".")
+        .arg(QLatin1String(missing), NameOrCode());
 }
 
 bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,

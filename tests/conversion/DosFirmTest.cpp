@@ -357,10 +357,11 @@ TEST_F(DosFirmTest, PayItemsForOneCraftGoByTheTimeCardsOnceTheyListTheJobs) {
     };
     Write("PRDEDUCT.DA1", {pension("CARPENTERS", "1", 0.05), pension("LABORERS", "2", 0.04),
                            pension("HARBOR", "3", 0.01, "12")});
-    User.Expect("Employee 4, Driver: the pay type isn't known, so payroll leaves him out.");
-    User.Expect("the employees whom they don't concern, or list all jobs in them, on the page Limits.  See "
-                "\"Pay items for one craft\" in the help.\n\nCarpenters: craft 1\nLaborers: craft 2");
-    User.Expect("has that craft.  See \"Pay items for one craft\" in the help.\n\nHarbor: craft 3");
+    User.Expect("Employee 4, Driver, will not be paid until you choose Hourly or Salaried");
+    User.Expect("and enter the craft on the time cards.  See \"Pay items for one craft\" in the help.\n\n"
+                "Carpenters: craft 1\nLaborers: craft 2");
+    User.Expect(
+        "or they will not be taken.  See \"Pay items for one craft\" in the help.\n\nHarbor: craft 3");
     User.Expect("Payroll data has been converted.");
     User.Expect("Data conversion has been completed.");
     ASSERT_TRUE(DosConversion(Dos.path()).Run(true));

@@ -105,7 +105,7 @@ TEST_F(SablecrestPayrollTest, WhatPayrollDoesOtherwiseIsNamed) {
     Write("PRDATH80", {item("CITY", "AL", "EP"), item("CAFE", "CA", "EP"), item("NEVER", "MD", "AN"),
                        item("FIRST", "MD", "FP"), item("SECOND", "MD", "SP")});
     Write("PRDATH81", {Columns(1106).Put(1, "  12").Put(6, "CITY").Put(17, "CAFE").Put(28, "NEVER")});
-    User.Expect("Employee 13, Jones: the pay type isn't known, so payroll leaves him out.");
+    User.Expect("Employee 13, Jones, will not be paid until you choose Hourly or Salaried");
     User.Expect("with \"reset every month\" (menu Payroll, \"Deductions, Pays, Contributions\").\n\n"
                 "FIRST: FP\nSECOND: SP");
     EXPECT_TRUE(ConvertSablecrestPayroll(Files(), Conversion));
