@@ -127,7 +127,7 @@ bool DosConversion::ConvertControlInformation() {
                               .arg(general.Path);
         if (const QStringList others = CompaniesIn(folder); !others.isEmpty())
             missing +=
-                QStringLiteral("\n\nThe files there are of company %1.  Convert them in the company of "
+                QStringLiteral("\n\nThe files there are those of company %1.  Convert them in the company of "
                                "that number: see \"Books from the DOS version\" in the help.")
                     .arg(others.join(QStringLiteral(" and ")));
         Say(missing);
@@ -173,7 +173,7 @@ bool DosConversion::ConvertControlInformation() {
             if (const int last = info.Small(5); last >= 1 && last <= 12)
                 Take(settings.MonthFiscalYearEnds, short(last));
             Take(settings.FederalTaxID, info.Text(10).left(10).trimmed());
-            Take(settings.StateTaxID, info.Text(10).right(10).trimmed());
+            Take(settings.StateTaxID, info.Text(10).right(10).trimmed().toUpper());
             Take(settings.PayrollPeriodStartDate, info.Date(12));
             Take(settings.PayrollPeriodEndDate, info.Date(13));
             Take(settings.PayrollOvertimeRate, info.Number(3));

@@ -152,7 +152,7 @@ private:
     // Another vendor's check may keep the number, or the company has given it to one.
     void Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes);
 
-    std::map<int, std::pair<QDate, QString>> latest; // the vendor who keeps the number
+    std::map<int, std::pair<QDate, QString>> latest; // by number: the vendor who keeps it
     FormerChecks former;
     const EarlierVendors earlier;
 };
@@ -161,9 +161,10 @@ void Payables::ShareNumbers(const QList<DosRecord>& invoices) {
     for (const DosRecord& record : invoices) {
         if (record.Small(4) == -1) continue; // deleted
         for (const int field : Payments) {
-            const std::pair check{record.Date(field + 2), Vendors(record.Text(1))};
-            const auto [known, isFirst] = latest.try_emplace(record.Account(field), check);
-            if (check.first > known->second.first) known->second = check;
+            auto& [date, vendor] = latest[record.Account(field)];
+            if (!vendor.isEmpty() && record.Date(field + 2) <= date) continue;
+            date = record.Date(field + 2);
+            vendor = Vendors(record.Text(1));
         }
     }
 }

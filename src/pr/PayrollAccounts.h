@@ -29,11 +29,8 @@ public:
     QString Hint() const; // where they are entered
 
 private:
-    enum Place {
-        Posting,
-        State,
-        Item
-    }; // where it is entered: a state's with its taxes, a pay item's with that
+    // Where an account is entered: that of a state with its taxes, that of a pay item with the item
+    enum Place { Posting, State, Item };
     void Need(int account, Money amount, const QString& purpose, Place place = Posting);
     void Add(const QString& text, Place place = Posting);
     const clsPRHistory& run;

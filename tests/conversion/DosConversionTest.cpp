@@ -158,7 +158,7 @@ TEST_F(DosConversionTest, WhatIsMissingIsTold) {
     EXPECT_TRUE(log.readAll().contains("APNVOICE.DA1 is not present.\r\n"));
 
     Session().Company = 2;
-    User.Expect("The files there are of company 1.  Convert them in the company of that number");
+    User.Expect("The files there are those of company 1.  Convert them in the company of that number");
     User.Expect("Data was NOT converted.");
     EXPECT_FALSE(DosConversion(Dos.path()).Run());
 }
