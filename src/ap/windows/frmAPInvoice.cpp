@@ -326,10 +326,7 @@ void frmAPInvoice::SetUpLines() {
     Class.Skip([this] { return FromPO.IsChecked() || Category.IsBlank(); });
     Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); });
     UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
-        return ControlInfo().POAllowPriceVariance()
-                   ? QString()
-                   : QStringLiteral("To change the price, first select \"Invoices may change the unit cost\" "
-                                    "under \"Control Information\".");
+        return ControlInfo().POAllowPriceVariance() ? QString() : PriceIsLocked;
     });
     for (GridColumn* column : {&Quantity, &UnitCost})
         column->Check([this] {
