@@ -44,6 +44,7 @@ APPaymentEdit::APPaymentEdit(APInvoiceEdit& entry) : entry(entry) {
         Lines.append({line.Line(), CostOf(line), line.Account(),
                       (line.Amount() - line.WCGLI() - line.DiscountAmount()).Rounded()});
     }
+    former = Payments;
 }
 
 // Totals

@@ -24,6 +24,7 @@ public:
         Money Amount, Discount;
         QList<Money> Parts; // by line
         QList<Money> Lost;  // discount, by line
+        bool operator==(const Payment&) const = default;
     };
     QList<Line> Lines;
     QList<Payment> Payments;
@@ -45,6 +46,7 @@ public:
     // Spreads the amount over the lines when it pays all of them, or one, in full; the discount follows.
     void SetAmount(qsizetype payment, Money amount);
 
+    bool IsChanged() const { return Payments != former; }
     bool Accept();
 
 private:
@@ -55,4 +57,5 @@ private:
     bool MayChangeCleared() const; // asks
 
     APInvoiceEdit& entry;
+    QList<Payment> former;
 };
