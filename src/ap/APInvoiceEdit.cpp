@@ -66,7 +66,9 @@ void Copy(clsAPInvoice& from, clsAPInvoice& to) {
 }
 
 QString CertificateWarning(const QString& name, const QDate& expires, const clsAPInvoice& invoice,
-                           Money withheld) {
+                           Money withheld, double rate) {
+    if (!expires.isValid() && rate != 0 && !withheld)
+        return name + QStringLiteral(" certificate is missing.");
     const QDate invoiceDate = invoice.InvoiceDate();
     if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
     if (withheld && expires.isValid() && invoice.Operation() == clsAPInvoice::Add)
@@ -221,12 +223,12 @@ QString APInvoiceEdit::StateWarning() const {
 
 QString APInvoiceEdit::WorkersCompWarning() const {
     return CertificateWarning(QStringLiteral("Worker's Comp"), Vendor.WorkersCompCertificateExpires(),
-                              Invoice, Invoice.WorkersComp());
+                              Invoice, Invoice.WorkersComp(), Vendor.WCWithholdingRate());
 }
 
 QString APInvoiceEdit::GeneralLiabilityWarning() const {
     return CertificateWarning(QStringLiteral("General Liability"), Vendor.GeneralLiabInsuranceExpires(),
-                              Invoice, Invoice.GeneralLiability());
+                              Invoice, Invoice.GeneralLiability(), Vendor.GLIWithholdingRate());
 }
 
 // Amounts
@@ -439,8 +441,14 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
         return RefusedLine;
     }
     if (IsOverpaid(line.Amount, paid)) {
-        AppMsgBox(
-            QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText()));
+        problem =
+            QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText());
+        if (Invoice.PO().isEmpty()) // else it takes no new lines
+            problem +=
+                QStringLiteral("\n\nTo charge a part of it to another job, press Esc and add a line for that "
+                               "part first.  Then move its part of the check to that line under \"Apply "
+                               "Payments\", and lower this one.");
+        AppMsgBox(problem);
         return RefusedLine;
     }
     return GoodLine;

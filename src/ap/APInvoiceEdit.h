@@ -52,7 +52,8 @@ public:
     // "This invoice is waiting to be Processed."; empty without a copy, unless it is paid
     QString StateWarning() const;
 
-    // Certificates that have expired or will within 45 days of the invoice date; empty when all is well.
+    // Certificates that have expired or will within 45 days of the invoice date, or that the vendor should have
+    // given; empty when all is well.
     QString WorkersCompWarning() const;
     QString GeneralLiabilityWarning() const;
 

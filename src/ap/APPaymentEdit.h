@@ -52,6 +52,7 @@ public:
 private:
     Money UnpaidBesides(qsizetype payment, qsizetype line) const; // before that payment
     Money DiscountFor(Money amount) const;
+    QDate ProposedDate() const;
     bool MayLeaveCheck(const Payment& payment, const QString& before) const;
     bool Validate() const;
     bool MayChangeCleared() const; // asks
