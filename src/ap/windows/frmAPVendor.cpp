@@ -117,8 +117,8 @@ void frmAPVendor::MakeCarrier(Form& page) {
 
 void frmAPVendor::MakeInsurance(Form& page) {
     const QString expires =
-        QStringLiteral("Enter the date the certificate expires.  Without one, a past date withholds the "
-                       "insurance.");
+        QStringLiteral("Enter the date the certificate expires.  If there is no certificate, a past date "
+                       "withholds the insurance.");
     Form& labor = page.Frame(QStringLiteral("Workers' Compensation"));
     labor.Date("fldWCExpires", QStringLiteral("Insurance expires"), &Vendor.WorkersCompCertificateExpires)
         .Hint(expires);
