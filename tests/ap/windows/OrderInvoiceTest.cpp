@@ -241,7 +241,7 @@ TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
 
 TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) {
     SetRetainage(10);
-    Issue("8", {{1, 33.33_usd}, {1, 33.33_usd}, {1, 33.34_usd}});
+    Issue("8", {{1, 33.3333_usd}, {1, 33.33_usd}, {1, 33.34_usd}});
     Draw("8", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
     EXPECT_EQ(Text("txtNet"), u"$90.00");
     EXPECT_EQ(Text("txtLedgerTotal"), u"$90.00");
@@ -258,6 +258,16 @@ TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) 
     PressAlt(Qt::Key_S);
     Process("A1");
     EXPECT_TRUE(State("8").contains(u" 133.33 ")) << qPrintable(State("8"));
+
+    Keys({"8", "A1"}); // a slip, corrected at once
+    auto& lines = Find<EntryGrid>(*Window, "gridAP");
+    for (const char* quantity : {"3", "2"}) {
+        lines.GoTo(*lines.FindColumn("Quantity"), 0);
+        Keys({quantity});
+    }
+    PressAlt(Qt::Key_S);
+    clsAPInvoice pending;
+    EXPECT_FALSE(pending.Read("=", "ACE", "A1", clsAPInvoice::Pending));
 }
 
 TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {
