@@ -130,6 +130,11 @@ GridColumn& GridColumn::Button(std::function<void()> action) {
     });
 }
 
+GridColumn& GridColumn::ChoiceLeadsTo(const GridColumn& next) {
+    afterChoice = &next;
+    return *this;
+}
+
 GridColumn& GridColumn::OnEnter(std::function<void()> action) {
     onEnter = std::move(action);
     return *this;
@@ -932,6 +937,11 @@ void EntryGrid::Step(int direction) {
     }
 }
 
+void EntryGrid::Pass(int direction) {
+    if (EmptyRowEnds && direction > 0 && IsEmptyRow(CurrentRow())) return Leave(true);
+    Step(direction);
+}
+
 void EntryGrid::Leave(bool forward) {
     if (CommitRow()) window->focusNextPrevChild(forward);
 }
@@ -980,7 +990,7 @@ void EntryGrid::FocusHere() {
 // Keys and mouse
 
 bool EntryGrid::focusNextPrevChild(bool next) {
-    Step(next ? 1 : -1);
+    Pass(next ? 1 : -1);
     return true;
 }
 
@@ -999,7 +1009,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         [[fallthrough]];
     case Qt::Key_Tab:
         if (control) return false;
-        Step(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
+        Pass(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
         return true;
     case Qt::Key_Backtab:
         Step(-1);
@@ -1186,5 +1196,8 @@ void EntryGrid::Choose(const QString& code) {
     editor->setText(code);
     editor->setModified(true);
     BeginChange();
-    Step(1);
+    if (const GridColumn* next = columns[size_t(CurrentColumn())]->afterChoice)
+        Move(CurrentRow(), next->Index());
+    else
+        Step(1);
 }
