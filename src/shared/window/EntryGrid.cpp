@@ -1189,15 +1189,16 @@ void EntryGrid::OfferNow() {
 // may bring more than the cell shows, as an item its price.
 void EntryGrid::Choose(const QString& code) {
     FocusHere();
-    const TypingRules& rules = columns[size_t(CurrentColumn())]->rules;
-    if (!editing && !rules.Pick && rules.Formed(code) == CellText(CurrentColumn())) return Step(1);
-    if (!editing) StartEdit({}, false);
-    if (!editing) return;
-    editor->setText(code);
-    editor->setModified(true);
-    BeginChange();
-    if (const GridColumn* next = columns[size_t(CurrentColumn())]->afterChoice)
-        Move(CurrentRow(), next->Index());
+    const GridColumn& column = *columns[size_t(CurrentColumn())];
+    if (editing || column.rules.Pick || column.rules.Formed(code) != CellText(column.index)) {
+        if (!editing) StartEdit({}, false);
+        if (!editing) return;
+        editor->setText(code);
+        editor->setModified(true);
+        BeginChange();
+    }
+    if (column.afterChoice)
+        Move(CurrentRow(), column.afterChoice->Index());
     else
         Step(1);
 }
