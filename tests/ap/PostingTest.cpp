@@ -521,24 +521,27 @@ protected:
             const QStringList words = step.split(u' ');
             const QString &what = words[0], category = words.value(1);
             const Money amount(words.value(2).toDouble());
+            bool isDone = true;
             if (what == u"enter" || what == u"bill") // by category; nothing: it is deleted
                 Enter(words.mid(1));
             if (what == u"process" || what == u"bill")
-                EXPECT_TRUE(APInvoiceRun().Process());
+                isDone = APInvoiceRun().Process();
             else if (what == u"remove") // with the paid items
                 clsAPInvoice().Delete("ACE", "7", clsAPInvoice::Processed);
             else if (what == u"type") // over the category's cost, or by hand
                 Type(category, amount);
             else if (what == u"save") // the job, which "open" has left open
-                EXPECT_TRUE(Edit.Save());
+                isDone = Edit.Save();
             else if (what == u"open")
-                EXPECT_TRUE(Edit.Open(QStringLiteral("200")));
+                isDone = Edit.Open(QStringLiteral("200"));
             else if (what == u"journal" || what == u"wages")
                 Add(category, amount, what == u"wages");
             else if (what == u"archive" || what == u"return") // the job, overnight
                 Copy(what == u"archive");
-            else if (what == u"=")
+            else if (what == u"=") {
                 EXPECT_EQ(Costs(), step.mid(2)) << story;
+            }
+            EXPECT_TRUE(isDone) << story;
         }
     }
 
@@ -590,7 +593,7 @@ private:
         cost.Amount = amount;
         EXPECT_TRUE(details.Store(cost.BookMark()));
         details.Save();
-        if (!wasOpen) EXPECT_TRUE(Edit.Save());
+        EXPECT_TRUE(wasOpen || Edit.Save());
     }
     static void Add(const QString& category, Money amount, bool isWages) {
         clsJCDetail cost;
