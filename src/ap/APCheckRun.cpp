@@ -285,7 +285,9 @@ bool APCheckRun::Process() {
         }
         if (!pays) return;
         const int nextCheck = checks.Finish();
-        information.Update([&](clsControlInfo& fresh) { fresh.NextCheckNumber = nextCheck; });
+        information.Update([&](clsControlInfo& fresh) {
+            MoveByRun(fresh.NextCheckNumber, FirstCheck, nextCheck, CashAccount != fresh.APCashAccount());
+        });
         Batch = information.APBatchNumber();
         RequireForChecks();
         GLBatch postings("AP", Date, ControlInfo().BatchReference("AP"));

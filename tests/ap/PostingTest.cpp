@@ -552,7 +552,7 @@ private:
         User.Expect("Process complete.");
         CopyArchivedJobs(toArchive ? JobsGo::ToArchive : JobsGo::FromArchive, {"   200"}, {});
         clsJCJob(toArchive ? CompanyDatabase() : JobArchiveDatabase()).Delete("200"); // where it was
-        ControlInfo().Update([](clsControlInfo& fresh) { fresh.SysDate = fresh.SysDate().addDays(1); });
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = fresh.SysDate().addDays(1); });
     }
     static void Enter(const QStringList& costs) {
         clsAPInvoice invoice;

@@ -273,7 +273,6 @@ bool frmAPCheck::CheckNumberLeft() {
         return true;
     };
     if (number == 0) return use(next);
-    if (number >= next) return true;
     if (!CheckNumberInUse(number, false)) {
         reuseVoided = false; // it was agreed to for another number
         return true;
@@ -303,7 +302,8 @@ bool frmAPCheck::Validate() {
     if (!CheckPostingDate(Date.Date(), windowTitle())) return false;
     clsControlInfo information;
     information.Read();
-    if (NextCheck.Number() < information.NextCheckNumber() &&
+    const bool isOtherBank = Accounts.Chosen().CashAccount != 0; // its numbers leave the next one
+    if (!isOtherBank && NextCheck.Number() < information.NextCheckNumber() &&
         Message(QStringLiteral("The next check number was %1.  It is now %2.  Did you intend to set it to a "
                                "lower number?")
                     .arg(information.NextCheckNumber())

@@ -95,7 +95,8 @@ void frmControlInfo::CompanyPage(Form& page) {
     page.Beside().Text("fldZip", QStringLiteral("Zip"), &Information.Zip).As(FormatZipCode);
     page.Text("fldFederalTaxID", QStringLiteral("&Federal tax ID"), &Information.FederalTaxID);
     page.Text("fldStateTaxID", QStringLiteral("&State tax ID"), &Information.StateTaxID);
-    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
+    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.CompanyDate)
+                      .Hint("For all who have not typed an earlier one for themselves");
 }
 
 void frmControlInfo::LedgerPage(Form& page) {
@@ -353,7 +354,8 @@ bool frmControlInfo::MayChangePurchasingYear() {
 
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
-    if (SystemDate->Date() != ControlInfo().SysDate() && !IsYearRight(SystemDate->Date(), windowTitle())) {
+    if (SystemDate->Date() != ControlInfo().CompanyDate() &&
+        !IsYearRight(SystemDate->Date(), windowTitle())) {
         SystemDate->Focus();
         return false;
     }
@@ -376,10 +378,12 @@ bool frmControlInfo::Save() {
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
     const bool saved = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         ControlInfo().Read();
-        const QDate formerMonth = ControlInfo().EarliestGLPostingDate();
+        const QDate formerMonth = ControlInfo().EarliestGLPostingDate(),
+                    formerDate = ControlInfo().CompanyDate();
         if (!Information.Save()) throw Abandoned{};
         ControlInfo().Read();
         if (!KeepTypedBalances(formerMonth, windowTitle())) throw Abandoned{};
+        if (ControlInfo().CompanyDate() != formerDate) clsControlInfo::EndOwnSysDate();
     });
     ControlInfo().Read();
     if (!saved) return false;

@@ -255,3 +255,18 @@ TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {
         EXPECT_EQ(clsAPInvoice().TransactionList().size(), answer == AnswerYes ? 1 : 0);
     }
 }
+
+TEST_F(CheckRunWindow, AnotherBanksChecksLeaveTheNextNumberWithoutAQuestion) {
+    AddAccount(10200, "D", 0_usd);
+    Bill("ACE", "100", {{250_usd}});
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPCheck>();
+    TypeIn(window, "fldCash", "10200");
+    TypeIn(window, "fldNextCheck", "301");
+    Click(window, "btnPayAll");
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    User.Expect("Print these checks now?", AnswerNo);
+    Click(window, "btnOK");
+    EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{301});
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
+}
