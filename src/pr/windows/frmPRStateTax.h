@@ -19,6 +19,7 @@ private:
     struct Texts {
         QString NoAccount, NoPair, NoRate;
     };
+    bool OpenEntry() override;
     bool SaveEntry() override;
     bool IsAccountValid(Entry& account, const QString& whenMissing);
     bool IsValid(Shared& tax, const Texts& texts, Entry& firstRate);
