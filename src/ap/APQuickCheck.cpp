@@ -355,8 +355,15 @@ bool APQuickCheck::CheckFace() const {
 
 bool APQuickCheck::CheckTotal() const {
     const Money total = Total();
+    QString problem;
     if (!total)
-        return Refuse(QStringLiteral("You must mark which invoices to pay before processing the check."));
+        problem = QStringLiteral("You must mark which invoices to pay before processing the check.\n\n");
+    for (const APQuickInvoice& invoice : Invoices)
+        if (invoice.IsNew && invoice.Lines.isEmpty())
+            problem += QStringLiteral(
+                           "To pay invoice %1, press F2 under \"Pay this amount\" and enter its accounts.\n")
+                           .arg(invoice.Number.trimmed());
+    if (!problem.isEmpty()) return Refuse(problem.trimmed());
     return total > Money() ||
            Refuse(QStringLiteral("The sum of your payments is %1.\nThe amount cannot be negative.")
                       .arg(total.ToText()));

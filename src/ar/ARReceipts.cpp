@@ -143,8 +143,8 @@ static QString HeldRetainage(const QString& customer) {
     clsARInvoice row;
     for (const clsARInvoice& invoice : Each(row, "ByProcessed", clsARInvoice::ProcessedCopy, customer)) {
         // A credit memo takes it back, and so does an invoice that bills it.
-        const bool billsIt = invoice.IncomeAccount() && invoice.IncomeAccount() == invoice.RetainageAccount();
-        const Money held = invoice.Retainage() - (billsIt ? invoice.AdjustedGross() : Money());
+        const Money held =
+            invoice.Retainage() - (invoice.BillsRetainage() ? invoice.AdjustedGross() : Money());
         if (!held) continue;
         retainage += held;
         if (held > Money()) names << invoice.Invoice().trimmed();
@@ -439,7 +439,7 @@ KeepPaidInvoices::KeepPaidInvoices(const char* condition) {
 
 // With its lines and payments
 static bool Remove(clsARInvoice& invoice) {
-    AddRemovedInvoices(invoice.Job(), invoice.AdjustedGross());
+    if (!invoice.BillsRetainage()) AddRemovedInvoices(invoice.Job(), invoice.AdjustedGross());
     return invoice.Delete();
 }
 

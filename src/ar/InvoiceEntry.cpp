@@ -62,6 +62,11 @@ QString BilledAnewBy(const clsARInvoice& invoice) {
         "Billing afterwards.  Only a contract's last one can be voided.");
 }
 
+QList<MindCreditMemos::Tell>& ToldOfCreditMemos() {
+    static QList<MindCreditMemos::Tell> modules;
+    return modules;
+}
+
 // What is typed of a payment.
 void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
     to.PmtType = from.PmtType;
@@ -73,6 +78,10 @@ void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
 }
 
 } // namespace
+
+MindCreditMemos::MindCreditMemos(Tell tell) {
+    ToldOfCreditMemos() << std::move(tell);
+}
 
 InvoiceEntry::InvoiceEntry() {
     Invoice.AddNew();
@@ -265,6 +274,11 @@ void InvoiceEntry::Write() {
         receipts = ReceiptsOf(former);
     copy.SaveWhole();
     DropUnused(receipts);
+    if (exists || copy.InvType() != clsARInvoice::CreditMemos ||
+        former.InvType() == clsARInvoice::CreditMemos)
+        return;
+    for (const MindCreditMemos::Tell& tell : std::as_const(ToldOfCreditMemos()))
+        if (const QString left = tell(copy); !left.isEmpty()) Tell(left);
 }
 
 // A receipt that the bank has cleared keeps its amount and its account.

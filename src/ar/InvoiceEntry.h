@@ -7,6 +7,14 @@
 
 class clsControlInfo;
 
+// A billing module tells what a new credit memo leaves to do there; empty: nothing.
+//
+//     static const MindCreditMemos contracts([](const clsARInvoice& memo) { return QString(…); });
+struct MindCreditMemos {
+    using Tell = std::function<QString(const clsARInvoice& memo)>;
+    explicit MindCreditMemos(Tell tell);
+};
+
 // One invoice or credit memo as its window enters and changes it, with its lines and a payment that came
 // along. Nothing reaches the company before Save, which always writes the pending copy; the invoice process
 // takes that into the ledger.

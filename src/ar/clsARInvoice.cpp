@@ -1,6 +1,7 @@
 #include "ar/clsARInvoice.h"
 
 #include "ar/clsARReceipt.h"
+#include "gl/GLLibrary.h"
 #include "jc/JobUse.h"
 
 void clsARInvoice::Describe(TableLayout& layout) const {
@@ -15,6 +16,10 @@ bool clsARInvoice::Save(Bookmark at) {
     if (SalesTaxAmount() != SalesTax()) SalesTaxAmount = SalesTax();
     if (RetainageAmount() != Retainage()) RetainageAmount = Retainage();
     return Record::Save(at);
+}
+
+bool clsARInvoice::BillsRetainage() const {
+    return IncomeAccount() && IncomeAccount() == RetainageAccount() && IncomeAccount() < FirstIncomeAccount;
 }
 
 void clsARInvoice::Loaded() {

@@ -56,6 +56,9 @@ public:
     Money SalesTax() const { return AmountAt(SalesTaxRate(), SalesTaxAmount(), AdjustedGross()); }
     Money Retainage() const { return AmountAt(RetainageRate(), RetainageAmount(), AdjustedGross()); }
     Money NetAmount() const { return AdjustedGross() + SalesTax() - Retainage(); }
+    // What was held back of other invoices, which have billed it already, or a credit memo that takes it back. Without
+    // retainage, a firm may have its income account as both.
+    bool BillsRetainage() const;
 
     // In memory, from the first use until another invoice is read: lines as they were entered, payments by
     // receipt.

@@ -2,6 +2,7 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
+#include "ar/InvoiceEntry.h"
 #include "ar/clsARInvoice.h"
 #include "cb/ContractEdit.h"
 #include "gl/GLPeriodClose.h"
@@ -265,6 +266,21 @@ QStringList WaitingRequests(const QDate& until, const QString& customer = {}) {
 const WaitsForClose requests([](const QDate& monthEnd) { return WaitingRequests(monthEnd); });
 const BilledElsewhere billed([](const QString& customer) {
     return WaitingRequests({9999, 12, 31}, customer);
+});
+
+// A request bills what is done less what was billed, whatever credit memos have taken back of that.
+const MindCreditMemos credited([](const clsARInvoice& memo) -> QString {
+    QStringList contracts;
+    clsCBInformation row;
+    for (const clsCBInformation& contract : Each(row, "PrimaryKey", memo.Customer()))
+        if (contract.Job() == memo.Job() && contract.LinkToAR() && contract.PriorCompleted())
+            contracts << contract.Contract().trimmed();
+    if (memo.Job().isEmpty() || contracts.isEmpty()) return {};
+    return QStringLiteral(
+               "The next payment request doesn't bill this again.\n\nIf it is to, open contract %1 in "
+               "Contract Billing, and lower \"Completed & Stored\" in its column \"Prior\" by %2.  See "
+               "\"A payment request is cut\" in the help.")
+        .arg(contracts.join(QStringLiteral(" or ")), (-memo.NetAmount()).ToText());
 });
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "jc/JobReportTables.h"
 
+#include "gl/GLLibrary.h"
 #include "jc/JCLibrary.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -135,8 +136,12 @@ bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
 void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     QHash<QString, Money> billed;
-    const Rows invoices = CompanyDatabase().Query(QStringLiteral(
-        "SELECT Job, sum(Amount + Adjustment) FROM main.\"AR Invoices\" WHERE Processed = 1 GROUP BY Job"));
+    // But for what clsARInvoice::BillsRetainage tells
+    const Rows invoices = CompanyDatabase().Query(
+        QStringLiteral(
+            "SELECT Job, sum(Amount + Adjustment) FROM main.\"AR Invoices\" WHERE Processed = 1 AND NOT "
+            "(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < ?) GROUP BY Job"),
+        {FirstIncomeAccount});
     for (int i = 0; i < invoices.Count(); ++i) billed[invoices[i][0].ToText()] = invoices[i][1].ToMoney();
 
     clsJCJob all;

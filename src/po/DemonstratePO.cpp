@@ -116,6 +116,7 @@ void Enter(const Plan& plan) {
     order.Class = plan.Class;
     order.Description = plan.Description;
     order.Buyer = "Ray Thomas";
+    order.DeliveryDate = QDate(2010, 9, 27);
     order.Remark1 = "CALL";
     order.RemarkName1 = "Call the superintendent a day before delivery.";
     edit.Totals.TaxRate = plan.TaxRate;

@@ -410,7 +410,13 @@ bool TMInvoiceEdit::Save() {
 bool TMInvoiceEdit::Delete() {
     const bool deleted = RunInTransaction(CompanyDatabase(), TMTitle, [&] {
         if (Invoice.Processed() == u"1")
-            Abandon(QStringLiteral("This invoice is processed and cannot be deleted."));
+            Abandon(QStringLiteral("This invoice is processed and cannot be deleted.\n\n") +
+                    (state == Deleted
+                         ? QStringLiteral("Press 'Reset Cost Flags' first.")
+                         : QStringLiteral(
+                               "Delete invoice %1 in Accounts Receivable.  Then open this one again and "
+                               "press 'Reset Cost Flags'.  After that you can delete it.")
+                               .arg(Invoice.ReceivablesNumber())));
         RefuseIfChanged();
         clsTMInvoice().Delete(Invoice.Customer(), Invoice.Invoice()); // with its lines and markups
     });

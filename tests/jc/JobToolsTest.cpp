@@ -5,7 +5,9 @@
 #include "jc/JCLibrary.h"
 #include "jc/JobArchive.h"
 #include "jc/JobEdit.h"
+#include "jc/JobReportTables.h"
 #include "jc/clsJCProject.h"
+#include "shared/report/clsReport.h"
 #include <QTemporaryDir>
 #include <csignal>
 #include <sys/wait.h>
@@ -151,18 +153,29 @@ protected:
     BilledJobTest() { EXPECT_TRUE(OpenJobArchive(Folder.filePath(QStringLiteral("Old.mdb")))); }
     ~BilledJobTest() override { JobArchiveDatabase().Close(); }
 
-    static void RemoveInvoice(Money amount) {
-        clsARInvoice invoice;
-        Begin(invoice, "1", clsARInvoice::ProcessedCopy);
+    static void PayInFull(clsARInvoice& invoice, Money amount) {
         invoice.Job = "200";
         invoice.Amount = amount;
         invoice.Paid = true;
         ASSERT_TRUE(invoice.Save());
         clsARReceipt receipt;
-        ASSERT_TRUE(receipt.Read("=", Pay(invoice, amount)));
-        receipt.CheckDate = receipt.DepositDate = QDate(2010, 3, 31);
+        ASSERT_TRUE(receipt.Read("=", Pay(invoice, invoice.NetAmount())));
+        receipt.CheckDate = receipt.DepositDate = Paid;
         ASSERT_TRUE(receipt.Save());
-        ASSERT_EQ(RemovePaidReceipts(receipt.DepositDate()), 1);
+    }
+    static void RemoveInvoice(Money amount) {
+        clsARInvoice invoice;
+        Begin(invoice, "1", clsARInvoice::ProcessedCopy);
+        PayInFull(invoice, amount);
+        ASSERT_EQ(RemovePaidReceipts(Paid), 1);
+    }
+    static Money Billed() { // by the report
+        clsReport report;
+        InitReport(report, QStringLiteral("jcinvpl.rpt"));
+        clsJCProfitLoss& jobs = report.WorkTable<clsJCProfitLoss>();
+        FillProfitLoss(jobs, {});
+        EXPECT_TRUE(jobs.Read("=", "200"));
+        return jobs.Billed();
     }
     void Copy(JobsGo way, bool replaces) {
         if (replaces) User.Expect(QStringLiteral("Job 200 already exists"), AnswerYes);
@@ -183,9 +196,29 @@ protected:
         return job.RemovedInvoices();
     }
 
+    inline static const QDate Paid{2010, 3, 31};
+
 private:
     QTemporaryDir Folder;
 };
+
+// The last invoice is that of a firm without retainage, which has its income account for both.
+TEST_F(BilledJobTest, RetainageOnAnInvoiceOfItsOwnIsBilledOnce) {
+    clsARInvoice invoice;
+    Begin(invoice, "1", clsARInvoice::ProcessedCopy);
+    invoice.RetainageAmount = 6730_usd;
+    PayInFull(invoice, 128500_usd);
+    Begin(invoice, "2", clsARInvoice::ProcessedCopy);
+    invoice.IncomeAccount = Retainage;
+    PayInFull(invoice, 6730_usd);
+    Begin(invoice, "3", clsARInvoice::ProcessedCopy);
+    invoice.RetainageAccount = Income;
+    PayInFull(invoice, 100_usd);
+    EXPECT_EQ(Billed(), 128600_usd);
+    User.Expect("Also remove the paid invoices that show retainage?", AnswerYes);
+    EXPECT_EQ(RemovePaidReceipts(Paid), 3);
+    EXPECT_EQ(Billed(), 128600_usd);
+}
 
 TEST_F(BilledJobTest, StaysBilledWhileItIsAway) {
     RemoveInvoice(10_usd);

@@ -140,6 +140,8 @@ TEST_F(TMInvoiceTest, BillsAChangedInvoiceAnew) {
     TMInvoiceEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
     EXPECT_EQ(edit.State(), TMInvoiceEdit::Waiting);
+    User.Expect("cannot be deleted.\n\nDelete invoice TM1 in Accounts Receivable.  Then open this one again");
+    EXPECT_FALSE(edit.Delete());
     edit.TakeClass(1, false);
     EXPECT_EQ(Costs(&edit), "L1 | L1 M2");
     ASSERT_TRUE(edit.Save());
@@ -155,6 +157,8 @@ TEST_F(TMInvoiceTest, BillsAChangedInvoiceAnew) {
     ASSERT_TRUE(waiting.Delete());
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")));
     EXPECT_EQ(edit.State(), TMInvoiceEdit::Deleted);
+    User.Expect("cannot be deleted.\n\nPress 'Reset Cost Flags' first.");
+    EXPECT_FALSE(edit.Delete());
     User.Expect("Cost Details have been successfully reset in Job Cost.");
     ASSERT_TRUE(edit.ResetCostFlags());
     EXPECT_EQ(Costs(), "|");

@@ -56,6 +56,7 @@ void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, c
                               const QList<const Entry*>& amounts) {
     const auto amount = [&per, &quantity] { return per.Amount().Times(quantity.Decimal()); };
     total.Shows([amount] { return amount().ToText(); });
+    lines.EmptyRowEnds = true; // most invoices have none
     lines.CellsChanged = [this, &lines, amount, sum = std::move(sum)] {
         ShowLinesTotal(sum() + lines.Unstored(amount));
     };

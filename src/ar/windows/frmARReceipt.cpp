@@ -202,7 +202,9 @@ bool frmARReceipt::Validate() {
     if (received == total) return true;
     QString hint;
     if (const Money rest = received - total; rest < Money()) {
-        hint = ARInvoicesToProcess(Receipt.Customer()); // a credit memo lowers what comes
+        if (received)
+            hint = QStringLiteral("With Yes, %1 is recorded that was not received.  ").arg((-rest).ToText());
+        hint += ARInvoicesToProcess(Receipt.Customer()); // a credit memo lowers what comes
     } else {
         const Money open = StillOpen(payments);
         hint = QStringLiteral("With Yes, %1 is not recorded.  ").arg(rest.ToText());

@@ -129,6 +129,11 @@ GridColumn& GridColumn::Button(std::function<void()> action) {
     });
 }
 
+GridColumn& GridColumn::ChoiceLeadsTo(const GridColumn& next) {
+    afterChoice = &next;
+    return *this;
+}
+
 GridColumn& GridColumn::OnEnter(std::function<void()> action) {
     onEnter = std::move(action);
     return *this;
@@ -931,6 +936,11 @@ void EntryGrid::Step(int direction) {
     }
 }
 
+void EntryGrid::Pass(int direction) {
+    if (EmptyRowEnds && direction > 0 && IsEmptyRow(CurrentRow())) return Leave(true);
+    Step(direction);
+}
+
 void EntryGrid::Leave(bool forward) {
     if (CommitRow()) window->focusNextPrevChild(forward);
 }
@@ -979,7 +989,7 @@ void EntryGrid::FocusHere() {
 // Keys and mouse
 
 bool EntryGrid::focusNextPrevChild(bool next) {
-    Step(next ? 1 : -1);
+    Pass(next ? 1 : -1);
     return true;
 }
 
@@ -998,7 +1008,7 @@ bool EntryGrid::HandleKey(QKeyEvent* event) {
         [[fallthrough]];
     case Qt::Key_Tab:
         if (control) return false;
-        Step(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
+        Pass(event->modifiers().testFlag(Qt::ShiftModifier) ? -1 : 1);
         return true;
     case Qt::Key_Backtab:
         Step(-1);
@@ -1181,5 +1191,8 @@ void EntryGrid::Choose(const QString& code) {
     editor->setText(code);
     editor->setModified(true);
     BeginChange();
-    Step(1);
+    if (const GridColumn* next = columns[size_t(CurrentColumn())]->afterChoice)
+        Move(CurrentRow(), next->Index());
+    else
+        Step(1);
 }

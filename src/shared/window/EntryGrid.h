@@ -38,6 +38,8 @@ public:
     GridColumn& ReadOnly(bool isReadOnly = true);
     // Nor here, but F2, a double click and the cell's "…" do something with the row.
     GridColumn& Button(std::function<void()> action);
+    // Where the cursor goes when a code was chosen and not typed, past the cells that it fills.
+    GridColumn& ChoiceLeadsTo(const GridColumn& next);
     // Enter and a double click do this in the cell, instead of going on and changing it.
     GridColumn& OnEnter(std::function<void()> action);
     // What the mouse that rests on a cell is told of it.
@@ -67,6 +69,7 @@ private:
     std::function<QString()> defaultText, tip, get, shown;
     std::function<void(const QString&)> set;
     std::function<void()> onEnter;
+    const GridColumn* afterChoice = nullptr;
 };
 
 // Where a grid's rows come from and go to. An id is never 0.
@@ -143,6 +146,8 @@ public:
 
     // Where Tab comes to a row on file, for who types the same column in each; a new row begins in front.
     const GridColumn* TypedFirst = nullptr;
+    // Tab and Enter leave the empty last row at once, and not at its end. The Right key goes on in it.
+    bool EmptyRowEnds = false;
 
     std::function<void()> DoubleClicked; // instead of changing the cell
     QString KeyTakenText = QStringLiteral("%1 is already on file.");
@@ -205,6 +210,7 @@ private:
     void Choose(const QString& code);
     bool Move(int row, int column = -1, bool exactly = false);
     void Step(int direction);
+    void Pass(int direction); // by Tab or Enter
     void Leave(bool forward);
     int Stop(int column, int direction) const; // the next column on which the cursor rests, or -1
     void EnterCell();

@@ -79,7 +79,7 @@ bool Restored(const QString& backup) {
         told += QStringLiteral(
                     "\n\nThe data file that it replaces is kept as\n%1.\n\nIf this restore was a mistake, "
                     "enter and process nothing, and see \"A restore by mistake\" in the help.\n\nKeep the "
-                    "files with \"replaced\" in their names until each place for backups has a new one.")
+                    "files with \"replaced\" in their names until each place for backups has a new backup.")
                     .arg(QDir::toNativeSeparators(replaced));
     AppMsgBox(told, InformationIcon, title);
     return true;

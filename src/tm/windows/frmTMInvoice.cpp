@@ -288,6 +288,7 @@ void frmTMInvoice::SetUpItems() {
     ItemNo
         .List(Codes::Items,
               [this] { return CodeContext{.Module = CodeContext::TM, .Vendor = ItemVendor.Text()}; })
+        .ChoiceLeadsTo(Quantity)
         .Check([this] {
             if (ItemNo.IsBlank() || clsTMCatalog().Read("=", ItemVendor.Text(), ItemNo.Text())) return true;
             return Refuse(QStringLiteral("Item does not exist in catalog."), ExclamationIcon);

@@ -103,6 +103,9 @@ TEST_F(QuickCheckWindow, ATypedPaymentOpensTheLinesOfANewInvoice) {
     WhenOpens<frmAPCheckDetail>([](frmAPCheckDetail& detail) { Click(detail, "btnCancel"); });
     Keys({"50"});
     EXPECT_EQ(Row(window, "lstAP").section(u'|', 6), u"N|$0.00|N/A");
+    User.Expect(
+        "You must mark which invoices to pay before processing the check.\n\nTo pay invoice 78, press F2");
+    Click(window, "btnProcess");
     auto& grid = Find<EntryGrid>(window, "lstAP");
     grid.GoTo(*grid.FindColumn("Pay this amount"), 0);
     WhenOpens<frmAPCheckDetail>([this](frmAPCheckDetail& detail) {

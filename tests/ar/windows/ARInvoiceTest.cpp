@@ -127,6 +127,23 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
     EXPECT_EQ(ruleColor(), Window->palette().windowText());
 }
 
+TEST_F(ARInvoiceTest, OneKeyPassesTheEmptyLastLine) {
+    Keys({"12", "7"});
+    TypeIn(*Window, "fldAmount", "100");
+    auto& lines = Find<EntryGrid>(*Window, "gridAR");
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return}) {
+        lines.FocusHere();
+        Press(key);
+        EXPECT_EQ(Focus()->objectName(), u"btnSave");
+    }
+    lines.FocusHere();
+    Press(Qt::Key_Right);
+    Keys({"2", "", "50"}); // a line without a description
+    EXPECT_EQ(Row(0), u"|2.000||$50.00|$100.00");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"btnSave");
+}
+
 TEST_F(ARInvoiceTest, ANumberThatAnotherUserTakesIsProposedNoLonger) {
     Keys({"12"});
     clsARInvoice taken;

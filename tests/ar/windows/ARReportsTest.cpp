@@ -190,12 +190,50 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     Click(window, "btnPrint");
     TypeIn(window, "txtReport", "ARInvN.rpt");
     Click(window, "btnPrint");
-    EXPECT_TRUE(Tray.Printed[1].contains(u"Test Builders") && !Tray.Printed[1].contains(u"$655.00"));
+    EXPECT_TRUE(Tray.Printed[1].contains(u"Test Builders") && !Tray.Printed[1].contains(u"Subtotal"));
     EXPECT_FALSE(Tray.Printed[1].contains(u"Customer 14"));
     clsARInvoice().Delete("12", "1003", clsARInvoice::ProcessedCopy); // by somebody else
     User.Expect("\n\n1003 of 12");
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[2].contains(u"1001"));
+}
+
+TEST_F(ARReportsTest, TheFormWithoutSubtotalAsksForWhatIsOwed) {
+    const struct {
+        Money Amount, Tax, Retainage;
+        QList<Money> Lines;
+        const char* Asked;
+    } invoices[] = {{67300_usd, {}, 6730_usd, {}, "Work 60,570.00"},
+                    {250.50_usd, 15.66_usd, {}, {}, "Work 266.16"},
+                    {1000_usd, 62.50_usd, {}, {800_usd, 200_usd}, "Line 200.00 Total due $1,062.50"},
+                    {1000_usd, 62.50_usd, {}, {800_usd, 262.50_usd}, "Line 262.50"},
+                    {-200_usd, -10_usd, {}, {}, "Work 210.00"},
+                    {-200_usd, -10_usd, {}, {200_usd}, "Line 200.00 Total credit $210.00"}};
+    int number = 1001;
+    for (const auto& plan : invoices) {
+        clsARInvoice invoice;
+        Begin(invoice, qPrintable(QString::number(number++)), clsARInvoice::ProcessedCopy);
+        invoice.InvType = plan.Amount < Money() ? clsARInvoice::CreditMemos : clsARInvoice::Invoices;
+        invoice.Summary = "Work";
+        invoice.Amount = plan.Amount;
+        invoice.SalesTaxAmount = plan.Tax;
+        invoice.RetainageAmount = plan.Retainage;
+        for (const Money amount : plan.Lines) {
+            clsARLine& line = invoice.Lines.Add();
+            line.Description = "Line";
+            line.Total = amount;
+        }
+        invoice.SaveWhole();
+    }
+    for (const char* form : {"arinv.rpt", "arinvn.rpt"}) {
+        clsReport report;
+        InitReport(report, QString::fromLatin1(form));
+        ASSERT_TRUE(report.Action(false));
+        const QStringList pages = Tray.Shown.last().split(u'\f');
+        for (size_t i = 0; i < std::size(invoices); ++i)
+            EXPECT_TRUE(pages.value(int(i)).simplified().endsWith(QLatin1String(invoices[i].Asked)))
+                << form << qPrintable(pages.value(int(i)));
+    }
 }
 
 TEST_F(ARReportsTest, AMonthsInvoicesAreChosenWithTwoClicks) {

@@ -159,11 +159,16 @@ TEST_F(ReceiptWindowsTest, EnterAloneDoesNotLowerTheAmountThatWasTyped) {
     EXPECT_TRUE(enter.Texts.value(0).endsWith(u"match the payment total?\n\nWith Yes, $17,910.00 is not "
                                               u"recorded.  Is it a deposit?  Answer No, and "
                                               u"see \"A customer pays more than he owes\" in the help."));
+    TypeIn(window, "fldAmount", "79.94");
+    Click(window, "btnProcess");
+    EXPECT_TRUE(
+        enter.Texts.last().endsWith(u"total?\n\nWith Yes, $10.06 is recorded that was not received."));
     TypeIn(window, "fldAmount", "0");
     Click(window, "btnProcess");
+    EXPECT_TRUE(enter.Texts.last().endsWith(u"match the payment total?"));
     EXPECT_EQ(Balance(Cash) + Balance(Receivable), Money());
     EXPECT_EQ(Shown(window, "dcCustomer"), QString()) << "processed";
-    EXPECT_EQ(enter.Texts.size(), 2);
+    EXPECT_EQ(enter.Texts.size(), 3);
     SetUserInterface(&User);
     User.Expect("Process General Ledger postings?", AnswerYes);
     Click(window, "btnExit");

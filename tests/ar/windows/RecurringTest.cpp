@@ -160,6 +160,8 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     Type("500");
     Press(Qt::Key_Tab);
     Picture(window, "arrecurring");
+    Press(Qt::Key_Return); // on the empty last line
+    EXPECT_EQ(Focus()->objectName(), u"btnSave");
     User.Expect("Couldn't save. Please enter group name.");
     Click(window, "btnSave");
     TypeIn(window, "fldGroup", "monthly");

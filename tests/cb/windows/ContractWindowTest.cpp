@@ -1,7 +1,10 @@
 #include "ReportWindows.h"
+#include "ar/ARProcess.h"
 #include "ar/Receivables.h"
+#include "ar/windows/frmARInvoice.h"
 #include "cb/PaymentRequests.h"
 #include "cb/windows/frmCBInformation.h"
+#include "jc/JobReportTables.h"
 #include "jc/clsJCJob.h"
 #include "shared/window/ReportWindow.h"
 #include "shell/windows/frmTW.h"
@@ -263,6 +266,93 @@ TEST_F(ContractWindowTest, AddsAnUnknownCustomerForThoseWhoMay) {
     ASSERT_EQ(OpenWindows().size(), 2);
     EXPECT_EQ(Shown(*OpenWindows().last(), "fldCustomer"), "    99");
     for (Window* open : OpenWindows()) delete open;
+}
+
+// Half of 10,000.00 is billed, of which the architect approves 4,000.00.
+TEST_F(ContractWindowTest, WhatWasCutOffARequestIsBilledAgainAsTheMessageSays) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "200";
+    job.ContractAmount = 10000_usd;
+    ASSERT_TRUE(job.Save());
+    const auto request = [](double percentage, double retainage) {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+        edit.Contract.Job = "200";
+        edit.Contract.ProjectNo = "0012";
+        edit.Contract.PeriodFrom = QDate(2010, 3, 1);
+        edit.Contract.PeriodTo = edit.Contract.DueDate = QDate(2010, 3, 31);
+        edit.Contract.WIPRetainage = retainage;
+        if (!edit.Line.Read("=", "12", "7", "1")) {
+            edit.Line.AddNew();
+            edit.Line.Customer = "12";
+            edit.Line.Contract = "7";
+            edit.Line.ItemNo = "1";
+            edit.Line.ScheduledValue = 10000_usd;
+        }
+        ScheduleFigures figures = edit.Line.Figures();
+        figures.Complete(percentage);
+        edit.Line.WIPThisPeriod = figures.WIPThisPeriod;
+        ASSERT_TRUE(edit.Line.Save());
+        edit.ApplyRates();
+        ASSERT_TRUE(edit.Save());
+        PaymentRequestRun run;
+        run.Contracts = {{QStringLiteral("12"), QStringLiteral("7")}};
+        ASSERT_TRUE(run.Process());
+    };
+    const auto post = [] {
+        ARInvoiceBatch batch;
+        ASSERT_TRUE(ProcessPendingInvoices({2010, 3, 31}, batch));
+    };
+    request(50, 10);
+    post();
+
+    auto& memo = OpenWindow<frmARInvoice>();
+    const auto open = [&memo] {
+        TypeIn(memo, "fldCustomer", "12");
+        TypeIn(memo, "fldInvoice", "1");
+        Press(Qt::Key_Tab);
+    };
+    open();
+    TypeIn(memo, "fldJob", "200");
+    User.Expect("You have just converted your invoice into a credit memo.");
+    Click(memo, "optCreditMemo");
+    TypeIn(memo, "fldDueDate", "033110");
+    TypeIn(memo, "fldAmount", "900");
+    User.Expect(
+        "The next payment request doesn't bill this again.\n\nIf it is to, open contract 7 in Contract "
+        "Billing, and lower \"Completed & Stored\" in its column \"Prior\" by $900.00.");
+    Click(memo, "btnSave");
+    open();
+    TypeIn(memo, "fldSummary", "Cut by the architect");
+    Click(memo, "btnSave"); // told once
+    post();
+
+    auto& window = OpenWindow<frmCBInformation>();
+    ASSERT_TRUE(window.OpenKey({QStringLiteral("12"), QStringLiteral("7")}));
+    EXPECT_EQ(Shown(window, "fldPrior3"), u"$5,000.00");
+    TypeIn(window, "fldPrior3", "4100");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtCurrent7"), u"$900.00");
+    Picture(window, "contract-cut");
+    Click(window, "btnSave");
+
+    request(80, 10);
+    request(100, 0);
+    post();
+    const auto sum = [](const char* sql) {
+        return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
+    };
+    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"AR Invoices\""), 10000_usd);
+    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = 30100"), 10000_usd);
+    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = 12000"), 10000_usd);
+    ReportTray tray;
+    clsReport report;
+    InitReport(report, QStringLiteral("jcinvpl.rpt"));
+    FillProfitLoss(report.WorkTable<clsJCProfitLoss>(), {});
+    ASSERT_TRUE(report.Action(false));
+    EXPECT_HAS(tray.Shown.last().simplified(),
+               "Job 200 10,000.00 0.00 10,000.00 0.00 0.00 0.00% 0.00 10,000.00 ");
 }
 
 TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {

@@ -160,6 +160,27 @@ TEST_F(TMInvoiceWindowTest, AnItemTakesThePriceOfACorrectedVendor) {
     EXPECT_EQ(GridRow(items, 0), "ACME|   100|E|Scissor lift|$90.00|2.00|$180.00|U");
 }
 
+TEST_F(TMInvoiceWindowTest, AfterAnItemWasChosenItsQuantityIsTyped) {
+    frmTMInvoice& window = OpenWindow<frmTMInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    for (const char* text : {"", "", "200"}) {
+        Type(text);
+        Press(Qt::Key_Tab);
+    }
+    window.Body().Tabs()->setCurrentIndex(1);
+    auto& items = Find<EntryGrid>(window, "gridItems");
+    Click(window, "gridItems");
+    items.GoToNewRow();
+    Type("HEART");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_F2);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Return);
+    Type("3");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(GridRow(items, 0), "HEART|   100|E|Scissor lift|$100.00|3.00|$300.00|U");
+}
+
 TEST_F(TMInvoiceWindowTest, ACatalogItemNeverTakesThePlaceOfAnother) {
     CommandOf(QStringLiteral("mnuTMCatalog"))();
     Settle();
