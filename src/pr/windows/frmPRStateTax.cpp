@@ -61,16 +61,6 @@ bool frmPRStateTax::IsValid(Shared& tax, const Texts& texts, Entry& firstRate) {
            Refuse(texts.NoRate, firstRate);
 }
 
-// Nearly all states tax 401(k) contributions for unemployment and disability, and few as income.
-bool frmPRStateTax::OpenEntry() {
-    if (!EntryWindow::OpenEntry()) return false;
-    if (!IsFound()) {
-        Tax.SUT401k = Tax.SDI401k = true;
-        ShowFields();
-    }
-    return true;
-}
-
 bool frmPRStateTax::SaveEntry() {
     if (!TaxID.IsBlank() &&
         !IsAccountValid(TaxAccount, QStringLiteral("You have entered a state tax ID, but no tax account.\n"

@@ -19,7 +19,6 @@ private:
     struct Texts {
         QString NoAccount, NoPair, NoRate;
     };
-    bool OpenEntry() override;
     bool SaveEntry() override;
     bool IsAccountValid(Entry& account, const QString& whenMissing);
     bool IsValid(Shared& tax, const Texts& texts, Entry& firstRate);
