@@ -170,10 +170,6 @@ void PostNew(clsAPInvoice& invoice, const QDate& date, GLBatch& postings, APInvo
 
 } // namespace
 
-Money Within(Money amount, Money limit) {
-    return limit < Money() ? std::clamp(amount, limit, Money()) : std::clamp(amount, Money(), limit);
-}
-
 APQuickCheck::APQuickCheck() : date(ControlInfo().SysDate()) {}
 
 QSet<QString> APQuickCheck::VendorsToPay() {

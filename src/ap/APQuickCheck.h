@@ -7,9 +7,6 @@
 class GLBatch;
 class clsAPInvoice;
 
-// The amount, cut off where it goes beyond the limit or has another sign.
-Money Within(Money amount, Money limit);
-
 // A line of an invoice on a quick check. Net and Discount are what is left of it before the check.
 struct APQuickLine {
     short Number = 0;

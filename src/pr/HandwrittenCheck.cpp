@@ -223,6 +223,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
         if (entered.Amount.IsZero()) continue;
         if (!item.Read("=", entered.Deduction, entered.State))
             Abandon(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
+        if (item.Func().isEmpty()) Abandon(item.Problem());
         clsPRDeductionDetail detail;
         detail.Begin(card, item);
         item.TakeTyped(entered.Amount, run, card, detail);

@@ -204,6 +204,7 @@ TEST_F(HandwrittenCheckTest, APayrollMayOvertakeIt) {
 
 TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
     Work("1", {{"200", 40}});
+    Add("ODD", "", 0);
     HandwrittenCheck check;
     Type(check);
     const QString before = Rows();
@@ -221,6 +222,9 @@ TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
     check.Employee.PayPeriods = 0;
     refuses("pay periods");
     check.Employee.PayPeriods = 52;
+    Enter(check, "ODD", 10_usd);
+    refuses("Please choose a function for ODD");
+    Enter(check, "ODD", 0_usd);
 
     // A payroll is calculated in the meantime.
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));

@@ -389,10 +389,7 @@ bool frmControlInfo::Save() {
     ControlInfo().Read();
     if (!saved) return false;
     Session().CompanyName = ControlInfo().CompanyName();
-    if (clsCompany company; company.Read("=", Session().Company) && company.Name() != Session().CompanyName) {
-        company.Name = Session().CompanyName; // for the log-in
-        company.Save();
-    }
+    Security().Rename(Session().Company, Session().CompanyName);
     return true;
 }
 
