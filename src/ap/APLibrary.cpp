@@ -93,6 +93,13 @@ int HighestCheckNumber(int cashAccount) {
     return payroll ? std::max(last, payroll->Last(most)) : last;
 }
 
+int AvailableCheckNumber(int cashAccount) {
+    const clsControlInfo& company = ControlInfo();
+    const bool isUsual = !cashAccount || cashAccount == company.APCashAccount();
+    const int next = HighestCheckNumber(cashAccount) + 1;
+    return FreeCheckNumber(isUsual ? std::max(next, company.NextCheckNumber()) : next, false);
+}
+
 void MoveByHand(Field<int>& next, int number, int free) {
     if (next() <= 1 || (number >= next() && number <= LastOfSeries(next()))) next = free;
 }

@@ -44,6 +44,7 @@ struct OtherChecks {
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
 // That of a cash account, or else the company's, without those of another series; 0: none
 int HighestCheckNumber(int cashAccount = 0);
+int AvailableCheckNumber(int cashAccount = 0); // what is offered in place of one in use
 
 // How the next check number goes on, that of the company or payroll's own one. "free" is the first one after the
 // checks written.

@@ -185,7 +185,7 @@ bool APQuickCheck::ChooseNumber(int wanted) {
         number = wanted;
         return true;
     }
-    const int next = FreeCheckNumber(HighestCheckNumber() + 1, false);
+    const int next = AvailableCheckNumber();
     const bool isVoided = wanted && !CheckNumberInUse(wanted, true);
     const QString question =
         isVoided ? QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(wanted)

@@ -279,8 +279,8 @@ TEST_F(PayablesRecords, AnOnlinePaymentOrAnotherCheckbookLeavesTheNextNumber) {
     ASSERT_TRUE(check.Read("=", 1007));
     check.CashAccount = 10200; // of another bank
     check.Save();
-    EXPECT_EQ(HighestCheckNumber(), 0);
-    EXPECT_EQ(HighestCheckNumber(10200), 1007);
+    EXPECT_EQ(AvailableCheckNumber(), 1005);
+    EXPECT_EQ(AvailableCheckNumber(10200), 1008);
 }
 
 TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {

@@ -266,13 +266,8 @@ void frmAPCheck::ShowWarning() {
     if (date.isValid()) Warning->setVisible(ControlInfo().IsInGLOpenMonth(date) != 1);
 }
 
-// Each bank may have numbers of its own.
-int frmAPCheck::AvailableNumber() const {
-    return FreeCheckNumber(HighestCheckNumber(Accounts.Chosen().CashAccount) + 1, false);
-}
-
 bool frmAPCheck::CheckNumberLeft() {
-    const int number = int(NextCheck.Number()), next = AvailableNumber();
+    const int number = int(NextCheck.Number()), next = AvailableCheckNumber(Accounts.Chosen().CashAccount);
     const auto use = [this](int check) {
         NextCheck.SetText(QString::number(check));
         return true;
@@ -316,7 +311,7 @@ bool frmAPCheck::Validate() {
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
     if (!Accounts.Accepts()) return false;
-    const int number = int(NextCheck.Number()), next = AvailableNumber();
+    const int number = int(NextCheck.Number()), next = AvailableCheckNumber(Accounts.Chosen().CashAccount);
     if (number == 0 || CheckNumberInUse(number, true)) {
         if (Message(QStringLiteral("The check number you are about to use (%1) has already been "
                                    "assigned.\nThe next available check number is %2.\nUse %2?")

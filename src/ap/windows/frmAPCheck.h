@@ -30,7 +30,6 @@ private:
     Money AmountOf(int row) const;
 
     QString GiveUpQuestion() override;
-    int AvailableNumber() const;
     bool CheckNumberLeft();
     bool Validate();
     bool CheckTotals();
