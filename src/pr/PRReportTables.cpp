@@ -263,7 +263,7 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
                                "ELSE 0 END)")
                     .arg(QLatin1String(kind));
     }
-    // Only the cards of those who are paid by crafts name these, or days, also when they no longer are.
+    // Only the cards of those who are paid by craft name these, or days, also when they no longer are.
     SqlCondition chosen{
         QStringLiteral(
             "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND (e.\"Variable rate\" OR EXISTS "
