@@ -66,7 +66,9 @@ void Copy(clsAPInvoice& from, clsAPInvoice& to) {
 }
 
 QString CertificateWarning(const QString& name, const QDate& expires, const clsAPInvoice& invoice,
-                           Money withheld) {
+                           Money withheld, double rate) {
+    if (!expires.isValid() && rate != 0 && !withheld)
+        return name + QStringLiteral(" certificate is missing.");
     const QDate invoiceDate = invoice.InvoiceDate();
     if (HasExpired(expires, invoiceDate)) return name + QStringLiteral(" certificate has expired.");
     if (withheld && expires.isValid() && invoice.Operation() == clsAPInvoice::Add)
@@ -75,6 +77,40 @@ QString CertificateWarning(const QString& name, const QDate& expires, const clsA
     if (days < 0 || days > WarningDays) return {};
     if (days == 1) return name + QStringLiteral(" certificate expires tomorrow.");
     return name + QStringLiteral(" certificate expires in %1 days.").arg(days);
+}
+
+// What an invoice says and pays, line by line, whichever copy it is. What follows from that is dealt out anew, and
+// rates don't matter beside their amounts, so only what somebody has changed makes a difference.
+QList<Values> ContentOf(clsAPInvoice& invoice) {
+    static const QList<QByteArray> left{"Vendor",
+                                        "Invoice",
+                                        "Type",
+                                        "Operation",
+                                        "Paid",
+                                        "Entered by",
+                                        "Entered at",
+                                        "Date Processed",
+                                        "Discount rate",
+                                        "Discount rate entered",
+                                        "Retainage rate",
+                                        "Retainage rate entered",
+                                        "Line"};
+    QList<Values> content;
+    const auto add = [&](const Record& row) {
+        Values values;
+        for (const FieldBase* field : row.Fields())
+            if (!left.contains(field->Name())) values << field->Get();
+        content << values;
+    };
+    invoice.SignOrderCharges();
+    invoice.AllocateLineAdjustments();
+    add(invoice);
+    for (const clsAPPayment& payment : invoice.Payments()) add(payment);
+    for (clsAPLine& line : invoice.Lines()) {
+        add(line);
+        for (const clsAPJCPayment& payment : line.Payments()) add(payment);
+    }
+    return content;
 }
 
 // More than the line charges, or for a negative line less.
@@ -142,6 +178,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     }
     CreditMemo = IsCreditMemo(Invoice);
     if (CreditMemo) Negate(Invoice);
+    opened = Invoice.Insurance();
     if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
     highestLine = short(Invoice.NextLineNumber() - 1);
     basis = CurrentBasis();
@@ -186,12 +223,12 @@ QString APInvoiceEdit::StateWarning() const {
 
 QString APInvoiceEdit::WorkersCompWarning() const {
     return CertificateWarning(QStringLiteral("Worker's Comp"), Vendor.WorkersCompCertificateExpires(),
-                              Invoice, Invoice.WorkersComp());
+                              Invoice, Invoice.WorkersComp(), Vendor.WCWithholdingRate());
 }
 
 QString APInvoiceEdit::GeneralLiabilityWarning() const {
     return CertificateWarning(QStringLiteral("General Liability"), Vendor.GeneralLiabInsuranceExpires(),
-                              Invoice, Invoice.GeneralLiability());
+                              Invoice, Invoice.GeneralLiability(), Vendor.GLIWithholdingRate());
 }
 
 // Amounts
@@ -242,10 +279,14 @@ void APInvoiceEdit::Compute() {
     const Money net = Invoice.NetAmount();
     if (!Invoice.PO().isEmpty() && now.Adjustment != basis.Adjustment)
         SpreadAdjustment(now.Adjustment - basis.Adjustment, net - basis.Net);
-    if (net != basis.Net && withheld)
+    if (net != basis.Net && net == opened.Net) { // a slip was corrected
+        Invoice.WorkersComp = opened.WorkersComp;
+        Invoice.GeneralLiability = opened.Liability;
+    } else if (net != basis.Net && withheld) {
         Invoice.FollowWithheld(*withheld, Vendor);
-    else if (net != basis.Net)
+    } else if (net != basis.Net) {
         Invoice.Withhold(Vendor);
+    }
     if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
         Invoice.ComputeDiscount();
     basis = CurrentBasis();
@@ -400,8 +441,14 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
         return RefusedLine;
     }
     if (IsOverpaid(line.Amount, paid)) {
-        AppMsgBox(
-            QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText()));
+        problem =
+            QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText());
+        if (Invoice.PO().isEmpty()) // else it takes no new lines
+            problem +=
+                QStringLiteral("\n\nTo charge a part of it to another job, press Esc and add a line for that "
+                               "part first.  Then move its part of the check to that line under \"Apply "
+                               "Payments\", and lower this one.");
+        AppMsgBox(problem);
         return RefusedLine;
     }
     return GoodLine;
@@ -554,9 +601,34 @@ void APInvoiceEdit::OfferHold() {
         ask(QStringLiteral("workers' compensation"), QStringLiteral("WC"));
 }
 
+bool APInvoiceEdit::IsAsOnFile(int type) {
+    clsAPInvoice stored, entered;
+    if (!stored.Read("=", Invoice.Vendor(), Invoice.Invoice(), type)) return false;
+    Copy(Invoice, entered);
+    if (wasHeld) entered.Hold = true;
+    if (CreditMemo) Negate(entered);
+    return ContentOf(entered) == ContentOf(stored);
+}
+
+static bool MayTakeBackDeletion(int flags) {
+    return Confirm(QStringLiteral("Cancel the Delete of this invoice?"), QuestionIcon | flags, DeleteTitle);
+}
+
 bool APInvoiceEdit::Save() {
     if (!open) return false;
     FollowSign();
+    const bool isAsProcessed = IsAsOnFile(clsAPInvoice::Processed);
+    if (isAsProcessed &&
+        (state == Waiting || (state == WaitingDeletion && MayTakeBackDeletion(SecondButtonDefault))))
+        return Remove(Title);
+    if (isAsProcessed || IsAsOnFile(clsAPInvoice::Pending)) {
+        Outcome = QStringLiteral("Nothing was changed.");
+        Close();
+        return true;
+    }
+    Outcome = state == WaitingDeletion
+                  ? QStringLiteral("The delete was cancelled; the invoice stays as you saved it.")
+                  : QStringLiteral("Last AP Invoice entry saved.");
     if (!Validate()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
@@ -624,14 +696,25 @@ bool APInvoiceEdit::Delete() {
     if (!hasCopy && Invoice.AmountPaid())
         return Refuse(ApplyPayments, QStringLiteral("You may not delete a paid invoice."));
     if (!DeletionLeavesChecks()) return false;
-    if (!Confirm(IsChange()
-                     ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
-                 : state == Waiting         ? QStringLiteral("Delete this transaction?")
-                 : state == WaitingDeletion ? QStringLiteral("Cancel the Delete of this invoice?")
-                                            : QStringLiteral("Delete this invoice?"),
-                 QuestionIcon, DeleteTitle))
-        return false;
-    const bool deleted = RunInTransaction(CompanyDatabase(), DeleteTitle, [&] {
+    const bool agreed =
+        state == WaitingDeletion
+            ? MayTakeBackDeletion(0)
+            : Confirm(IsChange()
+                          ? QStringLiteral("Delete only the change?\nThe invoice stays as it was processed.")
+                      : state == Waiting ? QStringLiteral("Delete this transaction?")
+                                         : QStringLiteral("Delete this invoice?"),
+                      QuestionIcon, DeleteTitle);
+    return agreed && Remove(DeleteTitle);
+}
+
+// Drops the copy that waits, or lets the next process delete the processed invoice.
+bool APInvoiceEdit::Remove(const QString& title) {
+    const bool hasCopy = state == Waiting || state == WaitingDeletion;
+    Outcome = state == WaitingDeletion ? QStringLiteral("The delete was cancelled; the invoice stays.")
+              : IsChange() ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
+              : state == Processed ? QStringLiteral("The invoice will be deleted during the next Process.")
+                                   : QStringLiteral("Last AP Invoice entry deleted.");
+    const bool removed = RunInTransaction(CompanyDatabase(), title, [&] {
         RequireUnchanged();
         if (!DeletionLeavesChecks()) throw Abandoned{};
         clsAPInvoice stored;
@@ -644,7 +727,7 @@ bool APInvoiceEdit::Delete() {
         if (state == WaitingDeletion) {
             order.Bill(stored);
         } else if (!IsChange()) {
-            TellEndedOrder(stored, DeleteTitle);
+            TellEndedOrder(stored, title);
             order.Reopen(stored);
         }
         if (hasCopy) {
@@ -656,6 +739,6 @@ bool APInvoiceEdit::Delete() {
         }
         order.Follow();
     });
-    if (deleted) Close();
-    return deleted;
+    if (removed) Close();
+    return removed;
 }

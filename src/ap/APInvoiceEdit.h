@@ -52,7 +52,8 @@ public:
     // "This invoice is waiting to be Processed."; empty without a copy, unless it is paid
     QString StateWarning() const;
 
-    // Certificates that have expired or will within 45 days of the invoice date; empty when all is well.
+    // Certificates that have expired or will within 45 days of the invoice date, or that the vendor should have
+    // given; empty when all is well.
     QString WorkersCompWarning() const;
     QString GeneralLiabilityWarning() const;
 
@@ -94,7 +95,8 @@ public:
 
     // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
     // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
-    // the entry stays, and Place tells why; commit the grid's row first.
+    // the entry stays, and Place tells why; commit the grid's row first. An invoice that is as it stands on file is
+    // neither checked nor stored, and one that is as it was processed no longer waits with a change.
     bool Save();
     enum Places { Nowhere, InvoiceDate, DiscountExpires, DueDate, ApplyPayments, Lines, LinePayments };
     Places Place = Nowhere;
@@ -102,6 +104,7 @@ public:
     // "Delete" and "UN-Delete": asks, then drops the pending copy, or lets the next process delete the
     // processed invoice; closes the entry. False when the user or the books refused.
     bool Delete();
+    QString Outcome; // what the last save or deletion has done, for the user
 
 private:
     struct Basis { // what the computed amounts follow
@@ -118,6 +121,8 @@ private:
     bool LeavesChecks(QMap<int, Money> paid, const QString& problem);
     bool SaveLeavesChecks();
     bool DeletionLeavesChecks();
+    bool IsAsOnFile(int type);
+    bool Remove(const QString& title);
     void OfferHold();
     Money CostChange(const clsAPLine& line, double quantity, Money unitCost) const;
     void RequireUnchanged() const;
@@ -128,6 +133,7 @@ private:
     QList<Values> loaded; // all that the books held of this invoice
     Basis basis;
     std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
+    clsAPInvoice::Withheld opened;                  // by the one that was opened
     clsAPLine emptyLine;
     short highestLine = 0;
     bool wasHeld = false; // until it was paid

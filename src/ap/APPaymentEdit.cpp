@@ -4,6 +4,7 @@
 #include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "shared/Messages.h"
+#include "shared/clsControlInfo.h"
 #include "shared/values/Spread.h"
 
 namespace {
@@ -44,6 +45,7 @@ APPaymentEdit::APPaymentEdit(APInvoiceEdit& entry) : entry(entry) {
         Lines.append({line.Line(), CostOf(line), line.Account(),
                       (line.Amount() - line.WCGLI() - line.DiscountAmount()).Rounded()});
     }
+    former = Payments;
 }
 
 // Totals
@@ -120,6 +122,12 @@ bool APPaymentEdit::MayLeaveCheck(const Payment& payment, const QString& before)
                       .arg(QString::number(payment.Check), left.ToText(), before));
 }
 
+// Such a check was written already. What was due before it was ever processed may have been paid at the counter.
+QDate APPaymentEdit::ProposedDate() const {
+    const QDate due = entry.Invoice.PayDate(), today = ControlInfo().SysDate();
+    return entry.Invoice.Operation() == clsAPInvoice::Add && due.isValid() ? std::min(due, today) : today;
+}
+
 APPaymentEdit::Answer APPaymentEdit::ChangeCheck(qsizetype payment, int number) {
     const bool isNew = payment >= Payments.size();
     if (number == (isNew ? 0 : Payments[payment].Check)) return Accepted;
@@ -155,7 +163,7 @@ APPaymentEdit::Answer APPaymentEdit::ChangeCheck(qsizetype payment, int number) 
                       .arg(number),
                   QStringLiteral("New Check"));
     if (!agreed) return Restore;
-    if (isNew) Payments.append({.Date = entry.Invoice.PayDate(), .Parts = QList<Money>(Lines.size())});
+    if (isNew) Payments.append({.Date = ProposedDate(), .Parts = QList<Money>(Lines.size())});
     Payments[payment].Check = number;
     if (isWritten) Payments[payment].Date = check.CheckDate();
     return Accepted;
@@ -203,9 +211,19 @@ void APPaymentEdit::SetAmount(qsizetype payment, Money amount) {
 
 bool APPaymentEdit::Validate() const {
     const clsAPInvoice& invoice = entry.Invoice;
-    if (Paid() > invoice.AdjustedNet())
-        return Refuse(QStringLiteral("Total payments cannot exceed invoice adjusted net amount (%1).")
-                          .arg(invoice.AdjustedNet().ToText()));
+    if (Paid() > invoice.AdjustedNet()) {
+        QString problem = QStringLiteral("Total payments cannot exceed invoice adjusted net amount (%1).")
+                              .arg(invoice.AdjustedNet().ToText());
+        Money taken; // by checks that stay as they are
+        for (const Payment& payment : Payments)
+            if (former.contains(payment)) taken += payment.Discount;
+        if (invoice.DiscountAmount() > taken)
+            problem +=
+                QStringLiteral("\n\nThe discount of %1 is taken off.  If it wasn't taken, press "
+                               "\"Cancel\" and set it to %2 in the invoice first.")
+                    .arg(invoice.DiscountAmount().ToText(), taken ? taken.ToText() : QStringLiteral("0"));
+        return Refuse(problem);
+    }
     if (DiscountsTaken() > invoice.DiscountAmount())
         return Refuse(QStringLiteral("Total discounts cannot exceed invoice discount amount (%1).")
                           .arg(invoice.DiscountAmount().ToText()));

@@ -24,6 +24,7 @@ public:
         Money Amount, Discount;
         QList<Money> Parts; // by line
         QList<Money> Lost;  // discount, by line
+        bool operator==(const Payment&) const = default;
     };
     QList<Line> Lines;
     QList<Payment> Payments;
@@ -45,14 +46,17 @@ public:
     // Spreads the amount over the lines when it pays all of them, or one, in full; the discount follows.
     void SetAmount(qsizetype payment, Money amount);
 
+    bool IsChanged() const { return Payments != former; }
     bool Accept();
 
 private:
     Money UnpaidBesides(qsizetype payment, qsizetype line) const; // before that payment
     Money DiscountFor(Money amount) const;
+    QDate ProposedDate() const;
     bool MayLeaveCheck(const Payment& payment, const QString& before) const;
     bool Validate() const;
     bool MayChangeCleared() const; // asks
 
     APInvoiceEdit& entry;
+    QList<Payment> former;
 };

@@ -449,7 +449,8 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
     for (int list = 0; list < ListCount; ++list)
         for (const BankItem& item : List(list)) {
             if (item.Mark != BankMark::None || !item.InLedger || item.IsEntry) continue;
-            if (list == Checks) books.Cleared += item.Amount;
+            const bool isDrawnElsewhere = item.CashAccount && item.CashAccount != Account.CashAccount();
+            if (list == Checks) (isDrawnElsewhere ? books.Elsewhere : books.Cleared) += item.Amount;
             if (list == Deposits) books.Cleared -= item.Amount;
             if (list == Journal) books.JournalEntries += item.Amount;
         }

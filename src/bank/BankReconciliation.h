@@ -79,12 +79,18 @@ public:
     struct BookBalance {
         bool IsKnown = false; // the cash account takes postings
         Money Cleared, JournalEntries;
+        Money Elsewhere; // outstanding checks of other cash accounts, such as this one's former number
         // AddArchives finds these.
         Money Excluded;        // journal postings marked as not passing through the bank
         bool HasOlder = false; // outstanding ones that are too old for the usual list
         // What the statements had before all that is outstanding. The first reconciliation begins with it.
         Money Opening() const { return Cleared - JournalEntries; }
-        bool Explains(Money opening) const { return !IsKnown || opening == Cleared || opening == Opening(); }
+        bool Explains(Money opening) const {
+            const auto is = [&](Money balance) {
+                return opening == balance || opening == balance + Elsewhere;
+            };
+            return !IsKnown || is(Cleared) || is(Opening());
+        }
     };
     BookBalance FromBooks() const;
     // Adds the outstanding journal postings that are too old for the usual list, and the excluded ones. False

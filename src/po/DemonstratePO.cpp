@@ -116,6 +116,7 @@ void Enter(const Plan& plan) {
     order.Class = plan.Class;
     order.Description = plan.Description;
     order.Buyer = "Ray Thomas";
+    order.DeliveryDate = QDate(2010, 9, 27);
     order.Remark1 = "CALL";
     order.RemarkName1 = "Call the superintendent a day before delivery.";
     edit.Totals.TaxRate = plan.TaxRate;
@@ -150,7 +151,7 @@ void Issue(const QDate& date) {
     run.Date = date;
     run.PrintForms = false;
     Require(run.Process() == POIssue::Finished);
-    Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
+    Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
 }
 
 // More of the first line is needed.

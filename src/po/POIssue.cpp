@@ -278,18 +278,17 @@ POIssue::Result POIssue::Process() {
     return Finished;
 }
 
-void POIssue::Reprint() {
+bool POIssue::Reprint() {
     Forms forms;
     clsPOPending order;
     for (const QString& number : Chosen(clsPOPending::Issued))
         if (order.Read("=", number)) forms[order.FormName().toLower()] << number;
-    if (forms.isEmpty())
-        Say(QStringLiteral("There is no Issued PO to re-print."));
-    else
-        Print(forms);
+    if (!forms.isEmpty()) return Print(forms);
+    Say(QStringLiteral("There is no Issued PO to re-print."));
+    return false;
 }
 
-void POIssue::Print(const Forms& forms) {
+bool POIssue::Print(const Forms& forms) {
     const QStringList known = ReportTemplates(QStringLiteral("Poz*.rpt"));
     for (const auto& [form, numbers] : forms.asKeyValueRange()) {
         if (!known.contains(form, Qt::CaseInsensitive)) {
@@ -298,10 +297,12 @@ void POIssue::Print(const Forms& forms) {
                 ExclamationIcon);
             continue;
         }
-        if (AppMsgBox(QStringLiteral("Remove paper from the printer and load it with Form %1.")
-                          .arg(form.sliced(3).chopped(4).toUpper()),
+        const QString orders = numbers.size() == 1 ? QStringLiteral("1 purchase order")
+                                                   : QStringLiteral("%1 purchase orders").arg(numbers.size());
+        if (AppMsgBox(QStringLiteral("Print %1?\nRemove paper from the printer and load it with Form %2.")
+                          .arg(orders, form.sliced(3).chopped(4).toUpper()),
                       OKCancel | InformationIcon, POTitle) != AnswerOK)
-            return;
+            return false;
         QStringList quoted;
         for (QString number : numbers) quoted << u'"' + number.replace(u'"', QStringLiteral("\"\"")) + u'"';
         clsReport report;
@@ -323,4 +324,5 @@ void POIssue::Print(const Forms& forms) {
             }
         });
     }
+    return true;
 }

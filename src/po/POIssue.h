@@ -24,7 +24,7 @@ public:
     // What keeps orders from being issued has been said. Those over budget may wait on when it is done.
     enum Result { MonthIsClosed, NothingDone, Finished };
     Result Process();
-    void Reprint();
+    bool Reprint(); // false when there is none, or the user cancels
 
 private:
     // By the name of the form, in lower case, with the numbers of its orders
@@ -33,5 +33,5 @@ private:
     QStringList Chosen(const QString& condition) const;
     static bool CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsPOBudgetLine& lines);
     void Issue(clsPOPending& order) const;
-    static void Print(const Forms& forms);
+    static bool Print(const Forms& forms);
 };

@@ -103,7 +103,7 @@ private:
             price.ItemCode = item;
         }
         const QString unit = fields.Unit.toUpper();
-        if (price.PricingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.PricingUnitCost()) {
+        if (price.PricingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.IsConverted()) {
             price.SetPricingCost(cost);
         } else if (price.OrderingUnit().compare(unit, Qt::CaseInsensitive) == 0 && price.OrderingUnitCost()) {
             price.SetOrderingCost(cost);

@@ -325,6 +325,13 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     return Nothing;
 }
 
+bool PurchaseOrderEdit::ChargesNoJob() {
+    clsPOPendingLine row(Session.Data());
+    for (const clsPOPendingLine& line : Each(row))
+        if (line.Category().isEmpty()) return clsJCCategory().RecordCount(Order.Job()) > 0;
+    return false;
+}
+
 bool PurchaseOrderEdit::Save() {
     if (!isOpen || !Order.Save(Order.BookMark())) return false;
     const Money gross = Totals.GrossAmount();

@@ -53,6 +53,8 @@ public:
     // being saved.
     enum Part { Nothing, Vendor, Job, Category, Account, Class, FormName, QuotationForm, Details };
     Part Missing();
+    // It has lines without a category, although the job has categories.
+    bool ChargesNoJob();
 
     // Closes the order when it was saved; refused it stays open.
     bool Save();

@@ -32,39 +32,42 @@ bool VendorPriceEdit::Has(const QString& item) {
     return clsPOVendorPrices(Session.Data()).Read("=", division, vendor, NoRegion, item);
 }
 
-bool VendorPriceEdit::FromCatalog(const QString& code) {
+bool VendorPriceEdit::FromCatalog(const QString& code, clsPOVendorPrices& price) const {
     clsPOMasterCatalog item;
     if (!item.Read("=", division, code)) return false;
-    Price.AddNew();
-    Price.ItemCode = item.ItemCode();
-    Price.OrderingUnitCost = Price.PricingUnitCost = item.UnitPrice();
-    Price.OrderingUnit = Price.PricingUnit = item.PricingUnit();
+    price.AddNew();
+    price.ItemCode = item.ItemCode();
+    price.OrderingUnitCost = price.PricingUnitCost = item.UnitPrice();
+    price.OrderingUnit = price.PricingUnit = item.PricingUnit();
+    price.ConversionFactor = 1;
     return true;
 }
 
 Bookmark VendorPriceEdit::Store(Bookmark row) {
-    clsPOVendorPrices stored;
-    const bool isStored = stored.Read("=", division, vendor, NoRegion, Price.ItemCode());
-    if (row == 0) {
+    clsPOVendorPrices before(Session.Data()); // as the user has found it
+    if (row) {
+        before.GoTo(row);
+    } else {
+        FromCatalog(Price.ItemCode(), before);
         Price.Division = division;
         Price.Vendor = vendor;
         Price.Region = NoRegion;
-        Price.ConversionFactor = isStored ? stored.ConversionFactor() : 1;
+        Price.ConversionFactor = before.ConversionFactor();
     }
     const Money ordering = Price.OrderingUnitCost(), pricing = Price.PricingUnitCost();
-    const bool sameUnits = isStored && stored.ConversionFactor() != 0 && stored.PricingUnitCost() &&
-                           stored.OrderingUnit() == Price.OrderingUnit() &&
-                           stored.PricingUnit() == Price.PricingUnit();
-    if (sameUnits && pricing == stored.PricingUnitCost()) {
-        Price.ConversionFactor = stored.ConversionFactor();
-        if (ordering != stored.OrderingUnitCost()) Price.SetOrderingCost(ordering);
-    } else if (sameUnits && pricing && ordering == stored.OrderingUnitCost()) {
-        Price.ConversionFactor = stored.ConversionFactor();
-        Price.SetPricingCost(pricing);
-    } else if (pricing) { // both prices were typed
-        Price.ConversionFactor = ordering.ToDouble() / pricing.ToDouble();
+    const bool isOrdering = ordering != before.OrderingUnitCost(),
+               isPricing = pricing != before.PricingUnitCost(),
+               isOtherUnit = Price.OrderingUnit() != before.OrderingUnit() ||
+                             Price.PricingUnit() != before.PricingUnit();
+    if ((isOrdering && isPricing) || (isOtherUnit && !Price.HasOneUnit())) {
+        Price.FindConversion();
+    } else if (isOrdering || (isPricing && pricing)) {
+        Price.OrderingUnitCost = before.OrderingUnitCost();
+        Price.PricingUnitCost = before.PricingUnitCost();
+        isOrdering ? Price.SetOrderingCost(ordering) : Price.SetPricingCost(pricing);
     }
-    if (isStored)
+    clsPOVendorPrices stored;
+    if (stored.Read("=", division, vendor, NoRegion, Price.ItemCode()))
         Price.PreviousCost = stored.OrderingUnitCost() == Price.OrderingUnitCost()
                                  ? stored.PreviousCost()
                                  : stored.OrderingUnitCost();

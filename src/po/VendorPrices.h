@@ -18,7 +18,7 @@ public:
     bool Save(); // and closes; when it is refused all stays as it is
 
     // As the catalog sells it: the start of a new price. False: the division has no such item.
-    bool FromCatalog(const QString& item);
+    bool FromCatalog(const QString& item) { return FromCatalog(item, Price); }
     bool Has(const QString& item);
     Bookmark Store(Bookmark row);
     bool Add(const QStringList& items); // those that have no price yet, at the catalog's
@@ -28,6 +28,8 @@ public:
     bool Last() { return Price.Read("<=", division, vendor, NoRegion); }
 
 private:
+    bool FromCatalog(const QString& item, clsPOVendorPrices& price) const;
+
     QString division, vendor;
 };
 

@@ -72,19 +72,37 @@ public:
     Field<QDate> LastUpdated{this, "Last Updated"};
     Field<QString> UserName{this, "User Name", 50};
 
-    // A new price for one of the units; that for the other one follows, and the conversion stays.
+    // A new price for one of the units; that for the other one follows. One unit has one price; else the conversion
+    // stays.
     void SetOrderingCost(Money cost) {
-        const double factor = PricingUnits();
+        ConversionFactor = PricingUnits();
         OrderingUnitCost = cost;
-        if (PricingUnitCost()) PricingUnitCost = cost.Times(1 / factor);
+        if (PricingUnitCost()) PricingUnitCost = cost.Times(1 / ConversionFactor());
     }
     void SetPricingCost(Money cost) {
-        OrderingUnitCost = cost.Times(PricingUnits());
+        const bool isConverted = IsConverted();
+        if (isConverted) {
+            ConversionFactor = PricingUnits();
+            OrderingUnitCost = cost.Times(ConversionFactor());
+        }
         PricingUnitCost = cost;
+        if (!isConverted) FindConversion();
+    }
+    void FindConversion() { // from both prices
+        if (PricingUnitCost())
+            ConversionFactor = OrderingUnitCost().ToDouble() / PricingUnitCost().ToDouble();
     }
 
+    bool HasOneUnit() const { return UnitName(OrderingUnit()) == UnitName(PricingUnit()); }
+    // The price of a piece tells that of the box. A conversion of 1 doesn't: nobody has said what the box holds.
+    bool IsConverted() const { return PricingUnitCost() && (HasOneUnit() || PricingUnits() != 1); }
+
 protected:
+    static QString UnitName(const QString& unit) { // as orders have it
+        return unit.trimmed().isEmpty() ? QStringLiteral("EACH") : unit.trimmed().toUpper();
+    }
     double PricingUnits() const { // in one ordering unit
+        if (HasOneUnit()) return 1;
         if (ConversionFactor() != 0) return ConversionFactor();
         const bool isKnown = OrderingUnitCost() && PricingUnitCost();
         return isKnown ? OrderingUnitCost().ToDouble() / PricingUnitCost().ToDouble() : 1;

@@ -139,6 +139,8 @@ TEST_F(InvoiceEntry, WarnsOfCertificates) {
         Edit.Vendor.WorkersCompCertificateExpires = Day.addDays(each.Days);
         EXPECT_EQ(Edit.WorkersCompWarning(), QString::fromLatin1(each.Warning));
     }
+    EXPECT_EQ(Edit.GeneralLiabilityWarning(), u"General Liability certificate is missing.");
+    Edit.Vendor.GLIWithholdingRate = 0; // nobody asks this vendor for one
     EXPECT_EQ(Edit.GeneralLiabilityWarning(), u"");
 
     // Withheld while there was no valid one

@@ -86,6 +86,23 @@ protected:
         }
         edit.Save();
     }
+    // A slip in the amount, corrected at once
+    void LookAt(const QString& number) {
+        const auto stored = [&] {
+            return StoredInvoice(NormalizeVendorCode("ACE"), NormalizeInvoiceCode(number));
+        };
+        const QList<Values> before = stored();
+        APInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open("ACE", number));
+        if (edit.State() == APInvoiceEdit::New) return;
+        const Money gross = edit.Invoice.Gross();
+        for (Money typed : {gross + gross, gross}) {
+            edit.Invoice.Gross = typed;
+            edit.Recalculate();
+        }
+        EXPECT_TRUE(edit.Save());
+        EXPECT_EQ(stored(), before);
+    }
     void PayAll() {
         APCheckFilter filter;
         filter.JobOption = APCheckFilter::PayTheseJobs;
@@ -265,6 +282,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         default:
             Process();
         }
+        LookAt(QString::number(1 + step % 20));
         Compare();
     }
     Process();

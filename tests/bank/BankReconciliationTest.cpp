@@ -261,7 +261,7 @@ TEST_F(BankReconciliationTest, AMissingMonthThatWasProcessedIsNamedOnce) {
 }
 
 TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledForward) {
-    ControlInfo().SysDate = QDate(2010, 4, 12); // the office is at work in April, with March still open
+    ControlInfo().CompanyDate = QDate(2010, 4, 12); // the office is at work in April, with March still open
     ControlInfo().Save();
     Check(101, 400_usd);
     Check(102, 250_usd);
@@ -498,6 +498,15 @@ TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenPr
     EXPECT_TRUE(statement.FromBooks().Explains(5000_usd));
     EXPECT_TRUE(statement.FromBooks().Explains(4950_usd));
     EXPECT_FALSE(statement.FromBooks().Explains(4940_usd));
+    // Paid with the credit card, which is no bank account; or from this one under its former number
+    Check(102, 300_usd);
+    clsAPCheck card;
+    ASSERT_TRUE(card.Read("=", 102));
+    card.CashAccount = 20500;
+    ASSERT_TRUE(card.Save() && statement.Gather(false));
+    EXPECT_EQ(statement.List(Checks).size(), 2u);
+    EXPECT_EQ(statement.FromBooks().Opening(), 5000_usd);
+    EXPECT_TRUE(statement.FromBooks().Explains(5300_usd));
     // Outstanding for more than six months
     Archive(QDate(2009, 7, 1), -10_usd);
     Archive(QDate(2009, 6, 1), 99_usd, 1);

@@ -5,7 +5,8 @@
 
 namespace {
 
-const QString LoadForm = QStringLiteral("load it with Form F525."),
+const QString LoadForm = QStringLiteral(
+                  "Print 1 purchase order?\nRemove paper from the printer and load it with Form F525."),
               PlainPaper = QStringLiteral("plain paper");
 
 class POIssueTest : public PurchaseOrderTest {
@@ -101,10 +102,10 @@ TEST_F(POIssueTest, AnIssueCommitsTheChangeAndPrintsTheForm) {
     EXPECT_EQ(Run.Process(), POIssue::NothingDone);
     EXPECT_EQ(ControlInfo().SysDate(), today) << "nothing bears the later date";
     User.Expect(LoadForm, AnswerCancel);
-    Run.Reprint();
+    EXPECT_FALSE(Run.Reprint());
     EXPECT_EQ(State("7"), "4 not printed 660.00");
     User.Expect(LoadForm);
-    Run.Reprint();
+    EXPECT_TRUE(Run.Reprint());
     EXPECT_EQ(State("7"), "4 printed 660.00");
 }
 

@@ -31,6 +31,7 @@ protected:
         price.Vendor = "ACE";
         price.OrderingUnitCost = cost;
         price.PricingUnitCost = pricing;
+        price.OrderingUnit = "BOX";
         ASSERT_TRUE(AddToCatalog(item, price));
     }
     static QString Price(const char* division, const char* code, const char* vendor = "ACE") {
@@ -90,8 +91,8 @@ TEST_F(VendorPricesTest, PricesChangeByAPercentage) {
     AddPrice("20", "DOOR", 100_usd);
     const auto quiet = [](const clsPOVendorPrices&, Money) {};
     EXPECT_EQ(ChangeVendorPrices(QStringLiteral("ACE"), QStringLiteral("10-15"), -10, quiet), 2);
-    EXPECT_EQ(Price("10", "STUD"), u"2.70 0 8.99 before 0.00");
-    EXPECT_EQ(Price("10", "NAIL"), u"0.00 0 0.09 before 0.00");
+    EXPECT_EQ(Price("10", "STUD"), u"2.70 3.33 8.99 before 0.00");
+    EXPECT_EQ(Price("10", "NAIL"), u"0.00 1 0.09 before 0.00");
     EXPECT_EQ(Price("20", "DOOR"), u"0.00 0 100.00 before 0.00");
 }
 
@@ -108,9 +109,13 @@ TEST_F(VendorPricesTest, AnEditedListKeepsTheFormerCosts) {
     ASSERT_TRUE(edit.First());
     ASSERT_TRUE(edit.Price.Delete());
     EXPECT_TRUE(edit.Add({QStringLiteral("STUD"), QStringLiteral("NAIL")}));
+    ASSERT_TRUE(edit.First());
+    edit.Price.OrderingUnitCost = 0.90_usd; // the vendor's, in place of the catalog's
+    ASSERT_TRUE(edit.Store(edit.Price.BookMark()));
     EXPECT_EQ(Price("10", "STUD"), u"5.00 0 10.00 before 0.00");
     ASSERT_TRUE(edit.Save());
-    EXPECT_EQ(Price("10", "STUD"), u"5.00 3 15.00 before 10.00");
+    EXPECT_EQ(Price("10", "STUD"), u"7.50 2 15.00 before 10.00");
+    EXPECT_EQ(Price("10", "NAIL"), u"0.90 1 0.90 before 1.00");
     EXPECT_EQ(clsPOVendorPrices().RecordCount(), 2);
 }
 
@@ -190,6 +195,62 @@ TEST_F(VendorPricesTest, ABoxAndItsPiecesKeepTheirConversion) {
     ASSERT_TRUE(edit.Store(edit.Price.BookMark()) && edit.Save());
     EXPECT_EQ(Price("10", "BOLT"), u"3.00 12 36.00 before 27.00");
     EXPECT_EQ(import("100", "Case"), u"100.00 1 100.00 before 36.00");
+}
+
+// However a new price comes, and however older versions have stored the row
+TEST_F(VendorPricesTest, OneUnitHasOnePriceAndABoxThatOfItsPieces) {
+    const struct {
+        const char* Stored; // as Row tells it
+        const char *Way, *Result;
+    } cases[] = {
+        {"3.50 EACH 3.95 EACH 0.88608", "file 3.10 EACH", "3.10 EACH 3.10 EACH 1"},
+        {"3.50 EACH 3.95 EACH 0.88608", "catalog 3.10", "3.10 EACH 3.10 EACH 1"},
+        {"3.50 EACH 3.95 EACH 0.88608", "vendor 3.10", "3.10 EACH 3.10 EACH 1"},
+        {"3.50 each 3.95  0", "catalog 3.10", "3.10 each 3.10  1"},
+        {"24.00 EACH 2.00 EACH 12", "unit PACK", "24.00 PACK 2.00 EACH 12"},
+        {"24.00 BOX 2.00 EACH 12", "file 2.10 EACH", "25.20 BOX 2.10 EACH 12"},
+        {"24.00 BOX 2.00 EACH 0", "catalog 2.10", "25.20 BOX 2.10 EACH 12"},
+        // Nobody has told how many pieces are in the box.
+        {"24.00 BOX 24.00 EACH 1", "file 2.10 EACH", "2.10 EACH 2.10 EACH 1"},
+        {"24.00 BOX 24.00 EACH 1", "file 30 BOX", "30.00 BOX 30.00 EACH 1"},
+        {"24.00 BOX 24.00 EACH 1", "catalog 2", "24.00 BOX 2.00 EACH 12"},
+        {"24.00 BOX 0.00  1", "catalog 2", "24.00 BOX 2.00  12"},
+        {"24.00 BOX 2.00 EACH 12", "catalog 0", "24.00 BOX 0.00 EACH 12"},
+    };
+    AddPrice("10", "BOLT", 1_usd);
+    clsPOVendorPrices price;
+    List.UpdatePrices = true;
+    for (const auto& [stored, way, result] : cases) {
+        const QStringList row = QString::fromLatin1(stored).split(u' '),
+                          change = QString::fromLatin1(way).split(u' ');
+        ASSERT_TRUE(price.Read("=", "10", "ACE", NoRegion, "BOLT"));
+        price.OrderingUnitCost = AtoC(row[0]);
+        price.OrderingUnit = row[1];
+        price.PricingUnitCost = AtoC(row[2]);
+        price.PricingUnit = row[3];
+        price.ConversionFactor = row[4].toDouble();
+        ASSERT_TRUE(price.Save());
+        if (change[0] == u"file") {
+            User.Expect("successfully imported.");
+            Import(Line("ACE", "BOLT", qPrintable(change[1])).replace("Each", change[2].toLatin1()));
+        } else {
+            VendorPriceEdit edit;
+            ASSERT_TRUE(edit.Open(QStringLiteral("    10"), QStringLiteral("ACE")) && edit.First());
+            if (change[0] == u"unit")
+                edit.Price.OrderingUnit = change[1];
+            else
+                (change[0] == u"vendor" ? edit.Price.OrderingUnitCost : edit.Price.PricingUnitCost) =
+                    AtoC(change[1]);
+            ASSERT_TRUE(edit.Store(edit.Price.BookMark()) && edit.Save());
+        }
+        ASSERT_TRUE(price.Read("=", "10", "ACE", NoRegion, "BOLT"));
+        EXPECT_EQ(QStringLiteral("%1 %2 %3 %4 %5")
+                      .arg(price.OrderingUnitCost().ToText({}), price.OrderingUnit(),
+                           price.PricingUnitCost().ToText({}), price.PricingUnit())
+                      .arg(price.ConversionFactor()),
+                  QString::fromLatin1(result))
+            << stored << ", " << way;
+    }
 }
 
 TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {

@@ -157,7 +157,7 @@ bool frmAPInvoice::OpenEntry() {
     PO.SetText(Invoice.PO());
     ShowOrderColumns();
     SetFound(true);
-    SetChanged();
+    SetChanged(Edit.State() == APInvoiceEdit::New);
     ShowFields();
     btnPayments->setEnabled(!Invoice.Hold());
     ShowSign();
@@ -326,10 +326,7 @@ void frmAPInvoice::SetUpLines() {
     Class.Skip([this] { return FromPO.IsChecked() || Category.IsBlank(); });
     Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); });
     UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
-        return ControlInfo().POAllowPriceVariance()
-                   ? QString()
-                   : QStringLiteral("To change the price, first select \"Invoices may change the unit cost\" "
-                                    "under \"Control Information\".");
+        return ControlInfo().POAllowPriceVariance() ? QString() : PriceIsLocked;
     });
     for (GridColumn* column : {&Quantity, &UnitCost})
         column->Check([this] {
@@ -387,8 +384,9 @@ void frmAPInvoice::WarnOfBudget() {
     line.Line = short(Lines.CurrentId());
     line.Job = typed.Job;
     line.Category = typed.Category;
+    line.Class = typed.Class;
     line.Amount = Edit.AsStored(typed.Amount);
-    frmJCOverBudget(BudgetWarning(line)).Run();
+    if (const BudgetWarning warning(line); warning.IsOver()) frmJCOverBudget(warning).Run();
 }
 
 void frmAPInvoice::ShowLineTotals() {
@@ -432,14 +430,9 @@ void frmAPInvoice::ApplyPayments() {
 // Saving
 
 bool frmAPInvoice::DeleteEntry() {
-    DeletedText = Edit.State() == APInvoiceEdit::WaitingDeletion
-                      ? QStringLiteral("The delete was cancelled; the invoice stays.")
-                  : Edit.IsChange()
-                      ? QStringLiteral("The change was deleted; the invoice stays as it was processed.")
-                  : Edit.State() == APInvoiceEdit::Processed
-                      ? QStringLiteral("The invoice will be deleted during the next Process.")
-                      : QStringLiteral("Last AP Invoice entry deleted.");
-    return Edit.Delete();
+    if (!Edit.Delete()) return false;
+    DeletedText = Edit.Outcome;
+    return true;
 }
 
 bool frmAPInvoice::SaveEntry() {
@@ -449,11 +442,11 @@ bool frmAPInvoice::SaveEntry() {
                 QStringLiteral("SELECT Job, Category FROM \"AP Lines\" WHERE Vendor = ? AND Invoice = ?"),
                 {Invoice.Vendor(), Invoice.Invoice()})))
         return false;
-    SavedText = Edit.State() == APInvoiceEdit::WaitingDeletion
-                    ? QStringLiteral("The delete was cancelled; the invoice stays as you saved it.")
-                    : QStringLiteral("Last AP Invoice entry saved.");
     FollowSign();
-    if (Edit.Save()) return true;
+    if (Edit.Save()) {
+        SavedText = Edit.Outcome;
+        return true;
+    }
     Hold.Refresh();
     btnPayments->setEnabled(!Invoice.Hold());
     switch (Edit.Place) {

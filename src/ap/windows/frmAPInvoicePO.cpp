@@ -40,10 +40,11 @@ void frmAPInvoicePO::SetUpGrid() {
     Grid.MayAdd = Grid.MayDelete = false;
     for (GridColumn* column : {&Line, &ItemCode, &Category, &Description, &Ordered, &Open, &Unit, &UnitCost})
         column->ReadOnly().Skip();
-    UnitCost.Hint(ControlInfo().POAllowPriceVariance()
-                      ? "Change the price in the invoice's lines."
-                      : "The price can be changed in the invoice's lines if \"Invoices may change the unit "
-                        "cost\" is selected under \"Control Information\".");
+    const QString price = ControlInfo().POAllowPriceVariance()
+                              ? QStringLiteral("Change the price in the invoice's lines.")
+                              : PriceIsLocked;
+    UnitCost.Hint(price);
+    Amount.Hint(QStringLiteral("The quantity follows the amount.  ") + price);
     Quantity.Check([this] {
         APOrderInvoice::SetQuantity(Current(), Quantity.Decimal());
         ShowItem();
@@ -84,7 +85,10 @@ EntryGrid::RowCheck frmAPInvoicePO::CheckRow() {
                            isReturn == (item.Amount < Money());
     if (ControlInfo().POAllowQuantityVariance() || !(isMore || isTooMuch)) return EntryGrid::Store;
     const QString text = QStringLiteral("The %1 invoiced (%2) is greater than the open %1 (%3)\n\n"
-                                        "Reduce the invoiced %1 to match the open %1?");
+                                        "Reduce the invoiced %1 to match the open %1?\n\n"
+                                        "To bill all of it, answer No and press Cancel.  Then select "
+                                        "\"Invoices may exceed the open quantity\" in Control Information, "
+                                        "page Purchase Orders, and enter the invoice again.");
     if (Message(isMore ? text.arg(QStringLiteral("quantity"), Quantity.Text(), Open.Text())
                        : text.arg(QStringLiteral("amount"), item.Amount.ToText(), item.Rest.ToText()),
                 YesNo | QuestionIcon) != AnswerYes) {

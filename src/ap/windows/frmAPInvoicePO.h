@@ -4,6 +4,10 @@
 #include "shared/window/EntryGrid.h"
 #include "shared/window/Window.h"
 
+// The hint for prices that the company's settings keep from being changed
+inline const QString PriceIsLocked = QStringLiteral(
+    "To change the price, first select \"Invoices may change the unit cost\" under \"Control Information\".");
+
 // What a new invoice bills of its purchase order.
 class frmAPInvoicePO : public Window {
 public:

@@ -10,6 +10,10 @@ frmAPPayments::frmAPPayments(APInvoiceEdit& entry)
     SetUpLines();
     OKAndCancel([this] {
         if (!Checks.CommitRow() || !Lines.CommitRow()) return false;
+        if (!Edit.IsChanged()) { // only looked at
+            Done(false);
+            return false;
+        }
         if (Edit.Accept()) return true;
         Checks.FocusHere();
         return false;

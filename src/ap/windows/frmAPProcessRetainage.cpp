@@ -32,15 +32,16 @@ private:
         const auto ask = [&](Money settled) {
             const QString question =
                 QStringLiteral("You intend to %1 all outstanding retainage for %2, and %3. Do you wish "
-                               "to continue?")
+                               "to continue?\n\n%4")
                     .arg(release ? QStringLiteral("release") : QStringLiteral("confiscate"),
                          chosen(Vendors, "all Vendors", "these Vendors: "),
-                         chosen(Jobs, "all jobs", "these jobs: "));
+                         chosen(Jobs, "all jobs", "these jobs: "),
+                         (release ? QStringLiteral("%1 becomes payable.")
+                                  : QStringLiteral("The vendors lose %1."))
+                             .arg(settled.ToText()));
             const QString title = QStringLiteral("Confirmation required");
             return release ? AppMsgBox(question, YesNo | QuestionIcon, title) == AnswerYes
-                           : ::AskCarefully(
-                                 question + QStringLiteral("\n\nThe vendors lose %1.").arg(settled.ToText()),
-                                 title);
+                           : ::AskCarefully(question, title);
         };
         int waiting = 0;
         {

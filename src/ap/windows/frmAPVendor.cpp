@@ -116,8 +116,12 @@ void frmAPVendor::MakeCarrier(Form& page) {
 }
 
 void frmAPVendor::MakeInsurance(Form& page) {
+    const QString expires =
+        QStringLiteral("Enter the date the certificate expires.  If there is no certificate, a past date "
+                       "withholds the insurance.");
     Form& labor = page.Frame(QStringLiteral("Workers' Compensation"));
-    labor.Date("fldWCExpires", QStringLiteral("Insurance expires"), &Vendor.WorkersCompCertificateExpires);
+    labor.Date("fldWCExpires", QStringLiteral("Insurance expires"), &Vendor.WorkersCompCertificateExpires)
+        .Hint(expires);
     labor.Text("fldWCClass", QStringLiteral("Insurance class"), &Vendor.WCInsuranceClass);
     MakeRate(labor, "fldWCRate", "Withholding rate", Vendor.WCWithholdingRate);
     MakeRate(labor, "fldWCPremium", "Insurance premium rate", Vendor.WCPremiumRate);
@@ -125,7 +129,8 @@ void frmAPVendor::MakeInsurance(Form& page) {
     labor.Amount("fldWCWithheld", QStringLiteral("Withheld this year"), &Vendor.WCWithheldThisYear);
 
     Form& liability = page.Beside().Frame(QStringLiteral("General Liability"));
-    liability.Date("fldGLIExpires", QStringLiteral("Insurance expires"), &Vendor.GeneralLiabInsuranceExpires);
+    liability.Date("fldGLIExpires", QStringLiteral("Insurance expires"), &Vendor.GeneralLiabInsuranceExpires)
+        .Hint(expires);
     liability.Text("fldGLIClass", QStringLiteral("Insurance class"), &Vendor.GLIInsuranceClass);
     MakeRate(liability, "fldGLIRate", "Withholding rate", Vendor.GLIWithholdingRate);
     MakeRate(liability, "fldGLIPremium", "Insurance premium rate", Vendor.GLIPremiumRate);

@@ -37,10 +37,13 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
 
     for (const auto& [cost, other] : {std::pair(&UnitCost, &VendorCost), {&VendorCost, &UnitCost}})
         Share(*cost, *other);
-    for (const auto& [unit, other] : {std::pair(&Unit, &VendorUnit), {&VendorUnit, &Unit}}) {
+    for (Entry* unit : {&Unit, &VendorUnit})
         unit->Keys(KeyFilter::UpperCode).IfBlank([] { return QStringLiteral("EACH"); });
-        Share(*unit, *other);
-    }
+    Share(Unit, VendorUnit);
+    VendorUnit.Corrected(
+        [this](const QString&) { // EACH stays beside BOX, though the user has only passed it by
+            if (Unit.IsBlank()) Unit.SetText(VendorUnit.Text());
+        });
     for (Entry* code : {&UserTag, &VendorItem}) code->Keys(KeyFilter::UpperCode);
     Category.List(Codes::Categories, [job = line.Job] { return CodeContext{.Job = job}; })
         .ShowName()
@@ -65,6 +68,7 @@ bool frmPOAddNewItems::Add() {
     for (Entry* unit : {&Unit, &VendorUnit}) // the mouse may have passed them over
         if (unit->IsBlank()) unit->SetText(QStringLiteral("EACH"));
     Item.PricingUnit = Price.PricingUnit = Item.OrderUnit();
-    Price.PricingUnitCost = Price.OrderingUnitCost();
+    Price.PricingUnitCost = Price.HasOneUnit() ? Price.OrderingUnitCost() : Item.UnitPrice();
+    Price.FindConversion();
     return AddToCatalog(Item, Price);
 }

@@ -4,6 +4,7 @@
 #include "po/PriceImport.h"
 #include "po/VendorPrices.h"
 #include "po/windows/frmPOAddItems.h"
+#include "po/windows/frmPOPickItems.h"
 #include "shared/window/EntryGrid.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -233,11 +234,8 @@ public:
     ItemPage(Window& window, Form& page) : PricePage(window, page, QStringLiteral("Update vendor prices?")) {
         Item.BeforeKey()
             .Pick([this] {
-                clsPick pick;
-                pick.Module = CodeContext::PO;
-                pick.Vendor = Vendor.Text();
-                pick.Division = Division.Text();
-                return pick.PickItem();
+                return frmPOPickItems::Pick({.Vendor = Vendor.Text(), .Division = Division.Text()},
+                                            !Vendor.IsBlank());
             })
             .ShowName([this](const QString& code) {
                 clsPOMasterCatalog item;
@@ -325,7 +323,7 @@ private:
         return true;
     }
     void ShowPrice() {
-        if (Price.OrderingUnitCost() && Price.ConversionFactor() == 0) {
+        if (Price.OrderingUnitCost() && (Price.ConversionFactor() == 0 || !Price.PricingUnitCost())) {
             Price.ConversionFactor = 1;
             Price.PricingUnit = Price.OrderingUnit();
             Price.PricingUnitCost = Price.OrderingUnitCost();

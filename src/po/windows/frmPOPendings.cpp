@@ -126,7 +126,6 @@ void frmPOPendings::ShowState() {
                                   : POStatusName(Order.Status()));
     Complete.Show(isProcessed);
     Issued.Show(!Issued.IsBlank());
-    Delivered.Show(isProcessed || !Delivered.IsBlank());
     setWindowTitle(!IsOpen()      ? POTitle
                    : isProcessed  ? QStringLiteral("Issued Purchase Order")
                    : Edit.IsNew() ? QStringLiteral("Pending Purchase Order")
@@ -150,7 +149,7 @@ void frmPOPendings::ClearEntry() {
     Body().Tabs()->setCurrentIndex(0);
     Revision.Clear();
     Status.Clear();
-    for (Entry* ofIssued : {&Complete, &Issued, &Delivered}) ofIssued->Show(false);
+    for (Entry* ofIssued : {&Complete, &Issued}) ofIssued->Show(false);
     setWindowTitle(POTitle);
     ProposeNumber();
 }
@@ -502,6 +501,15 @@ bool frmPOPendings::SaveEntry() {
     if (const auto missing = Edit.Missing(); missing != PurchaseOrderEdit::Nothing) {
         ShowTotals();
         GoTo(missing);
+        return false;
+    }
+    if (Edit.ChargesNoJob() &&
+        !::AskCarefully(
+            QStringLiteral("Save lines without a category?\nNo job is charged for them.  To charge job "
+                           "%1, answer No and enter a category.")
+                .arg(Order.Job().trimmed()),
+            POTitle)) {
+        Category.Focus();
         return false;
     }
     const bool saved = Edit.Save();

@@ -76,9 +76,8 @@ private:
     Entry& ShipVia = Delivery.Text("fldShipVia", QStringLiteral("Ship Via"), &Order.ShippedVia);
     Entry& Board = Delivery.Text("fldBoard", QStringLiteral("F.O.B."), &Order.FreightBoard);
     Entry& Terms = Delivery.Text("fldTerms", QStringLiteral("Terms"), &Order.Terms);
-    Entry& Issued = Delivery.Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
-    Entry& Delivered =
-        Delivery.Beside().Date("fldDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
+    Entry& Delivered = Delivery.Date("fldDelivery", QStringLiteral("Delivery Date"), &Order.DeliveryDate);
+    Entry& Issued = Delivery.Beside().Display("txtDate", QStringLiteral("Date"), &Order.DateIssued);
     Entry* FormName = nullptr;
     Entry* QuotationForm = nullptr;
 

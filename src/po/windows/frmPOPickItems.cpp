@@ -22,29 +22,26 @@ frmPOSearch::frmPOSearch(ItemSearch& search) : Window(QStringLiteral("Search Cri
     });
 }
 
-static QList<QStringList> PriceList(const CodeContext& context, const ItemSearch& search) {
+static QList<QStringList> PriceList(const CodeContext& context, bool isPriced, const ItemSearch& search) {
     QList<QStringList> rows;
+    QSet<QString> priced;
     clsPOMasterCatalog item;
     clsPOVendorPrices price;
     const ReadLock together(item.DataFile());
-    if (context.Vendor.trimmed().isEmpty()) {
-        for (const clsPOMasterCatalog& found : Each(item, "PrimaryKey", context.Division))
-            if (search.Finds(found.ItemCode(), found.Name()))
-                rows.append({found.ItemCode().trimmed(),
-                             found.Name(),
-                             {},
-                             found.PricingUnit(),
-                             found.UnitPrice.Text()});
-        return rows;
-    }
     for (const clsPOVendorPrices& found :
          Each(price, "PrimaryKey", context.Division, context.Vendor, NoRegion)) {
         const bool isListed = item.Read("=", found.Division(), found.ItemCode());
         const QString name = isListed ? item.Name() : QString();
+        priced.insert(found.ItemCode());
         if (search.Finds(found.ItemCode(), name))
             rows.append({found.ItemCode().trimmed(), name, found.OrderingUnitCost.Text(),
                          found.OrderingUnit(), (isListed ? item.UnitPrice() : Money()).ToText()});
     }
+    if (isPriced) return rows;
+    for (const clsPOMasterCatalog& found : Each(item, "PrimaryKey", context.Division))
+        if (!priced.contains(found.ItemCode()) && search.Finds(found.ItemCode(), found.Name()))
+            rows.append(
+                {found.ItemCode().trimmed(), found.Name(), {}, found.PricingUnit(), found.UnitPrice.Text()});
     return rows;
 }
 
@@ -61,14 +58,14 @@ frmPOPickItems::frmPOPickItems(const QString& caption, const QList<QStringList>&
     connect(new QShortcut(Qt::Key_F2, this), &QShortcut::activated, this, search);
 }
 
-QString frmPOPickItems::Pick(const CodeContext& context) {
-    const QString caption = context.Vendor.trimmed().isEmpty()
-                                ? QStringLiteral("Price List: ") + NameOf(Codes::Divisions, context.Division)
-                                : QStringLiteral("Vendor Price List: ") + context.Vendor.trimmed();
+QString frmPOPickItems::Pick(const CodeContext& context, bool isPriced) {
+    const QString caption = isPriced
+                                ? QStringLiteral("Vendor Price List: ") + context.Vendor.trimmed()
+                                : QStringLiteral("Price List: ") + NameOf(Codes::Divisions, context.Division);
     ItemSearch search;
     frmPOSearch(search).Run();
     for (;;) {
-        const QList<QStringList> rows = PriceList(context, search);
+        const QList<QStringList> rows = PriceList(context, isPriced, search);
         if (rows.isEmpty()) {
             AppMsgBox(QStringLiteral("No items were found."), InformationIcon, caption);
             if (search.Text.isEmpty() || !frmPOSearch(search).Run()) return {};
@@ -82,5 +79,8 @@ QString frmPOPickItems::Pick(const CodeContext& context) {
     }
 }
 
-static const CodePicker ordered(Codes::Items, CodeContext::PO, frmPOPickItems::Pick);
-static const CodePicker billed(Codes::Items, CodeContext::AR, frmPOPickItems::Pick);
+static const auto ofDivision = [](const CodeContext& context) {
+    return frmPOPickItems::Pick(context, false);
+};
+static const CodePicker ordered(Codes::Items, CodeContext::PO, ofDivision);
+static const CodePicker billed(Codes::Items, CodeContext::AR, ofDivision);

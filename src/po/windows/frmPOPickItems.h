@@ -19,10 +19,11 @@ private:
                                                 QStringLiteral("Apply search to Item Description")});
 };
 
-// Picks an item from a vendor's price list or, without a vendor, from a division of the master catalog.
+// Picks an item of a division, with the vendor's prices; or one of those that he has a price for.
 class frmPOPickItems : public PickList {
 public:
-    static QString Pick(const CodeContext& context); // the item's code, or an empty text
+    // The item's code, or an empty text
+    static QString Pick(const CodeContext& context, bool isPriced);
 
 private:
     frmPOPickItems(const QString& caption, const QList<QStringList>& rows);

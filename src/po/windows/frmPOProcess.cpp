@@ -59,8 +59,7 @@ void frmPOProcess::IssuePurchaseOrders() {
 
 void frmPOProcess::ReprintPurchaseOrders() {
     const WaitPointer wait;
-    Chosen(Types, Vendors, Numbers).Reprint();
-    ResetIssueWindow();
+    if (Chosen(Types, Vendors, Numbers).Reprint()) ResetIssueWindow(); // else he chooses again
 }
 
 void frmPOProcess::ResetIssueWindow() {

@@ -143,7 +143,8 @@ void frmPREmployee::MakeTaxes() {
 
     Form& pay = TaxPage.Beside().Frame(QStringLiteral("Paid"));
     const QStringList types{QStringLiteral("Hourly"), QStringLiteral("Salaried"), QStringLiteral("Inactive")};
-    BindCode(pay.Options("optType", types), Employee.EmployeeType, EmployeeTypes, types);
+    Type = &pay.Options("optType", types);
+    BindCode(*Type, Employee.EmployeeType, EmployeeTypes, types);
     pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate);
 
     MakeAccount(middle, "fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
@@ -356,6 +357,9 @@ bool frmPREmployee::IsValid() {
     if (FederalStatus->IsBlank())
         return Refuse(QStringLiteral("Please enter a Federal marital status for this employee."),
                       *FederalStatus);
+    if (Type->IsBlank())
+        return Refuse(
+            QStringLiteral("Please choose how this employee is paid: hourly, salaried or inactive."), *Type);
     if (!HasStateEntry()) {
         Message(QStringLiteral("Please enter a state filing status for this employee in %1.")
                     .arg(Employee.WorkingState()));

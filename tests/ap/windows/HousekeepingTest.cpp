@@ -92,7 +92,7 @@ TEST_F(APHousekeeping, RetainageIsSettledAfterAQuestion) {
     Click(window, "rbnRelease0");
     const QString question = QStringLiteral(
         "You intend to release all outstanding retainage for all Vendors, and all jobs. Do you wish to");
-    User.Expect(question, AnswerNo);
+    User.Expect("$10.00 becomes payable.", AnswerNo);
     Click(window, "btnOK");
     User.Expect(question, AnswerYes);
     User.Expect("created 1 transactions.");

@@ -1,5 +1,6 @@
 #include "TwoUsers.h"
 #include "Windows.h"
+#include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "ap/windows/frmAPInvoice.h"
 #include "ap/windows/frmJCOverBudget.h"
@@ -174,6 +175,74 @@ TEST_F(InvoiceTest, TheNextInvoiceBearsTheProcessingDateThatAColleagueHasMoved) 
     EXPECT_EQ(Text("fldInvoiceDate"), u"09/20/2010");
 }
 
+// Whatever waits, also where the certificate has expired and nothing is withheld
+TEST_F(InvoiceTest, WhoOnlyLooksAtAnInvoiceChangesNothing) {
+    const auto enter = [](const char* number, int type, const char* operation, Money gross) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.InvType = quint8(type);
+        invoice.Operation = operation;
+        invoice.InvoiceDate = invoice.DiscountExpires = invoice.PayDate = QDate(2010, 9, 10);
+        invoice.Gross = gross;
+        clsAPLine& line = invoice.Lines.Add();
+        line.Line = 1;
+        line.Account = 50100;
+        line.Amount = gross;
+        invoice.SaveWhole();
+    };
+    for (const char* number : {"1", "2", "3"}) enter(number, clsAPInvoice::Processed, "0", 100_usd);
+    enter("2", clsAPInvoice::Pending, "1", 120_usd);
+    enter("3", clsAPInvoice::Pending, "2", 100_usd);
+    enter("4", clsAPInvoice::Pending, "0", 100_usd);
+    enter("5", clsAPInvoice::Processed, "0", -100_usd);
+    const auto stored = [](const char* number) {
+        return StoredInvoice(NormalizeVendorCode("ACE"), NormalizeInvoiceCode(number));
+    };
+    Keys({"ace"});
+    for (const bool enterMoves : {false, true})
+        for (const char* number : {"1", "2", "3", "4", "5"}) {
+            SCOPED_TRACE(number);
+            Session().EnterMovesBetweenFields = enterMoves;
+            const QList<Values> before = stored(number);
+            Keys({number});
+            for (int key = 0; key < 40 && Text("fldInvoice") != u""; ++key) Press(Qt::Key_Return);
+            EXPECT_EQ(Focus()->objectName(), u"fldInvoice");
+            EXPECT_EQ(stored(number), before);
+        }
+    Session().EnterMovesBetweenFields = false;
+
+    // A correction that is taken back, at once or the next day
+    const auto correct = [&](const char* number, const char* gross) {
+        Keys({number});
+        TypeIn(*Window, "fldAmount", gross);
+        Press(Qt::Key_Tab);
+        auto& lines = Find<EntryGrid>(*Window, "gridAP");
+        lines.GoTo(*lines.FindColumn("Amount"), 0);
+        Keys({gross});
+        PressAlt(Qt::Key_S);
+    };
+    const QList<Values> before = stored("1");
+    correct("1", "100");
+    EXPECT_EQ(stored("1"), before);
+    User.Expect("The Job Cost Total", AnswerYes);
+    User.Expect("Do you wish to place this invoice on hold?", AnswerNo);
+    correct("1", "110");
+    EXPECT_NE(stored("1"), before);
+    correct("1", "100");
+    EXPECT_EQ(stored("1"), before);
+    for (const int answer : {AnswerNo, AnswerYes}) {
+        User.Expect("Cancel the Delete of this invoice?", answer);
+        correct("3", "100");
+        clsAPInvoice deletion;
+        EXPECT_EQ(Stored(deletion, "3"), answer == AnswerNo);
+    }
+    Keys({"2"});
+    Click(*Window, "btnExit"); // nothing to save
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"ace", "CM1"});
     User.Expect("You have just converted your invoice into a credit memo.");
@@ -194,6 +263,7 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"CM1"});
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Text("fldAmount"), u"$100.00");
+    TypeIn(*Window, "fldDescription", "Returned");
     User.Expect("The Job Cost Total", AnswerYes);
     PressAlt(Qt::Key_S);
     Keys({"CM1"});

@@ -175,16 +175,45 @@ TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
 }
 
 TEST_F(OrderInvoiceTest, TheLockedUnitCostNamesItsSetting) {
-    Draw("7", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
     QString hint;
     SetStatusLine([&](int panel, const QString& text) {
         if (panel == 0) hint = text;
     });
-    auto& lines = Find<EntryGrid>(*Window, "gridAP");
-    const QModelIndex cost = lines.model()->index(0, lines.FindColumn("Unit Cost")->Index());
-    QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cost).center());
-    EXPECT_TRUE(hint.contains(QStringLiteral("\"Invoices may change the unit cost\""))) << qPrintable(hint);
+    const auto expectHint = [&](QWidget& window, const char* grid, const char* column) {
+        auto& lines = Find<EntryGrid>(window, grid);
+        const QModelIndex cell = lines.model()->index(0, lines.FindColumn(column)->Index());
+        QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cell).center());
+        EXPECT_TRUE(hint.contains(QStringLiteral("\"Invoices may change the unit cost\"")))
+            << qPrintable(hint);
+    };
+    Draw("7", "A1", [&](frmAPInvoicePO& window) {
+        expectHint(window, "Grid1", "This Invoice $");
+        Click(window, "btnOK");
+    });
+    expectHint(*Window, "gridAP", "Unit Cost");
     SetStatusLine({});
+}
+
+TEST_F(OrderInvoiceTest, WhoMayNotBillMoreThanIsOpenIsToldHowToAllowIt) {
+    ControlInfo().POAllowQuantityVariance = false;
+    ControlInfo().Save();
+    Draw("7", "A1", [this](frmAPInvoicePO& window) {
+        Type("13");
+        User.Expect("answer No and press Cancel.  Then select \"Invoices may exceed the open quantity\" in "
+                    "Control Information, page Purchase Orders",
+                    AnswerNo);
+        Press(Qt::Key_Down);
+        Click(window, "btnCancel");
+    });
+    ControlInfo().POAllowQuantityVariance = true;
+    ControlInfo().Save();
+    WhenOpens<frmAPInvoicePO>([](frmAPInvoicePO& window) {
+        Type("13");
+        Press(Qt::Key_Down);
+        EXPECT_EQ(Shown(window, "txtTotal"), u"$687.00");
+        Click(window, "btnOK");
+    });
+    Keys({"A1"});
 }
 
 TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
@@ -212,7 +241,7 @@ TEST_F(OrderInvoiceTest, TheLastInvoiceEndsTheOrderWithItsSave) {
 
 TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) {
     SetRetainage(10);
-    Issue("8", {{1, 33.33_usd}, {1, 33.33_usd}, {1, 33.34_usd}});
+    Issue("8", {{1, 33.3333_usd}, {1, 33.33_usd}, {1, 33.34_usd}});
     Draw("8", "A1", [](frmAPInvoicePO& window) { Click(window, "btnOK"); });
     EXPECT_EQ(Text("txtNet"), u"$90.00");
     EXPECT_EQ(Text("txtLedgerTotal"), u"$90.00");
@@ -229,6 +258,16 @@ TEST_F(OrderInvoiceTest, LinesAreNetOfRetainageToTheCentAndFollowTheirQuantity) 
     PressAlt(Qt::Key_S);
     Process("A1");
     EXPECT_TRUE(State("8").contains(u" 133.33 ")) << qPrintable(State("8"));
+
+    Keys({"8", "A1"}); // a slip, corrected at once
+    auto& lines = Find<EntryGrid>(*Window, "gridAP");
+    for (const char* quantity : {"3", "2"}) {
+        lines.GoTo(*lines.FindColumn("Quantity"), 0);
+        Keys({quantity});
+    }
+    PressAlt(Qt::Key_S);
+    clsAPInvoice pending;
+    EXPECT_FALSE(pending.Read("=", "ACE", "A1", clsAPInvoice::Pending));
 }
 
 TEST_F(OrderInvoiceTest, ACorrectedAdjustmentGoesToTheLines) {

@@ -60,9 +60,9 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
     User.Expect("Check number 1050 is not in the list of AP checks.  Do you want to add it now?", AnswerYes);
     WhenOpens<frmAPPayments>([this](frmAPPayments& window) {
         Keys({"1050", ""});
-        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|");
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|09/15/2010|$980.00|");
         Press(Qt::Key_Tab);
-        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|$20.00");
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|09/15/2010|$980.00|$20.00");
         EXPECT_EQ(Row(window, "gridLine", 1), u"2|1050|200/100/S|50100|$0.00|$392.00");
         Press(Qt::Key_Tab);
         Press(Qt::Key_Up);
@@ -97,7 +97,7 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
         Keys({"", "", "588"});
         EXPECT_EQ(Shown(window, "txtPaid"), u"$980.00");
         Press(Qt::Key_Escape); // undoes the row with what it paid
-        EXPECT_EQ(Row(window, "gridPmt"), u"1050|10/10/2010|$980.00|$20.00");
+        EXPECT_EQ(Row(window, "gridPmt"), u"1050|09/15/2010|$980.00|$20.00");
         EXPECT_EQ(Shown(window, "txtPaid"), u"$892.00");
         Find<EntryGrid>(window, "gridPmt").GoTo(*Find<EntryGrid>(window, "gridPmt").FindColumn("Check"));
         User.Expect("Delete this payment?", AnswerNo);
@@ -121,6 +121,49 @@ TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
     EXPECT_TRUE(Find(invoice, "btnPayments").isEnabled());
     User.Expect("Cancel this entry?", AnswerYes);
     Press(Qt::Key_Escape);
+}
+
+TEST_F(PaymentsTest, APaidInvoiceIsSplitBetweenTwoJobsAsTheRefusalSays) {
+    {
+        APInvoiceEdit entry;
+        ASSERT_TRUE(entry.Open("ACE", "123"));
+        APPaymentEdit payments(entry);
+        User.Expect("not in the list of AP checks", AnswerYes);
+        payments.ChangeCheck(0, 1050);
+        payments.SetAmount(0, 980_usd);
+        ASSERT_TRUE(payments.Accept() && entry.Save());
+    }
+    auto& invoice = OpenWindow<frmAPInvoice>();
+    Settle();
+    Keys({"ace", "123"});
+    auto& lines = Find<EntryGrid>(invoice, "gridAP");
+    const auto lower = [&] {
+        lines.GoTo(*lines.FindColumn("Amount"), 0);
+        Keys({"350", ""});
+    };
+    User.Expect("The line amount cannot be less than the amount paid, $588.00.\n\nTo charge a part");
+    lower();
+    Press(Qt::Key_Escape);
+    lines.GoToNewRow();
+    Keys({"200", "100", "", "50100", "250", "", ""});
+    WhenOpens<frmAPPayments>([](frmAPPayments& window) {
+        auto& parts = Find<EntryGrid>(window, "gridLine");
+        for (const auto& [line, part] : {std::pair(0, "343"), {2, "245"}}) {
+            parts.GoTo(*parts.FindColumn("Payment amount"), line);
+            Keys({part});
+        }
+        Picture(window, QStringLiteral("frmAPPayments-split"));
+        Click(window, "btnOK");
+    });
+    PressAlt(Qt::Key_P);
+    lower();
+    EXPECT_EQ(Shown(invoice, "txtLedgerTotal"), u"$1,000.00");
+    Picture(invoice, QStringLiteral("frmAPInvoice-split"));
+    PressAlt(Qt::Key_S);
+    clsAPInvoice stored;
+    ASSERT_TRUE(stored.Read("=", "ACE", "123", clsAPInvoice::Pending));
+    EXPECT_TRUE(stored.Paid());
+    EXPECT_EQ(stored.Lines().size(), 3u);
 }
 
 TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
@@ -160,9 +203,34 @@ TEST_F(PaymentsTest, ChecksPayLinesWhollyOrAsTheUserSays) {
     edit.Payments[0].Parts = {5_usd, -5_usd};
     EXPECT_TRUE(edit.Accept());
     EXPECT_EQ(entry.Invoice.Payments().size(), 1u) << "its lines belong to it";
-    edit.SetAmount(0, 981_usd);
-    User.Expect("Total payments cannot exceed invoice adjusted net amount ($980.00).");
+    edit.SetAmount(0, 1000_usd);
+    User.Expect(
+        "Total payments cannot exceed invoice adjusted net amount ($980.00).\n\nThe discount of $20.00 is "
+        "taken off.  If it wasn't taken, press \"Cancel\" and set it to 0 in the invoice first.");
     EXPECT_FALSE(edit.Accept());
+    entry.Invoice.DiscountAmount = 0_usd;
+    entry.Invoice.DiscountRateEntered = false;
+    entry.Recalculate();
+    APPaymentEdit again(entry);
+    again.SetAmount(0, 1000_usd);
+    EXPECT_TRUE(again.Accept());
+}
+
+TEST_F(PaymentsTest, ACheckIsDatedTodayUnlessTheInvoiceWasPaidWhenItWasDue) {
+    const QDate today(2010, 9, 15), due(2010, 8, 31);
+    const auto proposed = [&](const char* operation, const QDate& dueDate) {
+        APInvoiceEdit entry;
+        EXPECT_TRUE(entry.Open("ACE", "123"));
+        entry.Invoice.Operation = operation;
+        entry.Invoice.PayDate = dueDate;
+        APPaymentEdit edit(entry);
+        User.Expect("not in the list of AP checks", AnswerYes);
+        EXPECT_EQ(edit.ChangeCheck(0, 1050), APPaymentEdit::Accepted);
+        return edit.Payments[0].Date;
+    };
+    EXPECT_EQ(proposed(clsAPInvoice::Add, due), due);
+    EXPECT_EQ(proposed(clsAPInvoice::Add, {2011, 1, 13}), today);
+    EXPECT_EQ(proposed(clsAPInvoice::Change, due), today) << "it was open until now";
 }
 
 TEST_F(PaymentsTest, AFullPaymentTakesTheDiscountToTheCent) {

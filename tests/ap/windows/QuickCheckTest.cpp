@@ -103,6 +103,9 @@ TEST_F(QuickCheckWindow, ATypedPaymentOpensTheLinesOfANewInvoice) {
     WhenOpens<frmAPCheckDetail>([](frmAPCheckDetail& detail) { Click(detail, "btnCancel"); });
     Keys({"50"});
     EXPECT_EQ(Row(window, "lstAP").section(u'|', 6), u"N|$0.00|N/A");
+    User.Expect(
+        "You must mark which invoices to pay before processing the check.\n\nTo pay invoice 78, press F2");
+    Click(window, "btnProcess");
     auto& grid = Find<EntryGrid>(window, "lstAP");
     grid.GoTo(*grid.FindColumn("Pay this amount"), 0);
     WhenOpens<frmAPCheckDetail>([this](frmAPCheckDetail& detail) {
@@ -164,6 +167,25 @@ TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
         EXPECT_EQ(Shown(window, "fldPayeeName"), u"BOB");
         Click(window, "btnCancel");
     }
+}
+
+TEST_F(QuickCheckWindow, TheAccountShownIsTheOneThatPays) {
+    AddAccount(10200, "D", 0_usd);
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank ' || Account"));
+    Bill("BOB", "100", {{100_usd}});
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    EXPECT_EQ(Shown(window, "txtCash"), u"10100, First National Bank 10100");
+    Picture(window, QStringLiteral("frmAPManualCheck-account"));
+    clsControlInfo theirs; // a colleague's "Setup"
+    theirs.Update([](clsControlInfo& fresh) { fresh.APCashAccount = 10200; });
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "100", "", "y"});
+    User.Expect("Print this check now?", AnswerNo);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Posted(10100), -100_usd);
+    EXPECT_EQ(Shown(window, "txtCash"), u"10200, First National Bank 10200");
 }
 
 TEST_F(QuickCheckWindow, ADeletedInvoiceIsGoneBeforeTheNextKey) {

@@ -159,7 +159,8 @@ TEST_F(CatalogWindowsTest, AVendorsPriceListIsEditedAsAWhole) {
     Press(Qt::Key_Down);
     Press(Qt::Key_Tab);
     Type("12");
-    Press(Qt::Key_Tab);
+    Press(Qt::Key_Up);
+    EXPECT_EQ(GridRow(grid, 1), u"STUD|STUD, galvanized|$12.00|EACH|$12.00|EACH|X-STUD");
     Picture(window, QStringLiteral("frmPOCatalogPrices2"));
     Turn(window, 2); // saves
     EXPECT_EQ(Cost("STUD"), u"$12.00 $9.99");

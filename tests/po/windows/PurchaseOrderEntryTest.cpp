@@ -158,6 +158,7 @@ TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd)
     EnterHeader();
     EXPECT_EQ(Text("fldShippingAddress1") + Text("fldOrderAddress1"), u"39 Westgate Place12 Mill Road");
     EXPECT_EQ(Text("fldTerms"), u"2% 10 Days,  Net 30 Days");
+    TypeIn(*Window, "fldDelivery", "092810");
     Picture(*Window, "general");
     Turn(1);
     Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
@@ -176,6 +177,7 @@ TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd)
     Click(*Window, "btnSave");
     EXPECT_EQ(State(), "0 0 605.00 0.00 0.00");
 
+    EXPECT_TRUE(Find(*Window, "fldDelivery").isVisible());
     Issue();
     EXPECT_EQ(State(), "0 2 605.00 0.00 605.00");
     WhenOpens<frmPOPick>([](frmPOPick& pick) {
@@ -185,7 +187,7 @@ TEST_F(PurchaseOrderEntryTest, AnOrderIsEnteredIssuedRevisedAndInvoicedToTheEnd)
     BringForward(Window);
     Click(*Window, "fldNumber");
     Press(Qt::Key_F2);
-    EXPECT_EQ(Text("txtStatus") + Text("chkOverrun"), u"IssuedNo");
+    EXPECT_EQ(Text("txtStatus") + Text("chkOverrun") + Text("fldDelivery"), u"IssuedNo09/28/2010");
     EXPECT_FALSE(Find(*Window, "btnSave").isEnabled());
     Picture(*Window, "issued");
     Turn(1);
@@ -459,6 +461,52 @@ TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
 }
 
+TEST_F(PurchaseOrderEntryTest, ANewItemHasThePricesOfItsBoxAndOfItsPiece) {
+    EnterHeader();
+    Turn(1);
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) {
+        Keys({"Carriage bolt", "2", "", "", "", "", "", "24", "BOX"});
+        Picture(add, "newbox");
+        Click(add, "btnAdd");
+    });
+    Keys({"1", "BOLT", "", "", "3", ""});
+    EXPECT_TRUE(Row(0).contains(u"|3.00000|BOX|$24.00|$72.00|")) << qPrintable(Row(0));
+    clsPOVendorPrices price;
+    ASSERT_TRUE(price.Read("=", "1", "ACE", NoRegion, "BOLT"));
+    price.SetPricingCost(2.10_usd);
+    EXPECT_EQ(price.OrderingUnitCost(), 25.20_usd);
+}
+
+TEST_F(PurchaseOrderEntryTest, LinesWithoutACategoryAreSavedOnlyWhenTheUserSaysSo) {
+    Keys({"7", "ACE", "", "", "120", ""});
+    Type("M");
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", ""});
+    const QString question = QStringLiteral("Save lines without a category?\nNo job is charged for them.");
+    User.Expect(question, AnswerNo);
+    Click(*Window, "btnSave");
+    Keys({"10"}); // where the answer leads
+    Click(*Window, "btnSave");
+    clsPOPendingLine line;
+    ASSERT_TRUE(line.Read("=", "7", 1));
+    EXPECT_EQ(line.Category().trimmed(), "10");
+
+    clsJCJob bare;
+    bare.AddNew();
+    bare.Job = "300";
+    bare.Account = 50100;
+    ASSERT_TRUE(bare.Save());
+    for (const char* job : {"120", "300"}) { // the other one has no categories
+        Keys({"8", "ACE", "", "", job, ""});
+        Type("M");
+        if (qstrcmp(job, "120") == 0) User.Expect(question, AnswerYes);
+        Turn(1);
+        Keys({"1", "STUD", "", "", "10", ""});
+        Click(*Window, "btnSave");
+        ASSERT_TRUE(clsPOPending().Delete("8")) << job;
+    }
+}
+
 TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
     EnterHeader();
     Turn(1);
@@ -503,8 +551,17 @@ TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontract
         Picture(search, "search");
         Press(Qt::Key_Return);
     });
+    WhenOpens<frmPOPickItems>([](frmPOPickItems& pick) { Press(Qt::Key_F2); });
+    WhenOpens<frmPOSearch>([](frmPOSearch& search) {
+        Press(Qt::Key_Delete);
+        Press(Qt::Key_Return);
+    });
     WhenOpens<frmPOPickItems>([](frmPOPickItems& pick) {
         Picture(pick, "items");
+        const auto& items = Find<QTreeWidget>(pick, "gridPick");
+        ASSERT_EQ(items.topLevelItemCount(), 2) << "also what the vendor has no price for";
+        EXPECT_EQ(items.topLevelItem(0)->text(0) + items.topLevelItem(0)->text(2), u"BEAM");
+        Type("stud");
         Press(Qt::Key_Return);
     });
     Press(Qt::Key_F2);

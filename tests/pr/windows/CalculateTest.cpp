@@ -3,6 +3,7 @@
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeduction.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "pr/windows/frmPRCalculate.h"
 
@@ -41,7 +42,10 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect(
         "posting account:\n\nWithheld, Federal tax: no account\nWithheld, Social Security: no account\n");
     Click(window, "btnCalculate");
-    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
+    WhenOpens<frmPRAccounts>([this](frmPRAccounts& accounts) {
+        TypeIn(accounts, "fldAccount0", "1");
+        User.Expect("Discard your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         for (const auto& entry : accounts.Entries())
             if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
         Click(accounts, "btnOK");
@@ -50,6 +54,22 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State, \"SUT Employer rate\", "
                                              "\"SUT Employer cutoff\") VALUES ('TX', 2, "
                                              "90000000)"));
+    clsPRDeduction item;
+    item.Deduction = "DUES";
+    item.Name = "Union dues";
+    item.Func = "MD";
+    item.Frequency = "EP";
+    item.Method = "F";
+    item.Amount = 10;
+    item.Taxable = Taxes::All;
+    ASSERT_TRUE(item.Save());
+    item.AssignDeduction("1", {"DUES"});
+    User.Expect(
+        "Unemployment tax of TX: no account\nUnion dues: no account\n\nFor state taxes, enter them in the "
+        "menu Payroll under \"State Tax\".  For pay items, enter them in the menu Payroll under "
+        "\"Deductions, Pays, Contributions\".");
+    Click(window, "btnCalculate");
+    ASSERT_TRUE(item.Delete());
     User.Expect(
         "Unemployment tax of TX: no account\n\nPlease enter them in the menu Payroll under \"State Tax\".");
     Click(window, "btnCalculate");

@@ -296,6 +296,37 @@ TEST_F(PayrollWindowsTest, AFunctionPickedByMistakeLeavesTheTaxesAsTheyWereChose
     EXPECT_EQ(Shown(window, "optTaxable0"), u"Yes");
 }
 
+TEST_F(PayrollWindowsTest, AnItemWithoutFunctionIsSavedOnlyWithOne) {
+    clsPRDeduction item;
+    item.Deduction = "7";
+    item.Name = "Cafeteria";
+    item.Frequency = "EP";
+    item.Method = "P";
+    item.Reset = "E";
+    item.Amount = 2;
+    item.CreditAccount = 20500;
+    item.DebitAccount = 60100;
+    ASSERT_TRUE(item.Save());
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    auto& functions = Find<QComboBox>(window, "cmbFunction");
+    Click(window, "fldCode");
+    Keys({"7", "", ""}); // passing through
+    EXPECT_EQ(functions.currentText(), QString());
+    Picture(window, "deduction-without-function");
+    TypeIn(window, "fldAmount", "3");
+    User.Expect("Please choose a function (deduction, pay, contribution) for this item before saving.");
+    Click(window, "btnSave");
+    EXPECT_EQ(Focus(), &functions);
+    Type("m");
+    EXPECT_EQ(functions.currentText(), u"Miscellaneous deduction");
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", "7"));
+    EXPECT_EQ(item.Func(), u"MD");
+    EXPECT_EQ(item.TaxBits(), Taxes::All);
+    EXPECT_EQ(item.CreditAccount(), 20500);
+    EXPECT_EQ(item.DebitAccount(), 0);
+}
+
 TEST_F(PayrollWindowsTest, LocalWithholdingStaysWithTheItemsThatHaveIt) {
     for (const auto& [code, tax] : {std::pair("7", Taxes::Local), {"8", Taxes::FICA}}) {
         clsPRDeduction item;
