@@ -313,11 +313,11 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             pay.AddNew();
             pay.Employee = employee.Employee();
             pay.Period = period;
-            for (const Values& found : CompanyDatabase().Query(
+            for (const Values& paid : CompanyDatabase().Query(
                      QStringLiteral("SELECT Process FROM \"PR Time card header\" WHERE Employee = ? AND "
                                     "\"Check date\" BETWEEN ? AND ?"),
                      {code, choice.From, choice.To})) {
-                const int process = int(found[0].ToInt());
+                const int process = int(paid[0].ToInt());
                 if (!card.Read("=", code, process) ||
                     (run.Read("=", process) ? run.PayrollPeriodStartDate() : QDate()) != start)
                     continue;
