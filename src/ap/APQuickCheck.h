@@ -7,9 +7,6 @@
 class GLBatch;
 class clsAPInvoice;
 
-// The amount, cut off where it goes beyond the limit or has another sign.
-Money Within(Money amount, Money limit);
-
 // A line of an invoice on a quick check. Net and Discount are what is left of it before the check.
 struct APQuickLine {
     short Number = 0;
@@ -62,6 +59,7 @@ public:
     bool ChooseNumber(int wanted);
     QDate Date() const { return date; }
     void SetDate(const QDate& newDate); // what is paid in full stays so
+    int CashAccount = 0;                // on which it is drawn; 0: the company's
     QString Note;
     QString Jobs; // only the lines of these jobs are paid; empty: all
 

@@ -7,6 +7,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "shared/values/Spread.h"
 
 std::map<APJobCostKey, APJobCost> JobCostsOf(clsAPInvoice& invoice) {
     std::map<APJobCostKey, APJobCost> costs;
@@ -66,7 +67,7 @@ void MoveCosts(std::map<APJobCostKey, APJobCost>& before, const std::map<APJobCo
                 const auto& [from, was] = each;
                 return from.Job == to.Job && from.Class == to.Class && was.Amount == now.Amount &&
                        !after.contains(from) && ReadJobCost(detail, from, invoice, {}) &&
-                       detail.Amount() == now.Amount && !detail.FromJournal();
+                       detail.Amount() == now.Amount && !detail.FromJournal() && !detail.Typed();
             });
         if (former == before.end()) continue;
         auto stored = std::make_unique<clsJCDetail>(), moved = std::make_unique<clsJCDetail>();
@@ -135,15 +136,21 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
         clsJCDetail detail;
         if (ReadJobCost(detail, key, invoice, date)) billed.Note(detail);
         const Money stored = detail.Amount();
-        // What was typed by hand until the invoice came gives way to it; the journal's part stays.
-        if (!before.contains(key) && !detail.ReadOnly()) detail.Amount = detail.FromJournal;
+        if (!before.contains(key)) {
+            // What was typed by hand until the invoice came gives way to it; the journal's part stays.
+            if (!detail.ReadOnly()) detail.Amount = detail.FromJournal;
+            detail.Typed = Money();
+        }
+        // A cost that is charged on takes what isn't typed there already; another one keeps nothing that was.
+        const Money typed = after.contains(key) ? Within(detail.Typed(), change.Amount) : detail.Typed();
         if (after.contains(key)) {
             detail.ReadOnly = true;
             detail.InvoiceDate = invoice.InvoiceDate();
             detail.ProcessingDate = date;
             detail.Name = name;
         }
-        detail.Amount = detail.Amount() + change.Amount;
+        detail.Amount = detail.Amount() + change.Amount - typed;
+        detail.Typed = detail.Typed() - typed;
         if (!after.contains(key) && detail.Amount() == detail.FromJournal()) detail.ReadOnly = false;
         if (toPrint) detail.ToPrint = true;
         detail.Save();

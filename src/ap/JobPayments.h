@@ -34,9 +34,10 @@ void GatherFormerPayments(const QString& vendor, const QString& invoice, int che
 
 // Takes job cost and its payments from what an invoice had posted to what it posts now; null stands for
 // nothing. Costs of the journal, and those that an earlier invoice of that number has left, stay; one typed by
-// hand gives way to a new invoice. What was posted to a category that is no longer on file went with it; a cost
-// that is missing in one that is on file is posted whole. Says how it changed costs that were billed already;
-// gives by how much the costs have changed.
+// hand gives way to a new invoice. Of a change a cost takes only what wasn't typed over it in the job already;
+// one that the invoice no longer charges keeps nothing that was. What was posted to a category that is no longer
+// on file went with it; a cost that is missing in one that is on file is posted whole. Says how it changed costs
+// that were billed already; gives by how much the costs have changed.
 Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& name, const QDate& date,
                      const QString& title, bool toPrint);
 

@@ -1,6 +1,5 @@
 #include "conversion/Conversion.h"
 
-#include "ap/APQuickCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
@@ -9,6 +8,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Database.h"
 #include "shared/data/Record.h"
+#include "shared/values/Spread.h"
 #include <QDir>
 
 ConversionRun::Brought ConversionRun::OnFile() const {

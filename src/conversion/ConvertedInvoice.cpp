@@ -1,7 +1,6 @@
 #include "conversion/ConvertedInvoice.h"
 
 #include "ap/APLibrary.h"
-#include "ap/APQuickCheck.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"
@@ -187,10 +186,10 @@ void SettleJobCosts(clsAPInvoice& invoice) {
     clsJCDetail detail;
     for (const auto& [key, cost] : JobCostsOf(invoice)) {
         if (!ReadJobCost(detail, key, invoice, {})) continue;
-        if (detail.Amount() != cost.Amount && ChargeOf(invoice, key).Bills(detail.Amount())) {
+        if (detail.Amount() != cost.Amount && ChargeOf(invoice, key).Bills(detail.Amount()))
             detail.Amount = cost.Amount;
-            detail.Save();
-        }
+        detail.Typed = Money(); // it was typed before the invoice came
+        detail.Save();
         const Money known = detail.TotalPayments();
         Money lacking = -known;
         for (const auto& [check, amount] : cost.Paid) lacking += amount;

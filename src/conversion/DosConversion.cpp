@@ -105,6 +105,14 @@ void DosConversion::Convert(const QString& module, const QStringList& damaged,
 
 // Control information
 
+// The numbers of the companies whose files lie there
+static QStringList CompaniesIn(const QString& folder) {
+    QStringList companies;
+    for (const QString& name : QDir(FindFile(folder)).entryList({QStringLiteral("GENINFO.DA*")}, QDir::Files))
+        if (const QString number = name.mid(qstrlen("GENINFO.DA")); number.toInt() > 0) companies << number;
+    return companies;
+}
+
 bool DosConversion::ConvertControlInformation() {
     if (!QDir(FindFile(folder)).exists()) {
         Say(QStringLiteral("The path %1 is not present.  Company %2 information cannot be found.")
@@ -114,9 +122,15 @@ bool DosConversion::ConvertControlInformation() {
     }
     const DosFile general = File(QStringLiteral("GENINFO"));
     if (!general.IsPresent()) {
-        Say(QStringLiteral("Control information for company %1 (%2) is not present.")
-                .arg(company)
-                .arg(general.Path));
+        QString missing = QStringLiteral("Control information for company %1 (%2) is not present.")
+                              .arg(company)
+                              .arg(general.Path);
+        if (const QStringList others = CompaniesIn(folder); !others.isEmpty())
+            missing +=
+                QStringLiteral("\n\nThe files there are those of company %1.  Convert them in the company of "
+                               "that number: see \"Books from the DOS version\" in the help.")
+                    .arg(others.join(QStringLiteral(" and ")));
+        Say(missing);
         return false;
     }
     QStringList damaged;
@@ -152,14 +166,14 @@ bool DosConversion::ConvertControlInformation() {
                 Take(settings.Zip, address.Zip);
             }
             Take(settings.CompanyName, info.Text(6));
-            Take(settings.SysDate, info.Date(11));
+            Take(settings.CompanyDate, info.Date(11));
             // Not one that a check on file has
             if (info.Small(2) > 0 && (!KeepsLedger || settings.NextCheckNumber() <= 1))
                 settings.NextCheckNumber = FreeCheckNumber(info.Small(2), false);
             if (const int last = info.Small(5); last >= 1 && last <= 12)
                 Take(settings.MonthFiscalYearEnds, short(last));
             Take(settings.FederalTaxID, info.Text(10).left(10).trimmed());
-            Take(settings.StateTaxID, info.Text(10).right(10).trimmed());
+            Take(settings.StateTaxID, info.Text(10).right(10).trimmed().toUpper());
             Take(settings.PayrollPeriodStartDate, info.Date(12));
             Take(settings.PayrollPeriodEndDate, info.Date(13));
             Take(settings.PayrollOvertimeRate, info.Number(3));

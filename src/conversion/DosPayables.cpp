@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int VendorFields = 22, InvoiceFields = 80, CheckFields = 12;
+constexpr std::array Payments{61, 65, 69, 73, 77}; // each a check's number, amount, date and discount
 
 QString FreeName(const QString& name) {
     int number = 1;
@@ -96,7 +97,7 @@ void AddLines(clsAPInvoice& invoice, const DosRecord& record) {
 void AddPayments(clsAPInvoice& invoice, const DosRecord& record) {
     const bool isCreditMemo = invoice.AdjustedNet() < Money();
     const auto signedAmount = [&](Money amount) { return isCreditMemo ? -amount : amount; };
-    for (int field = 61; field <= 77; field += 4) {
+    for (const int field : Payments) {
         const int check = record.Account(field);
         if (!check) continue;
         clsAPPayment* payment = nullptr;
@@ -142,26 +143,44 @@ struct Payables {
     QList<APInvoiceKey> Invoices;
     QSet<QString> Processed, Pending; // of these, by vendor and number
 
+    // A number that several vendors' checks have, such as 999 for wires, stays with the latest: only that one may
+    // still be printed or cleared.
+    void ShareNumbers(const QList<DosRecord>& invoices);
     void Add(const DosRecord& record, clsAPInvoice::Types type, DosConversion::Notes& notes);
 
 private:
-    // The company may have given the number to another check.
+    // Another vendor's check may keep the number, or the company has given it to one.
     void Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes);
 
+    std::map<int, std::pair<QDate, QString>> latest; // by number: the vendor who keeps it
     FormerChecks former;
     const EarlierVendors earlier;
 };
 
+void Payables::ShareNumbers(const QList<DosRecord>& invoices) {
+    for (const DosRecord& record : invoices) {
+        if (record.Small(4) == -1) continue; // deleted
+        for (const int field : Payments) {
+            auto& [date, vendor] = latest[record.Account(field)];
+            if (!vendor.isEmpty() && record.Date(field + 2) <= date) continue;
+            date = record.Date(field + 2);
+            vendor = Vendors(record.Text(1));
+        }
+    }
+}
+
 void Payables::Renumber(clsAPPayment& payment, const clsAPInvoice& invoice, DosConversion::Notes& notes) {
+    const int number = payment.Check();
     clsAPCheck check;
-    if (Checks.contains(payment.Check()) || !check.Read("=", payment.Check()) ||
-        (check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate()))
+    const bool wasOnFile = !Checks.contains(number) && check.Read("=", number);
+    if (wasOnFile ? check.Vendor() == invoice.Vendor() && check.CheckDate() == payment.CheckDate()
+                  : latest[number].second == invoice.Vendor())
         return;
-    payment.Check = former.InPlaceOf(payment.Check(), invoice.Vendor());
+    payment.Check = former.InPlaceOf(number, invoice.Vendor());
     notes.LeftOut << QStringLiteral(
                          "Vendor %1, invoice %2: another check %3 is on file, so this one became %4")
                          .arg(invoice.Vendor().trimmed(), invoice.Invoice().trimmed())
-                         .arg(check.Check())
+                         .arg(number)
                          .arg(payment.Check());
 }
 
@@ -266,6 +285,7 @@ void DosConversion::ConvertPayables() {
                     else
                         AddVendor(code, record, notes);
                 });
+        payables.ShareNumbers(invoices + transactions);
         ForEach(QStringLiteral("Converting Accounts Payable Invoices"), {}, invoices,
                 [&](const DosRecord& record) { payables.Add(record, clsAPInvoice::Processed, notes); });
         ForEach(QStringLiteral("Converting Accounts Payable Transactions"), {}, transactions,

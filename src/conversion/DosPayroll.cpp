@@ -172,6 +172,7 @@ void AddEmployee(const DosRecord& record, DosConversion::Notes& notes) {
     employee.Rate401k = record.Number(29);
     employee.Save();
     WriteRetirementPlan(employee);
+    NameUnknownPayType(employee, notes.LeftOut);
     if (record.Date(16).isValid())
         AddHistory(employee, record, Quarter, AddHistory(employee, record, BeforeQuarter, {}, notes), notes);
     else if (record.Amount(47) || record.Amount(71))
@@ -184,6 +185,10 @@ class Deductions {
 public:
     explicit Deductions(const QSet<QString>& newEmployees) : newEmployees(newEmployees) {}
     void Add(const DosRecord& record, DosConversion::Notes& notes);
+
+    // Those for certain crafts. Payroll minds these only where it goes by the lines of the time card, which have the
+    // craft; other items count the whole pay.
+    QStringList ByLine, OnWholePay;
 
 private:
     QString StoredAs(const QString& name) const;
@@ -229,7 +234,7 @@ void Deductions::Fill(clsPRDeduction& deduction, const DosRecord& record) const 
     if (kind == 1 || kind == 3) deduction.Taxable = Taxes::All;
     const auto range = [](const QString& first, const QString& last) {
         const bool isSet = !first.isEmpty() && !last.isEmpty() && first != u"0" && last != u"0";
-        return isSet ? first + u'-' + last : QString();
+        return !isSet ? QString() : first == last ? first : first + u'-' + last;
     };
     deduction.CraftParse = range(record.Text(6), record.Text(7));
     deduction.JobParse = range(record.Text(19), record.Text(20));
@@ -336,6 +341,9 @@ void Deductions::Add(const DosRecord& record, DosConversion::Notes& notes) {
         Fill(deduction, record);
         deduction.Save();
         added.insert(code);
+        if (const QString crafts = deduction.CraftParse(); !crafts.isEmpty())
+            (deduction.IsForLines() ? ByLine : OnWholePay)
+                << QStringLiteral("%1: craft %2").arg(name, crafts);
         notes.Log << QStringLiteral("Deduction %1").arg(name);
     }
     taken.insert(code);
@@ -367,6 +375,7 @@ void DosConversion::ConvertPayroll() {
         damaged << QStringLiteral("%1 is damaged.").arg(accountFile.Path);
 
     bool anyEmployee = false;
+    QStringList byLine, onWholePay;
     Convert(QStringLiteral("Payroll"), damaged, [&](Notes& notes) {
         QList<DosRecord> fresh = employees;
         fresh.removeIf(IsKnown);
@@ -387,6 +396,8 @@ void DosConversion::ConvertPayroll() {
         ForEach(QStringLiteral("Converting Payroll Deductions"), {}, deductions,
                 [&](const DosRecord& record) { known.Add(record, notes); });
         anyEmployee = !added.isEmpty();
+        byLine = known.ByLine;
+        onWholePay = known.OnWholePay;
 
         ControlInfo().Update([&](clsControlInfo& settings) {
             Take(settings.PayrollCashAccount, accounts.Account(1));
@@ -416,4 +427,18 @@ void DosConversion::ConvertPayroll() {
         });
     });
     payrollConverted = anyEmployee;
+    const QString help = QStringLiteral("  See \"Pay items for one craft\" in the help.");
+    if (!onWholePay.isEmpty())
+        Tell(QStringLiteral(
+                 "These deductions, pays and contributions are for one craft, but are now computed on the "
+                 "whole pay of everybody who has them.\n\nEither take them from the employees whom they "
+                 "don't concern, or list all jobs in them and enter the craft on the time cards.") +
+                 help,
+             onWholePay);
+    if (!byLine.isEmpty())
+        Tell(QStringLiteral(
+                 "These deductions, pays and contributions are for one craft.  Enter it on the time cards, "
+                 "or they will not be taken.") +
+                 help,
+             byLine);
 }

@@ -25,3 +25,11 @@ void WriteRetirementPlan(const clsPREmployee& employee) {
     assignment.Deduction = plan.Deduction();
     assignment.Save();
 }
+
+void NameUnknownPayType(const clsPREmployee& employee, QStringList& leftOut) {
+    if (employee.EmployeeType().isEmpty())
+        leftOut << QStringLiteral(
+                       "Employee %1, %2, will not be paid until you choose Hourly or Salaried in the menu "
+                       "Payroll under \"Employees\", on the page Taxes.")
+                       .arg(employee.Employee().trimmed(), employee.FullName());
+}

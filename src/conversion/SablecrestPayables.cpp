@@ -1,5 +1,4 @@
 #include "ap/APLibrary.h"
-#include "ap/APQuickCheck.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPVendor.h"

@@ -29,7 +29,7 @@ void WriteCraft(const SourceRecord& record) {
 }
 
 // False for one who was on file before
-bool WriteEmployee(const SourceRecord& record) {
+bool WriteEmployee(const SourceRecord& record, QStringList& leftOut) {
     clsPREmployee employee;
     employee.AddNew();
     employee.Employee = record.Text(195, 198);
@@ -72,6 +72,7 @@ bool WriteEmployee(const SourceRecord& record) {
         filed.AddedExemptions = short(record.Whole(177, 178));
     }
     if (employee.Save()) WriteRetirementPlan(employee);
+    NameUnknownPayType(employee, leftOut);
     return true;
 }
 
@@ -125,12 +126,15 @@ struct Function {
     const char *Func, *Old;
     int AddTax, Taxable;
 };
-constexpr Function Functions[] = {
-    {"MD", "MD", 0, Taxes::All},           {"MD", "NW", 0, 0},
-    {"MP", "TM", 0, Taxes::All},           {"MP", "NM", 0, 0},
-    {"EC", "EC", 0, Taxes::All},           {"MD", "AF", Taxes::Federal, Taxes::All},
-    {"MD", "AI", Taxes::FICA, Taxes::All}, {"MD", "AS", Taxes::State, Taxes::All},
-    {"MD", "AL", Taxes::Local, Taxes::All}};
+constexpr Function Functions[] = {{"MD", "MD", 0, Taxes::All},
+                                  {"MD", "NW", 0, 0},
+                                  {"MP", "TM", 0, Taxes::All},
+                                  {"MP", "NM", 0, 0},
+                                  {"EC", "EC", 0, Taxes::All},
+                                  {"MD", "AF", Taxes::Federal, Taxes::All},
+                                  {"MD", "AI", Taxes::FICA, Taxes::All},
+                                  {"MD", "AS", Taxes::State, Taxes::All},
+                                  {"MD", "AL", 0, Taxes::All}}; // payroll has no other local tax
 
 // "100-200" of the two ends
 QString Range(const SourceRecord& record, int from) {
@@ -138,7 +142,8 @@ QString Range(const SourceRecord& record, int from) {
     return range == u"-" ? QString() : range;
 }
 
-void WriteDeduction(const SourceRecord& record, const QString& code) {
+// Those that may have been due less often than every period are noted.
+void WriteDeduction(const SourceRecord& record, const QString& code, QStringList& seldom) {
     clsPRDeduction deduction;
     deduction.AddNew();
     deduction.Deduction = code;
@@ -150,9 +155,12 @@ void WriteDeduction(const SourceRecord& record, const QString& code) {
         deduction.Taxable = function.Taxable;
     }
     const QString frequency = record.Text(18, 19);
-    if (QStringLiteral("AN AT EP FP SP").split(u' ').contains(frequency))
+    const bool isSeldom = frequency == u"AT" || frequency == u"FP" || frequency == u"SP";
+    if (frequency == u"EP" || isSeldom)
         deduction.Frequency = "EP";
-    else if (frequency == u"OT" || frequency == u"SA")
+    else if (frequency == u"SA" || frequency == u"AN") // never due
+        deduction.Frequency = "SA";
+    else if (frequency == u"OT")
         deduction.Frequency = frequency;
     const QString method = record.Text(21);
     deduction.Method = method == u"D" || method == u"F" ? "F"
@@ -178,6 +186,7 @@ void WriteDeduction(const SourceRecord& record, const QString& code) {
     deduction.W2Box = short(record.Whole(220, 223));
     deduction.IRSCode = record.Text(225, 226);
     deduction.Save();
+    if (isSeldom) seldom << QStringLiteral("%1: %2").arg(deduction.NameOrCode(), frequency);
 }
 
 void WriteAssignments(const SourceRecord& record, const DeductionCodes& codes, QStringList& leftOut) {
@@ -217,16 +226,19 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
     const DeductionCodes codes(deductions);
 
     bool anyEmployee = false;
+    QStringList seldom;
     const bool done = run.Convert(Task, [&](QStringList& leftOut) {
         anyEmployee = false;
+        seldom.clear();
         QSet<QString> before; // they keep what they are assigned
         for (const CodeAndName& employee : clsPREmployee().EmployeeList(true)) before.insert(employee.Code);
         ForEach(Task, QStringLiteral("Crafts"), crafts, WriteCraft);
         ForEach(Task, QStringLiteral("Employees"), employees,
-                [&](const SourceRecord& record) { anyEmployee |= WriteEmployee(record); });
+                [&](const SourceRecord& record) { anyEmployee |= WriteEmployee(record, leftOut); });
         ForEach(Task, QStringLiteral("State taxes"), taxes, WriteStateTax);
-        ForEach(Task, QStringLiteral("Deductions"), deductions,
-                [&](const SourceRecord& record) { WriteDeduction(record, codes[record.Text(1, 10)]); });
+        ForEach(Task, QStringLiteral("Deductions"), deductions, [&](const SourceRecord& record) {
+            WriteDeduction(record, codes[record.Text(1, 10)], seldom);
+        });
         ForEach(Task, QStringLiteral("Deduction Assignments"), assignments, [&](const SourceRecord& record) {
             const QString employee = EmployeeKey(record.Text(1, 4));
             if (before.contains(employee)) return;
@@ -237,6 +249,13 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
                                .arg(employee.trimmed());
         });
     });
+    if (done && !seldom.isEmpty())
+        run.Tell(QStringLiteral(
+                     "Are these deductions, pays and contributions due every pay period?  Payroll takes "
+                     "them each time now.  Their former frequency stands after the name.\n\nTo take an "
+                     "amount once a month, enter it as the cutoff too, with \"reset every month\" (menu "
+                     "Payroll, \"Deductions, Pays, Contributions\")."),
+                 seldom);
     if (done && anyEmployee)
         run.Remind(QStringLiteral(
             "Enter this year's payroll before the first one here, or unemployment tax and social security "

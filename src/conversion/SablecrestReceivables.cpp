@@ -1,4 +1,3 @@
-#include "ap/APQuickCheck.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "ar/clsARReceipt.h"
@@ -7,6 +6,7 @@
 #include "conversion/Sablecrest.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/clsControlInfo.h"
+#include "shared/values/Spread.h"
 #include <map>
 #include <set>
 #include <tuple>

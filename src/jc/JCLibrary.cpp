@@ -58,6 +58,14 @@ bool JobInList(const QString& list, const QString& job) {
     return KeyInRangeList(list, job, 6);
 }
 
+void SumCategories(Database& database, const QString& job) {
+    database.Execute(
+        QStringLiteral("UPDATE \"JC Categories\" AS c SET Actual = (SELECT coalesce(sum(Amount), 0) "
+                       "FROM \"JC Detail\" AS d WHERE d.Job = c.Job AND d.Category = c.Category) "
+                       "WHERE Job = ?"),
+        {job});
+}
+
 void RefreshCategoryTotals(bool announce) {
     const QString title = QStringLiteral("Recalculating Category Totals");
     bool complete = false;
@@ -68,11 +76,7 @@ void RefreshCategoryTotals(bool announce) {
         Progress progress(title, jobs.Count(), true);
         for (int i = 0; i < jobs.Count(); ++i) {
             const Values& job = jobs[i];
-            CompanyDatabase().Execute(
-                QStringLiteral("UPDATE \"JC Categories\" AS c SET Actual = (SELECT coalesce(sum(Amount), 0) "
-                               "FROM \"JC Detail\" AS d WHERE d.Job = c.Job AND d.Category = c.Category) "
-                               "WHERE Job = ?"),
-                {job[0]});
+            SumCategories(CompanyDatabase(), job[0].ToText());
             if (progress.Advance() || i + 1 == jobs.Count()) continue;
             complete = false;
             AppMsgBox(QStringLiteral("Recalculating Category Totals is not complete.\n\n"

@@ -15,7 +15,9 @@ CodeList LoadCostClasses(); // the company's six classes, in the order of CostCl
 // Whether a range list ("1, 5-9, AAA-ZZZ"; empty for all) takes the job.
 bool JobInList(const QString& list, const QString& job);
 
-// Makes every category's actual cost the sum of its details. The caller holds the lock "M10S0F05".
+// Makes the actual costs of a job's categories the sums of their details; then those of all jobs, for which the
+// caller holds the lock "M10S0F05".
+void SumCategories(Database& database, const QString& job);
 void RefreshCategoryTotals(bool announce);
 
 // The open job-cost archive: a file of whole jobs. Opening makes a new one where there is no file; it

@@ -38,7 +38,9 @@ public:
                        CopyRows(clsJCCategory(), job.Job);
                        CopyRows(clsJCDetail(), job.Job);
                        CopyRows(clsJCPayment(), job.Job);
-                       if (!toArchive) KeepBilled(job, removed);
+                       if (toArchive) return;
+                       KeepBilled(job, removed);
+                       ForgetTyped(job.Job());
                    }) ||
                declined;
     }
@@ -68,6 +70,17 @@ private:
         if (removed <= copied.RemovedInvoices() || !job.Read("=", copied.Job())) return;
         job.RemovedInvoices = removed;
         job.Save();
+    }
+
+    // What was typed over a cost counts until its invoice is processed again, which may have been while the job was
+    // away.
+    static void ForgetTyped(const QString& job) {
+        CompanyDatabase().Execute(
+            QStringLiteral(
+                "UPDATE \"JC Detail\" AS d SET \"Typed amount\" = 0 WHERE Job = ? AND NOT EXISTS "
+                "(SELECT 1 FROM \"AP Invoices\" AS i WHERE i.Vendor = d.Vendor AND i.Invoice = d.Invoice "
+                "AND i.Type = 1 AND i.\"Date Processed\" = d.\"Processing date\")"),
+            {job});
     }
 
     static Money Costs(const char* schema, const QString& job) {

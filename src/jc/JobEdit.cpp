@@ -1,6 +1,7 @@
 #include "jc/JobEdit.h"
 
 #include "jc/BilledCosts.h"
+#include "jc/JCLibrary.h"
 #include "jc/clsJCFormerJob.h"
 #include "shared/Messages.h"
 #include <limits>
@@ -62,9 +63,12 @@ bool JobEdit::Open(const QString& typed, QString* reason) {
 
 bool JobEdit::Load(const QString& number) {
     const QString ofJob = QStringLiteral("Job = ?");
-    return Session.Load({RowsOf<clsJCJob>(ofJob, {number}), RowsOf<clsJCCategory>(ofJob, {number}),
-                         RowsOf<clsJCDetail>(ofJob, {number}), RowsOf<clsJCPayment>(ofJob, {number})},
-                        JobTitle);
+    if (!Session.Load({RowsOf<clsJCJob>(ofJob, {number}), RowsOf<clsJCCategory>(ofJob, {number}),
+                       RowsOf<clsJCDetail>(ofJob, {number}), RowsOf<clsJCPayment>(ofJob, {number})},
+                      JobTitle))
+        return false;
+    SumCategories(Session.Data(), number);
+    return true;
 }
 
 EditSession& JobEdit::UpToDate() {
@@ -102,34 +106,39 @@ void FollowCostKeys::Tell(const Renamed& renamed) {
 
 bool JobEdit::Save() {
     if (!IsOpen() || !Job.Save()) return false;
-    FollowCostKeys::Renamed renamed;
-    BilledCosts billed;
-    {
-        const ReadLock together(CompanyDatabase());
-        clsJCDetail row(Session.Data()), stored;
-        for (const clsJCDetail& cost : Each(row)) {
-            if (!stored.GoTo(cost.BookMark()) || stored.StoredKey() == cost.StoredKey()) continue;
-            auto before = std::make_unique<clsJCDetail>(), now = std::make_unique<clsJCDetail>();
-            before->Assign(stored);
-            now->Assign(cost);
-            renamed.emplace_back(std::move(before), std::move(now));
-        }
+    const QString title = QStringLiteral("Save Job"), number = Job.Job();
+    const bool isSaved = RunInTransaction(CompanyDatabase(), title, [&] {
+        FollowCostKeys::Renamed renamed;
+        BilledCosts billed;
+        std::map<Bookmark, Money> former; // amounts that may change
         clsJCDetail company, now(Session.Data());
-        for (const clsJCDetail& cost : Each(company, "PrimaryKey", Job.Job())) {
-            if (!cost.Billed() || !Session.Knows(cost)) continue;
-            if (!now.GoTo(cost.BookMark()))
+        for (const clsJCDetail& cost : Each(company, "PrimaryKey", number)) {
+            if (!Session.Knows(cost)) continue;
+            if (!now.GoTo(cost.BookMark())) {
                 billed.Note(cost, cost);
-            else if (now.Billed()) // else it will be billed anew
-                billed.Note(cost, now);
+                continue;
+            }
+            if (now.Billed()) billed.Note(cost, now); // else it will be billed anew
+            if (now.Amount() != cost.Amount()) former.emplace(cost.BookMark(), cost.Amount());
+            if (now.StoredKey() == cost.StoredKey()) continue;
+            auto before = std::make_unique<clsJCDetail>(), after = std::make_unique<clsJCDetail>();
+            before->Assign(cost);
+            after->Assign(now);
+            renamed.emplace_back(std::move(before), std::move(after));
         }
-    }
-    const auto tell = [&] {
+        Session.Save(title);
+        for (const auto& [row, amount] : former) {
+            company.GoTo(row);
+            company.Typed = company.Typed() + company.Amount() - amount;
+            company.Save();
+        }
+        // A posting may have changed a cost just as it was typed here.
+        SumCategories(CompanyDatabase(), number);
         FollowCostKeys::Tell(renamed);
-        billed.Tell(QStringLiteral("This entry"), QStringLiteral("Save Job"), InformationIcon);
-    };
-    if (!Session.Save(QStringLiteral("Save Job"), tell)) return false;
-    Close();
-    return true;
+        billed.Tell(QStringLiteral("This entry"), title, InformationIcon);
+    });
+    if (isSaved) Close();
+    return isSaved;
 }
 
 bool JobEdit::Delete() {

@@ -45,7 +45,7 @@ bool clsJCDetail::Post(int paidByCheck) {
         Hours = Hours() + hours;
     }
     ToPrint = true;
-    if (Amount().IsZero() && FromJournal().IsZero()) return Delete();
+    if (Amount().IsZero() && FromJournal().IsZero() && Typed().IsZero()) return Delete();
     if (!Save()) return false;
     if (!paidByCheck) return true;
     clsJCPayment payment(DataFile());

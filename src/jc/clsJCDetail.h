@@ -28,6 +28,8 @@ public:
     // The part of the amount that journal postings have made. Payables set only the rest, which may also have
     // been typed by hand until the invoice came.
     Field<Money> FromJournal{this, "Journal amount"};
+    // By how much it was typed over in the job since its invoice came: above or below what is posted.
+    Field<Money> Typed{this, "Typed amount"};
 
     // Read takes the keys left out from the record. The row reached must belong to the job and category
     // given; with blank class, vendor and invoice ">=" reaches the category's first detail.

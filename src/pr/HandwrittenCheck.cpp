@@ -1,5 +1,6 @@
 #include "pr/HandwrittenCheck.h"
 
+#include "ap/APLibrary.h"
 #include "gl/GLBatch.h"
 #include "pr/PayPeriods.h"
 #include "pr/PayrollAccounts.h"
@@ -72,7 +73,7 @@ HandwrittenCheck::HandwrittenCheck() {
     if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
     Run.Begin();
     Card.AddNew();
-    int number = Card.NextCheckNumber();
+    int number = Card.NextCheckNumber(LastOfSeries(ControlInfo().NextPayrollCheck()()));
     while (number && !CheckNumberProblem(number).isEmpty()) ++number;
     Card.Check = number;
     Card.CheckDate = ControlInfo().SysDate();
@@ -223,6 +224,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
         if (entered.Amount.IsZero()) continue;
         if (!item.Read("=", entered.Deduction, entered.State))
             Abandon(QStringLiteral("%1 is no longer on file.").arg(entered.Name));
+        if (item.Func().isEmpty()) Abandon(item.Problem());
         clsPRDeductionDetail detail;
         detail.Begin(card, item);
         item.TakeTyped(entered.Amount, run, card, detail);

@@ -25,29 +25,35 @@ static QString EmployersTaxName(const char* tax, const char* column) {
     return QStringLiteral("Employer's taxes, %1, %2").arg(QLatin1String(tax), QLatin1String(column));
 }
 
-void PayrollAccounts::Need(int account, Money amount, const QString& purpose, bool ofState) {
+void PayrollAccounts::Need(int account, Money amount, const QString& purpose, Place place) {
     if (amount.IsZero()) return;
     auto known = takesPostings.find(account);
     if (known == takesPostings.end())
         known = takesPostings.insert(account, account != 0 && clsGLAccount().IsGLPostingAccount(account));
     if (*known) return;
     Add(purpose + (account ? QStringLiteral(": account %1").arg(account) : QStringLiteral(": no account")),
-        ofState);
+        place);
 }
 
-void PayrollAccounts::Add(const QString& text, bool ofState) {
-    (ofState ? lacksState : lacksOther) = true;
+void PayrollAccounts::Add(const QString& text, Place place) {
+    places.insert(place);
     if (!missing.contains(text)) missing << text;
 }
 
 QString PayrollAccounts::Hint() const {
-    if (!lacksOther) return QStringLiteral("\n\nPlease enter them in the menu Payroll under \"State Tax\".");
-    return QStringLiteral(
-               "\n\nPlease enter them with \"Other Posting Accounts\", or in Control Information and "
-               "open this window again.") +
-           (lacksState
-                ? QStringLiteral("  For state taxes, enter them in the menu Payroll under \"State Tax\".")
-                : QString());
+    QStringList hints;
+    if (places.contains(Posting))
+        hints << QStringLiteral(
+            "Please enter them with \"Other Posting Accounts\", or in Control Information "
+            "and open this window again.");
+    for (const auto& [place, kind, item] : {std::tuple(State, "state taxes", "State Tax"),
+                                            {Item, "pay items", "Deductions, Pays, Contributions"}})
+        if (places.contains(place))
+            hints << (places.size() == 1 ? QStringLiteral("Please")
+                                         : QStringLiteral("For %1,").arg(QLatin1String(kind))) +
+                         QStringLiteral(" enter them in the menu Payroll under \"%1\".")
+                             .arg(QLatin1String(item));
+    return QStringLiteral("\n\n") + hints.join(QStringLiteral("  "));
 }
 
 void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& card) {
@@ -70,11 +76,11 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
     const QString state = card.State();
     Need(card.StateWithholdingAccount(), current(card.StateWithholding),
          QStringLiteral("Income tax of %1").arg(state),
-         card.StateWithholdingAccount() != run.PayrollStateWHAccount());
+         card.StateWithholdingAccount() != run.PayrollStateWHAccount() ? State : Posting);
     for (const Money tax : {current(card.SUTWithholding), current(card.EmployersSUTA)})
-        Need(card.StateSUTAccount(), tax, QStringLiteral("Unemployment tax of %1").arg(state), true);
+        Need(card.StateSUTAccount(), tax, QStringLiteral("Unemployment tax of %1").arg(state), State);
     for (const Money tax : {current(card.SDIWithholding), current(card.EmployersSDI)})
-        Need(card.StateSDIAccount(), tax, QStringLiteral("Disability insurance of %1").arg(state), true);
+        Need(card.StateSDIAccount(), tax, QStringLiteral("Disability insurance of %1").arg(state), State);
 
     // Wages, and where the employer's taxes on them go
     Money undistributed = card.TotalPay() - card.OtherPay();
@@ -95,8 +101,9 @@ void PayrollAccounts::Check(const clsPREmployee& employee, clsPRTimeCardHeader& 
         if (!item.ReadTaken(detail)) continue;
         if (item.IsPostedWithTax()) continue;
         for (const clsPRDeductionPosting& posting : detail.Postings()) {
-            if (item.Func() != u"MD") Need(posting.DebitAccount(), posting.Amount(), item.Name());
-            if (item.Func() != u"MP") Need(posting.CreditAccount(), posting.Amount(), item.Name());
+            if (item.Func() != u"MD") Need(posting.DebitAccount(), posting.Amount(), item.NameOrCode(), Item);
+            if (item.Func() != u"MP")
+                Need(posting.CreditAccount(), posting.Amount(), item.NameOrCode(), Item);
             if (item.ChangesWages()) bearsTaxes(posting.Job());
         }
     }

@@ -3,6 +3,7 @@
 #include "shared/values/Money.h"
 #include <QHash>
 #include <QStringList>
+#include <set>
 
 class clsPREmployee;
 class clsPRHistory;
@@ -28,11 +29,12 @@ public:
     QString Hint() const; // where they are entered
 
 private:
-    // One of a state is entered with its taxes.
-    void Need(int account, Money amount, const QString& purpose, bool ofState = false);
-    void Add(const QString& text, bool ofState = false);
+    // Where an account is entered: that of a state with its taxes, that of a pay item with the item
+    enum Place { Posting, State, Item };
+    void Need(int account, Money amount, const QString& purpose, Place place = Posting);
+    void Add(const QString& text, Place place = Posting);
     const clsPRHistory& run;
     QHash<int, bool> takesPostings;
     QStringList missing;
-    bool lacksState = false, lacksOther = false;
+    std::set<Place> places;
 };

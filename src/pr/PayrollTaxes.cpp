@@ -55,6 +55,8 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
     const QString federal = employee.FederalMaritalStatus();
     if (federal != Exempt && tax.FederalTaxTable(federal).isEmpty())
         return QStringLiteral("Please enter a Federal marital status for %1.").arg(employee.FullName());
+    if (employee.WorkingState().isEmpty()) // as older books may have it
+        return QStringLiteral("Please enter a tax state for %1.").arg(employee.FullName());
     const TaxFiler filer{employee.WorkingState(), employee.MaritalStatus()};
     if (!HasStateMethod(filer.State) || filer.Status == Exempt) return {};
     if (!tax.HasState(filer.State))

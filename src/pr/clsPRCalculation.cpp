@@ -169,6 +169,10 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
     std::set<std::pair<QString, QString>> calculated;
     for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee())) {
         if (!item.Read("=", assigned.Deduction(), assigned.State())) continue;
+        if (const QString problem = item.Problem(); !problem.isEmpty()) {
+            if (item.IsInUse(run, card.Employee()) && !problems.contains(problem)) problems << problem;
+            continue;
+        }
         detail.Begin(card, item);
         if (!calculated.insert({item.Deduction().toUpper(), item.State()}).second) continue; // assigned twice
         if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) continue;
@@ -206,6 +210,15 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         run.PayrollPremiumRate = ControlInfo().PayrollPremiumRate();
         SetEntered(run);
         run.Save();
+        if (const QStringList anew = clsPRTimeCardHeader().TypedAnew(run.Process());
+            !anew.isEmpty() &&
+            !AskCarefully(FirstLines(QStringLiteral("Replace the hours of this payroll by those that were "
+                                                    "typed after its checks were printed?"),
+                                     anew) +
+                              QStringLiteral("\n\nIf the new hours are for the next payroll, answer No, and "
+                                             "print the checks again."),
+                          Title))
+            throw Abandoned{};
         clsPRTimeCardHeader().ReturnToWaiting(run.Process());
         taken = itemsAgain ? TakenItems() : TakenItems(run);
 
@@ -214,7 +227,8 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
             list->removeIf([&](const QString& code) { return leftOut.contains(code); });
         Progress progress(QStringLiteral("Payroll Calculation"), int(codes.size()));
         PayrollAccounts accounts(run);
-        QStringList problems, skipped;
+        QStringList skipped;
+        problems.clear();
         clsPREmployee employee;
         for (const QString& code : codes) {
             clsPRTimeCardHeader card;

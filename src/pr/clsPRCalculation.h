@@ -33,5 +33,6 @@ public:
     static Rates PayRates(const QString& craft, const clsPREmployee& employee, double regularHours);
 
 private:
-    TakenItems taken; // by earlier checks
+    TakenItems taken;     // by earlier checks
+    QStringList problems; // that keep the run from being calculated
 };

@@ -65,6 +65,18 @@ void clsPRDeduction::CorrectWages(const QDate& since) {
         {Taxable(), Deduction(), State.Get(), Func(), int(Taxes::x401k), since});
 }
 
+QString clsPRDeduction::Problem() const {
+    const char* missing = Func().isEmpty()                ? "function"
+                          : Frequency().isEmpty()         ? "frequency"
+                          : Method().isEmpty()            ? "method"
+                          : Cutoff() && Reset().isEmpty() ? "reset of the cutoff"
+                                                          : nullptr;
+    if (!missing) return {};
+    return QStringLiteral("Please choose a %1 for %2 in the menu Payroll under \"Deductions, Pays, "
+                          "Contributions\".")
+        .arg(QLatin1String(missing), NameOrCode());
+}
+
 bool clsPRDeduction::IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,
                                  const clsPRDeductionDetail& detail) {
     const bool isBeforeTaxes = Func() == u"MP"   ? TaxBits() != 0
@@ -175,8 +187,7 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
                 isOwed = true;
             else
                 late << QStringLiteral("%1 of %2: %3")
-                            .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(),
-                                 DateText(own->End), employee.FullName());
+                            .arg(item.NameOrCode(), DateText(own->End), employee.FullName());
         }
         if (!isGiven && late.isEmpty()) continue;
         item.FirstProcess = since;

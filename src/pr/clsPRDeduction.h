@@ -81,6 +81,10 @@ public:
     // present taxability. Their postings stay.
     void CorrectWages(const QDate& since);
 
+    QString NameOrCode() const { return Name().isEmpty() ? Deduction().trimmed() : Name(); }
+    // What is to be entered before payroll can take it, as for some that older books have brought; empty: nothing
+    QString Problem() const;
+
     // Whether the run takes it from the employee, in the pass before taxes or in the one after them. The
     // detail is what the run has computed so far.
     bool IsTimeToPay(const clsPRHistory& run, const QString& employee, bool beforeTaxes,

@@ -7,14 +7,9 @@
 
 namespace {
 
-// The settings that a run takes from the company and hands back, each with its counterpart there.
-template <class Run, class Company, class Use> void EachDate(Run& run, Company& company, const Use& use) {
-    use(run.PostDate, company.SysDate);
-    use(run.PayrollPeriodStartDate, company.PayrollPeriodStartDate);
-    use(run.PayrollPeriodEndDate, company.PayrollPeriodEndDate);
-}
+// The settings that a run takes from the company and hands back, each with its counterpart there. A cash account is
+// chosen for each run.
 template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
-    use(run.PayrollCashAccount, company.PayrollCashAccount);
     use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
     use(run.PayrollFICAWHAccount, company.PayrollFICAWHAccount);
     use(run.PayrollMedicareWHAccount, company.PayrollMedicareWHAccount);
@@ -106,15 +101,9 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 }
 
 bool clsPRHistory::ReadUnprocessed() {
-    clsControlInfo& company = ControlInfo();
-    const auto take = [](auto& own, const auto& setting) { own = setting(); };
     if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
         clsPRTimeCardHeader card(DataFile());
-        if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
-            company.Read();
-            EachDate(*this, company, take);
-            TakeProposedPeriod();
-        }
+        if (!card.ReadBy("ByProcess", "=", Process())) TakeProposedDates(); // only its accounts were entered
         return true;
     }
     Begin();
@@ -123,18 +112,29 @@ bool clsPRHistory::ReadUnprocessed() {
 
 void clsPRHistory::Begin() {
     clsControlInfo& company = ControlInfo();
-    const auto take = [](auto& own, const auto& setting) { own = setting(); };
     AddNew();
-    company.Read();
-    EachDate(*this, company, take);
-    EachSetting(*this, company, take);
+    TakeSettings();
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
-    TakeProposedPeriod();
+    TakeProposedDates();
 }
 
-void clsPRHistory::TakeProposedPeriod() {
+void clsPRHistory::TakeSettings() {
+    ControlInfo().Read();
+    EachSetting(*this, ControlInfo(), [](auto& own, const auto& setting) { own = setting(); });
+    if (PayrollCashAccount() == 0) PayrollCashAccount = ControlInfo().PayrollCashAccount;
+}
+
+void clsPRHistory::SaveSettings() {
+    ControlInfo().Update([&](clsControlInfo& company) {
+        EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+    });
+}
+
+void clsPRHistory::TakeProposedDates() {
+    ControlInfo().Read();
+    PostDate = ControlInfo().SysDate();
     const PayPeriod period = ProposePeriod(*this).Period;
     PayrollPeriodStartDate = period.Start;
     PayrollPeriodEndDate = period.End;
@@ -142,16 +142,13 @@ void clsPRHistory::TakeProposedPeriod() {
 
 void clsPRHistory::SaveInControlInformation(bool isHandwritten) {
     ControlInfo().Update([&](clsControlInfo& company) {
-        if (PostDate() >= std::max(company.SysDate(), company.EarliestGLPostingDate()))
-            company.SysDate = PostDate;
-        const int cash = company.PayrollCashAccount();
+        company.MoveSysDate(PostDate());
         const bool isFirst = company.PayrollFICAWHAccount() == 0;
         EachSetting(*this, company, [&](const auto& own, auto& setting) {
             using Kind = std::decay_t<decltype(setting())>;
-            const bool isMissing = std::is_same_v<Kind, bool> ? isFirst : setting() == Kind();
-            if (!isHandwritten || isMissing) setting = own();
+            if (std::is_same_v<Kind, bool> ? isFirst : setting() == Kind()) setting = own();
         });
-        if (cash != 0) company.PayrollCashAccount = cash;
+        if (company.PayrollCashAccount() == 0) company.PayrollCashAccount = PayrollCashAccount;
         if (isHandwritten) return;
         company.PayrollPeriodStartDate = PayrollPeriodStartDate;
         company.PayrollPeriodEndDate = PayrollPeriodEndDate;

@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
@@ -114,6 +115,23 @@ void clsPRTimeCardHeader::ReturnToWaiting(int process) {
         QStringLiteral("UPDATE %1 SET Process = ? WHERE Process = ? AND \"Check\" = 0").arg(TableName()),
         {Waiting, process});
     transaction.Commit();
+}
+
+QStringList clsPRTimeCardHeader::TypedAnew(int process) {
+    const auto hours = [](clsPRTimeCardHeader& card) {
+        double sum = 0;
+        for (const clsPRTimeCardDetail& line : card.Detail()) sum += line.TotalHours();
+        return QString::number(sum, 'f', 2);
+    };
+    QStringList texts;
+    clsPRTimeCardHeader cards(DataFile()), typed(DataFile());
+    clsPREmployee employee(DataFile());
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", process))
+        if (card.Check() == 0 && !card.Detail().empty() && typed.Read("=", card.Employee(), Waiting) &&
+            employee.Read("=", card.Employee()))
+            texts << QStringLiteral("%1: %2 hours in place of %3")
+                         .arg(employee.FullName(), hours(typed), hours(card));
+    return texts;
 }
 
 void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {
@@ -249,13 +267,15 @@ bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
 
 static const OtherChecks shared(
     [](int number, bool reuseVoided) { return clsPRTimeCardHeader().CheckExists(number, reuseVoided); },
-    [] { return std::max(clsPRTimeCardHeader().NextCheckNumber() - 1, 0); });
+    [](int most) { return std::max(clsPRTimeCardHeader().NextCheckNumber(most) - 1, 0); });
 
-int clsPRTimeCardHeader::NextCheckNumber() {
-    const Value highest = Among("max(\"Check\")");
+int clsPRTimeCardHeader::NextCheckNumber(int most) {
+    const Value highest = Among("max(\"Check\")", "\"Check\" <= ?", {most});
     if (highest.IsNull()) return 0;
     const Value removed = DataFile().QueryValue(
-        QStringLiteral("SELECT max(\"Ending check\") FROM %1").arg(TableName("PR History")));
+        QStringLiteral("SELECT max(\"Ending check\") FROM %1 WHERE \"Ending check\" <= ?")
+            .arg(TableName("PR History")),
+        {most});
     return int(std::max(highest.ToInt(), removed.ToInt())) + 1;
 }
 

@@ -97,6 +97,8 @@ public:
     // The cards that a run has calculated wait again, without what it has computed of pay items. Those with a
     // check stay, and one that was typed anew meanwhile takes the place of the run's.
     void ReturnToWaiting(int process);
+    // Those of the run's cards whose hours go then: "Ann Hill: 8.00 hours in place of 40.00"
+    QStringList TypedAnew(int process);
 
     // Saves the weeks and lines that a user has typed as the card that waits, wherever a calculation has moved
     // the employee's card meanwhile. A paid card stays as it is, and what someone else has typed is asked for.
@@ -110,7 +112,8 @@ public:
     bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
     int FirstCheckNumber() { return int(Among("min(\"Check\")", "\"Check\" > 0").ToInt()); }
     int LastCheckNumber() { return int(Among("max(\"Check\")", "\"Check\" > 0").ToInt()); }
-    int NextCheckNumber(); // after those of removed checks too; 0 when there are no cards
+    // After those of removed checks too, but for higher ones than that; 0 when there are no cards
+    int NextCheckNumber(int most = std::numeric_limits<int>::max());
     QDate FirstCheckDate() { return Among("min(\"Check date\")").ToDate(); }
     QDate LastCheckDate() { return Among("max(\"Check date\")").ToDate(); }
     QList<int> List() { return Numbers(QString()); }

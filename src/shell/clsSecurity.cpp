@@ -315,6 +315,13 @@ void clsSecurity::Remove(int company) {
     clsCompany().Delete(company);
 }
 
+void clsSecurity::Rename(int number, const QString& name) {
+    clsCompany company;
+    if (!company.Read("=", number) || company.Name() == name) return;
+    company.Name = name;
+    company.Save();
+}
+
 Preferences clsSecurity::OwnPreferences() const {
     clsUser user;
     return user.Read("=", Session().Company, Session().User) ? Preferences::FromText(user.PreferencesText())

@@ -108,6 +108,7 @@ public:
     // Adds a company with its system manager, who has no password yet. A sample company has a bookkeeper too.
     void Register(int company, const QString& name, const QString& dataFolder, bool isSample = false);
     void Remove(int company);
+    void Rename(int company, const QString& name); // for the log-in
 
     Preferences OwnPreferences() const;                   // of the session's user
     void SavePreferences(const Preferences& preferences); // in force at once

@@ -1,13 +1,19 @@
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/APPosting.h"
+#include "ap/BudgetWarning.h"
 #include "ap/Payables.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "jc/JCLibrary.h"
+#include "jc/JobArchive.h"
 #include "jc/JobCost.h"
+#include "jc/JobEdit.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
 #include "po/clsPOPending.h"
 #include "po/clsPORemaining.h"
+#include <QTemporaryDir>
 
 namespace {
 
@@ -497,4 +503,180 @@ TEST_F(InvoicePosting, CostsOfADeletedCategoryStayAway) {
     });
     EXPECT_FALSE(clsJCCategory().Read("=", "200", "100"));
     EXPECT_EQ(Actual("150"), 200_usd);
+}
+
+namespace {
+
+// What becomes of the costs of invoice 7, told step by step: "bill 100 400; type 100 4000; = 4000 0".
+class TypedCosts : public InvoicePosting {
+protected:
+    TypedCosts() {
+        AddCategory("150", "Roofing");
+        EXPECT_TRUE(OpenJobArchive(Folder.filePath(QStringLiteral("Jobs.mdb"))));
+    }
+    ~TypedCosts() override { JobArchiveDatabase().Close(); }
+
+    void Play(const char* story) {
+        for (const QString& step : QString::fromLatin1(story).split(QStringLiteral("; "))) {
+            const QStringList words = step.split(u' ');
+            const QString &what = words[0], category = words.value(1);
+            const Money amount(words.value(2).toDouble());
+            bool isDone = true;
+            if (what == u"enter" || what == u"bill") // by category; nothing: it is deleted
+                Enter(words.mid(1));
+            if (what == u"process" || what == u"bill")
+                isDone = APInvoiceRun().Process();
+            else if (what == u"remove") // with the paid items
+                clsAPInvoice().Delete("ACE", "7", clsAPInvoice::Processed);
+            else if (what == u"type") // over the category's cost, or by hand
+                Type(category, amount);
+            else if (what == u"save") // the job, which "open" has left open
+                isDone = Edit.Save();
+            else if (what == u"open")
+                isDone = Edit.Open(QStringLiteral("200"));
+            else if (what == u"journal" || what == u"wages")
+                Add(category, amount, what == u"wages");
+            else if (what == u"archive" || what == u"return") // the job, overnight
+                Copy(what == u"archive");
+            else if (what == u"=") {
+                EXPECT_EQ(Costs(), step.mid(2)) << story;
+            }
+            EXPECT_TRUE(isDone) << story;
+        }
+    }
+
+    JobEdit Edit;
+
+private:
+    void Copy(bool toArchive) {
+        User.Expect("Process complete.");
+        CopyArchivedJobs(toArchive ? JobsGo::ToArchive : JobsGo::FromArchive, {"   200"}, {});
+        clsJCJob(toArchive ? CompanyDatabase() : JobArchiveDatabase()).Delete("200"); // where it was
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = fresh.SysDate().addDays(1); });
+    }
+    static void Enter(const QStringList& costs) {
+        clsAPInvoice invoice;
+        if (invoice.Read("=", "ACE", "7", clsAPInvoice::Processed)) {
+            invoice.MakePending(costs.isEmpty() ? clsAPInvoice::Remove : clsAPInvoice::Change);
+        } else {
+            invoice.AddNew();
+            invoice.Vendor = "ACE";
+            invoice.Invoice = "7";
+            invoice.Operation = clsAPInvoice::Add;
+        }
+        if (!costs.isEmpty()) invoice.Lines().clear();
+        invoice.Gross = Money();
+        for (int i = 0; i < costs.size(); i += 2) {
+            const short number = invoice.NextLineNumber();
+            clsAPLine& line = invoice.Lines.Add();
+            line.Line = number;
+            line.Account = 50100;
+            line.Job = "200";
+            line.Category = costs[i];
+            line.Class = "M";
+            line.Amount = Money(costs[i + 1].toDouble());
+            invoice.Gross = invoice.Gross() + line.Amount();
+        }
+        invoice.SaveWhole();
+    }
+    void Type(const QString& category, Money amount) {
+        const bool wasOpen = Edit.IsOpen();
+        ASSERT_TRUE(Edit.Open(QStringLiteral("200")));
+        DetailEdit details(Edit, category);
+        clsJCDetail& cost = details.Detail;
+        if (!details.FirstDetail()) {
+            cost.AddNew();
+            cost.Class = "M";
+            cost.Vendor = "ACE";
+            cost.Invoice = "7";
+        }
+        cost.Amount = amount;
+        EXPECT_TRUE(details.Store(cost.BookMark()));
+        details.Save();
+        EXPECT_TRUE(wasOpen || Edit.Save());
+    }
+    static void Add(const QString& category, Money amount, bool isWages) {
+        clsJCDetail cost;
+        cost.AddNew();
+        cost.Job = "200";
+        cost.Category = category;
+        cost.Class = "M";
+        cost.Vendor = isWages ? "PAYROL" : "ACE";
+        cost.Invoice = "7";
+        cost.Amount = amount;
+        cost.ReadOnly = isWages;
+        if (!isWages) cost.FromJournal = amount;
+        EXPECT_TRUE(cost.Post());
+    }
+    static QString Costs() { // of each category, which is the sum of its details
+        QStringList costs;
+        for (const Values& row : CompanyDatabase().Query("SELECT Actual, (SELECT ifnull(sum(Amount), 0) FROM "
+                                                         "\"JC Detail\" d WHERE d.Category = c.Category) "
+                                                         "FROM \"JC Categories\" c ORDER BY Category")) {
+            EXPECT_EQ(row[0].ToMoney(), row[1].ToMoney());
+            costs << QString::number(row[0].ToMoney().ToDouble());
+        }
+        return costs.join(u' ');
+    }
+
+    QTemporaryDir Folder;
+};
+
+} // namespace
+
+TEST_F(TypedCosts, AreCorrectedOnceWithTheirInvoice) {
+    for (const char* story : {
+             "bill 100 400; type 100 4000; bill 100 4000; = 4000 0; bill 100 5000; = 5000 0",
+             "bill 100 400; enter 100 4000; type 100 4000; process; = 4000 0",
+             "bill 100 400; open; type 100 4000; bill 100 4000; save; = 4000 0; bill; = 0 0",
+             "bill 100 400; type 100 0; bill; = 0 0",
+             "bill 100 400; type 100 4000; bill; = 0 0",
+             "bill 100 400; type 100 0; type 150 400; bill 150 400; = 0 400",
+             "bill 100 1000; type 100 600; type 150 400; bill 100 600 150 400; = 600 400",
+             // Moved by hand for good; then the retainage is released
+             "bill 100 900; type 100 600; bill 100 1000; = 700 0; bill 100 1100; = 800 0",
+             // A number used again
+             "bill 100 40; type 100 50; remove; bill 100 30; = 80 0; bill 100 35; = 85 0; bill; = 50 0",
+             "bill 100 300; remove; bill 100 400; type 100 400; bill 150 400; = 300 400",
+             // An archived job
+             "bill 100 400; type 100 4000; archive; return; bill 100 4000; = 4000 0",
+             "bill 100 400; type 100 4000; archive; bill 100 4000; return; = 4000 0; bill; = 0 0",
+             // Payroll and the journal
+             "wages 100 900; type 100 600; type 150 300; wages 100 -900; wages 100 900; = 600 300",
+             "journal 100 500; type 100 0; bill 100 500; journal 100 -500; = 500 0",
+             "bill 100 400; type 100 0; journal 100 50; journal 100 -50; bill 100 450; = 50 0",
+         }) {
+        Play(story);
+        clsJCDetail cost;
+        for (clsJCDetail& each : Each(cost)) each.Delete();
+        clsAPInvoice().Delete("ACE", "7", clsAPInvoice::Processed);
+    }
+}
+
+TEST_F(TypedCosts, AreShownOnceInTheOpenJob) {
+    Play("bill 100 400; open; type 100 4000; bill 100 4000");
+    const DetailEdit reads(Edit, QStringLiteral("100"));
+    ASSERT_TRUE(Edit.FirstCategory());
+    EXPECT_EQ(Edit.Category.Actual(), 4000_usd);
+}
+
+TEST_F(TypedCosts, AreToldOnce) {
+    clsJCCategory budget;
+    ASSERT_TRUE(budget.Read("=", "200", "100"));
+    budget.Budget = 5000_usd;
+    budget.Save();
+    Play("bill 100 400");
+    clsJCDetail cost;
+    ASSERT_TRUE(cost.MoveFirst());
+    cost.Billed = true;
+    cost.Save();
+    User.Expect("Job 200, category 100, class M: +$3,600.00");
+    Play("type 100 4000");
+    clsAPLine line;
+    ASSERT_TRUE(line.Read("=", "ACE", "7", clsAPInvoice::Processed, 1));
+    line.Amount = 4000_usd;
+    EXPECT_FALSE(BudgetWarning(line).IsOver());
+    line.Amount = 5500_usd;
+    EXPECT_EQ(BudgetWarning(line).OverBy, 500_usd);
+    Play("bill 100 4000; = 4000 0");
 }

@@ -116,6 +116,7 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
     EXPECT_EQ(company.CompanyName(), "Acme Builders");
     EXPECT_EQ(company.Address1() + u'|' + company.Address2() + u'|' + company.City(), "12 Main St||Denver");
     EXPECT_EQ(company.FederalTaxID(), "84-1234567");
+    EXPECT_EQ(company.StateTaxID(), "CO-7654321");
     EXPECT_EQ(company.SysDate(), QDate(1998, 10, 15));
     EXPECT_EQ(company.CurrentlyOpenMonth(), 10);
     EXPECT_EQ(company.CurrentlyOpenYear(), 1998);
@@ -158,7 +159,7 @@ TEST_F(DosConversionTest, WhatIsMissingIsTold) {
     EXPECT_TRUE(log.readAll().contains("APNVOICE.DA1 is not present.\r\n"));
 
     Session().Company = 2;
-    User.Expect("Control information for company 2");
+    User.Expect("The files there are those of company 1.  Convert them in the company of that number");
     User.Expect("Data was NOT converted.");
     EXPECT_FALSE(DosConversion(Dos.path()).Run());
 }

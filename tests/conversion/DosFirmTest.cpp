@@ -15,6 +15,8 @@
 #include "jc/clsJCDetail.h"
 #include "pr/Payroll.h"
 #include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 
 namespace {
 
@@ -271,6 +273,125 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
     EXPECT_FALSE(clsARInvoice().Read("=", "42", "4", clsARInvoice::ProcessedCopy));
     EXPECT_EQ(clsJCDetail().RecordCount(), 0);
+}
+
+TEST_F(DosFirmTest, VendorsPaidUnderOneNumberHaveChecksOfTheirOwn) {
+    Write("GLINFO2.DA1", {"9,2010"});
+    Write("GENINFO.DA1", {Record(22, {{6, "ACME BUILDERS"}, {11, 91510}, {20, 20000}, {21, 10100}})});
+    const auto vendor = [](const char* code) {
+        return Record(22, {{1, code}, {6, code}, {7, ""}, {8, ""}, {9, ""}});
+    };
+    Write("APVENDOR.DA1", {vendor("ACME"), vendor("BOB")});
+    const auto paid = [](const char* to, int number, double amount, double held, int date) {
+        return Invoice({{1, to},
+                        {2, number},
+                        {6, 42000},
+                        {16, 1200015},
+                        {31, amount},
+                        {41, amount},
+                        {51, amount},
+                        {56, -held},
+                        {61, 999},
+                        {62, amount - held},
+                        {63, date}});
+    };
+    Write("APNVOICE.DA1",
+          {paid("ACME", 1, 100, 0, 82010), paid("BOB", 2, 1000, 100, 90310), paid("ACME", 3, 20, 0, 82710)});
+    Write("APCHECK.DA1", {Record(12, {{1, ""}, {2, 999}, {4, ""}})});
+    User.Expect("Vendor ACME, invoice 1: another check 999 is on file, so this one became -1\n"
+                "Vendor ACME, invoice 3: another check 999 is on file, so this one became -1");
+    User.Expect("Data conversion has been completed.");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run());
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 999));
+    EXPECT_EQ(check.Amount(), 900_usd);
+    EXPECT_FALSE(check.Printed()); // the latest
+    ASSERT_TRUE(check.Read("=", -1));
+    EXPECT_EQ(check.Amount(), 120_usd);
+    EXPECT_TRUE(check.Printed());
+
+    EXPECT_EQ(ProcessRetainage(Retainage::Release), 1);
+    EXPECT_TRUE(APInvoiceRun().Process());
+    for (const auto& [code, number] : {std::pair("ACME", "1"), {"BOB", "2"}}) {
+        clsAPInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", code, number, clsAPInvoice::Processed));
+        EXPECT_EQ(invoice.UnpaidBalance(), *code == 'B' ? 100_usd : 0_usd);
+        invoice.MakePending("2");
+        invoice.SaveWhole();
+    }
+    EXPECT_TRUE(APInvoiceRun().Process());
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 1);
+}
+
+TEST_F(DosFirmTest, PayItemsForOneCraftGoByTheTimeCardsOnceTheyListTheJobs) {
+    Write("GLINFO2.DA1", {"9,2010"});
+    const auto employee = [](const char* name, int kind) {
+        return Record(108, {{1, name},
+                            {2, ""},
+                            {3, ""},
+                            {4, ""},
+                            {5, name},
+                            {6, 43},
+                            {7, kind},
+                            {12, "TE"},
+                            {13, 1},
+                            {20, 25},
+                            {23, 52}});
+    };
+    Write("PREMPL.DA1", {employee("CARPENTER", 1), employee("LABORER", 1), employee("SECRETARY", 1),
+                         employee("DRIVER", 5)});
+    const auto pension = [](const char* name, const char* craft, double rate, const char* jobs = "0") {
+        return Record(62, {{1, 1},
+                           {2, *craft - '0'},
+                           {3, 8},
+                           {5, 3},
+                           {6, craft},
+                           {7, craft},
+                           {8, name},
+                           {10, 2},
+                           {12, rate},
+                           {17, PayrollAccount},
+                           {18, PayrollAccount},
+                           {19, jobs},
+                           {20, jobs}});
+    };
+    Write("PRDEDUCT.DA1", {pension("CARPENTERS", "1", 0.05), pension("LABORERS", "2", 0.04),
+                           pension("HARBOR", "3", 0.01, "12")});
+    User.Expect("Employee 4, Driver, will not be paid until you choose Hourly or Salaried");
+    User.Expect("and enter the craft on the time cards.  See \"Pay items for one craft\" in the help.\n\n"
+                "Carpenters: craft 1\nLaborers: craft 2");
+    User.Expect(
+        "or they will not be taken.  See \"Pay items for one craft\" in the help.\n\nHarbor: craft 3");
+    User.Expect("Payroll data has been converted.");
+    User.Expect("Data conversion has been completed.");
+    ASSERT_TRUE(DosConversion(Dos.path()).Run(true));
+
+    AddPayrollAccount();
+    SetPayrollPeriod({2010, 9, 17}, {2010, 9, 6}, {2010, 9, 12});
+    TypeTimeCard("1", {{"12", 40, 0, "1"}});
+    TypeTimeCard("2", {{"12", 40, 0, "2"}});
+    TypeTimeCard("3", {{"", 40}});
+    const auto charged = [] {
+        clsPRHistory run;
+        run.ReadUnprocessed();
+        EXPECT_TRUE(clsPRCalculation().CalculatePayroll(run));
+        QStringList amounts;
+        for (const char* code : {"1", "2", "3"}) {
+            Money sum;
+            clsPRDeductionDetail row;
+            for (const clsPRDeductionDetail& item : Each(row, "PrimaryKey", code, run.Process()))
+                sum += item.TotalAmount();
+            amounts << sum.ToText();
+        }
+        return amounts.join(u' ');
+    };
+    EXPECT_EQ(charged(), u"$90.00 $90.00 $90.00");
+    clsPRDeduction row;
+    for (clsPRDeduction& item : Each(row)) {
+        item.JobParse = "1-99";
+        EXPECT_TRUE(item.Save());
+    }
+    EXPECT_EQ(charged(), u"$50.00 $40.00 $0.00");
 }
 
 // The bank has yet to see a check, a deposit, a journal entry, and two payroll checks, which no file holds.

@@ -1,4 +1,6 @@
 #include "SablecrestBooks.h"
+#include "pr/Payroll.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPREmployee.h"
@@ -9,7 +11,7 @@ namespace {
 class SablecrestPayrollTest : public SablecrestBooks<CompanyTest> {
 protected:
     static Columns Deduction(const char* code, const char* function, const char* method) {
-        return Columns(292).Put(1, code).Put(15, function).Put(18, "FP").Put(21, method).Put(53, code);
+        return Columns(292).Put(1, code).Put(15, function).Put(18, "EP").Put(21, method).Put(53, code);
     }
     static QString Assigned(const char* employee) {
         QStringList items;
@@ -83,4 +85,50 @@ TEST_F(SablecrestPayrollTest, BringsEmployeesWithTheirDeductionsOnce) {
         EXPECT_TRUE(tax.Tax401k());
         EXPECT_EQ(tax.SUTEmployerRate(), 1.2);
     }
+}
+
+TEST_F(SablecrestPayrollTest, WhatPayrollDoesOtherwiseIsNamed) {
+    const auto employee = [](const char* code, const char* type) {
+        return Columns(1084)
+            .Put(195, code)
+            .Put(1, "Jones")
+            .Put(143, "TX")
+            .Put(146, type)
+            .Put(269, "25")
+            .Put(280, "52");
+    };
+    Write("PRDAT10", {});
+    Write("PRDAT20", {employee("  12", "H"), employee("  13", "X")});
+    const auto item = [](const char* code, const char* function, const char* frequency) {
+        return Deduction(code, function, "H").Put(18, frequency).Put(34, "  2.00").Put(41, "21000");
+    };
+    Write("PRDATH80", {item("CITY", "AL", "EP"), item("CAFE", "CA", "EP"), item("NEVER", "MD", "AN"),
+                       item("FIRST", "MD", "FP"), item("SECOND", "MD", "SP")});
+    Write("PRDATH81", {Columns(1106).Put(1, "  12").Put(6, "CITY").Put(17, "CAFE").Put(28, "NEVER")});
+    User.Expect("Employee 13, Jones, will not be paid until you choose Hourly or Salaried");
+    User.Expect("with \"reset every month\" (menu Payroll, \"Deductions, Pays, Contributions\").\n\n"
+                "FIRST: FP\nSECOND: SP");
+    EXPECT_TRUE(ConvertSablecrestPayroll(Files(), Conversion));
+
+    AddPayrollAccount();
+    clsPREmployee jones;
+    ASSERT_TRUE(jones.Read("=", "12"));
+    jones.FederalMaritalStatus = "TE";
+    ASSERT_TRUE(jones.Save());
+    TypeTimeCard("12", {{"", 40}});
+    SetPayrollPeriod({2010, 9, 17}, {2010, 9, 6}, {2010, 9, 12});
+    clsPRHistory run;
+    run.Begin();
+    User.Expect("No payroll was calculated.\n\nPlease choose a function for CAFE in the menu Payroll under "
+                "\"Deductions, Pays, Contributions\".");
+    EXPECT_FALSE(clsPRCalculation().CalculatePayroll(run));
+    clsPRDeduction cafeteria;
+    ASSERT_TRUE(cafeteria.Read("=", "CAFE"));
+    cafeteria.Func = "MD";
+    cafeteria.Taxable = Taxes::All;
+    ASSERT_TRUE(cafeteria.Save());
+    EXPECT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.Read("=", "12", run.Process()));
+    EXPECT_EQ(card.TaxableOtherDeductions[ThisCard](), 40_usd); // for the city and the cafeteria
 }

@@ -107,6 +107,17 @@ TEST_F(HandwrittenCheckTest, WhatIsTypedStandsAndReachesTheBooksOnce) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 2000_usd);
 }
 
+TEST_F(HandwrittenCheckTest, ANumberOfAnotherSeriesIsNotGoneOnWith) {
+    for (const int number : {7001, 900001}) {
+        HandwrittenCheck check;
+        Type(check, number);
+        ASSERT_TRUE(check.Record(false) && check.Confirm(false));
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), 7002);
+        EXPECT_EQ(HandwrittenCheck().Card.Check(), 7002);
+    }
+}
+
 TEST_F(HandwrittenCheckTest, ALineThatTakesHoursBackDoesSoAtTheRate) {
     HandwrittenCheck check;
     Type(check);
@@ -204,6 +215,7 @@ TEST_F(HandwrittenCheckTest, APayrollMayOvertakeIt) {
 
 TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
     Work("1", {{"200", 40}});
+    Add("ODD", "", 0);
     HandwrittenCheck check;
     Type(check);
     const QString before = Rows();
@@ -221,6 +233,9 @@ TEST_F(HandwrittenCheckTest, WhatCannotBeRecordedChangesNothing) {
     check.Employee.PayPeriods = 0;
     refuses("pay periods");
     check.Employee.PayPeriods = 52;
+    Enter(check, "ODD", 10_usd);
+    refuses("Please choose a function for ODD");
+    Enter(check, "ODD", 0_usd);
 
     // A payroll is calculated in the meantime.
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));

@@ -87,6 +87,21 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
 }
 
+TEST_F(PayrollChecksTest, HoursThatWereTypedAfterThePrintingReplaceOthersOnlyWhenWanted) {
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    Work("1", {{"200", 8}});
+    CancelPayrollChecks(Run);
+    const auto pay = [this] { return ChecksOfPayroll(Run).first().NetPay; };
+    for (const int answer : {AnswerNo, AnswerYes}) {
+        EXPECT_EQ(pay(), 799.58_usd);
+        User.Expect("Ann Miller 1: 8.00 hours in place of 40.00\n", answer);
+        EXPECT_EQ(Calculate(), answer == AnswerYes);
+    }
+    EXPECT_LT(pay(), 200_usd);
+    EXPECT_TRUE(Calculate());
+}
+
 namespace {
 
 // Another user is at work while the first check is on its way to the printer.
@@ -219,6 +234,28 @@ TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     CancelPayrollChecks(Run);
     EXPECT_FALSE(Run.ReadUnprocessed());
     EXPECT_EQ(clsPRTimeCardHeader().RecordCount(), 0);
+}
+
+TEST_F(PayrollChecksTest, AnotherBanksNumbersLeaveTheNextOne) {
+    Run.SaveInControlInformation();
+    for (const int next : {1001, 5001}) { // the company's, and payroll's own one
+        ControlInfo().Update([&](clsControlInfo& company) {
+            company.SeparatePRCheckNumbers = next == 5001;
+            company.PayrollCheckNumber = 5001;
+        });
+        for (const auto& [account, first, moves] :
+             {std::tuple{Bonus, next - 700, false}, {Bonus, next, true}, {Cash, next + 700, true}}) {
+            const int before = ControlInfo().NextPayrollCheck()();
+            Run.Begin();
+            Run.PayrollCashAccount = account;
+            ASSERT_TRUE(Calculate());
+            Next = first;
+            PrintPayrollChecks(Run, Next);
+            ASSERT_GT(Next, first);
+            ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+            EXPECT_EQ(ControlInfo().NextPayrollCheck()(), moves ? Next : before) << first;
+        }
+    }
 }
 
 TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {

@@ -264,6 +264,8 @@ TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a state filing status for Ann Miller in CT.");
     filed.Status = "NON";
     EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.WorkingState.Set(QString());
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a tax state for Ann Miller.");
     Employee.FederalMaritalStatus = "";
     EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a Federal marital status for Ann Miller.");
     Employee.PayPeriods = 0;

@@ -299,7 +299,10 @@ TEST_F(TMInvoiceTest, ACostThatMovesToAnotherCategoryStaysBilled) {
     };
     Enter(0, 0);
     ASSERT_TRUE(Process());
+    JobEdit job; // which somebody has open meanwhile
+    ASSERT_TRUE(job.Open(QStringLiteral("300")));
     correct("100", "150");
+    ASSERT_TRUE(job.Save());
     EXPECT_EQ(Costs(), "| L1 M2");
     TMInvoiceEdit edit; // takes the billing back
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("1")) && edit.Save());

@@ -384,8 +384,9 @@ void frmAPInvoice::WarnOfBudget() {
     line.Line = short(Lines.CurrentId());
     line.Job = typed.Job;
     line.Category = typed.Category;
+    line.Class = typed.Class;
     line.Amount = Edit.AsStored(typed.Amount);
-    frmJCOverBudget(BudgetWarning(line)).Run();
+    if (const BudgetWarning warning(line); warning.IsOver()) frmJCOverBudget(warning).Run();
 }
 
 void frmAPInvoice::ShowLineTotals() {

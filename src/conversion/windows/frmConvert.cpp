@@ -1,5 +1,6 @@
 #include "conversion/DosConversion.h"
 #include "shared/window/MainWindow.h"
+#include "shell/clsSecurity.h"
 #include <QPushButton>
 
 namespace {
@@ -20,6 +21,7 @@ private:
         isAtWork = true;
         SayErrors([&] { DosConversion(Folder.Text()).Run(PayrollOnly.IsChecked()); }, windowTitle());
         isAtWork = false;
+        Security().Rename(Session().Company, Session().CompanyName);
         ShowStatus({}); // the company may have another name and open month now
         Close();
     }

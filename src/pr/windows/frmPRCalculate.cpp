@@ -34,6 +34,7 @@ frmPRCalculate::frmPRCalculate()
     leftOut = Body().Note({}, "txtLeftOut");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
+    PRHistory.TakeSettings(); // they may have been corrected since it was calculated
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     Employees.Changed = [this] { FollowPeriod(); };

@@ -29,6 +29,13 @@ constexpr FunctionRule Functions[]{
     {"Local withholding", "MD", Taxes::Local, false, false, -1}, // only for items that have it
 };
 
+// That of an item from older books whose function isn't known
+constexpr FunctionRule NoFunction{"", "", 0, true, true, Taxes::All};
+
+const FunctionRule& RuleAt(qsizetype index) {
+    return index < 0 ? NoFunction : Functions[index];
+}
+
 QStringList FunctionNames() {
     QStringList names;
     for (const FunctionRule& rule : Functions) names << QString::fromLatin1(rule.Name);
@@ -36,6 +43,7 @@ QStringList FunctionNames() {
 }
 
 QString NameOfFunction(const clsPRDeduction& item) {
+    if (item.Func().isEmpty()) return {};
     for (const FunctionRule& rule : Functions)
         if (item.Func() == QLatin1String(rule.Func) &&
             (item.Func() != u"MD" || item.AddTaxBits() == rule.AddTax))
@@ -104,7 +112,7 @@ frmPRDeduction::frmPRDeduction()
     Function
         .Bind([this] { return NameOfFunction(Item); },
               [this](const QString& name) {
-                  const FunctionRule& rule = Functions[std::max(qsizetype(0), FunctionNames().indexOf(name))];
+                  const FunctionRule& rule = RuleAt(FunctionNames().indexOf(name));
                   Item.Func = rule.Func;
                   Item.AddTax = rule.AddTax;
               })
@@ -194,7 +202,7 @@ void frmPRDeduction::OfferRare() {
 }
 
 void frmPRDeduction::EnableForFunction() {
-    const FunctionRule& rule = Functions[std::max(0, Function.Index())];
+    const FunctionRule& rule = RuleAt(Function.Index());
     Credit.Enable(IsOpen() && rule.HasCredit);
     Debit.Enable(IsOpen() && rule.HasDebit);
     Taxable.Enable(IsOpen() && rule.TaxBits < 0);
@@ -213,7 +221,7 @@ void frmPRDeduction::EnableForFunction() {
 }
 
 void frmPRDeduction::FunctionChosen() {
-    const FunctionRule& rule = Functions[std::max(0, Function.Index())];
+    const FunctionRule& rule = RuleAt(Function.Index());
     if (!rule.HasCredit) Item.CreditAccount = 0;
     if (!rule.HasDebit) Item.DebitAccount = 0;
     Item.Taxable = (Item.Taxable() & ~Taxes::All) | (rule.TaxBits >= 0 ? rule.TaxBits : chosenBits);
@@ -254,6 +262,10 @@ void frmPRDeduction::ClearEntry() {
 
 bool frmPRDeduction::IsComplete() {
     const auto please = [this](const char* text) { return QString::fromLatin1(text).arg(FunctionName()); };
+    if (Function.IsBlank())
+        return Refuse(
+            please("Please choose a function (deduction, pay, contribution) for this %1 before saving."),
+            Function);
     if (Description.IsBlank()) return Refuse(please("Please name this %1 before saving it."), Description);
     if (Amount.IsBlank())
         return Refuse(please("Please enter an amount for this %1 before saving it."), Amount);

@@ -29,7 +29,9 @@ private:
     // A drop-down of the names whose codes the field holds
     static Entry& Coded(Form& form, const char* name, const QString& label, Field<QString>& field,
                         const CodeList& codes);
-    QString FunctionName() const { return Function.Text().toLower(); }
+    QString FunctionName() const {
+        return Function.IsBlank() ? QStringLiteral("item") : Function.Text().toLower();
+    }
     void EnableForFunction();
     void OfferRare();
     void FunctionChosen();

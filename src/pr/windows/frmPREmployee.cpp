@@ -143,8 +143,11 @@ void frmPREmployee::MakeTaxes() {
 
     Form& pay = TaxPage.Beside().Frame(QStringLiteral("Paid"));
     const QStringList types{QStringLiteral("Hourly"), QStringLiteral("Salaried"), QStringLiteral("Inactive")};
-    BindCode(pay.Options("optType", types), Employee.EmployeeType, EmployeeTypes, types);
-    pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate);
+    Type = &pay.Options("optType", types);
+    BindCode(*Type, Employee.EmployeeType, EmployeeTypes, types);
+    pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate)
+        .Hint("For people who are paid by crafts and stand on the certified payroll: their time cards take "
+              "craft and day");
 
     MakeAccount(middle, "fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
     MakeAccount(middle, "fldDistributedGL", "Job Related Overhead", Employee.DistributedGL);
@@ -356,6 +359,9 @@ bool frmPREmployee::IsValid() {
     if (FederalStatus->IsBlank())
         return Refuse(QStringLiteral("Please enter a Federal marital status for this employee."),
                       *FederalStatus);
+    if (Type->IsBlank())
+        return Refuse(
+            QStringLiteral("Please choose how this employee is paid: hourly, salaried or inactive."), *Type);
     if (!HasStateEntry()) {
         Message(QStringLiteral("Please enter a state filing status for this employee in %1.")
                     .arg(Employee.WorkingState()));

@@ -57,7 +57,7 @@ private:
     Form& Family = Body().Page("Family");
 
     Form& TaxPage = Body().Page("Taxes");
-    Entry *SSN, *Rate401k, *Amount401k, *TaxState, *FederalStatus;
+    Entry *SSN, *Rate401k, *Amount401k, *TaxState, *FederalStatus, *Type;
     EntryGrid* States;
     clsPRStateExemptions StateRow;
     GridColumn *State, *Status, *Personal1, *Added, *Special;

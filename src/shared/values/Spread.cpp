@@ -1,5 +1,7 @@
 #include "shared/values/Spread.h"
 
+#include <algorithm>
+
 Money ShareOf(Money amount, Money part, Money whole) {
     if (whole.IsZero()) return {};
     __int128 product = __int128(amount.Units()) * part.Units();
@@ -27,4 +29,8 @@ Money Spread::Next(Money part) {
     const Money share = ShareOf(amount, parts, whole).Rounded() - given;
     given += share;
     return share;
+}
+
+Money Within(Money amount, Money limit) {
+    return limit < Money() ? std::clamp(amount, limit, Money()) : std::clamp(amount, Money(), limit);
 }

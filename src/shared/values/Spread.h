@@ -6,6 +6,9 @@
 // amount x part / whole, exact to four decimals; 0 when the whole is 0.
 Money ShareOf(Money amount, Money part, Money whole);
 
+// The amount, cut off where it goes beyond the limit or has another sign.
+Money Within(Money amount, Money limit);
+
 // Spreads an amount over parts in proportion to them. The shares are whole cents and add up to the amount
 // once the parts add up to the whole: each is the rounded share of all parts so far less what the earlier
 // ones got.

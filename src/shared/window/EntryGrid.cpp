@@ -3,6 +3,7 @@
 #include "shared/data/Record.h"
 #include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
 #include "shared/window/Selection.h"
 #include <QClipboard>
 #include <QScopedValueRollback>
@@ -638,7 +639,7 @@ void EntryGrid::StartEdit(const QKeyEvent* typed, bool replace) {
     const int column = CurrentColumn();
     if (!active || column < 0 || (IsEmptyRow(CurrentRow()) && !MayAdd)) return;
     const GridColumn& cell = *columns[size_t(column)];
-    if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    if ((cell.mayEdit && !cell.mayEdit()) || (cell.skip && cell.skip())) return;
     const QString accepted = typed ? cell.rules.Accepted(*typed) : QString();
     if (cell.readOnly || (typed && accepted.isEmpty())) {
         QApplication::beep();
@@ -1164,7 +1165,7 @@ void EntryGrid::Offer() {
 void EntryGrid::OfferNow() {
     const int column = CurrentColumn();
     const GridColumn& cell = *columns[size_t(column)];
-    if (!cell.rules.Offers() || (cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    if (!cell.rules.Offers() || (cell.mayEdit && !cell.mayEdit()) || (cell.skip && cell.skip())) return;
     const QString current = editing ? editor->text() : CellText(column);
     const QRect place = visualRect(currentIndex());
     if (cell.rules.Calendar)
@@ -1178,21 +1179,26 @@ void EntryGrid::OfferNow() {
         }
         return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });
     }
+    const QScopedValueRollback begin(PickList::Replaced, current);
     const auto pick = cell.rules.Pick; // it may set another one for the row
     const QString code = pick();
     if (!code.isEmpty()) Choose(code);
 }
 
-// As if it had been typed, and on to the next cell.
+// As if it had been typed, and on to the next cell. What stood there already changes nothing, but what a window gives
+// may bring more than the cell shows, as an item its price.
 void EntryGrid::Choose(const QString& code) {
     FocusHere();
-    if (!editing) StartEdit({}, false);
-    if (!editing) return;
-    editor->setText(code);
-    editor->setModified(true);
-    BeginChange();
-    if (const GridColumn* next = columns[size_t(CurrentColumn())]->afterChoice)
-        Move(CurrentRow(), next->Index());
+    const GridColumn& column = *columns[size_t(CurrentColumn())];
+    if (editing || column.rules.Pick || column.rules.Formed(code) != CellText(column.index)) {
+        if (!editing) StartEdit({}, false);
+        if (!editing) return;
+        editor->setText(code);
+        editor->setModified(true);
+        BeginChange();
+    }
+    if (column.afterChoice)
+        Move(CurrentRow(), column.afterChoice->Index());
     else
         Step(1);
 }

@@ -8,6 +8,7 @@
 #include "shared/window/Selection.h"
 #include "shell/Backup.h"
 #include "shell/clsSecurity.h"
+#include "tm/windows/TMFormCheck.h"
 #include <QDir>
 #include <QFileInfo>
 
@@ -94,7 +95,8 @@ void frmControlInfo::CompanyPage(Form& page) {
     page.Beside().Text("fldZip", QStringLiteral("Zip"), &Information.Zip).As(FormatZipCode);
     page.Text("fldFederalTaxID", QStringLiteral("&Federal tax ID"), &Information.FederalTaxID);
     page.Text("fldStateTaxID", QStringLiteral("&State tax ID"), &Information.StateTaxID);
-    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
+    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.CompanyDate)
+                      .Hint("For all who have not typed an earlier one for themselves");
 }
 
 void frmControlInfo::LedgerPage(Form& page) {
@@ -217,9 +219,11 @@ void frmControlInfo::PayrollAccountsPage(Form& page) {
     Account(withheld, QStringLiteral("S&tate tax"), Information.PayrollStateWHAccount);
     Form& pay = page.Beside().Frame(QStringLiteral("Pay without time cards"));
     Account(pay, QStringLiteral("Sa&laries"), Information.PayrollUndistributedPayExpenseAccount);
-    Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount);
-    Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount);
-    Account(pay, QStringLiteral("&Personal"), Information.PayrollPersonalPayExpenseAccount);
+    for (Entry* leave :
+         {&Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount),
+          &Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount),
+          &Account(pay, QStringLiteral("&Personal"), Information.PayrollPersonalPayExpenseAccount)})
+        leave->Hint("Not used: enter paid leave on the time card, in a line with its expense account");
     EmployerTaxes(page.Frame(QStringLiteral("Employer's taxes")));
 }
 
@@ -247,8 +251,13 @@ void frmControlInfo::EmployerTaxes(Form& frame) {
     for (const auto& column : columns) {
         const bool isFirst = &column == &columns[0];
         Form& fields = (isFirst ? frame : frame.Beside()).TableColumn(QString::fromLatin1(column.Heading));
-        for (int tax = 0; tax < 5; ++tax)
-            Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax]);
+        for (int tax = 0; tax < 5; ++tax) {
+            Entry& account =
+                Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax]);
+            if (isFirst && tax > 2)
+                account.Hint(
+                    "Not used: enter the account of each state in the menu Payroll under \"State Tax\"");
+        }
     }
 }
 
@@ -289,7 +298,8 @@ void frmControlInfo::EnablePONumbering() {
 void frmControlInfo::BillingPage(Form& page) {
     Form& materials = page.Frame(QStringLiteral("Time and Material Billing"));
     materials.Number("fldTMLastInvoice", QStringLiteral("&Last invoice number"), &Information.TMLastInvoice);
-    materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName);
+    TakeTMForm(*this,
+               materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName));
     Batch(materials, QStringLiteral("Last batch"), Information.TMBatchNumber, Information.TMBatchDate);
     Form& contracts = page.Frame(QStringLiteral("Contract Billing"));
     Batch(contracts, QStringLiteral("Last batch"), Information.CBBatchNumber, Information.CBBatchDate);
@@ -351,7 +361,8 @@ bool frmControlInfo::MayChangePurchasingYear() {
 
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
-    if (SystemDate->Date() != ControlInfo().SysDate() && !IsYearRight(SystemDate->Date(), windowTitle())) {
+    if (SystemDate->Date() != ControlInfo().CompanyDate() &&
+        !IsYearRight(SystemDate->Date(), windowTitle())) {
         SystemDate->Focus();
         return false;
     }
@@ -374,18 +385,17 @@ bool frmControlInfo::Save() {
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
     const bool saved = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         ControlInfo().Read();
-        const QDate formerMonth = ControlInfo().EarliestGLPostingDate();
+        const QDate formerMonth = ControlInfo().EarliestGLPostingDate(),
+                    formerDate = ControlInfo().CompanyDate();
         if (!Information.Save()) throw Abandoned{};
         ControlInfo().Read();
         if (!KeepTypedBalances(formerMonth, windowTitle())) throw Abandoned{};
+        if (ControlInfo().CompanyDate() != formerDate) clsControlInfo::EndOwnSysDate();
     });
     ControlInfo().Read();
     if (!saved) return false;
     Session().CompanyName = ControlInfo().CompanyName();
-    if (clsCompany company; company.Read("=", Session().Company) && company.Name() != Session().CompanyName) {
-        company.Name = Session().CompanyName; // for the log-in
-        company.Save();
-    }
+    Security().Rename(Session().Company, Session().CompanyName);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
+#include "pr/clsPRDeduction.h"
 #include "pr/windows/frmPRAccounts.h"
 #include "pr/windows/frmPRCalculate.h"
 
@@ -41,7 +42,10 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect(
         "posting account:\n\nWithheld, Federal tax: no account\nWithheld, Social Security: no account\n");
     Click(window, "btnCalculate");
-    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
+    WhenOpens<frmPRAccounts>([this](frmPRAccounts& accounts) {
+        TypeIn(accounts, "fldAccount0", "1");
+        User.Expect("Discard your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         for (const auto& entry : accounts.Entries())
             if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
         Click(accounts, "btnOK");
@@ -50,6 +54,22 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State, \"SUT Employer rate\", "
                                              "\"SUT Employer cutoff\") VALUES ('TX', 2, "
                                              "90000000)"));
+    clsPRDeduction item;
+    item.Deduction = "DUES";
+    item.Name = "Union dues";
+    item.Func = "MD";
+    item.Frequency = "EP";
+    item.Method = "F";
+    item.Amount = 10;
+    item.Taxable = Taxes::All;
+    ASSERT_TRUE(item.Save());
+    item.AssignDeduction("1", {"DUES"});
+    User.Expect(
+        "Unemployment tax of TX: no account\nUnion dues: no account\n\nFor state taxes, enter them in the "
+        "menu Payroll under \"State Tax\".  For pay items, enter them in the menu Payroll under "
+        "\"Deductions, Pays, Contributions\".");
+    Click(window, "btnCalculate");
+    ASSERT_TRUE(item.Delete());
     User.Expect(
         "Unemployment tax of TX: no account\n\nPlease enter them in the menu Payroll under \"State Tax\".");
     Click(window, "btnCalculate");
@@ -63,6 +83,41 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);
     if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(reports.Shown[0]));
+}
+
+TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAPayrollWaits) {
+    AddPayrollAccount();
+    AddEmployee("1", "S", 1000_usd);
+    SetPayrollPeriod({2010, 9, 17}, {2010, 9, 4}, {2010, 9, 10});
+    ReportTray reports;
+    const auto set = [](auto clsControlInfo::*setting, auto value) {
+        ControlInfo().*setting = value;
+        ASSERT_TRUE(ControlInfo().Save());
+    };
+    const auto calculate = [this](const char* message) {
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        User.Expect(message);
+        Click(window, "btnCalculate");
+        window.close();
+        Settle();
+    };
+    constexpr auto done = "There is no State Tax Information for TX";
+    set(&clsControlInfo::PayrollUndistributedPayExpenseAccount, 0);
+    calculate("Salaries: no account");
+    set(&clsControlInfo::PayrollUndistributedPayExpenseAccount, PayrollAccount);
+    calculate(done);
+    set(&clsControlInfo::PayrollPostOverheadToJC, true);
+    calculate(done);
+    clsPRHistory run;
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_TRUE(run.PayrollPostOverheadToJC());
+    EXPECT_TRUE(ControlInfo().PayrollPostOverheadToJC());
+
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>(); // stays open meanwhile
+    set(&clsControlInfo::PayrollPostOverheadToJC, false);
+    User.Expect(done);
+    Click(window, "btnCalculate");
+    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {

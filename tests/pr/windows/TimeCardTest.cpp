@@ -125,11 +125,20 @@ TEST_F(PayrollWindowsTest, ACalculatedCardIsCorrectedInPlace) {
     line.Account = 60100;
     line.RegularHours = 40;
     ASSERT_TRUE(card.Save());
+    clsPRHistory run;
+    run.Process = 4;
+    run.PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ASSERT_TRUE(run.Save());
     frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
     Click(window, "fldEmployee");
     Keys({"1", "2"});
     EXPECT_EQ(Shown(window, "fldRegularTotal"), QStringLiteral("40.00"));
+    EXPECT_EQ(Shown(window, "txtPayroll"),
+              u"These hours belong to the payroll for the period ending 09/10/2010, whose "
+              "checks are not confirmed yet.");
+    Picture(window, "timecard-calculated");
     Click(window, "btnSave");
+    EXPECT_FALSE(Find(window, "txtPayroll").isVisible());
     EXPECT_EQ(card.RecordCount(), 1);
     ASSERT_TRUE(card.Read("=", "1"));
     EXPECT_EQ(card.Process(), 1);
@@ -225,6 +234,30 @@ TEST_F(PayrollWindowsTest, LinesThatCannotBeStored) {
     EXPECT_EQ(Stored("1").size(), 1);
 }
 
+TEST_F(PayrollWindowsTest, WhoTypesACraftInVainIsToldWhatToTick) {
+    clsPRTimeCardHeader card;
+    card.Employee = "1";
+    card.Detail.Add().RegularHours = 40;
+    ASSERT_TRUE(card.Save());
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    Keys({"1"});
+    auto& lines = Find<EntryGrid>(window, "gridPR");
+    const auto typeCraft = [&lines] {
+        const QModelIndex cell = lines.model()->index(0, lines.FindColumn("Craft")->Index());
+        QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cell).center());
+        Type("M");
+        return cell.data().toString() + Find<QLineEdit>(lines, "cell").text();
+    };
+    User.Expect(
+        "Ann Hill is not paid by crafts.\nTo enter craft, day or premium hours, tick \"Variable rate\"");
+    EXPECT_EQ(typeCraft(), "");
+    CompanyDatabase().Execute("UPDATE \"PR Employees\" SET \"Variable rate\" = 1");
+    EXPECT_EQ(typeCraft(), "M");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+}
+
 TEST_F(PayrollWindowsTest, PayItemsKeepWhatTheWindowDoesNotShow) {
     clsPRDeduction item;
     item.Deduction = "7";
@@ -294,6 +327,37 @@ TEST_F(PayrollWindowsTest, AFunctionPickedByMistakeLeavesTheTaxesAsTheyWereChose
     Keys({"8"});
     choose("Miscellaneous pay");
     EXPECT_EQ(Shown(window, "optTaxable0"), u"Yes");
+}
+
+TEST_F(PayrollWindowsTest, AnItemWithoutFunctionIsSavedOnlyWithOne) {
+    clsPRDeduction item;
+    item.Deduction = "7";
+    item.Name = "Cafeteria";
+    item.Frequency = "EP";
+    item.Method = "P";
+    item.Reset = "E";
+    item.Amount = 2;
+    item.CreditAccount = 20500;
+    item.DebitAccount = 60100;
+    ASSERT_TRUE(item.Save());
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    auto& functions = Find<QComboBox>(window, "cmbFunction");
+    Click(window, "fldCode");
+    Keys({"7", "", ""}); // passing through
+    EXPECT_EQ(functions.currentText(), QString());
+    Picture(window, "deduction-without-function");
+    TypeIn(window, "fldAmount", "3");
+    User.Expect("Please choose a function (deduction, pay, contribution) for this item before saving.");
+    Click(window, "btnSave");
+    EXPECT_EQ(Focus(), &functions);
+    Type("m");
+    EXPECT_EQ(functions.currentText(), u"Miscellaneous deduction");
+    Click(window, "btnSave");
+    ASSERT_TRUE(item.Read("=", "7"));
+    EXPECT_EQ(item.Func(), u"MD");
+    EXPECT_EQ(item.TaxBits(), Taxes::All);
+    EXPECT_EQ(item.CreditAccount(), 20500);
+    EXPECT_EQ(item.DebitAccount(), 0);
 }
 
 TEST_F(PayrollWindowsTest, LocalWithholdingStaysWithTheItemsThatHaveIt) {
