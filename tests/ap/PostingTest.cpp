@@ -678,5 +678,7 @@ TEST_F(TypedCosts, AreToldOnce) {
     EXPECT_FALSE(BudgetWarning(line).IsOver());
     line.Amount = 5500_usd;
     EXPECT_EQ(BudgetWarning(line).OverBy, 500_usd);
-    Play("bill 100 4000; = 4000 0");
+    Play("bill 100 4000; = 4000 0; type 150 5500");
+    line.Category = "150"; // where it stands already
+    EXPECT_EQ(BudgetWarning(line).Change, 0_usd);
 }
