@@ -536,7 +536,7 @@ protected:
                 isDone = Edit.Open(QStringLiteral("200"));
             else if (what == u"journal" || what == u"wages")
                 Add(category, amount, what == u"wages");
-            else if (what == u"archive" || what == u"return") // the job, overnight
+            else if (what == u"archive" || what == u"return") // the job
                 Copy(what == u"archive");
             else if (what == u"=") {
                 EXPECT_EQ(Costs(), step.mid(2)) << story;
@@ -552,7 +552,6 @@ private:
         User.Expect("Process complete.");
         CopyArchivedJobs(toArchive ? JobsGo::ToArchive : JobsGo::FromArchive, {"   200"}, {});
         clsJCJob(toArchive ? CompanyDatabase() : JobArchiveDatabase()).Delete("200"); // where it was
-        ControlInfo().Update([](clsControlInfo& fresh) { fresh.SysDate = fresh.SysDate().addDays(1); });
     }
     static void Enter(const QStringList& costs) {
         clsAPInvoice invoice;
