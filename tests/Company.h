@@ -75,7 +75,7 @@ protected:
         information.CurrentlyOpenMonth = 9;
         information.CurrentlyOpenYear = 2010;
         information.MonthFiscalYearEnds = 12;
-        information.SysDate = QDate(2010, 9, 15);
+        information.CompanyDate = QDate(2010, 9, 15);
         information.Save();
     }
     ~CompanyTest() override { CompanyDatabase().Close(); }

@@ -18,7 +18,7 @@ inline void ExpectFree(const char* function, const char* key = "") {
 // At another computer, so that this program has yet to read it.
 inline void ColleagueMovesProcessingDate(const QDate& date) {
     clsControlInfo theirs;
-    EXPECT_TRUE(theirs.Update([&](clsControlInfo& information) { information.SysDate = date; }));
+    EXPECT_TRUE(theirs.Update([&](clsControlInfo& information) { information.CompanyDate = date; }));
 }
 
 // Two users do the same at once, each in a process of his own, in the company of the test. They agree to all that is

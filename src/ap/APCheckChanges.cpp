@@ -145,7 +145,7 @@ bool APCheckChanges::Process() {
         static_cast<APAccounts&>(*this) = chosen;
         JobPayments = Postings = 0;
         IsOutdated = false;
-        for (const Correction& correction : std::as_const(Corrections)) Correct(correction);
+        CorrectAll();
         if (!Voids.isEmpty()) VoidAll();
     };
     if (Voids.isEmpty()) return RunInTransaction(CompanyDatabase(), Title, work);
@@ -165,6 +165,18 @@ void APCheckChanges::Find(clsAPCheck& check, const Check& listed) {
     throw Abandoned{};
 }
 
+// First those whose number is free, since that frees their own: after a spoiled form all checks move up by one.
+void APCheckChanges::CorrectAll() {
+    const auto isFree = [](const Correction& each) {
+        return each.Number == each.Old.Number || !CheckNumberInUse(each.Number, false);
+    };
+    for (QList<Correction> left = Corrections; !left.isEmpty();) {
+        qsizetype next = left.size() - 1;
+        while (next > 0 && !isFree(left[next])) --next;
+        Correct(left.takeAt(next));
+    }
+}
+
 void APCheckChanges::Correct(const Correction& correction) {
     clsAPCheck check;
     Find(check, correction.Old);
@@ -176,8 +188,10 @@ void APCheckChanges::Correct(const Correction& correction) {
                     .arg(check.Check())
                     .arg(correction.Number),
                 InformationIcon, Title);
-        else
+        else {
             JobPayments += Renumber(check, correction.Number);
+            MoveNextCheckByHand(correction.Number);
+        }
     }
     clsAPVendor vendor;
     if (correction.Date != check.CheckDate() && vendor.Read("=", check.Vendor())) {

@@ -39,6 +39,7 @@ struct APCheckChanges : APAccounts {
 
 private:
     void Find(clsAPCheck& check, const Check& listed);
+    void CorrectAll();
     void Correct(const Correction& correction);
     void VoidAll();
 };

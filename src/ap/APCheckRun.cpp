@@ -241,7 +241,8 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
                       .InTime = inTime,
                       .Late = late,
                       .DiscountExpires = invoice.DiscountExpires(),
-                      .Hold = invoice.Hold()});
+                      .Hold = invoice.Hold(),
+                      .Stored = StoredInvoice(key.Vendor, key.Invoice)});
     }
     return found;
 }
@@ -269,7 +270,8 @@ bool APCheckRun::Process() {
             if (!invoice.Read("=", choice.Vendor, choice.Invoice, clsAPInvoice::Processed) ||
                 invoice.Paid() || HasPendingCopy(invoice)) {
                 AppMsgBox(QStringLiteral("Vendor %1, Invoice %2 was changed or paid after you opened this "
-                                         "list.\nNothing was processed.  Please choose again.")
+                                         "list.\nNothing was processed.  Please check the marks and press "
+                                         "OK again.")
                               .arg(choice.Vendor.trimmed(), choice.Invoice.trimmed()),
                           InformationIcon, Title);
                 IsOutdated = true;
@@ -283,7 +285,9 @@ bool APCheckRun::Process() {
         }
         if (!pays) return;
         const int nextCheck = checks.Finish();
-        information.Update([&](clsControlInfo& fresh) { fresh.NextCheckNumber = nextCheck; });
+        information.Update([&](clsControlInfo& fresh) {
+            MoveByRun(fresh.NextCheckNumber, FirstCheck, nextCheck, CashAccount != fresh.APCashAccount());
+        });
         Batch = information.APBatchNumber();
         RequireForChecks();
         GLBatch postings("AP", Date, ControlInfo().BatchReference("AP"));

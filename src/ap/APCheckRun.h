@@ -12,6 +12,7 @@ struct APUnpaidInvoice {
     std::optional<Money> InTime, Late; // what a check pays while the discount lasts, and afterwards
     QDate DiscountExpires;
     bool Hold;
+    QList<Values> Stored; // what the books held of it
 
     const std::optional<Money>& PayableOn(const QDate& date) const; // none: the run can pay no line of it
     Money AmountOn(const QDate& date) const { return PayableOn(date).value_or(Money()); }

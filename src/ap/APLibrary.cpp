@@ -50,7 +50,7 @@ static OtherChecks*& SharedNumbers() {
     return checks;
 }
 
-OtherChecks::OtherChecks(std::function<bool(int, bool)> exists, std::function<int()> last)
+OtherChecks::OtherChecks(std::function<bool(int, bool)> exists, std::function<int(int)> last)
     : Exists(std::move(exists)), Last(std::move(last)) {
     SharedNumbers() = this;
 }
@@ -71,17 +71,36 @@ int FreeCheckNumber(int from, bool reuseVoided) {
 
 int HighestCheckNumber() {
     clsAPCheck check;
-    const int highest = check.MoveLast() ? std::max(check.Check(), 0) : 0;
+    const int most = LastOfSeries(ControlInfo().NextCheckNumber());
+    const int highest = check.Read("<=", most) ? std::max(check.Check(), 0) : 0;
     const OtherChecks* payroll = ChecksOfPayroll();
-    return payroll ? std::max(highest, payroll->Last()) : highest;
+    return payroll ? std::max(highest, payroll->Last(most)) : highest;
+}
+
+int LastOfSeries(int next) {
+    constexpr int most = std::numeric_limits<int>::max(), length = 10000;
+    return next > 1 && next < most - length ? next + length : most;
+}
+
+void MoveByHand(Field<int>& next, int number, int free) {
+    if (next() <= 1 || (number >= next() && number <= LastOfSeries(next()))) next = free;
+}
+
+void MoveNextCheckByHand(int number) {
+    clsControlInfo().Update([number](clsControlInfo& fresh) {
+        MoveByHand(fresh.NextCheckNumber, number, FreeCheckNumber(number + 1, false));
+    });
+}
+
+void MoveByRun(Field<int>& next, int first, int free, bool isOtherAccount) {
+    if (!isOtherAccount || first == next()) next = free;
 }
 
 void ClaimCheck(const clsAPPayment& payment) {
     if (clsAPCheck().CheckExists(payment.Check(), true)) return;
+    MoveNextCheckByHand(payment.Check());
     clsControlInfo information;
-    information.Update([&](clsControlInfo& fresh) {
-        if (payment.Check() > fresh.NextCheckNumber()) fresh.NextCheckNumber = payment.Check() + 1;
-    });
+    information.Read();
     clsAPCheck check;
     // Its payments were taken off it, but the bank has paid it all the same.
     const bool isCleared = check.Read("=", payment.Check()) && check.Cleared();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/data/Value.h"
+#include "shared/data/Field.h"
 #include <QDate>
 #include <functional>
 
@@ -37,14 +37,29 @@ bool InvoiceInDateWindow(const QDate& payDate, const QDate& discountExpires);
 bool CheckNumberInUse(int number, bool reuseVoided);
 // Payroll makes one, to tell of its checks.
 struct OtherChecks {
-    OtherChecks(std::function<bool(int number, bool reuseVoided)> exists, std::function<int()> last);
+    OtherChecks(std::function<bool(int number, bool reuseVoided)> exists, std::function<int(int most)> last);
     std::function<bool(int, bool)> Exists;
-    std::function<int()> Last;
+    std::function<int(int)> Last;
 };
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
-int HighestCheckNumber();                        // 0 without any
+int HighestCheckNumber();                        // without those of another series; 0: none
+
+// How the next check number goes on, that of the company or payroll's own one. "free" is the first one after the
+// checks written.
+//
+// Numbers far above it are another series, such as that of online payments. While it is 1, as in new books, none was
+// begun.
+int LastOfSeries(int next);
+// A check entered by hand, with an invoice, in Quick Checks, in payroll or in "Edit Checks", moves it past itself
+// unless its number is lower or of another series.
+void MoveByHand(Field<int>& next, int number, int free);
+void MoveNextCheckByHand(int number); // that of the company
+// A run moves it, unless it was given both another cash account and another first number than those proposed: then
+// that bank's checks have numbers of their own.
+void MoveByRun(Field<int>& next, int first, int free, bool isOtherAccount);
+
 // Puts the check of a payment made by hand on file, with amount 0, unless it is there; a voided number is
-// taken again. A next check number below it moves past it.
+// taken again.
 void ClaimCheck(const clsAPPayment& payment);
 // What the check will pay of other invoices, once those that wait are processed.
 Money PaidBesides(const clsAPInvoice& invoice, int check);

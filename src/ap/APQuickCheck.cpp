@@ -430,9 +430,8 @@ void APQuickCheck::Write(const APQuickInvoice& entered, GLBatch& postings, APInv
 void APQuickCheck::Start(APInvoiceRun& run, QString& runReference) const {
     clsControlInfo& information = ControlInfo();
     const bool isFirst = run.Batch == 0;
-    const int next = FreeCheckNumber(number + 1, false);
+    MoveNextCheckByHand(number);
     information.Update([&](clsControlInfo& fresh) {
-        if (isFirst || fresh.NextCheckNumber() <= number) fresh.NextCheckNumber = next;
         if (isFirst) runReference = BeginGLBatch(fresh, "AP", date);
     });
     if (isFirst) {
@@ -440,7 +439,7 @@ void APQuickCheck::Start(APInvoiceRun& run, QString& runReference) const {
         run.Batch = information.APBatchNumber();
         run.Date = date;
     }
-    static_cast<APAccounts&>(run) = {};
+    static_cast<APAccounts&>(run) = {CashAccount};
     run.Settle(information);
     run.Date = std::min(run.Date, date);
 }
@@ -465,9 +464,10 @@ bool APQuickCheck::Process() {
     if (!ChooseNumber(number)) return false;
     clsControlInfo& information = ControlInfo();
     information.Read();
-    for (const auto& [account, field] : {std::pair{information.APCashAccount(), "Cash"},
-                                         {information.APAccount(), "Accounts payable"},
-                                         {information.APDiscountsEarnedAccount(), "Discounts earned"}})
+    for (const auto& [account, field] :
+         {std::pair{CashAccount ? CashAccount : information.APCashAccount(), "Cash"},
+          {information.APAccount(), "Accounts payable"},
+          {information.APDiscountsEarnedAccount(), "Discounts earned"}})
         if (const QString problem = PostingProblem(account, field); !problem.isEmpty())
             return Refuse(problem);
 
@@ -494,7 +494,7 @@ bool APQuickCheck::Process() {
         check.CheckDate = date;
         check.Amount = Total();
         check.Note = Note;
-        check.CashAccount = information.APCashAccount;
+        check.CashAccount = run.CashAccount;
         check.Save();
         Money discounts;
         for (const APQuickInvoice& invoice : std::as_const(Invoices)) {
@@ -505,7 +505,7 @@ bool APQuickCheck::Process() {
         }
         const QString description =
             QStringLiteral("Vendor %1, Check %2, Quick Checks").arg(vendor.trimmed()).arg(number);
-        postings.Post(information.APCashAccount(), 'C', Total(), description);
+        postings.Post(run.CashAccount, 'C', Total(), description);
         postings.Post(information.APDiscountsEarnedAccount(), 'C', discounts, description);
         postings.Post(information.APAccount(), 'D', Total() + discounts, description);
         UpdateVendorPurchases(payee, check, Total());

@@ -59,6 +59,7 @@ public:
     bool ChooseNumber(int wanted);
     QDate Date() const { return date; }
     void SetDate(const QDate& newDate); // what is paid in full stays so
+    int CashAccount = 0;                // on which it is drawn; 0: the company's
     QString Note;
     QString Jobs; // only the lines of these jobs are paid; empty: all
 

@@ -212,7 +212,7 @@ void ProcessInvoices(const QDate& date) {
     Require(clsAPInvoice().TransactionList().isEmpty());
     clsJCDetail().ClearPrintFlag();
     Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
-    Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
+    Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
 }
 
 // Some of the month's bills; their checks are still to be printed.

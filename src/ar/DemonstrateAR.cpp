@@ -271,7 +271,7 @@ void DemonstrateAR() {
     ARInvoiceBatch batch;
     Require(ProcessPendingInvoices({2010, 9, 10}, batch));
     Require(ProcessGLPostings(0, CountGLPostings().AR, 0, 0));
-    Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
+    Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
     Receive();
     for (const Bill& bill : Waiting) Enter(bill, ++number);
 }

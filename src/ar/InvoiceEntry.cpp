@@ -142,7 +142,7 @@ void InvoiceEntry::BeginNew() {
     clsARCustomer customer;
     if (customer.Read("=", Invoice.Customer())) Invoice.Job = customer.Job;
     ProposeARAccounts(Invoice);
-    Invoice.InvoiceDate = ControlInfo().SysDate;
+    Invoice.InvoiceDate = ControlInfo().SysDate();
     Invoice.SalesTaxRateEntered = Invoice.RetainageRateEntered = true;
 }
 

@@ -166,7 +166,7 @@ bool DosConversion::ConvertControlInformation() {
                 Take(settings.Zip, address.Zip);
             }
             Take(settings.CompanyName, info.Text(6));
-            Take(settings.SysDate, info.Date(11));
+            Take(settings.CompanyDate, info.Date(11));
             // Not one that a check on file has
             if (info.Small(2) > 0 && (!KeepsLedger || settings.NextCheckNumber() <= 1))
                 settings.NextCheckNumber = FreeCheckNumber(info.Small(2), false);

@@ -228,7 +228,7 @@ QString Problem(ARReceiptBatch& batch, const NewPayment& payment) {
     clsARReceipt receipt;
     receipt.AddNew();
     receipt.Customer = payment.Customer;
-    receipt.CheckDate = ControlInfo().SysDate;
+    receipt.CheckDate = ControlInfo().SysDate();
     receipt.Amount = payment.Amount;
     const AROpenInvoice paid{.Invoice = payment.Invoice,
                              .Date = invoice.InvoiceDate(),

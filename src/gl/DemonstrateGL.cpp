@@ -486,6 +486,6 @@ void DemonstrateGL() {
     ProcessWaitingPostings();
     PostMonthEndEntries(OpenMonth.addMonths(1).addDays(-1));
     Require(RecalculateChart());
-    ControlInfo().SysDate = today;
+    ControlInfo().CompanyDate = today;
     ControlInfo().Save();
 }

@@ -70,7 +70,7 @@ void OpenNextMonth() {
     const QDate next = information.EarliestGLPostingDate().addMonths(1);
     information.CurrentlyOpenMonth = short(next.month());
     information.CurrentlyOpenYear = short(next.year());
-    information.MoveSysDate(next);
+    information.CompanyDate = std::max(information.CompanyDate(), next);
     information.Save();
 }
 

@@ -65,7 +65,7 @@ void NoteConvertedInvoice(const char* source, const QString& owner, const QStrin
     mark.Source = ConvertedSource(source);
     mark.Owner = owner;
     mark.Invoice = invoice;
-    mark.Month = ControlInfo().SysDate;
+    mark.Month = ControlInfo().SysDate();
     if (!mark.IsOnFile()) mark.Save();
 }
 

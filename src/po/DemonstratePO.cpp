@@ -151,7 +151,7 @@ void Issue(const QDate& date) {
     run.Date = date;
     run.PrintForms = false;
     Require(run.Process() == POIssue::Finished);
-    Require(ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = today; }));
+    Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
 }
 
 // More of the first line is needed.

@@ -1,5 +1,6 @@
 #include "pr/HandwrittenCheck.h"
 
+#include "ap/APLibrary.h"
 #include "gl/GLBatch.h"
 #include "pr/PayPeriods.h"
 #include "pr/PayrollAccounts.h"
@@ -72,7 +73,7 @@ HandwrittenCheck::HandwrittenCheck() {
     if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
     Run.Begin();
     Card.AddNew();
-    int number = Card.NextCheckNumber();
+    int number = Card.NextCheckNumber(LastOfSeries(ControlInfo().NextPayrollCheck()()));
     while (number && !CheckNumberProblem(number).isEmpty()) ++number;
     Card.Check = number;
     Card.CheckDate = ControlInfo().SysDate();

@@ -1,5 +1,6 @@
 #include "pr/PayrollChecks.h"
 
+#include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
 #include "gl/GLPeriodClose.h"
 #include "jc/BilledCosts.h"
@@ -32,10 +33,6 @@ PayrollCheck CheckOf(const clsPRTimeCardHeader& card) {
     employee.Read("=", card.Employee());
     return {card.Employee(), employee.FullName(), card.Process(),
             card.Check(),    card.CheckDate(),    card.NetPay()};
-}
-
-Field<int>& NextNumber(clsControlInfo& company) {
-    return company.SeparatePRCheckNumbers() ? company.PayrollCheckNumber : company.NextCheckNumber;
 }
 
 // Gives a check its number before it is printed: what exists on paper must be known. Another user may have
@@ -182,7 +179,7 @@ int NextPayrollCheck(const clsPRHistory& run) {
     for (const PayrollCheck& check : ChecksOfPayroll(run)) highest = std::max(highest, check.Number);
     ControlInfo().Read();
     if (highest) return highest + 1;
-    int next = NextNumber(ControlInfo())();
+    int next = ControlInfo().NextPayrollCheck()();
     if (next > clsPRTimeCardHeader::LastNoCheck) return next;
     for (next = clsPRTimeCardHeader::LastNoCheck + 1; CheckNumberUsed(next);) ++next; // none was entered
     return next;
@@ -309,11 +306,13 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         SetEntered(stored);
         stored.Save();
         ControlInfo().Update([&](clsControlInfo& company) {
-            Field<int>& next = NextNumber(company);
-            if (isHandwritten && next() >= nextCheck) return;
+            Field<int>& next = company.NextPayrollCheck();
             int free = nextCheck; // payables may have drawn on the same numbers meanwhile
             while (CheckNumberUsed(free)) ++free;
-            next = free;
+            if (isHandwritten)
+                MoveByHand(next, last, free);
+            else
+                MoveByRun(next, first, free, stored.PayrollCashAccount() != company.PayrollCashAccount());
         });
     });
     if (done)

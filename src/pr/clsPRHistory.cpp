@@ -8,11 +8,6 @@
 namespace {
 
 // The settings that a run takes from the company and hands back, each with its counterpart there.
-template <class Run, class Company, class Use> void EachDate(Run& run, Company& company, const Use& use) {
-    use(run.PostDate, company.SysDate);
-    use(run.PayrollPeriodStartDate, company.PayrollPeriodStartDate);
-    use(run.PayrollPeriodEndDate, company.PayrollPeriodEndDate);
-}
 template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
     use(run.PayrollCashAccount, company.PayrollCashAccount);
     use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
@@ -106,15 +101,9 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 }
 
 bool clsPRHistory::ReadUnprocessed() {
-    clsControlInfo& company = ControlInfo();
-    const auto take = [](auto& own, const auto& setting) { own = setting(); };
     if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
         clsPRTimeCardHeader card(DataFile());
-        if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
-            company.Read();
-            EachDate(*this, company, take);
-            TakeProposedPeriod();
-        }
+        if (!card.ReadBy("ByProcess", "=", Process())) TakeProposedDates(); // only its accounts were entered
         return true;
     }
     Begin();
@@ -126,15 +115,16 @@ void clsPRHistory::Begin() {
     const auto take = [](auto& own, const auto& setting) { own = setting(); };
     AddNew();
     company.Read();
-    EachDate(*this, company, take);
     EachSetting(*this, company, take);
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
-    TakeProposedPeriod();
+    TakeProposedDates();
 }
 
-void clsPRHistory::TakeProposedPeriod() {
+void clsPRHistory::TakeProposedDates() {
+    ControlInfo().Read();
+    PostDate = ControlInfo().SysDate();
     const PayPeriod period = ProposePeriod(*this).Period;
     PayrollPeriodStartDate = period.Start;
     PayrollPeriodEndDate = period.End;
@@ -142,8 +132,7 @@ void clsPRHistory::TakeProposedPeriod() {
 
 void clsPRHistory::SaveInControlInformation(bool isHandwritten) {
     ControlInfo().Update([&](clsControlInfo& company) {
-        if (PostDate() >= std::max(company.SysDate(), company.EarliestGLPostingDate()))
-            company.SysDate = PostDate;
+        company.MoveSysDate(PostDate());
         const int cash = company.PayrollCashAccount();
         const bool isFirst = company.PayrollFICAWHAccount() == 0;
         EachSetting(*this, company, [&](const auto& own, auto& setting) {

@@ -111,5 +111,5 @@ protected:
     void Store(Bookmark at) override;
 
 private:
-    void TakeProposedPeriod();
+    void TakeProposedDates();
 };

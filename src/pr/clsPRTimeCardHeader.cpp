@@ -249,13 +249,15 @@ bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
 
 static const OtherChecks shared(
     [](int number, bool reuseVoided) { return clsPRTimeCardHeader().CheckExists(number, reuseVoided); },
-    [] { return std::max(clsPRTimeCardHeader().NextCheckNumber() - 1, 0); });
+    [](int most) { return std::max(clsPRTimeCardHeader().NextCheckNumber(most) - 1, 0); });
 
-int clsPRTimeCardHeader::NextCheckNumber() {
-    const Value highest = Among("max(\"Check\")");
+int clsPRTimeCardHeader::NextCheckNumber(int most) {
+    const Value highest = Among("max(\"Check\")", "\"Check\" <= ?", {most});
     if (highest.IsNull()) return 0;
     const Value removed = DataFile().QueryValue(
-        QStringLiteral("SELECT max(\"Ending check\") FROM %1").arg(TableName("PR History")));
+        QStringLiteral("SELECT max(\"Ending check\") FROM %1 WHERE \"Ending check\" <= ?")
+            .arg(TableName("PR History")),
+        {most});
     return int(std::max(highest.ToInt(), removed.ToInt())) + 1;
 }
 

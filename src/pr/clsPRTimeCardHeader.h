@@ -110,7 +110,8 @@ public:
     bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
     int FirstCheckNumber() { return int(Among("min(\"Check\")", "\"Check\" > 0").ToInt()); }
     int LastCheckNumber() { return int(Among("max(\"Check\")", "\"Check\" > 0").ToInt()); }
-    int NextCheckNumber(); // after those of removed checks too; 0 when there are no cards
+    // After those of removed checks too, but for higher ones than that; 0 when there are no cards
+    int NextCheckNumber(int most = std::numeric_limits<int>::max());
     QDate FirstCheckDate() { return Among("min(\"Check date\")").ToDate(); }
     QDate LastCheckDate() { return Among("max(\"Check date\")").ToDate(); }
     QList<int> List() { return Numbers(QString()); }

@@ -62,8 +62,37 @@ QString clsControlInfo::BatchReference(const char* module) {
         .arg(batch.Number(), 2, 10, QLatin1Char('0'));
 }
 
+namespace {
+
+// It holds until the log-out, or until the close of its month.
+struct OwnSysDate {
+    QDate Date;
+    bool WasClosed = false; // its month, when it was typed
+};
+
+} // namespace
+
+QDate clsControlInfo::SysDate() const {
+    const OwnSysDate& own = Remembered<OwnSysDate>();
+    const bool holds = own.Date.isValid() && (own.WasClosed || own.Date >= EarliestGLPostingDate());
+    return holds ? own.Date : CompanyDate();
+}
+
+bool clsControlInfo::TypeSysDate(const QDate& date) {
+    const bool isOwn = date < QDate::currentDate();
+    const bool done = Update([&](clsControlInfo& fresh) {
+        if (!isOwn || date > fresh.CompanyDate()) fresh.CompanyDate = date;
+    });
+    if (done) Remembered<OwnSysDate>() = {isOwn ? date : QDate(), date < EarliestGLPostingDate()};
+    return done;
+}
+
+void clsControlInfo::EndOwnSysDate() {
+    Remembered<OwnSysDate>() = {};
+}
+
 void clsControlInfo::MoveSysDate(const QDate& date) {
-    SysDate = std::max(SysDate(), date);
+    if (date > CompanyDate() && date <= QDate::currentDate()) CompanyDate = date;
 }
 
 QDate clsControlInfo::EarliestGLPostingDate() const {

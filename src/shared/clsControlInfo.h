@@ -24,7 +24,7 @@ public:
     Field<QString> Zip{this, "Zip", 10};
     Field<QString> FederalTaxID{this, "Federal tax ID", 20};
     Field<QString> StateTaxID{this, "State tax ID", 20};
-    Field<QDate> SysDate{this, "Processing date"};
+    Field<QDate> CompanyDate{this, "Processing date"}; // of all who have none of their own: see SysDate
 
     // General Ledger
     Field<short> CurrentlyOpenMonth{this, "Currently open month", Limits{1, 12}};
@@ -162,8 +162,15 @@ public:
     // "20100915 07". On another date than the last one's it is number 1, or the one above the highest known.
     QString BeginBatch(const char* module, const QDate& date, const std::function<int()>& highest = {});
     QString BatchReference(const char* module); // of the latest batch
-    // A run's date becomes everybody's processing date only when it is later.
+    // The processing date, by which this user works: the one that he has typed for himself, or the company's.
+    QDate SysDate() const;
+    // As he types it: a date before today is his own, and the company's if it is later. Any other is everybody's.
+    bool TypeSysDate(const QDate& date);
+    static void EndOwnSysDate(); // he goes by the company's again
+    // A run's date becomes the company's only when it is later, and not ahead of today.
     void MoveSysDate(const QDate& date);
+    // That of payroll's next check, which has the company's numbers unless it has its own.
+    Field<int>& NextPayrollCheck() { return SeparatePRCheckNumbers() ? PayrollCheckNumber : NextCheckNumber; }
     QDate EarliestGLPostingDate() const;          // first day of the open month
     int IsInGLOpenMonth(const QDate& date) const; // 0 before, 1 in, 2 after it
 

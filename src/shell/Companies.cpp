@@ -38,7 +38,7 @@ void FillControlInformation(Database& database, const NewCompany& company) {
     information.AddNew();
     information.CompanyNumber = short(company.Number);
     information.CompanyName = company.Name;
-    information.SysDate = QDate::currentDate();
+    information.CompanyDate = QDate::currentDate();
     information.CurrentlyOpenMonth = short(company.OpenMonth);
     information.CurrentlyOpenYear = short(company.OpenYear);
     information.MayChangeGLOpenMonth = true;

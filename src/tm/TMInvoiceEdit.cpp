@@ -7,6 +7,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -92,6 +93,10 @@ QString TMForm(const QString& typed) {
     return form.contains(QStringLiteral(".rpt")) ? form : form + QStringLiteral(".rpt");
 }
 
+bool HasTMForm(const QString& typed) {
+    return ReportTemplates(QStringLiteral("*.rpt")).contains(TMForm(typed), Qt::CaseInsensitive);
+}
+
 TMInvoiceEdit::TMInvoiceEdit() : Invoice(Session.Data()), Line(Session.Data()) {}
 
 void TMInvoiceEdit::Close() {
@@ -129,7 +134,8 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
         Invoice.Customer = customer;
         Invoice.Invoice = number;
         Invoice.Processed = "0";
-        Invoice.FormName = TMForm(ControlInfo().TMFormName());
+        const QString form = ControlInfo().TMFormName();
+        Invoice.FormName = TMForm(HasTMForm(form) ? form : QString());
         for (const auto& [known, used] : BillAccounts(ControlInfo(), Invoice)) *used = *known;
         accounts.Note(BillAccounts(ControlInfo(), Invoice));
         Invoice.BeginDate = FirstDay;

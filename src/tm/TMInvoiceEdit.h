@@ -22,6 +22,7 @@ Money CostOf(const clsTMDetail& line);
 
 // The template that prints an invoice, in the form in which invoices name it: "Tminvstd.rpt".
 QString TMForm(const QString& typed);
+bool HasTMForm(const QString& typed); // there is such a template
 
 // One time and material invoice as its window edits it: the books change with Save, Delete and
 // ResetCostFlags only. The window binds its fields to the records and asks the questions; this class says

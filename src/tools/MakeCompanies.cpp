@@ -59,7 +59,7 @@ void MakeCompany(const QString& folder, short number, const QString& name) {
     information.CurrentlyOpenMonth = 9;
     information.CurrentlyOpenYear = 2010;
     information.MonthFiscalYearEnds = 12;
-    information.SysDate = QDate(2010, 9, 15);
+    information.CompanyDate = QDate(2010, 9, 15);
     information.NextCheckNumber = 1001;
     information.PayrollCheckNumber = 5001;
     information.PayrollOvertimeRate = 1.5;

@@ -202,6 +202,22 @@ TEST_F(CheckChanges, ANewNumberReachesAllThatTheCheckPaid) {
     EXPECT_EQ(Posted(10100), 0_usd);
 }
 
+TEST_F(CheckChanges, AfterASpoiledFormAllNumbersMoveByOne) {
+    for (const int number : {1001, 1002, 1003}) AddCheck(number, "ACE", Money(double(number)));
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.NextCheckNumber = 1004; });
+    for (const int by : {1, -1}) {
+        APCheckChanges changes;
+        for (const int number : clsAPCheck().List())
+            changes.Corrections.append({Listed(number), number + by, Listed(number).Date, true});
+        ASSERT_TRUE(changes.Process());
+        const int first = by > 0 ? 1002 : 1001;
+        EXPECT_EQ(clsAPCheck().List(), (QList<int>{first, first + 1, first + 2}));
+        EXPECT_EQ(Listed(first).Amount, 1001_usd);
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), 1005);
+    }
+}
+
 TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
     WriteCheck();
     AddCheck(1002, "BOB", 5_usd);

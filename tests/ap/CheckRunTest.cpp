@@ -222,6 +222,22 @@ TEST_F(CheckRunTest, VoidedNumbersAreUsedAgainOnceTheUserAgreed) {
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1004);
 }
 
+TEST_F(CheckRunTest, AnotherBanksNumbersLeaveTheNextOne) {
+    AddAccount(10200, "D", 0_usd);
+    for (const auto& [account, first, next] : {std::tuple{10200, 301, 1001},
+                                               {10200, 1001, 1002}, // both banks' checks have one series
+                                               {10200, 5001, 1002},
+                                               {10100, 2001, 2002}}) {
+        const QString number = QString::number(first);
+        Bill("ACE", number.toLatin1().constData(), {{50_usd}});
+        APCheckRun run = RunOf({{"ACE", number, Pay}});
+        run.CashAccount = account;
+        run.FirstCheck = first;
+        ASSERT_TRUE(run.Process());
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), next) << first;
+    }
+}
+
 TEST_F(CheckRunTest, MarksAreAppliedToWhatIsStillUnpaidOnly) {
     for (const char* number : {"1", "2", "3", "4"}) Bill("ACE", number, {{100_usd}});
     AddPayment("ACE", "3", 900, 40_usd);

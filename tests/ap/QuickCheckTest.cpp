@@ -208,6 +208,15 @@ TEST_F(QuickCheckTest, WhatChangesAfterTheLinesWereEnteredStillBalances) {
     ExpectPosted(-686_usd, 15_usd, -600_usd);
 }
 
+TEST_F(QuickCheckTest, AnOldCheckbookLeavesTheNextNumber) {
+    ASSERT_TRUE(Check.ChooseNumber(301));
+    Bill("ACE", "1", {{50_usd}});
+    Check.PayInFull(Open());
+    ASSERT_TRUE(Check.Process());
+    EXPECT_EQ(Check.Number(), 302);
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
+}
+
 TEST_F(QuickCheckTest, AVendorDeletedMeanwhileGetsNoCheck) {
     ASSERT_TRUE(Check.Open("ACE"));
     APQuickInvoice invoice;

@@ -255,6 +255,28 @@ TEST_F(PayablesRecords, ChecksAreNumberedListedAndAgreeWithTheirPayments) {
     EXPECT_EQ(check.Payments().size(), 2u);
 }
 
+TEST_F(PayablesRecords, AnOnlinePaymentOrAnotherCheckbookLeavesTheNextNumber) {
+    const auto begin = [](int next) {
+        ControlInfo().Update([next](clsControlInfo& fresh) { fresh.NextCheckNumber = next; });
+    };
+    AddCheck(1007, "ACE", 5_usd);
+    for (const auto& [next, number, after] : {std::tuple{1005, 301, 1005},
+                                              {1005, 1005, 1006},
+                                              {1005, 1006, 1008}, // 1007 was written
+                                              {1005, 11005, 11006},
+                                              {1005, 900001, 1005},
+                                              {1, 900001, 900002}}) {
+        begin(next);
+        MoveNextCheckByHand(number);
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), after) << number;
+    }
+    AddCheck(900001, "ACE", 5_usd);
+    EXPECT_EQ(HighestCheckNumber(), 900001);
+    begin(1005);
+    EXPECT_EQ(HighestCheckNumber(), 1007);
+}
+
 TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {
     ControlInfo().CurrentPurchasingYear = 2010;
     ControlInfo().Save();

@@ -153,7 +153,7 @@ TEST_F(ReceiptsTest, CashIsPostedInTheMonthOfItsDeposit) {
     const std::pair<QDate, QDate> days[] = {
         {{2010, 4, 1}, {2010, 3, 31}}, {{2010, 3, 31}, {2010, 4, 1}}, {{2010, 2, 28}, {2010, 3, 20}}};
     for (const auto& [today, deposited] : days) {
-        ControlInfo().SysDate = today;
+        ControlInfo().CompanyDate = today;
         ControlInfo().Save();
         Batch = ARReceiptBatch{deposited};
         ASSERT_TRUE(Receive({1_usd}));
@@ -166,7 +166,7 @@ TEST_F(ReceiptsTest, CashIsPostedInTheMonthOfItsDeposit) {
 TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeItsReceipt) {
     AddInvoice("1001", 655_usd);
     const auto today = [](const QDate& date) {
-        ControlInfo().SysDate = date;
+        ControlInfo().CompanyDate = date;
         ControlInfo().Save();
     };
     const std::tuple<QDate, QDate, QDate> cases[] = {
@@ -205,7 +205,7 @@ TEST_F(ReceiptsTest, ADepositThatTheBankTakesBackLaterStaysBesideItsOpposite) {
         ASSERT_TRUE(receipt.MoveLast());
         receipt.Cleared = cleared;
         ASSERT_TRUE(receipt.Save());
-        ControlInfo().SysDate = date;
+        ControlInfo().CompanyDate = date;
         ControlInfo().Save();
         ASSERT_TRUE(Voids.Process({receipt.Receipt()}));
         EXPECT_FALSE(IsPaid("1001"));

@@ -17,7 +17,7 @@ protected:
         ControlInfo().CurrentlyOpenMonth = 3;
         ControlInfo().CurrentSalesYear = 2010;
         ControlInfo().ARUseCalendarYear = true;
-        ControlInfo().SysDate = QDate(2010, 3, 15);
+        ControlInfo().CompanyDate = QDate(2010, 3, 15);
         ControlInfo().ARAccount = Receivable;
         ControlInfo().ARCashAccount = Cash;
         ControlInfo().SalesTaxAccount = SalesTax;

@@ -261,7 +261,7 @@ TEST_F(BankReconciliationTest, AMissingMonthThatWasProcessedIsNamedOnce) {
 }
 
 TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledForward) {
-    ControlInfo().SysDate = QDate(2010, 4, 12); // the office is at work in April, with March still open
+    ControlInfo().CompanyDate = QDate(2010, 4, 12); // the office is at work in April, with March still open
     ControlInfo().Save();
     Check(101, 400_usd);
     Check(102, 250_usd);

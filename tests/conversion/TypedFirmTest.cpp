@@ -41,7 +41,7 @@ class TypedFirmTest : public JobCostBooks<GLBooks<CompanyTest>> {
 protected:
     TypedFirmTest() {
         ControlInfo().CurrentlyOpenMonth = 7;
-        ControlInfo().SysDate = QDate(2010, 7, 1);
+        ControlInfo().CompanyDate = QDate(2010, 7, 1);
         ControlInfo().CurrentSalesYear = ControlInfo().CurrentPurchasingYear = 2010;
         ControlInfo().ARUseCalendarYear = true;
         ControlInfo().NextCheckNumber = 5001;

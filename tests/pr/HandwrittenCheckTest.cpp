@@ -107,6 +107,17 @@ TEST_F(HandwrittenCheckTest, WhatIsTypedStandsAndReachesTheBooksOnce) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 2000_usd);
 }
 
+TEST_F(HandwrittenCheckTest, ANumberOfAnotherSeriesIsNotGoneOnWith) {
+    for (const int number : {7001, 900001}) {
+        HandwrittenCheck check;
+        Type(check, number);
+        ASSERT_TRUE(check.Record(false) && check.Confirm(false));
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), 7002);
+        EXPECT_EQ(HandwrittenCheck().Card.Check(), 7002);
+    }
+}
+
 TEST_F(HandwrittenCheckTest, ALineThatTakesHoursBackDoesSoAtTheRate) {
     HandwrittenCheck check;
     Type(check);

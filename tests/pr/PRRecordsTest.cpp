@@ -93,6 +93,7 @@ TEST_F(PRRecordsTest, CheckNumbers) {
     AddCard(3, 1001, {2010, 3, 1}, 100_usd);
     AddCard(4, 1002, {2010, 4, 1}); // voided
     EXPECT_EQ(card.NextCheckNumber(), 1003);
+    EXPECT_EQ(card.NextCheckNumber(1001), 1002);
     EXPECT_EQ(card.List(), (QList{1001, 1002}));
     EXPECT_TRUE(card.CheckExists(1002));
     EXPECT_FALSE(card.CheckExists(1002, true));

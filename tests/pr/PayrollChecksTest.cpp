@@ -221,6 +221,28 @@ TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     EXPECT_EQ(clsPRTimeCardHeader().RecordCount(), 0);
 }
 
+TEST_F(PayrollChecksTest, AnotherBanksNumbersLeaveTheNextOne) {
+    Run.SaveInControlInformation();
+    for (const int next : {1001, 5001}) { // the company's, and payroll's own one
+        ControlInfo().Update([&](clsControlInfo& company) {
+            company.SeparatePRCheckNumbers = next == 5001;
+            company.PayrollCheckNumber = 5001;
+        });
+        for (const auto& [account, first, moves] :
+             {std::tuple{Bonus, next - 700, false}, {Bonus, next, true}, {Cash, next + 700, true}}) {
+            const int before = ControlInfo().NextPayrollCheck()();
+            Run.Begin();
+            Run.PayrollCashAccount = account;
+            ASSERT_TRUE(Calculate());
+            Next = first;
+            PrintPayrollChecks(Run, Next);
+            ASSERT_GT(Next, first);
+            ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+            EXPECT_EQ(ControlInfo().NextPayrollCheck()(), moves ? Next : before) << first;
+        }
+    }
+}
+
 TEST_F(PayrollChecksTest, AVoidedCheckLeavesItsNumber) {
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);

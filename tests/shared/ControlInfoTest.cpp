@@ -1,4 +1,4 @@
-#include "Company.h"
+#include "TwoUsers.h"
 
 using ControlInfoTest = CompanyTest;
 
@@ -31,4 +31,43 @@ TEST_F(ControlInfoTest, BatchesAreCountedByDayAndDatesComparedWithTheOpenMonth) 
     EXPECT_EQ(information.IsInGLOpenMonth(QDate(2010, 8, 31)), 0);
     EXPECT_EQ(information.IsInGLOpenMonth(QDate(2010, 9, 30)), 1);
     EXPECT_EQ(information.IsInGLOpenMonth(QDate(2010, 10, 1)), 2);
+}
+
+TEST_F(ControlInfoTest, ADateBeforeTodayIsHisWhoTypesItUntilItsMonthIsClosed) {
+    const QDate today = QDate::currentDate(), own(2010, 9, 30);
+    const auto expectDates = [](const QDate& his, const QDate& company) {
+        clsControlInfo stored;
+        ASSERT_TRUE(ControlInfo().Read() && stored.Read());
+        EXPECT_EQ(ControlInfo().SysDate(), his);
+        EXPECT_EQ(stored.CompanyDate(), company);
+    };
+    ColleagueMovesProcessingDate({2010, 10, 8});
+    ASSERT_TRUE(ControlInfo().TypeSysDate(own));
+    expectDates(own, {2010, 10, 8});
+    ColleagueMovesProcessingDate({2010, 10, 11});
+    expectDates(own, {2010, 10, 11});
+    for (const auto& [run, company] : {std::pair{own, QDate(2010, 10, 11)},
+                                       {QDate(2010, 10, 12), QDate(2010, 10, 12)},
+                                       {today.addDays(1), QDate(2010, 10, 12)}}) {
+        ASSERT_TRUE(ControlInfo().Update([&](clsControlInfo& fresh) { fresh.MoveSysDate(run); }));
+        expectDates(own, company);
+    }
+    const auto close = [](short month) {
+        clsControlInfo theirs;
+        EXPECT_TRUE(theirs.Update([&](clsControlInfo& fresh) { fresh.CurrentlyOpenMonth = month; }));
+    };
+    close(10);
+    expectDates({2010, 10, 12}, {2010, 10, 12});
+    ASSERT_TRUE(ControlInfo().TypeSysDate(own)); // for reports of the closed month
+    close(11);
+    expectDates(own, {2010, 10, 12});
+
+    ASSERT_TRUE(ControlInfo().TypeSysDate({2010, 11, 2})); // the latest so far
+    expectDates({2010, 11, 2}, {2010, 11, 2});
+    ColleagueMovesProcessingDate(today.addDays(40)); // mistyped
+    expectDates({2010, 11, 2}, today.addDays(40));
+    ASSERT_TRUE(ControlInfo().TypeSysDate(today));
+    expectDates(today, today);
+    ColleagueMovesProcessingDate(today.addDays(1));
+    expectDates(today.addDays(1), today.addDays(1));
 }

@@ -84,7 +84,7 @@ APAccounts PostingAccounts::Chosen() const {
     return chosen;
 }
 
-void StartPostingDate(Entry& date, QLabel* warning) {
+void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest) {
     const clsControlInfo& information = ControlInfo();
     warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
                                     "immediately.  The currently open GL month is %1/%2")
@@ -94,7 +94,7 @@ void StartPostingDate(Entry& date, QLabel* warning) {
         const QDate day = date.Date();
         warning->setVisible(day.isValid() && ControlInfo().IsInGLOpenMonth(day) != 1);
     };
-    date.SetDate(information.SysDate());
+    date.SetDate(std::max(information.SysDate(), earliest));
     date.Changed(show).Check([show] {
         show();
         return true;

@@ -32,5 +32,6 @@ public:
     Entry *WorkersComp = nullptr, *Liability = nullptr; // withheld from invoices
 };
 
-// Starts with the processing date; the warning shows while postings of the date typed would have to wait.
-void StartPostingDate(Entry& date, QLabel* warning);
+// Starts with the processing date, or a later one that is given. The warning shows while postings of the date typed
+// would have to wait.
+void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest = {});

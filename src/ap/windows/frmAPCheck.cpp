@@ -61,8 +61,7 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
 
     QPushButton* btnFilter =
         Numbers.Button("btnFilter", QStringLiteral("&Filter by vendors, jobs, dates"), [this] {
-            frmAPCheckFilter(filter).Run();
-            LoadInvoices();
+            if (frmAPCheckFilter(filter).Run()) ListAnew();
         });
     setTabOrder(btnFilter, list);
     Body().Note(
@@ -123,6 +122,42 @@ void frmAPCheck::LoadInvoices() {
     list->addTopLevelItems(rows);
     list->setCurrentItem(list->topLevelItem(0));
     ShowAmounts();
+}
+
+// Marks stay on the invoices that are listed again as they were.
+void frmAPCheck::ListAnew() {
+    struct Mark {
+        APCheckRun::Actions Action;
+        QList<Values> Stored;
+    };
+    std::map<std::pair<QString, QString>, Mark> marks;
+    for (int row = 0; row < invoices.size(); ++row)
+        if (IsChanged(row))
+            marks[{invoices[row].Vendor, invoices[row].Invoice}] = {ActionOf(list->topLevelItem(row)),
+                                                                    invoices[row].Stored};
+    LoadInvoices();
+    ChangeRows([&] {
+        for (int row = 0; row < invoices.size(); ++row) {
+            QTreeWidgetItem* item = list->topLevelItem(row);
+            const auto mark = marks.find({invoices[row].Vendor, invoices[row].Invoice});
+            if (mark == marks.end() || item->isHidden()) continue;
+            if (mark->second.Stored == invoices[row].Stored) SetAction(item, mark->second.Action);
+            if (mark->second.Action == ActionOf(item)) marks.erase(mark);
+        }
+    });
+    ShowRequirement();
+    if (marks.empty()) return;
+    QStringList lost;
+    for (const auto& [invoice, mark] : marks)
+        lost << QStringLiteral("%1, invoice %2 (%3)")
+                    .arg(invoice.first.trimmed(), invoice.second.trimmed(),
+                         QLatin1String(Looks[mark.Action].Name));
+    Message(FirstLines(QStringLiteral("These invoices are no longer marked, because the filter leaves them "
+                                      "out or they have changed:"),
+                       lost) +
+            QStringLiteral("\n\nTo pay them in this run, set the filter so that it shows them too, and mark "
+                           "them again.  One that was changed comes back to the list when you have processed "
+                           "\"Invoices and Credit Memos\"."));
 }
 
 // They follow the processing date: a discount may have expired, and then be all that is left to pay.
@@ -238,7 +273,6 @@ bool frmAPCheck::CheckNumberLeft() {
         return true;
     };
     if (number == 0) return use(next);
-    if (number >= next) return true;
     if (!CheckNumberInUse(number, false)) {
         reuseVoided = false; // it was agreed to for another number
         return true;
@@ -268,7 +302,8 @@ bool frmAPCheck::Validate() {
     if (!CheckPostingDate(Date.Date(), windowTitle())) return false;
     clsControlInfo information;
     information.Read();
-    if (NextCheck.Number() < information.NextCheckNumber() &&
+    const bool isOtherBank = Accounts.Chosen().CashAccount != 0; // its numbers leave the next one
+    if (!isOtherBank && NextCheck.Number() < information.NextCheckNumber() &&
         Message(QStringLiteral("The next check number was %1.  It is now %2.  Did you intend to set it to a "
                                "lower number?")
                     .arg(information.NextCheckNumber())
@@ -346,7 +381,10 @@ void frmAPCheck::Process() {
     const QList<int> unprinted = clsAPCheck().ListUnprinted();
     const bool done = run.Process();
     if (run.Checks == 0 || !done) {
-        if (done || run.IsOutdated) LoadInvoices();
+        if (done)
+            LoadInvoices();
+        else if (run.IsOutdated)
+            ListAnew();
         return;
     }
     QList<int> written = clsAPCheck().ListUnprinted();

@@ -16,6 +16,7 @@ public:
 
 private:
     void LoadInvoices();
+    void ListAnew(); // and keeps what is marked
     void ShowAmounts();
     void ShowRequirement();
     void ShowWarning();

@@ -55,7 +55,7 @@ bool frmAPEditChecks::IsNumberFree() {
         if (row == Grid.CurrentRow() || DigitsToNumber(Grid.TextOf(row, Number)) != number) continue;
         return Refuse(
             QStringLiteral("That check number is assigned to another check.\nPlease use another check "
-                           "number."));
+                           "number.\n\nTo move several numbers up, begin with the last check."));
     }
     if (CheckNumberInUse(number, false) && !clsAPCheck().CheckExists(number))
         return Refuse(QStringLiteral("Check %1 has already been used in Payroll.").arg(Number.Text()));

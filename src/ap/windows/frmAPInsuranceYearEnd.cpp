@@ -20,7 +20,7 @@ public:
                       [this] { Process(false); });
         Body().Button("btnPrint", QStringLiteral("I need a current report.  Print, then Process"),
                       [this] { Process(true); });
-        ExitButton("btnCancel", QStringLiteral("Cancel"));
+        ExitButton("btnCancel", QStringLiteral("Cancel"))->setFocus(); // one Enter too many resets nothing
     }
 
 private:

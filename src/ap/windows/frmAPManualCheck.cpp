@@ -42,7 +42,17 @@ frmAPManualCheck::frmAPManualCheck() : Window(QStringLiteral("Quick Checks")) {
 
 void frmAPManualCheck::SetUp() {
     frmAPManualCheckFilter(onlyUnpaid, Draft.Jobs).Run();
+    ShowCashAccount();
     LoadPayees();
+}
+
+// What is shown holds for the check, whatever others choose in their "Setup" meanwhile.
+void frmAPManualCheck::ShowCashAccount() {
+    FollowControlInfo();
+    Draft.CashAccount = ControlInfo().APCashAccount();
+    const QString number = QString::number(Draft.CashAccount);
+    const QString name = NameOf(Codes::Accounts, number); // without one, "Setup" asks for another account
+    Cash.SetText(name.isEmpty() ? QString() : number + QStringLiteral(", ") + name);
 }
 
 void frmAPManualCheck::LoadPayees() {
@@ -57,6 +67,7 @@ void frmAPManualCheck::LoadPayees() {
 
 void frmAPManualCheck::SetUpFace() {
     ShowCompany(Company);
+    ShowCashAccount();
     Draft.ChooseNumber(ControlInfo().NextCheckNumber());
     Number.SetText(QString::number(Draft.Number()));
     Number.Check([this] { return NumberLeft(); });
@@ -158,6 +169,7 @@ void frmAPManualCheck::Clear() {
     Draft.Close();
     payee.clear();
     for (Entry* field : {&Payee, &Amount, &Memo, &Words, &MoreWords}) field->SetText({});
+    ShowCashAccount();
     Invoices.Clear();
     ShowLabel();
     btnSetup->setEnabled(true);
@@ -392,7 +404,7 @@ QString frmAPManualCheck::GiveUpQuestion() {
 }
 
 bool frmAPManualCheck::MayClose() {
-    if ((!Payee.IsBlank() || !Amount.IsBlank()) &&
+    if ((!Payee.IsBlank() || !Amount.Amount().IsZero()) &&
         Message(QStringLiteral("You have begun a check.  Do you want to cancel that check and exit?"),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;

@@ -13,6 +13,7 @@ private:
     void SetUpFace();
     void SetUpInvoices();
     void SetUp();
+    void ShowCashAccount();
     void LoadPayees();
     bool NumberLeft();
     bool PayeeLeft();
@@ -50,6 +51,7 @@ private:
     Form& Head = Body().Beside().Column();
     Entry& Number = Head.Number("fldCheck", "Check number").Size(9);
     Entry& Date = Head.Date("fldDate", "Date");
+    Entry& Cash = Head.Beside().Display("txtCash", "drawn on");
     Entry& Payee = Body().Text("fldPayee", "Pay to the Order of");
     Entry& Amount = Body().Beside().Amount("fldAmount", "  $");
     Entry& Words = Body().Display("txtWords", {});

@@ -6,7 +6,10 @@
 
 frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
     : Window(QStringLiteral("Void Checks")), Changes(changes) {
-    StartPostingDate(Date, Warning);
+    QDate latest; // a check that is dated ahead is taken back in the same month
+    for (const APCheckChanges::Check& check : std::as_const(changes.Voids))
+        latest = std::max(latest, check.Date);
+    StartPostingDate(Date, Warning, latest);
     const int cash = changes.CashOfVoids();
     SeveralAccounts->setVisible(!cash);
     Accounts.ShowCashOfChecks(cash);

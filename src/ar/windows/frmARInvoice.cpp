@@ -204,6 +204,7 @@ QString frmARInvoice::PickItem() {
     CodeContext billing;
     billing.Module = CodeContext::AR;
     billing.Division = BillingDivision;
+    PickList::Replaced = Description.Text().section(QStringLiteral(" - "), 0, 0); // the item's code
     Item = PickCode(Codes::Items, billing);
     clsPOMasterCatalog item;
     return !Item.isEmpty() && item.Read("=", BillingDivision, Item)

@@ -16,6 +16,7 @@ private:
     void EnableOverhead();
     bool IsValid();
     bool Accept();
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
 
     struct AccountBox {
         Entry* Box;

@@ -42,7 +42,8 @@ frmPRVoidChecks::frmPRVoidChecks()
     list->setCurrentItem(list->topLevelItem(0));
     Body().AddGrowing(list);
     PostingDate = &Body().Date("ddDate", QStringLiteral("Posting &date")).IfBlank(ProcessingDate);
-    PostingDate->SetDate(ControlInfo().SysDate());
+    connect(list, &QTreeWidget::itemSelectionChanged, this, &frmPRVoidChecks::ProposeDate);
+    ProposeDate();
 
     QPushButton* button = Button("btnVoid", QStringLiteral("&Void Check"), [this] { VoidChecks(); });
     button->setEnabled(!checks.isEmpty());
@@ -68,18 +69,31 @@ static QString FormsThatChange(const QList<PayrollCheck>& checks, const QDate& t
     return text;
 }
 
-void frmPRVoidChecks::VoidChecks() {
-    const QDate date = PostingDate->Date();
-    if (!CheckPostingDate(date, windowTitle())) return PostingDate->Focus();
+QList<PayrollCheck> frmPRVoidChecks::Chosen() const {
     QList<PayrollCheck> chosen;
     const bool isNoneMarked = list->selectedItems().isEmpty(); // then it is the current one
     for (int row = 0; row < list->topLevelItemCount(); ++row)
         if (const QTreeWidgetItem* item = list->topLevelItem(row);
             item->isSelected() || (isNoneMarked && item == list->currentItem()))
             chosen << checks[row];
+    return chosen;
+}
+
+// A check that is dated ahead is taken back in the same month.
+void frmPRVoidChecks::ProposeDate() {
+    if (PostingDate->IsTouched()) return;
+    QDate date = ControlInfo().SysDate();
+    for (const PayrollCheck& check : Chosen()) date = std::max(date, check.Date);
+    PostingDate->SetDate(date);
+}
+
+void frmPRVoidChecks::VoidChecks() {
+    const QDate date = PostingDate->Date();
+    if (!CheckPostingDate(date, windowTitle())) return PostingDate->Focus();
+    const QList<PayrollCheck> chosen = Chosen();
     const QDate quarter = QuarterStart(std::max(date, ControlInfo().SysDate()));
     QStringList named;
-    for (const PayrollCheck& check : std::as_const(chosen))
+    for (const PayrollCheck& check : chosen)
         named << QStringLiteral("Check %1, %2, %3")
                      .arg(QString::number(check.Number) + (check.Date < quarter
                                                                ? QStringLiteral(" of ") + DateText(check.Date)

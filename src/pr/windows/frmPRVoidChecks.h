@@ -12,6 +12,8 @@ public:
     frmPRVoidChecks();
 
 private:
+    QList<PayrollCheck> Chosen() const;
+    void ProposeDate();
     void VoidChecks();
 
     QList<PayrollCheck> checks = ChecksToVoid(); // in the order of the list

@@ -163,7 +163,18 @@ private:
     bool cancelled = false;
 };
 
+// Some desktops let Enter press every button and tick every box. In a Window that is said by the window.
+static bool IsForWindow(QObject* receiver, const QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !qobject_cast<QAbstractButton*>(receiver)) return false;
+    const int key = static_cast<const QKeyEvent*>(event)->key();
+    if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+    const auto* at = static_cast<const QWidget*>(receiver);
+    while (!at->isWindow() && !dynamic_cast<const Window*>(at)) at = at->parentWidget();
+    return dynamic_cast<const Window*>(at);
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
+    if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });
     return taken;

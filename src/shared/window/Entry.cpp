@@ -2,6 +2,7 @@
 
 #include "shared/window/MainWindow.h"
 #include "shared/window/NameLabel.h"
+#include "shared/window/PickList.h"
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -218,17 +219,20 @@ void Entry::OfferNow() {
                             [this](const QString& code) { Choose(code); });
     }
     if (!rules.Pick) return;
+    const QScopedValueRollback begin(PickList::Replaced, Text());
     const QString code = rules.Pick();
     if (!code.isEmpty()) Choose(code);
 }
 
-// As if it had been typed, and on to the next field.
+// As if it had been typed, and on to the next field. What stood there already changes nothing.
 void Entry::Choose(const QString& code) {
-    {
-        const QSignalBlocker quiet(editor);
-        write(code);
+    if (rules.Formed(code) != rules.Formed(read())) {
+        {
+            const QSignalBlocker quiet(editor);
+            write(code);
+        }
+        UserChanged();
     }
-    UserChanged();
     Focus();
     window->focusNextPrevChild(true);
 }

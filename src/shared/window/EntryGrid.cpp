@@ -3,6 +3,7 @@
 #include "shared/data/Record.h"
 #include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
+#include "shared/window/PickList.h"
 #include "shared/window/Selection.h"
 #include <QClipboard>
 #include <QScopedValueRollback>
@@ -1178,21 +1179,26 @@ void EntryGrid::OfferNow() {
         }
         return DropDownList(viewport(), place, list, current, [this](const QString& code) { Choose(code); });
     }
+    const QScopedValueRollback begin(PickList::Replaced, current);
     const auto pick = cell.rules.Pick; // it may set another one for the row
     const QString code = pick();
     if (!code.isEmpty()) Choose(code);
 }
 
-// As if it had been typed, and on to the next cell.
+// As if it had been typed, and on to the next cell. What stood there already changes nothing, but what a window gives
+// may bring more than the cell shows, as an item its price.
 void EntryGrid::Choose(const QString& code) {
     FocusHere();
-    if (!editing) StartEdit({}, false);
-    if (!editing) return;
-    editor->setText(code);
-    editor->setModified(true);
-    BeginChange();
-    if (const GridColumn* next = columns[size_t(CurrentColumn())]->afterChoice)
-        Move(CurrentRow(), next->Index());
+    const GridColumn& column = *columns[size_t(CurrentColumn())];
+    if (editing || column.rules.Pick || column.rules.Formed(code) != CellText(column.index)) {
+        if (!editing) StartEdit({}, false);
+        if (!editing) return;
+        editor->setText(code);
+        editor->setModified(true);
+        BeginChange();
+    }
+    if (column.afterChoice)
+        Move(CurrentRow(), column.afterChoice->Index());
     else
         Step(1);
 }

@@ -278,8 +278,34 @@ Entry& Form::UserDefined(const char* name, const QString& label, int kind, TextF
     });
 }
 
+namespace {
+
+// Who passes through with Enter adds no line. Who has typed or clicked there does.
+class MemoEdit : public QPlainTextEdit {
+public:
+    using QPlainTextEdit::QPlainTextEdit;
+
+protected:
+    void focusInEvent(QFocusEvent* event) override {
+        if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+            passing = event->reason() != Qt::MouseFocusReason;
+        QPlainTextEdit::focusInEvent(event);
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (isEnter && passing && Session().EnterMovesBetweenFields) return event->ignore();
+        passing = false;
+        QPlainTextEdit::keyPressEvent(event);
+    }
+
+private:
+    bool passing = true;
+};
+
+} // namespace
+
 Entry& Form::Memo(const char* name, const QString& label, TextField field, int lines) {
-    auto* edit = new QPlainTextEdit(this);
+    auto* edit = new MemoEdit(this);
     edit->setTabChangesFocus(true);
     edit->setMinimumHeight(edit->fontMetrics().lineSpacing() * (lines + 1));
     Entry& entry = AddEntry(name, label, edit, field);

@@ -74,6 +74,7 @@ public:
     void Align();                     // fields and frames under one another; the window does it
     QTabWidget* Tabs() const { return tabs; }
     bool IsOfTable() const { return ofTable; }
+    bool EnterPasses = false; // the form's buttons, where the user lets Enter move between fields
 
 private:
     Entry& AddEntry(const char* name, const QString& label, QWidget* editor, FieldBase* field);

@@ -175,6 +175,7 @@ TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool o
     Form& buttons = form.Beside().Column();
     buttons.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     buttons.layout()->setAlignment(Qt::AlignVCenter);
+    buttons.EnterPasses = true;
     buttons.Button("btnAdd", QStringLiteral("&Add -->"), [this] { Move(left, right); });
     buttons.Button("btnRemove", QStringLiteral("<-- &Remove"), [this] { Move(right, left); });
     if (ordered) {

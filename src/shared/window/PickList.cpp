@@ -75,7 +75,8 @@ PickList::PickList(const QString& caption, const QStringList& headings, const QL
     list->addTopLevelItems(items);
     list->header()->setSortIndicatorShown(true);
     SortBy(0, false);
-    list->setCurrentItem(list->topLevelItem(0));
+    QTreeWidgetItem* replaced = RowOf(Replaced.trimmed());
+    list->setCurrentItem(replaced ? replaced : list->topLevelItem(0));
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     Body().AddGrowing(list);
     const int characters = fontMetrics().averageCharWidth();
@@ -118,8 +119,8 @@ void PickList::SortBy(int column, bool descending) {
 
 // The column that sorts goes first, then the others, then the row that would follow. Numbers there are found by their
 // value, but those of one length, as account numbers, by their first digits.
-void PickList::Find() {
-    const QString sought = find->Text().trimmed();
+QTreeWidgetItem* PickList::RowOf(const QString& sought) const {
+    if (sought.isEmpty()) return list->topLevelItem(0);
     const int sorted = list->sortColumn();
     const qsizetype length = list->topLevelItem(0)->text(sorted).trimmed().size();
     bool sameLength = length > 1;
@@ -134,7 +135,10 @@ void PickList::Find() {
         if (cell.contains(u'$')) cell.remove(u',').remove(u'$');
         return cell.contains(start);
     };
-    QTreeWidgetItem* found = sought.isEmpty() ? list->topLevelItem(0) : nullptr;
+    QTreeWidgetItem* found = nullptr;
+    for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
+        if (list->topLevelItem(row)->text(sorted).trimmed().compare(sought, Qt::CaseInsensitive) == 0)
+            found = list->topLevelItem(row);
     for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
         if (matches(*list->topLevelItem(row), sorted)) found = list->topLevelItem(row);
     for (int row = 0; row < list->topLevelItemCount() && !found; ++row)
@@ -149,7 +153,11 @@ void PickList::Find() {
                               : Compare(cell, LikeCell(cell, sought));
         if (descends ? order < 0 : order > 0) found = list->topLevelItem(row);
     }
-    list->setCurrentItem(found);
+    return found;
+}
+
+void PickList::Find() {
+    list->setCurrentItem(RowOf(find->Text().trimmed()));
 }
 
 void PickList::Choose() {

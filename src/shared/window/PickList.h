@@ -6,15 +6,20 @@
 class QTreeWidget;
 
 // A list to choose one row from. A click on a heading sorts by it, another one the other way round; typing
-// finds the row that begins so in that column, else in any other, else the row that would follow it.
+// finds the row of that very text in that column, else one that begins so there, else in any other, else the row that
+// would follow it.
 class PickList : public Window {
 public:
     PickList(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
 
+    // What the user is about to replace: a list begins where typing it would lead. Fields and cells tell it while they
+    // open theirs; a pick whose cell shows more than the list's first column tells that part of it.
+    inline static QString Replaced;
     std::function<void(const QStringList& row)> Chosen; // Run() gives true then
 
 private:
     void SortBy(int column, bool descending);
+    QTreeWidgetItem* RowOf(const QString& sought) const; // null: none
     void Find();
     void Choose();
 

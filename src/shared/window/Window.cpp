@@ -516,6 +516,13 @@ QWidget* Window::MeantBy(const QKeySequence& keys) const {
     return meant;
 }
 
+// Who goes on with Enter presses no button that stands among the fields of an entry, or between two lists.
+bool Window::EnterPasses(const QPushButton& button) const {
+    const auto* form = dynamic_cast<const Form*>(button.parentWidget());
+    return Session().EnterMovesBetweenFields && form &&
+           (form->EnterPasses || dynamic_cast<const EntryWindow*>(this));
+}
+
 // What no field has taken for itself
 
 void Window::keyPressEvent(QKeyEvent* event) {
@@ -523,7 +530,7 @@ void Window::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (auto* button = qobject_cast<QPushButton*>(at))
+        if (auto* button = qobject_cast<QPushButton*>(at); button && !EnterPasses(*button))
             button->click();
         else if (Session().EnterMovesBetweenFields)
             focusNextPrevChild(true);
@@ -533,7 +540,7 @@ void Window::keyPressEvent(QKeyEvent* event) {
             focusNextPrevChild(true);
         return;
     case Qt::Key_Escape:
-        if (!exitButton)
+        if (!exitButton || (accept && !loop))
             Close();
         else if (exitButton->isEnabled() && MayGiveUp())
             exitButton->click();

@@ -10,8 +10,9 @@ class QPushButton;
 class QTabWidget;
 
 // The base of all windows: fields in a form above, buttons in a row below, and the keyboard as bookkeepers
-// know it. Enter presses the default button, or moves on when the user's preference says so; the arrow keys
-// move up and down the fields, Ctrl+PageUp and Ctrl+PageDown turn the pages, Esc leaves.
+// know it. Enter presses the default button, or moves on when the user's preference says so, then also from the
+// buttons among the fields of an EntryWindow and between TwoLists; the arrow keys move up and down the fields,
+// Ctrl+PageUp and Ctrl+PageDown turn the pages, Esc leaves.
 //
 // A field is finished (put in form, stored, checked) when the user leaves it for another field or presses a
 // button; when its check refuses, neither happens. Buttons that leave the window finish nothing, and neither
@@ -31,7 +32,7 @@ public:
     // Where Tab leads from the last field when that is another button, or Enter presses none.
     void SetFirst(QPushButton* button) { firstButton = button; }
     // "OK" and "Cancel" of a window that was opened over another; OK ends it when the function gives true.
-    // One that stands by itself asks when it is closed otherwise with changes.
+    // One that stands by itself asks when it is closed otherwise with changes, by Esc too.
     QPushButton* OKAndCancel(std::function<bool()> accept); // gives "OK"
 
     // Shows it over the window at work, which waits; true when it ended with Done().
@@ -99,6 +100,7 @@ private:
     void TurnPage(int step);
     void TurnPage(QTabWidget& tabs, int page); // unless a check holds the user
     QWidget* MeantBy(const QKeySequence& keys) const;
+    bool EnterPasses(const QPushButton& button) const;
 
     void FocusMoved(QWidget* now);
     bool Settle(); // finishes the field from which the mouse took the focus

@@ -210,8 +210,7 @@ const QList<MenuItem>& FileItems() {
 }
 
 const QList<MenuItem>& HelpItems() {
-    static const QList<MenuItem> items = {{"mnuContents", "&Getting Started"},
-                                          {"mnuAbout", "&About Trestlewood"}};
+    static const QList<MenuItem> items = {{"mnuContents", "&Contents"}, {"mnuAbout", "&About Trestlewood"}};
     return items;
 }
 

@@ -63,6 +63,18 @@ void Repair() {
     MainWindow()->Enter(company, user);
 }
 
+// Where a backup goes without a question: the user's own folder is made when it is missing.
+bool IsReady(const QString& folder) {
+    return QFileInfo(folder).isDir() || folder == DefaultBackupFolder();
+}
+
+// The company's, or while that is missing, as a stick that was unplugged, the one with the latest backup.
+QString ReadyFolder() {
+    if (IsReady(BackupFolder())) return BackupFolder();
+    const QString latest = LatestBackup();
+    return latest.isEmpty() ? DefaultBackupFolder() : QFileInfo(latest).path();
+}
+
 const Command backup("mnuBackup", [] { InsistOnBackup({}); });
 const Command restore("mnuRestore", Restore);
 const Command repair("mnuRepair", Repair);
@@ -119,16 +131,19 @@ frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) 
 
 bool frmBackup::Make() {
     const QString typed = Folder.Text().trimmed(), folder = ResolveDataPath(typed);
-    if (!QFileInfo(folder).isDir() && folder != DefaultBackupFolder() &&
+    if (!IsReady(folder) &&
         !AskCarefully(QStringLiteral("There is no folder\n%1.\n\nMake it for the backups?")
                           .arg(QDir::toNativeSeparators(folder)))) {
-        Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
+        Folder.SetText(QDir::toNativeSeparators(ReadyFolder()));
         return Folder.Focus(), false;
     }
     const QString failure = MakeBackup(folder);
     if (!failure.isEmpty()) return Refuse(failure, StopIcon);
     if (folder != BackupFolder())
-        ControlInfo().Update([&](clsControlInfo& information) { information.BackupPath = typed; });
+        ControlInfo().Update([&](clsControlInfo& information) {
+            information.BackupPath =
+                folder == DefaultBackupFolder() ? QString() : typed; // each user has his own
+        });
     ShowStatus(QStringLiteral("Backup made: %1").arg(QDir::toNativeSeparators(BackupFileName(folder))));
     return true;
 }

@@ -8,6 +8,7 @@
 #include "shared/window/Selection.h"
 #include "shell/Backup.h"
 #include "shell/clsSecurity.h"
+#include "tm/windows/TMFormCheck.h"
 #include <QDir>
 #include <QFileInfo>
 
@@ -94,7 +95,8 @@ void frmControlInfo::CompanyPage(Form& page) {
     page.Beside().Text("fldZip", QStringLiteral("Zip"), &Information.Zip).As(FormatZipCode);
     page.Text("fldFederalTaxID", QStringLiteral("&Federal tax ID"), &Information.FederalTaxID);
     page.Text("fldStateTaxID", QStringLiteral("&State tax ID"), &Information.StateTaxID);
-    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.SysDate);
+    SystemDate = &page.Date("fldSysDate", QStringLiteral("&Processing date"), &Information.CompanyDate)
+                      .Hint("For all who have not typed an earlier one for themselves");
 }
 
 void frmControlInfo::LedgerPage(Form& page) {
@@ -289,7 +291,8 @@ void frmControlInfo::EnablePONumbering() {
 void frmControlInfo::BillingPage(Form& page) {
     Form& materials = page.Frame(QStringLiteral("Time and Material Billing"));
     materials.Number("fldTMLastInvoice", QStringLiteral("&Last invoice number"), &Information.TMLastInvoice);
-    materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName);
+    TakeTMForm(*this,
+               materials.Text("fldTMFormName", QStringLiteral("Invoice &form"), &Information.TMFormName));
     Batch(materials, QStringLiteral("Last batch"), Information.TMBatchNumber, Information.TMBatchDate);
     Form& contracts = page.Frame(QStringLiteral("Contract Billing"));
     Batch(contracts, QStringLiteral("Last batch"), Information.CBBatchNumber, Information.CBBatchDate);
@@ -351,7 +354,8 @@ bool frmControlInfo::MayChangePurchasingYear() {
 
 bool frmControlInfo::Save() {
     if (SystemDate->IsBlank()) return Refuse(QStringLiteral("Please enter a processing date."), *SystemDate);
-    if (SystemDate->Date() != ControlInfo().SysDate() && !IsYearRight(SystemDate->Date(), windowTitle())) {
+    if (SystemDate->Date() != ControlInfo().CompanyDate() &&
+        !IsYearRight(SystemDate->Date(), windowTitle())) {
         SystemDate->Focus();
         return false;
     }
@@ -374,10 +378,12 @@ bool frmControlInfo::Save() {
     if (!numbered || !byJob) Information.POJobBasedSequencing = 0;
     const bool saved = RunInTransaction(CompanyDatabase(), windowTitle(), [this] {
         ControlInfo().Read();
-        const QDate formerMonth = ControlInfo().EarliestGLPostingDate();
+        const QDate formerMonth = ControlInfo().EarliestGLPostingDate(),
+                    formerDate = ControlInfo().CompanyDate();
         if (!Information.Save()) throw Abandoned{};
         ControlInfo().Read();
         if (!KeepTypedBalances(formerMonth, windowTitle())) throw Abandoned{};
+        if (ControlInfo().CompanyDate() != formerDate) clsControlInfo::EndOwnSysDate();
     });
     ControlInfo().Read();
     if (!saved) return false;

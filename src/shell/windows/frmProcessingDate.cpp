@@ -17,7 +17,9 @@ QDate TodayOrKept() {
 } // namespace
 
 frmProcessingDate::frmProcessingDate(Proposals proposal) : Window(QStringLiteral("Processing Date")) {
-    Date.SetDate(proposal == Today ? TodayOrKept() : ControlInfo().SysDate());
+    const QDate now = ControlInfo().SysDate(), proposed = proposal == Today ? TodayOrKept() : now;
+    Date.SetDate(proposed);
+    if (proposed == now) kept = now;
     OKAndCancel([this] { return Save(); });
 }
 
@@ -29,5 +31,5 @@ bool frmProcessingDate::Save() {
         Date.Focus();
         return false;
     }
-    return ControlInfo().Update([this](clsControlInfo& information) { information.SysDate = Date.Date(); });
+    return Date.Date() == kept || ControlInfo().TypeSysDate(Date.Date());
 }

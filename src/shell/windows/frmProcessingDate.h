@@ -2,7 +2,7 @@
 
 #include "shared/window/Window.h"
 
-// The date under which the company works: that of batches and postings, and of dates left blank.
+// The date by which the user works: that of batches and postings, and of dates left blank.
 class frmProcessingDate : public Window {
 public:
     enum Proposals { Kept, Today }; // at the log-in it is today
@@ -10,5 +10,8 @@ public:
 
 private:
     bool Save();
+
+    QDate kept; // the date in force, where it is proposed: whoever confirms it changes nothing
     Entry& Date = Body().Date("fldDate", QStringLiteral("&Processing date"));
+    QLabel* Reach = Body().Note(QStringLiteral("A date before today holds for you alone."));
 };

@@ -135,6 +135,7 @@ void frmTW::MakeMenus() {
     QMenu* windows = add("mnuWindow", "&Window");
     connect(windows, &QMenu::aboutToShow, this, [this, windows] { ListWindows(windows); });
     AddItems(add("mnuHelp", "H&elp"), HelpItems());
+    findChild<QAction*>(QStringLiteral("mnuContents"))->setShortcut(Qt::Key_F1);
 }
 
 void frmTW::ListWindows(QMenu* menu) {

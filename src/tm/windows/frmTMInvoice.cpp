@@ -7,11 +7,11 @@
 #include "gl/windows/PostingCheck.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
-#include "shared/report/clsReport.h"
 #include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
+#include "tm/windows/TMFormCheck.h"
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -81,11 +81,7 @@ void frmTMInvoice::SetUpHeader() {
                 Edit.TakeDates();
                 ShowLines();
             });
-    FormName.As(TMForm).Check([this] { // once it is posted, nobody could name another one
-        if (ReportTemplates(QStringLiteral("*.rpt")).contains(FormName.Text(), Qt::CaseInsensitive))
-            return true;
-        return Refuse(QStringLiteral("There is no form %1.").arg(FormName.Text()));
-    });
+    TakeTMForm(*this, FormName);
     for (Entry* account : {&Income, &Receivables, &Cash, &Retainage, &SalesTax})
         account->Check(PostingCheck(*this, *account, "Invalid GL Posting Account."));
     for (int i = 0; i < CostClassLetters.size(); ++i) {

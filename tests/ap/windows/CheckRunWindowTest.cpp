@@ -169,6 +169,47 @@ TEST_F(CheckRunWindow, TheFilterChoosesInvoicesAndTheLinesThatArePaid) {
     EXPECT_EQ(filter.Date, QDate(2010, 9, 15));
 }
 
+TEST_F(CheckRunWindow, MarksStayOnInvoicesThatAreListedAgainAsTheyWere) {
+    for (const auto& [vendor, number] : {std::pair("ACE", "1"), {"ACE", "2"}, {"BOB", "3"}, {"BOB", "4"}})
+        Bill(vendor, number, {{100_usd}});
+    auto& window = OpenWindow<frmAPCheck>();
+    const auto marks = [&window] {
+        QStringList shown;
+        const auto& list = Find<QTreeWidget>(window, "lstInvoices");
+        for (int row = 0; row < list.topLevelItemCount(); ++row)
+            shown << list.topLevelItem(row)->text(1) + u' ' + list.topLevelItem(row)->text(3);
+        return shown.join(u", ");
+    };
+    Click(window, "btnPayAll");
+    ClickAction(window, 1);
+    WhenOpens<frmAPCheckFilter>([](frmAPCheckFilter&) { Press(Qt::Key_Escape); });
+    Click(window, "btnFilter");
+    EXPECT_EQ(marks(), u"1 Pay, 2 Hold, 3 Pay, 4 Pay");
+
+    clsAPInvoice& corrected = Stored("BOB", "3");
+    corrected.MakePending(clsAPInvoice::Change);
+    corrected.SaveWhole();
+    User.Expect("Vendor BOB, Invoice 3 was changed or paid after you opened this list.");
+    User.Expect("the filter leaves them out or they have changed:\n\nBOB, invoice 3 (Pay)\n\n");
+    Click(window, "btnOK");
+    EXPECT_EQ(marks(), u"1 Pay, 2 Hold, 4 Pay");
+
+    WhenOpens<frmAPCheckFilter>([this](frmAPCheckFilter& filter) {
+        WhenOpens<Window>([](Window& vendors) {
+            TypeIn(vendors, "fldVendor", "ACE");
+            Press(Qt::Key_Return);
+        });
+        Click(filter, "btnVendors");
+        Click(filter, "btnOK");
+    });
+    clsAPInvoice& changed = Stored("ACE", "1");
+    changed.Description = "Nails";
+    EXPECT_TRUE(changed.Save());
+    User.Expect("changed:\n\nACE, invoice 1 (Pay)\nBOB, invoice 4 (Pay)\n\n");
+    Click(window, "btnFilter");
+    EXPECT_EQ(marks(), u"1 None, 2 Hold");
+}
+
 TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {
     Bill("ACE", "1", {{100_usd}});
     ReportTray tray;
@@ -213,4 +254,19 @@ TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {
         Click(window, "btnOK");
         EXPECT_EQ(clsAPInvoice().TransactionList().size(), answer == AnswerYes ? 1 : 0);
     }
+}
+
+TEST_F(CheckRunWindow, AnotherBanksChecksLeaveTheNextNumberWithoutAQuestion) {
+    AddAccount(10200, "D", 0_usd);
+    Bill("ACE", "100", {{250_usd}});
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPCheck>();
+    TypeIn(window, "fldCash", "10200");
+    TypeIn(window, "fldNextCheck", "301");
+    Click(window, "btnPayAll");
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    User.Expect("Print these checks now?", AnswerNo);
+    Click(window, "btnOK");
+    EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{301});
+    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
 }

@@ -169,6 +169,25 @@ TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
     }
 }
 
+TEST_F(QuickCheckWindow, TheAccountShownIsTheOneThatPays) {
+    AddAccount(10200, "D", 0_usd);
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank ' || Account"));
+    Bill("BOB", "100", {{100_usd}});
+    auto& window = OpenWindow<frmAPManualCheck>();
+    Settle();
+    EXPECT_EQ(Shown(window, "txtCash"), u"10100, First National Bank 10100");
+    Picture(window, QStringLiteral("frmAPManualCheck-account"));
+    clsControlInfo theirs; // a colleague's "Setup"
+    theirs.Update([](clsControlInfo& fresh) { fresh.APCashAccount = 10200; });
+    TypeIn(window, "fldPayee", "BOB");
+    Keys({"", "100", "", "y"});
+    User.Expect("Print this check now?", AnswerNo);
+    Click(window, "btnProcess");
+    EXPECT_EQ(Posted(10100), -100_usd);
+    EXPECT_EQ(Shown(window, "txtCash"), u"10200, First National Bank 10200");
+}
+
 TEST_F(QuickCheckWindow, ADeletedInvoiceIsGoneBeforeTheNextKey) {
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();

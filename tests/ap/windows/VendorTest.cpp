@@ -128,7 +128,7 @@ TEST_F(VendorTest, AVendorWithOpenBusinessStaysOnFile) {
     User.Expect("Retainage is still owed to this Vendor.");
     remove("ACE");
     Click(window, "btnCancel");
-    ControlInfo().SysDate = ControlInfo().SysDate().addYears(1);
+    ControlInfo().CompanyDate = ControlInfo().SysDate().addYears(1);
     User.Expect("until you print a 1099 for 2010.", AnswerYes);
     User.Expect("Delete this Vendor?", AnswerYes);
     WhenOpens<frmOverride>([](frmOverride& override) { override.Done(); });

@@ -106,6 +106,22 @@ TEST_F(ARInvoiceTest, AnInvoiceIsEnteredByKeyboardWithItsPayment) {
     EXPECT_FALSE(notes);
 }
 
+TEST_F(ARInvoiceTest, TheListOfItemsBeginsAtThatOfTheLineAndFillsItAnew) {
+    clsPOMasterCatalog item;
+    item.AddNew();
+    item.Division = BillingDivision;
+    item.ItemCode = "CRANE";
+    EXPECT_TRUE(item.Save());
+    Keys({"12", ""});
+    Click(*Window, "gridAR");
+    Keys({"LABOR - Carpenter", "20", "day", "50"});
+    Find<EntryGrid>(*Window, "gridAR").GoTo(*Find<EntryGrid>(*Window, "gridAR").FindColumn("Description"), 0);
+    WhenOpens<frmPOSearch>([](frmPOSearch&) { Press(Qt::Key_Return); });
+    WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Return); });
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Row(0), u"LABOR - Carpenter|20.000|hour|$45.00|$900.00");
+}
+
 TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
     Keys({"12", ""});
     auto& lines = Find<EntryGrid>(*Window, "gridAR");

@@ -142,7 +142,7 @@ protected:
         return ChecksOfPayroll(run);
     }
     static int Receive(Money amount, const QDate& date) {
-        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.SysDate = date; });
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.CompanyDate = date; });
         QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
         invoices[0].Payment = amount;
         clsARReceipt receipt;
@@ -155,7 +155,7 @@ protected:
     }
     // The number of the receipt that takes it back
     static int Return(int receipt, const QDate& date) {
-        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.SysDate = date; });
+        ControlInfo().Update([&](clsControlInfo& fresh) { fresh.CompanyDate = date; });
         EXPECT_TRUE(ARReceiptVoids().Process({receipt}));
         clsARReceipt back;
         back.MoveLast();

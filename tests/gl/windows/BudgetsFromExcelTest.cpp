@@ -10,7 +10,7 @@ class BudgetsFromExcelTest : public WindowTest {
 protected:
     BudgetsFromExcelTest() {
         ControlInfo().CurrentlyOpenMonth = 3;
-        ControlInfo().SysDate = QDate(2010, 3, 15);
+        ControlInfo().CompanyDate = QDate(2010, 3, 15);
         ControlInfo().Save();
         clsGLAccount account;
         for (int number : {40100, 40200, 40300}) {

@@ -42,7 +42,10 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect(
         "posting account:\n\nWithheld, Federal tax: no account\nWithheld, Social Security: no account\n");
     Click(window, "btnCalculate");
-    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
+    WhenOpens<frmPRAccounts>([this](frmPRAccounts& accounts) {
+        TypeIn(accounts, "fldAccount0", "1");
+        User.Expect("Discard your changes?", AnswerNo);
+        Press(Qt::Key_Escape);
         for (const auto& entry : accounts.Entries())
             if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
         Click(accounts, "btnOK");

@@ -255,7 +255,7 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     ASSERT_TRUE(window.OpenKey({"12"}));
     User.Expect("Deleting him would create gaps");
     Click(window, "btnDelete");
-    ControlInfo().SysDate = QDate(2011, 1, 4);
+    ControlInfo().CompanyDate = QDate(2011, 1, 4);
     ControlInfo().Save();
     User.Expect("The W-2 and the unemployment reports of 2010 still need", AnswerYes);
     Click(window, "btnDelete");
@@ -282,7 +282,7 @@ TEST_F(EmployeeWindow, AnEmployeeStaysUntilHisPrintedCheckIsConfirmed) {
     run.AddNew();
     run.Process = 5;
     ASSERT_TRUE(run.Save());
-    ControlInfo().SysDate = QDate(2011, 1, 4);
+    ControlInfo().CompanyDate = QDate(2011, 1, 4);
     ControlInfo().Save();
     auto& window = OpenWindow<frmPREmployee>();
     ASSERT_TRUE(window.OpenKey({"12"}));

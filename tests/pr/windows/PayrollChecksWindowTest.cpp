@@ -106,7 +106,7 @@ TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) 
     PrintPayrollChecks(Run, next);
     ASSERT_TRUE(ConfirmPayrollChecks(Run, next));
     const auto question = [](const QDate& date) {
-        ControlInfo().SysDate = date;
+        ControlInfo().CompanyDate = date;
         ControlInfo().Save();
         frmPRVoidChecks& window = OpenWindow<frmPRVoidChecks>();
         const Hurried enter;
@@ -115,6 +115,14 @@ TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) 
         Settle();
         return enter.Asked.value(0);
     };
+    {
+        ControlInfo().CompanyDate = QDate(2010, 9, 13); // two days before payday
+        ControlInfo().Save();
+        frmPRVoidChecks& window = OpenWindow<frmPRVoidChecks>();
+        EXPECT_EQ(Shown(window, "ddDate"), u"09/15/2010");
+        window.close();
+        Settle();
+    }
     EXPECT_EQ(question({2010, 9, 30}), u"Void this check?\n\nCheck 1001, Ann Miller 1, $799.58");
     const QString quarter = QStringLiteral(
         "Void this check?\n\nCheck 1001 of 09/15/2010, Ann Miller 1, $799.58\n\nThis changes forms that you "

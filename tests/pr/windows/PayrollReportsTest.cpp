@@ -213,7 +213,7 @@ TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
     state.SUTEmployerCutoff = 9500_usd;
     ASSERT_TRUE(state.Save());
     const auto report = [&](const QDate& today) {
-        ControlInfo().SysDate = today;
+        ControlInfo().CompanyDate = today;
         ControlInfo().Save();
         Window& window = Choose("mnuPRQtrUnemployment", {"State"});
         Find<QComboBox>(window, "fldState").setCurrentText(QStringLiteral("Texas"));
@@ -262,7 +262,7 @@ TEST_F(PayrollReportsTest, TheQuartersAddUpToTheWagesOfTheYear) {
                     {9, "500.00", "500.00", "500.00"},
                     {12, "650.00", "0.00", "0.00"}};
     for (const auto& quarter : quarters) {
-        ControlInfo().SysDate = QDate(2010, quarter.Month, 20);
+        ControlInfo().CompanyDate = QDate(2010, quarter.Month, 20);
         ControlInfo().Save();
         const QString report = Chosen("mnuPR941");
         for (const auto& [line, wages] : {std::pair("other compensation ", quarter.Pay),

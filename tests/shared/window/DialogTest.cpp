@@ -85,6 +85,37 @@ TEST_F(DialogTest, WhatNoPickListHasLeadsToTheRowAfterIt) {
     }
 }
 
+TEST_F(DialogTest, AListBeginsAtWhatTheFieldHoldsAndThatTakenAgainChangesNothing) {
+    class frmBill : public EntryWindow {
+    public:
+        frmBill() : EntryWindow(QStringLiteral("Bill")) {
+            Vendor.Pick([] { return PickCode(Codes::Vendors); });
+            Payee.List(Codes::Vendors);
+            Lines.SetRows({{QStringLiteral("    12")}});
+        }
+        Entry& Vendor = Body().Code("fldVendor", "Vendor");
+        EntryGrid& Lines = Body().Grid("lstLines", 3);
+        GridColumn& Payee = Lines.Code("Payee");
+    };
+    frmBill& window = OpenWindow<frmBill>();
+    Settle();
+    const auto take = [&](const char* held) {
+        window.Vendor.SetText(window.Vendor.Rules().Formed(held));
+        window.Vendor.Focus();
+        WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Return); });
+        Press(Qt::Key_F2);
+        return window.Vendor.Text();
+    };
+    EXPECT_EQ(take("12"), u"    12");
+    EXPECT_EQ(Focus(), &window.Lines);
+    Press(Qt::Key_F2);
+    Press(Qt::Key_Return);
+    EXPECT_FALSE(Find(window, "btnSave").isEnabled());
+    EXPECT_EQ(take("6"), u"    12"); // where typing it leads
+    EXPECT_TRUE(Find(window, "btnSave").isEnabled());
+    for (const char* held : {"zz", ""}) EXPECT_EQ(take(held), u"     1") << held;
+}
+
 TEST_F(DialogTest, AModuleMayHaveItsOwnListOfCodes) {
     CodeContext context;
     EXPECT_EQ(ListOf(Codes::Vendors, context).size(), 4);

@@ -1,5 +1,6 @@
 #include "Windows.h"
 #include "shared/clsLock.h"
+#include "shared/window/FormParts.h"
 
 namespace {
 
@@ -421,6 +422,50 @@ TEST_F(WindowTest, TabGoesToTheOptionThatIsChosenWhoeverChoseIt) {
     EXPECT_EQ(window.Action.Text(), u"Confiscate");
     Press(Qt::Key_Escape); // there is no button
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(WindowTest, WhoGoesOnWithEnterPressesNoButtonAmongTheFieldsOfAnEntryOrBetweenLists) {
+    class frmCrew : public EntryWindow {
+    public:
+        frmCrew() : EntryWindow(QStringLiteral("Crew")) {}
+        Entry& Name = Body().Text("fldName", "Name");
+        int Reset = 0;
+        QPushButton* btnReset = Body().Button("btnReset", "Reset", [this] { ++Reset; });
+        Entry& Note = Body().Memo("fldNote", "Note");
+        Entry& Phone = Body().Text("fldPhone", "Phone");
+    };
+    class frmChoice : public Window {
+    public:
+        frmChoice() : Window(QStringLiteral("Choice")) { Crews.Show({{"1", "Framing"}, {"2", "Roofing"}}); }
+        TwoLists Crews{Body(), "All", "Chosen"};
+        int Printed = 0;
+        QPushButton* btnPrint = Body().Button("btnPrint", "Print", [this] { ++Printed; });
+    };
+    Session().EnterMovesBetweenFields = true;
+    const auto enter = [](std::initializer_list<const char*> names) {
+        for (const char* name : names) {
+            EXPECT_EQ(Focus()->objectName(), QLatin1String(name));
+            Press(Qt::Key_Return);
+        }
+    };
+    frmCrew& crew = OpenWindow<frmCrew>();
+    Settle();
+    enter({"fldName", "btnReset", "fldNote", "fldPhone"});
+    EXPECT_FALSE(Find(crew, "btnSave").isEnabled());
+    EXPECT_EQ(crew.Reset, 0);
+    crew.btnReset->setFocus();
+    Press(Qt::Key_Space);
+    EXPECT_EQ(crew.Reset, 1);
+    crew.Note.Focus();
+    Type("A");
+    Press(Qt::Key_Return);
+    Type("B");
+    EXPECT_EQ(crew.Note.Text(), u"A\nB");
+    frmChoice& choice = OpenWindow<frmChoice>();
+    Settle();
+    enter({"lstAll", "btnAdd", "btnRemove", "lstSelected", "btnPrint"});
+    EXPECT_EQ(choice.Crews.Chosen(), QStringList());
+    EXPECT_EQ(choice.Printed, 1);
 }
 
 TEST_F(WindowTest, AFieldThatIsEnabledLaterHasItsPlaceInTheOrder) {

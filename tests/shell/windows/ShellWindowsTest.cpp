@@ -111,11 +111,63 @@ TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStan
     const QDate today = QDate::currentDate();
     for (const auto& [kept, proposed] :
          {std::pair{today.addDays(-1), today}, {today.addDays(-300), today.addDays(-300)}}) {
-        ControlInfo().Update([&](clsControlInfo& information) { information.SysDate = kept; });
+        ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = kept; });
         EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
                   DateText(proposed));
         EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Kept), "fldDate"),
                   DateText(kept));
+    }
+}
+
+TEST_F(ShellWindowsTest, ADateOfOnesOwnHoldsUntilAnotherIsTyped) {
+    Enter();
+    const auto type = [this](const char* date) {
+        WhenOpens<frmProcessingDate>([date](frmProcessingDate& window) {
+            if (*date) TypeIn(window, "fldDate", QString::fromLatin1(date));
+            Press(Qt::Key_Return);
+        });
+        Choose("mnuProcessingDate");
+    };
+    const auto setForAll = [this](const char* date) {
+        Choose("mnuControlInfo");
+        Window& window = *OpenWindows().first();
+        EXPECT_EQ(Shown(window, "fldSysDate"), u"09/20/2010");
+        if (*date) TypeIn(window, "fldSysDate", QString::fromLatin1(date));
+        Click(window, "btnOK");
+        Settle();
+    };
+    type(""); // as it is proposed
+    ColleagueMovesProcessingDate({2010, 9, 20});
+    Main.Refresh();
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().SysDate(), QDate(2010, 9, 20));
+    type("091010");
+    EXPECT_EQ(Shown(Main, "txtDate"), u"09/10/2010");
+    type("");
+    setForAll("");
+    EXPECT_EQ(Shown(Main, "txtDate"), u"09/10/2010");
+    setForAll("092210");
+    EXPECT_EQ(Shown(Main, "txtDate"), u"09/22/2010");
+}
+
+TEST_F(ShellWindowsTest, AMissingStickGivesWayToTheFolderOfTheLatestBackup) {
+    Enter();
+    for (const QString& latest : {InData("elsewhere"), QString()}) {
+        if (!latest.isEmpty()) {
+            ASSERT_TRUE(QDir().mkpath(latest));
+            ASSERT_EQ(MakeBackup(latest), QString());
+        }
+        ControlInfo().Update([&](clsControlInfo& information) { information.BackupPath = InData("stick"); });
+        WhenOpens<frmBackup>([&](frmBackup& backup) {
+            EXPECT_EQ(Shown(backup, "fldFolder"), InData("stick"));
+            User.Expect(QStringLiteral("There is no folder"), AnswerNo);
+            Press(Qt::Key_Return);
+            EXPECT_EQ(Shown(backup, "fldFolder"), latest.isEmpty() ? DefaultBackupFolder() : latest);
+            Press(Qt::Key_Return);
+        });
+        Choose("mnuBackup");
+        EXPECT_EQ(ControlInfo().BackupPath(), latest) << "each user has a default one of his own";
+        QFile::remove(BackupFileName(latest));
     }
 }
 
@@ -266,7 +318,7 @@ TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {
     Type(QStringLiteral("y"));
     EXPECT_EQ(Shown(probe, "fldProbe"), u"y");
     OpenWindow<frmUsers>(); // in front of it, as a report
-    ControlInfo().Update([](clsControlInfo& information) { information.SysDate = QDate(2010, 10, 1); });
+    ControlInfo().Update([](clsControlInfo& information) { information.CompanyDate = QDate(2010, 10, 1); });
     probe.Close();
     Settle();
     EXPECT_EQ(Shown(Main, "txtDate"), u"10/01/2010");
@@ -467,7 +519,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
           Case{2, "fldPurchasingYear", "10", "Please enter a year from 1994 on.", "2010"},
           Case{3, "fldSalesYear", "10", "Please enter a year from 1994 on.", "2010"},
           Case{4, "fldPeriodEnd", "010199", "The pay period ends before it begins.", "123130"},
-          Case{6, "fldPOJobFirst", "70000", "The first number of a job can be 32767 at most.", "1"}}) {
+          Case{6, "fldPOJobFirst", "70000", "The first number of a job can be 32767 at most.", "1"},
+          Case{7, "fldTMFormName", "none", "There is no form None.rpt.", "tminvstd"}}) {
         tabs.setCurrentIndex(c.Page);
         Find(window, c.Field).setEnabled(true);
         TypeIn(window, c.Field, QString::fromLatin1(c.Typed));
@@ -481,7 +534,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     TypeIn(window, "fldCompanyName", QStringLiteral("Elm Builders"));
     User.Expect("Save the changes?", AnswerCancel);
     window.Close();
-    Click(window, "btnOK");
+    User.Expect("Save the changes?", AnswerYes);
+    Press(Qt::Key_Escape);
     EXPECT_EQ(ControlInfo().City(), u"Joliet");
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 77);
     Settle();
@@ -571,11 +625,10 @@ TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
     Choose("mnuAPVendorList"); // whose first button chooses vendors
     Press(Qt::Key_Return);
     EXPECT_EQ(tray.Shown.size(), 1);
-    OpenWindows().first()->Close();
-    Choose("mnuContents");
-    EXPECT_EQ(OpenWindows().size(), 1);
+    Press(Qt::Key_F1);
+    EXPECT_EQ(OpenWindows().size(), 2);
     Press(Qt::Key_Escape);
-    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(OpenWindows().size(), 1);
 }
 
 TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {

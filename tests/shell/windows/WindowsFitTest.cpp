@@ -1,8 +1,4 @@
-#include "Reports.h"
-#include "Windows.h"
-#include "shell/Program.h"
-#include "shell/windows/frmLogin.h"
-#include "shell/windows/frmTW.h"
+#include "MenuWindows.h"
 
 namespace {
 
@@ -117,60 +113,16 @@ private:
     int pictures = 0;
 };
 
-// An entry on file: the first that the key's lists offer, or this one where a window picks it.
-void OpenSomeEntry(EntryWindow& window, const QString& item, QStringList key = {}) {
-    static const QMap<QString, QStringList> picked = {{QStringLiteral("mnuGLAccounts"), {"10100", "0"}},
-                                                      {QStringLiteral("mnuJCJobs"), {"4010"}},
-                                                      {QStringLiteral("mnuPREmployees"), {"101"}},
-                                                      {QStringLiteral("mnuPOPending"), {"5001"}}};
-    if (picked.contains(item)) {
-        window.OpenKey(picked[item]);
-        return;
-    }
-    QList<Entry*> keys;
-    for (const auto& entry : window.Entries())
-        if (entry->IsKey()) keys.append(entry.get());
-    if (key.size() >= keys.size() || !keys[key.size()]->Rules().List) return;
-    const CodeList codes = keys[key.size()]->Rules().List();
-    for (const CodeAndName& code : codes.mid(0, 20)) {
-        const QStringList longer = key + QStringList{code.Code};
-        window.OpenKey(longer);
-        Settle();
-        if (Find(window, "btnDelete").isEnabled()) return;
-        OpenSomeEntry(window, item, longer);
-        if (Find(window, "btnDelete").isEnabled()) return;
-    }
-}
-
 } // namespace
 
 static void LookAtAll(Looker& looker) {
-    ReportTray tray;
-    const FirstStart start;
-    frmTW main;
-    main.showNormal();
-    main.resize(main.FirstSize(looker.Room));
-    ASSERT_TRUE(EnterCompany(2, SystemManager));
-    main.Refresh();
-    QStringList items = KnownCommands();
-    items.sort();
-    for (const QString& item : std::as_const(items)) {
-        if (item == u"mnuExit" || item == u"mnuContents" || item == u"mnuChangeCompany") continue;
-        looker.Item = item;
-        if (!ConditionOf(item)) continue;
-        CommandOf(item)();
-        Settle();
-        for (Window* window : OpenWindows()) {
-            looker.LookAt(*window);
-            if (auto* entries = dynamic_cast<EntryWindow*>(window)) {
-                OpenSomeEntry(*entries, item);
-                looker.LookAt(*window);
-            }
-        }
-        for (Window* window : OpenWindows()) delete window;
-        main.findChild<QMdiArea*>()->closeAllSubWindows();
-        Settle();
-    }
+    ThroughTheMenus(looker.Room, looker.Item, [&looker](Window& window) {
+        looker.LookAt(window);
+        auto* entries = dynamic_cast<EntryWindow*>(&window);
+        if (!entries) return;
+        OpenSomeEntry(*entries, looker.Item);
+        looker.LookAt(window);
+    });
 }
 
 TEST(WindowsFit, ThoseOfTheMenusShowAllThatTheyHold) {

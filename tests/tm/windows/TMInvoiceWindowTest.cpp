@@ -36,11 +36,13 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     taxed.SalesTaxAccount = 21100;
     taxed.SalesTaxRate = 5;
     ASSERT_TRUE(taxed.Save());
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.TMFormName = "Tminvold.rpt"; }); // is no more
     frmTMInvoice& window = OpenWindow<frmTMInvoice>();
     TypeIn(window, "fldCustomer", "12");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldInvoice"), "1");
     Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldFormName"), "Tminvstd.rpt");
     EXPECT_EQ(Shown(window, "fldSalesTax"), "21000");
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
