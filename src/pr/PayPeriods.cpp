@@ -69,6 +69,12 @@ bool PayPeriod::IsOneOf(int payPeriods) const {
     return year >= 250 && year <= 400;
 }
 
+double PayPeriod::DistanceFrom(int payPeriods) const {
+    if (!Start.isValid() || End < Start || IsOneOf(payPeriods)) return 0;
+    const int weeks = WeeksOf(payPeriods);
+    return 1 + qAbs(Days() - (weeks ? 7 * weeks : 365.0 / payPeriods));
+}
+
 PayPeriod PayPeriod::Next(int payPeriods) const {
     if (!Start.isValid() || !End.isValid()) return *this;
     const QDate next = End.addDays(1);
@@ -99,8 +105,9 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 //    pay, unless time cards wait. If nobody was ever paid as often, a period of their own length follows these people's
 //    last one, such as the first three days of new books. Without any, the one in Control Information holds until all
 //    have got it.
-// 6. Whom the period doesn't fit, and salaried people who came after it, the run leaves out (WhoIsLeftOut). One that
-//    fits nobody in the range of employees, such as the first three days, is paid to all.
+// 6. Whom the period doesn't fit, and salaried people who came after it or left before it, the run leaves out
+//    (WhoIsLeftOut). One that fits nobody in the range of employees, such as the first three days, is for those whose own
+//    ones are nearest to it in length.
 namespace {
 
 // Who is paid as often
@@ -125,19 +132,29 @@ struct Turn {
     qint64 Rank = 0; // the lowest comes first
 };
 
-// How many have got their pay for the period, or came after it. By hand, who is paid by the hour may get some forgotten
-// hours or an advance; from half a week on it is his pay.
+// Who was hired again has a later employment date, and may have kept the other one.
+bool HasLeft(const clsPREmployee& employee, const PayPeriod& period) {
+    const QDate left = employee.TerminationDate();
+    return left.isValid() && left < period.Start && employee.EmploymentDate() <= left;
+}
+// In SQL: the same, or he came after it.
+constexpr auto IsAway =
+    "(\"Employment date\" > ?3 OR (\"Termination date\" < ?2 AND ifnull(\"Employment date\", '') "
+    "<= \"Termination date\"))";
+
+// How many have got their pay for the period, came after it or left before it. By hand, who is paid by the hour may get
+// some forgotten hours or an advance; from half a week on it is his pay.
 qsizetype CountSettled(Database& file, const Group& group, const PayPeriod& period) {
     return file
-        .QueryValue(QStringLiteral(
-                        "SELECT count(*) FROM (SELECT Employee FROM \"PR Employees\" WHERE \"Employment "
-                        "date\" > ?3 UNION SELECT e.Employee FROM \"PR History\" h CROSS JOIN \"PR Time card "
-                        "header\" c USING (Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE "
-                        "h.\"Payroll period end date\" >= ?2 AND %1 AND (%2 OR (e.Type <> 'S' AND "
-                        "c.\"Regular hours\" >= 20))) WHERE %3")
-                        .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay(),
-                             QLatin1String(InGroup)),
-                    {group.Codes(), period.Start, period.End})
+        .QueryValue(
+            QStringLiteral("SELECT count(*) FROM (SELECT Employee FROM \"PR Employees\" WHERE %4 UNION "
+                           "SELECT e.Employee FROM \"PR History\" h CROSS JOIN \"PR Time card "
+                           "header\" c USING (Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE "
+                           "h.\"Payroll period end date\" >= ?2 AND %1 AND (%2 OR (e.Type <> 'S' AND "
+                           "c.\"Regular hours\" >= 20))) WHERE %3")
+                .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay(),
+                     QLatin1String(InGroup), QLatin1String(IsAway)),
+            {group.Codes(), period.Start, period.End})
         .ToInt();
 }
 
@@ -261,8 +278,11 @@ PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date) {
     const ReadLock together(file);
     const Group alone{employee.PayPeriods(), {employee.Employee()}};
     PayPeriod period = FirstOf(file, {{alone.PayPeriods, alone}}, date).Period;
-    while (period.Start.isValid() && CountSettled(file, alone, period))
-        period = period.Next(alone.PayPeriods);
+    while (period.Start.isValid() && CountSettled(file, alone, period)) {
+        const PayPeriod next = period.Next(alone.PayPeriods);
+        if (HasLeft(employee, next)) break;
+        period = next;
+    }
     return period;
 }
 
@@ -275,10 +295,9 @@ PaidBefore WhoIsPaid(clsPRHistory& run) {
     for (const Values& row :
          run.DataFile().Query(QStringLiteral("SELECT c.Employee, h.\"Post date\" FROM \"PR History\" h CROSS "
                                              "JOIN \"PR Time card header\" c USING "
-                                             "(Process) WHERE h.\"Payroll period start date\" IS ? AND "
-                                             "h.\"Payroll period end date\" = ? AND "
-                                             "c.Posted AND NOT %1 ORDER BY 2 DESC")
-                                  .arg(QLatin1String(clsPRHistory::ByHand)),
+                                             "(Process) WHERE %1 AND NOT %2 ORDER BY 2 DESC")
+                                  .arg(PaysPeriod(QStringLiteral("?1"), QStringLiteral("?2")),
+                                       QLatin1String(clsPRHistory::ByHand)),
                               {run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()}))
         if (employees.contains(row[0].ToText())) {
             paid << row[0].ToText();
@@ -289,38 +308,50 @@ PaidBefore WhoIsPaid(clsPRHistory& run) {
 }
 
 QString PaysPeriod(const QString& start, const QString& end) {
+    const QString first = QStringLiteral("h.\"Payroll period start date\""),
+                  last = QStringLiteral("h.\"Payroll period end date\"");
+    const auto days = [](const QString& from, const QString& to) {
+        return QStringLiteral("(julianday(%2) - julianday(%1) + 1)").arg(from, to);
+    };
+    const QString shared =
+        days(QStringLiteral("max(%1, %2)").arg(first, start), QStringLiteral("min(%1, %2)").arg(last, end));
     return QStringLiteral(
-               "(c.Posted AND (h.\"Payroll period end date\" = %2 OR (%3 AND h.\"Payroll period start "
-               "date\" <= %2 AND h.\"Payroll period end date\" >= %1)))")
-        .arg(start, end, QLatin1String(clsPRHistory::ByHand));
+               "(c.Posted AND (%4 = %2 OR (%5 AND %3 <= %2 AND %4 >= %1) OR 3 * %6 >= 2 * max(%7, %8)))")
+        .arg(start, end, first, last, QLatin1String(clsPRHistory::ByHand), shared, days(first, last),
+             days(start, end));
 }
 
 QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     const ReadLock together(run.DataFile());
     const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
     const QStringList paid = run.Employees(false);
-    QList<NamedEmployee> cameLater, others;
-    bool fitsSomebody = false, areOnlyLater = !run.EmployeeParse().isEmpty();
+    QList<NamedEmployee> leftOut;
+    QList<std::pair<double, NamedEmployee>> others; // with the distance from their own periods
+    double nearest = std::numeric_limits<double>::max();
+    bool areOnlyAway = !run.EmployeeParse().isEmpty();
     clsPREmployee employee(run.DataFile());
     for (const QString& code : run.Employees(false, true)) {
         if (!employee.Read("=", code) || employee.EmployeeType() == u"I") continue;
         if (employee.PayPeriods() <= 0) continue; // the calculation asks for them
-        const QDate employed = employee.EmploymentDate();
-        const bool fits = period.IsOneOf(employee.PayPeriods()),
-                   isLater = employee.EmployeeType() == u"S" && employed > period.End;
-        fitsSomebody |= fits;
-        areOnlyLater &= isLater;
+        const double distance = period.DistanceFrom(employee.PayPeriods());
+        const bool cameLater = employee.EmploymentDate() > period.End,
+                   isAway = employee.EmployeeType() == u"S" && (cameLater || HasLeft(employee, period));
+        nearest = std::min(nearest, distance);
+        areOnlyAway &= isAway;
         if (!paid.contains(code)) continue;
-        if (isLater)
-            cameLater.append(
-                {code,
-                 QStringLiteral("%1 (employment date %2)").arg(employee.FullName(), DateText(employed))});
-        else if (!fits)
-            others.append({code, employee.FullName()});
+        if (isAway)
+            leftOut.append(
+                {code, employee.FullName() + (cameLater ? QStringLiteral(" (employment date %1)")
+                                                              .arg(DateText(employee.EmploymentDate()))
+                                                        : QStringLiteral(" (termination date %1)")
+                                                              .arg(DateText(employee.TerminationDate())))});
+        else
+            others.append({distance, {code, employee.FullName()}});
     }
-    if (areOnlyLater) cameLater.clear();
-    if (!fitsSomebody) others.clear();
-    return cameLater + others;
+    if (areOnlyAway) leftOut.clear();
+    for (const auto& [distance, each] : others)
+        if (distance > nearest) leftOut << each;
+    return leftOut;
 }
 
 QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {

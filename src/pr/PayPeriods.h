@@ -12,14 +12,17 @@ class clsPRHistory;
 
 // Which pay period comes next, and who has already got what for one.
 //
-// The checks of a payroll pay the period with the same end. One that was written by hand pays every period that its own
-// overlaps, since that is often guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
+// The checks of a payroll pay the period with the same end, and one that shares two thirds of its days with theirs, whose
+// dates may be mistyped. One that was written by hand pays every period that its own overlaps, since that is often guessed
+// ahead. Voided checks pay none, nor does what is recorded in payroll only.
 
 struct PayPeriod {
     QDate Start, End;
 
     // Whether somebody who is paid that many times a year gets one like it. Five working days count as a week.
     bool IsOneOf(int payPeriods) const;
+    // How far it is from one of those, by its length; 0: it is one.
+    double DistanceFrom(int payPeriods) const;
     // One of its kind follows: weeks by the same weekdays, halves of a month and months by the same days. Who is paid
     // that many times a year gets one of his own kind after another one, such as a first period of three days.
     // Without a start it is not known, and stays the same.
@@ -43,7 +46,7 @@ ProposedPeriod ProposePeriod(clsPRHistory& run);
 // The same for a check written by hand on that date: the first period for which the employee has not got his pay.
 PayPeriod ProposePeriod(const clsPREmployee& employee, const QDate& date);
 
-// Which payroll was the first to pay some of those whom the run would pay for just its period.
+// Which payroll was the first to pay some of those whom the run would pay for its period.
 struct PaidBefore {
     QDate On; // none: not paid yet
     int Paid = 0, Employees = 0;
@@ -57,8 +60,8 @@ struct NamedEmployee {
     QString Employee;
     QString Text; // the name, and what tells him apart
 };
-// Whom the run doesn't pay although he is chosen: he has a salary and came after its period, unless a range of only such
-// people was chosen, or its period is of another length than his own, unless it has that of nobody in the range.
+// Whom the run doesn't pay although he is chosen: he has a salary and came after its period or left before it, unless a
+// range of only such people was chosen, or the periods of somebody in the range are nearer to its length than his own.
 QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run);
 // The whole salaries that the run would pay once more; with the check when it was written by hand, since that may be a
 // bonus.

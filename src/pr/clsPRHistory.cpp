@@ -7,9 +7,9 @@
 
 namespace {
 
-// The settings that a run takes from the company and hands back, each with its counterpart there.
+// The settings that a run takes from the company and hands back, each with its counterpart there. A cash account is
+// chosen for each run.
 template <class Run, class Company, class Use> void EachSetting(Run& run, Company& company, const Use& use) {
-    use(run.PayrollCashAccount, company.PayrollCashAccount);
     use(run.PayrollFedWHAccount, company.PayrollFedWHAccount);
     use(run.PayrollFICAWHAccount, company.PayrollFICAWHAccount);
     use(run.PayrollMedicareWHAccount, company.PayrollMedicareWHAccount);
@@ -112,14 +112,24 @@ bool clsPRHistory::ReadUnprocessed() {
 
 void clsPRHistory::Begin() {
     clsControlInfo& company = ControlInfo();
-    const auto take = [](auto& own, const auto& setting) { own = setting(); };
     AddNew();
-    company.Read();
-    EachSetting(*this, company, take);
+    TakeSettings();
     PROTRate = company.PayrollOvertimeRate;
     PayrollPremiumRate = company.PayrollPremiumRate;
     IncludeHourly = IncludeSalaried = true;
     TakeProposedDates();
+}
+
+void clsPRHistory::TakeSettings() {
+    ControlInfo().Read();
+    EachSetting(*this, ControlInfo(), [](auto& own, const auto& setting) { own = setting(); });
+    if (PayrollCashAccount() == 0) PayrollCashAccount = ControlInfo().PayrollCashAccount;
+}
+
+void clsPRHistory::SaveSettings() {
+    ControlInfo().Update([&](clsControlInfo& company) {
+        EachSetting(*this, company, [](const auto& own, auto& setting) { setting = own(); });
+    });
 }
 
 void clsPRHistory::TakeProposedDates() {
@@ -133,14 +143,12 @@ void clsPRHistory::TakeProposedDates() {
 void clsPRHistory::SaveInControlInformation(bool isHandwritten) {
     ControlInfo().Update([&](clsControlInfo& company) {
         company.MoveSysDate(PostDate());
-        const int cash = company.PayrollCashAccount();
         const bool isFirst = company.PayrollFICAWHAccount() == 0;
         EachSetting(*this, company, [&](const auto& own, auto& setting) {
             using Kind = std::decay_t<decltype(setting())>;
-            const bool isMissing = std::is_same_v<Kind, bool> ? isFirst : setting() == Kind();
-            if (!isHandwritten || isMissing) setting = own();
+            if (std::is_same_v<Kind, bool> ? isFirst : setting() == Kind()) setting = own();
         });
-        if (cash != 0) company.PayrollCashAccount = cash;
+        if (company.PayrollCashAccount() == 0) company.PayrollCashAccount = PayrollCashAccount;
         if (isHandwritten) return;
         company.PayrollPeriodStartDate = PayrollPeriodStartDate;
         company.PayrollPeriodEndDate = PayrollPeriodEndDate;

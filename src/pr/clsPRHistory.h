@@ -94,9 +94,10 @@ public:
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
     // without cards has only got its accounts, and takes its dates anew.
     bool ReadUnprocessed();
-    void Begin(); // a new one with the company's settings
-    // For the next run. A cash account holds for its run when there is one of the company, and so does all that was
-    // chosen for a check by hand.
+    void Begin();        // a new one with the company's settings
+    void TakeSettings(); // the company's as they are now, but for a cash account that the run has
+    void SaveSettings(); // as the company's
+    // For the next run. Of the settings only those that the company lacks.
     void SaveInControlInformation(bool isHandwritten = false);
 
     // What it posts to besides the cash account, as it is entered: one account for several fields.

@@ -30,6 +30,12 @@ public:
     Field<int> SDIAccount{this, "SDI account"};
     Field<bool> SDI401k{this, "SDI 401(k)"};
 
+    // Nearly all states tax 401(k) contributions for unemployment and disability, and few as income.
+    void AddNew() override {
+        Record::AddNew();
+        SUT401k = SDI401k = true;
+    }
+
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"State"}); }
 };

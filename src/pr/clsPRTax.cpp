@@ -111,9 +111,10 @@ bool clsPRTax::HasState(const QString& state) {
 QString clsPRTax::FederalYear() {
     if (!row.Init()) return {};
     const QDate latest =
-        file->QueryValue(QStringLiteral("SELECT max(\"Effective date\") FROM \"Payroll Taxes\" "
-                                        "WHERE State = 'US' AND \"Effective date\" <= ?"),
-                         {postDate})
+        file->QueryValue(
+                QStringLiteral("SELECT max(\"Effective date\") FROM \"Payroll Taxes\" "
+                               "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ?"),
+                {postDate})
             .ToDate();
     return latest.isValid() ? QString::number(latest.year()) : QString();
 }

@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "pr/clsPRDeductionDetail.h"
+#include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
@@ -21,6 +22,7 @@ void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
     layout.Index("ByProcess", {"Process", "Employee"});
     layout.Index("ByYear", {"Employee", "Check date"}); // the calculation sums up each employee's year
     layout.Index("ByDate", {"Check date"});
+    layout.Index("ByCleared", {"Cleared", "Check"}); // the bank's statements ask for the open ones
 }
 
 double clsPRTimeCardHeader::TotalHours(Period period) const {
@@ -114,6 +116,23 @@ void clsPRTimeCardHeader::ReturnToWaiting(int process) {
         QStringLiteral("UPDATE %1 SET Process = ? WHERE Process = ? AND \"Check\" = 0").arg(TableName()),
         {Waiting, process});
     transaction.Commit();
+}
+
+QStringList clsPRTimeCardHeader::TypedAnew(int process) {
+    const auto hours = [](clsPRTimeCardHeader& card) {
+        double sum = 0;
+        for (const clsPRTimeCardDetail& line : card.Detail()) sum += line.TotalHours();
+        return QString::number(sum, 'f', 2);
+    };
+    QStringList texts;
+    clsPRTimeCardHeader cards(DataFile()), typed(DataFile());
+    clsPREmployee employee(DataFile());
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", process))
+        if (card.Check() == 0 && !card.Detail().empty() && typed.Read("=", card.Employee(), Waiting) &&
+            employee.Read("=", card.Employee()))
+            texts << QStringLiteral("%1: %2 hours in place of %3")
+                         .arg(employee.FullName(), hours(typed), hours(card));
+    return texts;
 }
 
 void clsPRTimeCardHeader::AddCurrentToHistoricalTotals() {

@@ -97,6 +97,8 @@ public:
     // The cards that a run has calculated wait again, without what it has computed of pay items. Those with a
     // check stay, and one that was typed anew meanwhile takes the place of the run's.
     void ReturnToWaiting(int process);
+    // Those of the run's cards whose hours go then: "Ann Hill: 8.00 hours in place of 40.00"
+    QStringList TypedAnew(int process);
 
     // Saves the weeks and lines that a user has typed as the card that waits, wherever a calculation has moved
     // the employee's card meanwhile. A paid card stays as it is, and what someone else has typed is asked for.

@@ -60,8 +60,11 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
-        for (const int each : {12, 13, 24, 26, 52})
-            if (PayPeriod{start, end}.IsOneOf(each)) fitting << each;
+        for (const int each : {12, 13, 24, 26, 52}) {
+            const PayPeriod period{start, end};
+            if (period.IsOneOf(each)) fitting << each;
+            EXPECT_EQ(period.DistanceFrom(each) == 0, period.IsOneOf(each)) << qPrintable(end.toString());
+        }
         EXPECT_EQ(fitting, payPeriods) << qPrintable(end.toString());
     }
 }
@@ -238,6 +241,11 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
          {2010, 10, 1},
          "",
          Third},
+        {"An end date that is a day off",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 24}, {{2010, 9, 11}, {2010, 9, 18}}, Crew}},
+         {2010, 10, 1},
+         "",
+         Third},
         {"First three days",
          {{{2010, 9, 17}, {{2010, 9, 8}, {2010, 9, 10}}, Crew}},
          {2010, 9, 24},
@@ -354,7 +362,9 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
         {First, "11", ""},
         {First, "21", ""},
         {Second, "", "21 22 31"},
-        {threeDays, "", "11 12 13"},
+        {{Second.Start, Second.End.addDays(1)}, "", "21 22 31"},
+        {{Second.Start, Second.End.addDays(1)}, "21-31", "31"},
+        {threeDays, "", "11 12 13 21 22 31"},
     };
     for (const auto& [period, employees, leftOut] : cases) {
         clsPRHistory run;
@@ -366,6 +376,24 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
         for (const NamedEmployee& each : WhoIsLeftOut(run)) codes << each.Employee.trimmed();
         EXPECT_EQ(codes.join(u' '), leftOut) << qPrintable(Text(period)) << " of " << employees;
     }
+}
+
+TEST_F(ProposedPeriodTest, WhoHasLeftCountsAsPaidUntilHeIsHiredAgain) {
+    clsPREmployee foreman;
+    ASSERT_TRUE(foreman.Read("=", "13"));
+    foreman.EmploymentDate = QDate(2009, 5, 4);
+    foreman.TerminationDate = First.End;
+    ASSERT_TRUE(foreman.Save());
+    Pay({{2010, 9, 15}, {{2010, 9, 1}, {2010, 9, 15}}, "21 22"});
+    Pay({{2010, 9, 17}, First, Crew});
+    Pay({{2010, 9, 24}, Second, "11 12"});
+    const QDate monday(2010, 9, 27);
+    EXPECT_EQ(Text(Propose(monday, {}).Period), "09/16/2010 to 09/30/2010"); // the office's
+    EXPECT_EQ(Text(ProposePeriod(foreman, monday)), Text(Second));
+    EXPECT_EQ(Text(ProposePeriod(foreman, {2010, 9, 17})), Text(First));
+    foreman.EmploymentDate = Second.Start;
+    ASSERT_TRUE(foreman.Save());
+    EXPECT_EQ(Text(Propose(monday, {}).Period), Text(Second));
 }
 
 TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {

@@ -87,6 +87,21 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     EXPECT_FALSE(ConfirmPayrollChecks(Run, Next));
 }
 
+TEST_F(PayrollChecksTest, HoursThatWereTypedAfterThePrintingReplaceOthersOnlyWhenWanted) {
+    ASSERT_TRUE(Calculate());
+    PrintPayrollChecks(Run, Next);
+    Work("1", {{"200", 8}});
+    CancelPayrollChecks(Run);
+    const auto pay = [this] { return ChecksOfPayroll(Run).first().NetPay; };
+    for (const int answer : {AnswerNo, AnswerYes}) {
+        EXPECT_EQ(pay(), 799.58_usd);
+        User.Expect("Ann Miller 1: 8.00 hours in place of 40.00\n", answer);
+        EXPECT_EQ(Calculate(), answer == AnswerYes);
+    }
+    EXPECT_LT(pay(), 200_usd);
+    EXPECT_TRUE(Calculate());
+}
+
 namespace {
 
 // Another user is at work while the first check is on its way to the printer.

@@ -10,7 +10,7 @@
 #include <QLabel>
 #include <QScrollBar>
 
-TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, const clsPREmployee& employee,
+TimeCardLines::TimeCardLines(Window& window, Form& form, EntryGrid& grid, clsPREmployee& employee,
                              const Columns& columns, const QString& noHours)
     : window(window), grid(grid), employee(employee), columns(columns) {
     SetUpJobColumns(
@@ -53,8 +53,19 @@ void TimeCardLines::SetUpCraftAndDay() {
             window.Message(QStringLiteral("\"%1\" is not a day of the week.").arg(day));
             return false;
         });
-    for (GridColumn* column : {&columns.Craft, &columns.Day})
-        column->Skip([this] { return !employee.VarRate(); });
+    for (GridColumn* column : {&columns.Craft, &columns.Day}) OnlyForCrafts(*column);
+}
+
+void TimeCardLines::OnlyForCrafts(GridColumn& column) {
+    column.Skip([this] { return !employee.VarRate(); }).MayEdit([this] {
+        if (employee.VarRate() || !employee.GoTo(employee.BookMark()) || employee.VarRate())
+            return true; // ticked meanwhile
+        window.Message(
+            QStringLiteral("%1 is not paid by craft.\nTo enter craft, day or premium hours, tick \"Variable "
+                           "rate\" for this employee (Payroll > Add/Edit > Employees, page Taxes).")
+                .arg(employee.FullName()));
+        return false;
+    });
 }
 
 void TimeCardLines::Show(clsPRTimeCardHeader& card) {

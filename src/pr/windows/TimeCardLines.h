@@ -16,8 +16,9 @@ public:
         QList<std::pair<const char*, GridColumn*>> Hours; // with the names of their sums
     };
     // The text is said about a line without hours. The sums are added to the form.
-    TimeCardLines(Window& window, Form& form, EntryGrid& grid, const clsPREmployee& employee,
+    TimeCardLines(Window& window, Form& form, EntryGrid& grid, clsPREmployee& employee,
                   const Columns& columns, const QString& noHours);
+    void OnlyForCrafts(GridColumn& column); // of employees with "Variable rate", as craft and day
 
     void Show(clsPRTimeCardHeader& card); // its lines; they are stored with it
     double Total(int column) const;       // of the hours, as they are typed
@@ -31,7 +32,7 @@ private:
 
     Window& window;
     EntryGrid& grid;
-    const clsPREmployee& employee; // at work
+    clsPREmployee& employee; // at work
     Columns columns;
     QList<QLabel*> totals;
 };

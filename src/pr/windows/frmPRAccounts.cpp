@@ -121,5 +121,6 @@ bool frmPRAccounts::Accept() {
                     "Another user has just processed payroll checks.  Please open the payroll window again."),
                 windowTitle());
         run.Save();
+        run.SaveSettings();
     });
 }

@@ -5,7 +5,7 @@
 class clsPRHistory;
 
 // The accounts to which a payroll run posts, and how the employer's taxes reach the jobs. OK saves them with
-// the run, unless that is stored later, as a handwritten check.
+// the run and in Control Information, unless the run is stored later, as a handwritten check.
 class frmPRAccounts : public Window {
 public:
     explicit frmPRAccounts(clsPRHistory& run, bool saves = true);

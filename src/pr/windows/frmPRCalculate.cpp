@@ -21,6 +21,7 @@ frmPRCalculate::frmPRCalculate()
     Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
         PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
+        PRHistory.TakeSettings();                   // "OK" gives them back
         frmPRAccounts(PRHistory).Run();
     });
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
@@ -34,6 +35,7 @@ frmPRCalculate::frmPRCalculate()
     leftOut = Body().Note({}, "txtLeftOut");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
+    PRHistory.TakeSettings(); // they may have been corrected since it was calculated
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     Employees.Changed = [this] { FollowPeriod(); };

@@ -145,7 +145,9 @@ void frmPREmployee::MakeTaxes() {
     const QStringList types{QStringLiteral("Hourly"), QStringLiteral("Salaried"), QStringLiteral("Inactive")};
     Type = &pay.Options("optType", types);
     BindCode(*Type, Employee.EmployeeType, EmployeeTypes, types);
-    pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate);
+    pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate)
+        .Hint("For people who are paid by craft and appear on the certified payroll: their time cards take "
+              "craft and day");
 
     MakeAccount(middle, "fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);
     MakeAccount(middle, "fldDistributedGL", "Job Related Overhead", Employee.DistributedGL);

@@ -1,9 +1,11 @@
 #include "pr/windows/frmPRTimeCard.h"
 
 #include "jc/windows/JobColumns.h"
+#include "pr/clsPRHistory.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
+#include <QLabel>
 #include <QPushButton>
 
 frmPRTimeCard::frmPRTimeCard() : EntryWindow(QStringLiteral("Time Card")) {
@@ -44,7 +46,18 @@ bool frmPRTimeCard::OpenEntry() {
     Employee.SetText(Person.Employee());
     ShowFields();
     Hours.Show(Card);
+    ShowPayroll();
     return true;
+}
+
+// Else the next week's hours are typed over those that are still to be paid.
+void frmPRTimeCard::ShowPayroll() {
+    clsPRHistory run;
+    Payroll->setVisible(Card.Process() > clsPRTimeCardHeader::Waiting && run.Read("=", Card.Process()));
+    Payroll->setText(
+        QStringLiteral("These hours belong to the payroll for the period ending %1, whose checks are "
+                       "not confirmed yet.")
+            .arg(DateText(run.PayrollPeriodEndDate())));
 }
 
 bool frmPRTimeCard::SaveEntry() {
@@ -65,11 +78,12 @@ void frmPRTimeCard::ClearEntry() {
     Card.AddNew();
     EntryWindow::ClearEntry();
     Hours.ClearTotals();
+    ShowPayroll();
 }
 
 void frmPRTimeCard::SetUpLines() {
     Lines.setMinimumWidth(fontMetrics().averageCharWidth() * 132);
-    Premium.Skip([this] { return !Person.VarRate(); });
+    Hours.OnlyForCrafts(Premium);
 }
 
 static const Command timeCards("mnuPRTimeCards", [] { OpenWindow<frmPRTimeCard>(); });

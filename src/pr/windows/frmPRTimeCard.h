@@ -18,6 +18,7 @@ protected:
 
 private:
     bool CheckEmployee();
+    void ShowPayroll(); // to which the card belongs already
     void SetUpLines();
 
     clsPREmployee Person;
@@ -26,6 +27,7 @@ private:
 
     Entry& Employee = Body().Code("fldEmployee", "Employee");
     Entry& Weeks = Body().Number("fldWeeks", "Weeks worked in this pay period", &Card.WeeksWorked);
+    QLabel* Payroll = Body().Note({}, "txtPayroll");
     EntryGrid& Lines = Body().Grid("gridPR", 12);
     GridColumn& Job = Lines.Code("Job", &Line.Job);
     GridColumn& Category = Lines.Code("Category", &Line.Category);

@@ -639,7 +639,7 @@ void EntryGrid::StartEdit(const QKeyEvent* typed, bool replace) {
     const int column = CurrentColumn();
     if (!active || column < 0 || (IsEmptyRow(CurrentRow()) && !MayAdd)) return;
     const GridColumn& cell = *columns[size_t(column)];
-    if ((cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    if ((cell.mayEdit && !cell.mayEdit()) || (cell.skip && cell.skip())) return;
     const QString accepted = typed ? cell.rules.Accepted(*typed) : QString();
     if (cell.readOnly || (typed && accepted.isEmpty())) {
         QApplication::beep();
@@ -1165,7 +1165,7 @@ void EntryGrid::Offer() {
 void EntryGrid::OfferNow() {
     const int column = CurrentColumn();
     const GridColumn& cell = *columns[size_t(column)];
-    if (!cell.rules.Offers() || (cell.skip && cell.skip()) || (cell.mayEdit && !cell.mayEdit())) return;
+    if (!cell.rules.Offers() || (cell.mayEdit && !cell.mayEdit()) || (cell.skip && cell.skip())) return;
     const QString current = editing ? editor->text() : CellText(column);
     const QRect place = visualRect(currentIndex());
     if (cell.rules.Calendar)

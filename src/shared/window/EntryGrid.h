@@ -30,7 +30,7 @@ public:
     GridColumn& Shows(std::function<QString()> text);
     // The cursor passes over it: always, or while the function says so.
     GridColumn& Skip(std::function<bool()> skip = [] { return true; });
-    // Asked when the user begins to change a cell; says itself why not.
+    // Asked when the user begins to change a cell, also one that the cursor passes over; says itself why not.
     GridColumn& MayEdit(std::function<bool()> mayEdit);
     // Fills an empty cell when the cursor reaches it; the check then runs as if the user had typed it.
     GridColumn& Default(std::function<QString()> text);

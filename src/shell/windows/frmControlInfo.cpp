@@ -219,9 +219,11 @@ void frmControlInfo::PayrollAccountsPage(Form& page) {
     Account(withheld, QStringLiteral("S&tate tax"), Information.PayrollStateWHAccount);
     Form& pay = page.Beside().Frame(QStringLiteral("Pay without time cards"));
     Account(pay, QStringLiteral("Sa&laries"), Information.PayrollUndistributedPayExpenseAccount);
-    Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount);
-    Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount);
-    Account(pay, QStringLiteral("&Personal"), Information.PayrollPersonalPayExpenseAccount);
+    for (Entry* leave :
+         {&Account(pay, QStringLiteral("&Vacation"), Information.PayrollVacationPayExpenseAccount),
+          &Account(pay, QStringLiteral("S&ick pay"), Information.PayrollSickPayExpenseAccount),
+          &Account(pay, QStringLiteral("&Personal"), Information.PayrollPersonalPayExpenseAccount)})
+        leave->Hint("Not used: enter paid leave on the time card, in a line with its expense account");
     EmployerTaxes(page.Frame(QStringLiteral("Employer's taxes")));
 }
 
@@ -249,8 +251,13 @@ void frmControlInfo::EmployerTaxes(Form& frame) {
     for (const auto& column : columns) {
         const bool isFirst = &column == &columns[0];
         Form& fields = (isFirst ? frame : frame.Beside()).TableColumn(QString::fromLatin1(column.Heading));
-        for (int tax = 0; tax < 5; ++tax)
-            Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax]);
+        for (int tax = 0; tax < 5; ++tax) {
+            Entry& account =
+                Account(fields, isFirst ? QString::fromLatin1(taxes[tax]) : QString(), *column.Accounts[tax]);
+            if (isFirst && tax > 2)
+                account.Hint(
+                    "Not used: enter the account of each state in the menu Payroll under \"State Tax\"");
+        }
     }
 }
 

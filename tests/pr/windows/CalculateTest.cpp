@@ -85,6 +85,44 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(reports.Shown[0]));
 }
 
+TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAPayrollWaits) {
+    AddPayrollAccount();
+    AddEmployee("1", "S", 1000_usd);
+    SetPayrollPeriod({2010, 9, 17}, {2010, 9, 4}, {2010, 9, 10});
+    ReportTray reports;
+    const auto set = [](auto clsControlInfo::*setting, auto value) {
+        ControlInfo().*setting = value;
+        ASSERT_TRUE(ControlInfo().Save());
+    };
+    const auto calculate = [this](const char* message) {
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        User.Expect(message);
+        Click(window, "btnCalculate");
+        window.close();
+        Settle();
+    };
+    constexpr auto done = "There is no State Tax Information for TX";
+    set(&clsControlInfo::PayrollUndistributedPayExpenseAccount, 0);
+    calculate("Salaries: no account");
+    set(&clsControlInfo::PayrollUndistributedPayExpenseAccount, PayrollAccount);
+    calculate(done);
+    set(&clsControlInfo::PayrollPostOverheadToJC, true);
+    calculate(done);
+    clsPRHistory run;
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_TRUE(run.PayrollPostOverheadToJC());
+    EXPECT_TRUE(ControlInfo().PayrollPostOverheadToJC());
+
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>(); // stays open meanwhile
+    set(&clsControlInfo::PayrollPostOverheadToJC, false);
+    User.Expect(done);
+    Click(window, "btnCalculate");
+    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) { Click(accounts, "btnOK"); });
+    Click(window, "btnAccounts");
+    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+}
+
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
     AddPayrollAccount();
     AddEmployee("1", "H", 25_usd);

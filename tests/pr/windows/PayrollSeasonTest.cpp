@@ -272,6 +272,36 @@ TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
     EXPECT_EQ(Sum("14", "Regular pay"), 1000_usd);
 }
 
+TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidAfterHeHasLeft) {
+    PayCrew({2010, 10, 15}, {{2010, 10, 2}, {2010, 10, 8}});
+    CompanyDatabase().Execute(
+        QStringLiteral("UPDATE \"PR Employees\" SET \"Termination date\" = ? WHERE Employee IN (?, ?)"),
+        {QDate(2010, 10, 8), EmployeeKey(QStringLiteral("12")), EmployeeKey(QStringLiteral("13"))});
+    EXPECT_EQ(PayAll({2010, 10, 22}), "10/15/2010");
+    EXPECT_TRUE(LeftOut.contains(u": Ann Miller 13 (termination date 10/08/2010), Ann Miller 21, Ann"));
+    EXPECT_EQ(Sum("12", "Regular pay"), 2000_usd);
+    EXPECT_EQ(Sum("13", "Regular pay"), 1000_usd);
+}
+
+// The first week of new books has three days, and a later one is typed a day too long.
+TEST_F(PayrollSeason, APeriodThatFitsNobodyIsTheCrewsAndIsPaidOnce) {
+    SetPayrollPeriod({2010, 9, 10}, {2010, 9, 8}, {2010, 9, 10});
+    EXPECT_EQ(PayAll({2010, 9, 17}), "09/10/2010");
+    EXPECT_TRUE(LeftOut.contains(u": Ann Miller 21, Ann Miller 22."));
+    Pay({2010, 9, 17}, QStringLiteral("21-29"), {{2010, 9, 1}, {2010, 9, 15}});
+    EXPECT_EQ(PayAll({2010, 9, 24}), "09/17/2010");
+    TypeTimeCard("12", {{"", 40}});
+    Pay({2010, 10, 1}, {}, {{2010, 9, 18}, {2010, 9, 25}});
+    EXPECT_EQ(PayAll({2010, 10, 8}), "10/01/2010");
+    EXPECT_EQ(PassedOver, QString());
+    TypeTimeCard("11", {{"", 40}}); // forgotten a week ago, and the true dates are entered
+    Pay({2010, 10, 8}, {}, {{2010, 9, 18}, {2010, 9, 24}},
+        {{"been paid their salary:\n\nAnn Miller 13\n\n"}});
+    EXPECT_EQ(Sum("11", "Regular pay"), 3200_usd);
+    EXPECT_EQ(Sum("13", "Regular pay"), 4000_usd);
+    EXPECT_EQ(Sum("21", "Regular pay"), 2000_usd);
+}
+
 TEST_F(PayrollSeason, AMonthlyOfficeLeavesTheCrewItsWeeks) {
     CompanyDatabase().Execute(
         QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));

@@ -23,10 +23,10 @@ TEST_F(TaxWindowsTest, StateTaxIsCheckedAndKept) {
     TypeIn(window, "fldState", "ohi");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldState"), "OH");
-    EXPECT_EQ(Shown(window, "chkSUT401k"), "Yes");
+    EXPECT_EQ(Shown(window, "chkTax401k"), "Yes");
+    for (const char* taxed : {"chkSUT401k", "chkSDI401k"}) EXPECT_EQ(Shown(window, taxed), "No");
     TypeIn(window, "fldTaxID", "52-1");
     TypeIn(window, "fldSUTID", "77");
-    Click(window, "chkSUT401k");
     User.Expect("You have entered a state tax ID, but no tax account.");
     Click(window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), "fldTaxAccount");
@@ -106,6 +106,9 @@ TEST_F(TaxWindowsTest, PostingAccountsAreCheckedAndSavedWithTheRun) {
     EXPECT_EQ(stored.PayrollOverheadPostingCategory(), "    10");
     EXPECT_EQ(stored.PayrollOverheadPostingClass(), "L");
     EXPECT_EQ(stored.EnteredBy(), "ANN");
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().PayrollUndistributedPayExpenseAccount(), 22100);
+    EXPECT_TRUE(ControlInfo().PayrollPostOverheadToJC());
 }
 
 } // namespace

@@ -125,11 +125,20 @@ TEST_F(PayrollWindowsTest, ACalculatedCardIsCorrectedInPlace) {
     line.Account = 60100;
     line.RegularHours = 40;
     ASSERT_TRUE(card.Save());
+    clsPRHistory run;
+    run.Process = 4;
+    run.PayrollPeriodEndDate = QDate(2010, 9, 10);
+    ASSERT_TRUE(run.Save());
     frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
     Click(window, "fldEmployee");
     Keys({"1", "2"});
     EXPECT_EQ(Shown(window, "fldRegularTotal"), QStringLiteral("40.00"));
+    EXPECT_EQ(Shown(window, "txtPayroll"),
+              u"These hours belong to the payroll for the period ending 09/10/2010, whose "
+              "checks are not confirmed yet.");
+    Picture(window, "timecard-calculated");
     Click(window, "btnSave");
+    EXPECT_FALSE(Find(window, "txtPayroll").isVisible());
     EXPECT_EQ(card.RecordCount(), 1);
     ASSERT_TRUE(card.Read("=", "1"));
     EXPECT_EQ(card.Process(), 1);
@@ -223,6 +232,30 @@ TEST_F(PayrollWindowsTest, LinesThatCannotBeStored) {
     Press(Qt::Key_Down);
     Click(window, "btnSave");
     EXPECT_EQ(Stored("1").size(), 1);
+}
+
+TEST_F(PayrollWindowsTest, WhoTypesACraftInVainIsToldWhatToTick) {
+    clsPRTimeCardHeader card;
+    card.Employee = "1";
+    card.Detail.Add().RegularHours = 40;
+    ASSERT_TRUE(card.Save());
+    frmPRTimeCard& window = OpenWindow<frmPRTimeCard>();
+    Click(window, "fldEmployee");
+    Keys({"1"});
+    auto& lines = Find<EntryGrid>(window, "gridPR");
+    const auto typeCraft = [&lines] {
+        const QModelIndex cell = lines.model()->index(0, lines.FindColumn("Craft")->Index());
+        QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cell).center());
+        Type("M");
+        return cell.data().toString() + Find<QLineEdit>(lines, "cell").text();
+    };
+    User.Expect(
+        "Ann Hill is not paid by craft.\nTo enter craft, day or premium hours, tick \"Variable rate\"");
+    EXPECT_EQ(typeCraft(), "");
+    CompanyDatabase().Execute("UPDATE \"PR Employees\" SET \"Variable rate\" = 1");
+    EXPECT_EQ(typeCraft(), "M");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
 }
 
 TEST_F(PayrollWindowsTest, PayItemsKeepWhatTheWindowDoesNotShow) {
