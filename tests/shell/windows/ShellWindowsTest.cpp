@@ -166,7 +166,8 @@ TEST_F(ShellWindowsTest, AMissingStickGivesWayToTheFolderOfTheLatestBackup) {
             Press(Qt::Key_Return);
         });
         Choose("mnuBackup");
-        EXPECT_EQ(ControlInfo().BackupPath(), latest) << "each user has a default one of his own";
+        EXPECT_TRUE(QFileInfo::exists(BackupFileName(latest.isEmpty() ? DefaultBackupFolder() : latest)));
+        EXPECT_EQ(ControlInfo().BackupPath(), InData("stick")) << "whoever forgets it again is told again";
         QFile::remove(BackupFileName(latest));
     }
 }
