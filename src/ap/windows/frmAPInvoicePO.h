@@ -6,7 +6,7 @@
 
 // The hint for prices that the company's settings keep from being changed
 inline const QString PriceIsLocked = QStringLiteral(
-    "To change the price, first select \"Invoices may change the unit cost\" under \"Control Information\".");
+    "For another price, first select \"Invoices may change the unit cost\" in Control Information.");
 
 // What a new invoice bills of its purchase order.
 class frmAPInvoicePO : public Window {
