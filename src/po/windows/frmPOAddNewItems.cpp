@@ -42,7 +42,7 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
     Share(Unit, VendorUnit);
     VendorUnit.Corrected(
         [this](const QString&) { // EACH stays beside BOX, though the user has only passed it by
-            if (Unit.IsBlank()) Unit.SetText(VendorUnit.Text());
+            if (Unit.IsBlank() && UnitCost.Amount() == VendorCost.Amount()) Unit.SetText(VendorUnit.Text());
         });
     for (Entry* code : {&UserTag, &VendorItem}) code->Keys(KeyFilter::UpperCode);
     Category.List(Codes::Categories, [job = line.Job] { return CodeContext{.Job = job}; })

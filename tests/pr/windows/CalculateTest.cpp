@@ -118,6 +118,9 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     User.Expect(done);
     Click(window, "btnCalculate");
     EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) { Click(accounts, "btnOK"); });
+    Click(window, "btnAccounts");
+    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
