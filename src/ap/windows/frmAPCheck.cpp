@@ -152,12 +152,13 @@ void frmAPCheck::ListAnew() {
         lost << QStringLiteral("%1, invoice %2 (%3)")
                     .arg(invoice.first.trimmed(), invoice.second.trimmed(),
                          QLatin1String(Looks[mark.Action].Name));
-    Message(FirstLines(QStringLiteral("These invoices are no longer marked, because the filter leaves them "
-                                      "out or they have changed:"),
-                       lost) +
-            QStringLiteral("\n\nTo pay them in this run, set the filter so that it shows them too, and mark "
-                           "them again.  One that was changed comes back to the list when you have processed "
-                           "\"Invoices and Credit Memos\"."));
+    Message(
+        FirstLines(QStringLiteral("These invoices are no longer marked, because the filter leaves them "
+                                  "out or they have changed:"),
+                   lost) +
+        QStringLiteral("\n\nTo have them in this run, set the filter so that it shows them too, and mark "
+                       "them again.  One that was changed and isn't listed waits for \"Invoices and "
+                       "Credit Memos\" to be processed: finish this run first, and pay it in the next one."));
 }
 
 // They follow the processing date: a discount may have expired, and then be all that is left to pay.

@@ -630,6 +630,17 @@ TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
     EXPECT_EQ(OpenWindows().size(), 2);
     Press(Qt::Key_Escape);
     EXPECT_EQ(OpenWindows().size(), 1);
+
+    // Over a dialog, too
+    WhenOpens<frmProcessingDate>([&](frmProcessingDate& date) {
+        WhenOpens<Window>([](Window& help) {
+            EXPECT_TRUE(help.findChild<QTextBrowser*>());
+            Press(Qt::Key_Escape);
+        });
+        Press(Qt::Key_F1);
+        Click(date, "btnCancel");
+    });
+    Choose("mnuProcessingDate");
 }
 
 TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
