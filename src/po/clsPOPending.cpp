@@ -13,10 +13,10 @@
 namespace {
 
 // The vendor's price becomes this one, or does so while it is still the former one.
-void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line, Money unitCost,
+void UpdateVendorPrice(const QString& vendor, const clsPOPendingLine& line, Money unitCost,
                        std::optional<Money> former) {
     clsPOVendorPrices price;
-    if (!price.Read("=", line.Division(), order.Vendor(), order.Region(), line.ItemCode())) return;
+    if (!price.Read("=", line.Division(), vendor, NoRegion, line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
     const bool isShare = line.OrderingUnit() == u"PCT";
     if (!isShare && !price.OrderingUnit().trimmed().isEmpty() &&
@@ -30,8 +30,8 @@ void UpdateVendorPrice(const clsPOPending& order, const clsPOPendingLine& line, 
 
 // An invoice brings a price when its own is not the one that it was drawn at. The last one counts, but one that a
 // revision has set since stays. Who corrects or deletes the invoice changes the price while that is still its own.
-// One without a price, such as that of a lump sum, has brought none.
-void TakePrice(const clsPOPending& order, clsPOPendingLine& line, const clsAPLine* former,
+// One without a price, such as that of a lump sum, has brought none. The order may have gone to another vendor since.
+void TakePrice(const QString& vendor, clsPOPendingLine& line, const clsAPLine* former,
                const clsAPLine* drawn) {
     const auto isSame = [](Money a, Money b) { return a.Rounded() == b.Rounded(); }; // as invoices show them
     const Money noted = (drawn ? drawn : former)->POUnitCost(), ordered = line.OrderedPrice();
@@ -45,7 +45,7 @@ void TakePrice(const clsPOPending& order, clsPOPendingLine& line, const clsAPLin
     if (isSame(brought, before) || (!former && isRevisedSince)) return;
     if (!former || isSame(line.UnitCost(), before)) line.UnitCost = brought;
     if (ControlInfo().POUpdateVendorPriceFromAP())
-        UpdateVendorPrice(order, line, brought, former ? std::optional(before) : std::nullopt);
+        UpdateVendorPrice(vendor, line, brought, former ? std::optional(before) : std::nullopt);
 }
 
 } // namespace
@@ -152,7 +152,7 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
         if (!former && !drawn) continue;
         const Money price = line.UnitCost(), invoiced = line.NetInvoiced();
-        if (!line.GoesByAmount()) TakePrice(*this, line, former, drawn);
+        if (!line.GoesByAmount()) TakePrice((posted ? posted : taken)->Vendor(), line, former, drawn);
         if (former) line.Bill(-former->Drawn());
         if (drawn) line.Bill(drawn->Drawn());
         totals.NetInvoiced = totals.NetInvoiced() + line.NetInvoiced() - invoiced;

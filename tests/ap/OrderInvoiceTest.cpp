@@ -290,6 +290,22 @@ TEST_F(RevisedOrderTest, AWrongPriceGoesWithItsInvoice) {
         ASSERT_TRUE(price.Read());
         EXPECT_EQ(price.OrderingUnitCost(), right);
     }
+
+    price.Vendor = "BOB"; // gets the order while a bill of the former vendor waits
+    price.OrderingUnitCost = 4_usd;
+    ASSERT_TRUE(price.Save());
+    Order({10, 5_usd});
+    Bill(QStringLiteral("LAST"), 10_usd);
+    Correct(QStringLiteral("LAST"), 2, 9_usd);
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", Number.constData()));
+    order.Vendor = "BOB";
+    ASSERT_TRUE(order.Save());
+    ASSERT_TRUE(APInvoiceRun().Process());
+    for (const auto& [vendor, cost] : {std::pair("ACE", 9_usd), {"BOB", 4_usd}}) {
+        ASSERT_TRUE(price.Read("=", "1", vendor, NoRegion, "STUD"));
+        EXPECT_EQ(price.OrderingUnitCost(), cost) << vendor;
+    }
 }
 
 namespace {
