@@ -243,7 +243,16 @@ QStringList CreateOrders(const QList<NewOrder>& orders) {
     const QList<NewOrder> wanted = WithoutRepeated(orders);
     for (const NewOrder& order : orders) // whoever enters what was left out by hand finds it
         for (const OrderItem& item : order.Items) AddMissing(item, order.Job);
-    QStringList numbers;
-    for (const NewOrder& order : wanted) numbers << order.Create().trimmed();
+    QStringList numbers, uncharged;
+    for (const NewOrder& order : wanted) {
+        numbers << order.Create().trimmed();
+        const auto lacksCategory = [](const OrderItem& item) { return item.Category.isEmpty(); };
+        if (std::ranges::any_of(order.Items, lacksCategory) && clsJCCategory().RecordCount(order.Job) > 0)
+            uncharged << numbers.last();
+    }
+    if (!uncharged.isEmpty())
+        Say(QStringLiteral("No job is charged for lines without a category: PO %1.\n"
+                           "To charge the job, open the order and enter a category.")
+                .arg(uncharged.join(QStringLiteral(", "))));
     return numbers;
 }

@@ -19,9 +19,12 @@ void UpdateVendorPrice(const QString& vendor, const clsPOPendingLine& line, Mone
     if (!price.Read("=", line.Division(), vendor, NoRegion, line.ItemCode())) return;
     // Subcontracts are ordered in percent: the vendor's price is that of the whole.
     const bool isShare = line.OrderingUnit() == u"PCT";
-    if (!isShare && !price.OrderingUnit().trimmed().isEmpty() &&
-        price.OrderingUnit().compare(line.OrderingUnit(), Qt::CaseInsensitive) != 0)
-        return;
+    const QString unit = price.OrderingUnit().trimmed();
+    const auto isOrdered = [&line](const QString& name) {
+        return name.compare(line.OrderingUnit(), Qt::CaseInsensitive) == 0;
+    };
+    // Orders from outside have four letters of it.
+    if (!isShare && !unit.isEmpty() && !isOrdered(unit) && !isOrdered(unit.left(4))) return;
     const auto asPriced = [isShare](Money cost) { return isShare ? cost.Times(100) : cost; };
     if (former && price.OrderingUnitCost() != asPriced(*former)) return;
     price.SetOrderingCost(asPriced(unitCost));

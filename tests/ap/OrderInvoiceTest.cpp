@@ -291,10 +291,12 @@ TEST_F(RevisedOrderTest, AWrongPriceGoesWithItsInvoice) {
         EXPECT_EQ(price.OrderingUnitCost(), right);
     }
 
+    price.OrderingUnit = "SHEET";
+    ASSERT_TRUE(price.Save());
     price.Vendor = "BOB"; // gets the order while a bill of the former vendor waits
     price.OrderingUnitCost = 4_usd;
     ASSERT_TRUE(price.Save());
-    Order({10, 5_usd});
+    Order({10, 5_usd, "SHEE"}); // as an estimate has brought it
     Bill(QStringLiteral("LAST"), 10_usd);
     Correct(QStringLiteral("LAST"), 2, 9_usd);
     clsPOPending order;

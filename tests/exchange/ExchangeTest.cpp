@@ -173,6 +173,12 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
     EXPECT_EQ(stored.PORevision().NetAmount(), 36.80_usd + 249.10_usd);
     EXPECT_EQ(stored.PORevision().GrossAmount().Times(stored.PORevision().FreightRate() / 100), 5_usd);
     EXPECT_EQ(stored.PORevision().DiscountAmount(), 5.72_usd);
+
+    OrderItem uncharged = item;
+    uncharged.Item = "NAIL";
+    uncharged.Category = "";
+    User.Expect("No job is charged for lines without a category: PO 42.");
+    EXPECT_EQ(Create({{"ACME", "200", "Nails", 50100, 0, {}, {uncharged}}}), QStringList{"42"});
 }
 
 TEST_F(ExchangeTest, ACorrectedDocumentOrdersNothingTwice) {
