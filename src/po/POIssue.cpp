@@ -253,11 +253,15 @@ POIssue::Result POIssue::Process() {
             forms[order.FormName().toLower()] << number;
         }
         if (!isOver) return;
-        const QString text =
-            QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
-                           "categories may not process. You can check the Category Over Budget\n"
-                           "report if requested.");
-        Say(held.isEmpty() ? text : FirstLines(text + QStringLiteral("\n\nThese were not issued:"), held));
+        QString text = QStringLiteral("Some job categories on line are Over Budget. POs including those\n"
+                                      "categories may not process. You can check the Category Over Budget\n"
+                                      "report if requested.");
+        if (!held.isEmpty())
+            text = FirstLines(
+                text + QStringLiteral("\n\nTo issue one anyway, select \"Overrun Budget\" in the order."
+                                      "\n\nThese were not issued:"),
+                held);
+        Say(text);
     });
     if (!done) return NothingDone;
     if (isOver && PrintVerification) {
