@@ -324,7 +324,13 @@ void frmAPInvoice::SetUpLines() {
     for (GridColumn* column : {&Job, &Account, &LineAmount, &LineHold}) column->Skip(ofOrder);
     Category.Skip([this] { return FromPO.IsChecked() || Job.IsBlank(); });
     Class.Skip([this] { return FromPO.IsChecked() || Category.IsBlank(); });
-    Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); });
+    Quantity.Skip([] { return !ControlInfo().POAllowQuantityVariance(); }).Hint([] {
+        return ControlInfo().POAllowQuantityVariance()
+                   ? QString()
+                   : QStringLiteral(
+                         "For another quantity, select \"Invoices may exceed the open quantity\" in "
+                         "Control Information.");
+    });
     UnitCost.Skip([] { return !ControlInfo().POAllowPriceVariance(); }).Hint([] {
         return ControlInfo().POAllowPriceVariance() ? QString() : PriceIsLocked;
     });

@@ -174,23 +174,26 @@ TEST_F(OrderInvoiceTest, TaxAndFreightFollowTheQuantityUntilTheyAreTyped) {
     });
 }
 
-TEST_F(OrderInvoiceTest, TheLockedUnitCostNamesItsSetting) {
+TEST_F(OrderInvoiceTest, ALockedQuantityOrUnitCostNamesItsSetting) {
+    ControlInfo().POAllowQuantityVariance = false;
+    ControlInfo().Save();
     QString hint;
     SetStatusLine([&](int panel, const QString& text) {
         if (panel == 0) hint = text;
     });
-    const auto expectHint = [&](QWidget& window, const char* grid, const char* column) {
+    const auto expectHint = [&](QWidget& window, const char* grid, const char* column,
+                                const char* setting = "Invoices may change the unit cost") {
         auto& lines = Find<EntryGrid>(window, grid);
         const QModelIndex cell = lines.model()->index(0, lines.FindColumn(column)->Index());
         QTest::mouseClick(lines.viewport(), Qt::LeftButton, {}, lines.visualRect(cell).center());
-        EXPECT_TRUE(hint.contains(QStringLiteral("\"Invoices may change the unit cost\"")))
-            << qPrintable(hint);
+        EXPECT_TRUE(hint.contains(QString::fromLatin1(setting))) << qPrintable(hint);
     };
     Draw("7", "A1", [&](frmAPInvoicePO& window) {
         expectHint(window, "Grid1", "This Invoice $");
         Click(window, "btnOK");
     });
     expectHint(*Window, "gridAP", "Unit Cost");
+    expectHint(*Window, "gridAP", "Quantity", "Invoices may exceed the open quantity");
     SetStatusLine({});
 }
 
