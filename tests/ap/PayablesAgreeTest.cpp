@@ -86,20 +86,30 @@ protected:
         }
         edit.Save();
     }
-    // A slip in the amount, corrected at once
-    void LookAt(const QString& number) {
+    // A slip in the amount, corrected at once, or once it waits for the process
+    void LookAt(const QString& number, bool savesSlip) {
         const auto stored = [&] {
             return StoredInvoice(NormalizeVendorCode("ACE"), NormalizeInvoiceCode(number));
         };
         const QList<Values> before = stored();
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", number));
-        if (edit.State() == APInvoiceEdit::New) return;
-        const Money gross = edit.Invoice.Gross();
-        for (Money typed : {gross + gross, gross}) {
-            edit.Invoice.Gross = typed;
-            edit.Recalculate();
+        if (edit.State() == APInvoiceEdit::New || edit.Invoice.Lines().empty()) return;
+        if (savesSlip && edit.State() != APInvoiceEdit::Processed) return;
+        const Money gross = edit.Invoice.Gross(), last = edit.Invoice.Lines().back().Amount();
+        const bool isHeld = edit.Invoice.Hold();
+        edit.Invoice.Gross = gross + gross;
+        edit.Recalculate();
+        if (savesSlip) {
+            clsAPLine& line = edit.Invoice.Lines().back();
+            line.Amount = last + edit.Invoice.NetAmount() - edit.GeneralLedgerTotal();
+            if (!edit.Save()) return;
+            ASSERT_TRUE(edit.Open("ACE", number));
+            edit.Invoice.Lines().back().Amount = last;
+            edit.Invoice.Hold = isHeld;
         }
+        edit.Invoice.Gross = gross;
+        edit.Recalculate();
         EXPECT_TRUE(edit.Save());
         EXPECT_EQ(stored(), before);
     }
@@ -282,7 +292,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         default:
             Process();
         }
-        LookAt(QString::number(1 + step % 20));
+        LookAt(QString::number(1 + step % 20), step % 2);
         Compare();
     }
     Process();
