@@ -316,7 +316,7 @@ QString PaysPeriod(const QString& start, const QString& end) {
     const QString shared =
         days(QStringLiteral("max(%1, %2)").arg(first, start), QStringLiteral("min(%1, %2)").arg(last, end));
     return QStringLiteral(
-               "(c.Posted AND (%4 = %2 OR (%5 AND %3 <= %2 AND %4 >= %1) OR 3 * %6 >= 2 * max(%7, %8)))")
+               "(c.Posted AND (%4 = %2 OR (%5 AND %3 <= %2 AND %4 >= %1) OR 2 * %6 > max(%7, %8)))")
         .arg(start, end, first, last, QLatin1String(clsPRHistory::ByHand), shared, days(first, last),
              days(start, end));
 }
