@@ -21,6 +21,7 @@ frmPRCalculate::frmPRCalculate()
     Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
         PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
+        PRHistory.TakeSettings();                   // as they stand in Control Information by now
         frmPRAccounts(PRHistory).Run();
     });
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });
@@ -34,7 +35,6 @@ frmPRCalculate::frmPRCalculate()
     leftOut = Body().Note({}, "txtLeftOut");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
-    PRHistory.TakeSettings(); // they may have been corrected since it was calculated
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     Employees.Changed = [this] { FollowPeriod(); };
@@ -156,6 +156,7 @@ int frmPRCalculate::Ask(const QString& heading, const QStringList& names, const 
 
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
+    PRHistory.TakeSettings(); // they may have been corrected since the window opened
     PRHistory.EmployeeParse = Employees.List();
     const int nextRun = clsPRHistory().NextProcess();
     const QString already =

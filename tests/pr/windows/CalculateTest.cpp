@@ -118,6 +118,23 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     User.Expect(done);
     Click(window, "btnCalculate");
     EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_FALSE(run.PayrollPostOverheadToJC());
+
+    // Dates that are typed hold from the next calculation on, not with the accounts.
+    TypeIn(window, "ddDate0", "9/24/2010");
+    TypeIn(window, "ddDate2", "9/17/2010");
+    set(&clsControlInfo::PayrollPostOverheadToJC, true);
+    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
+        for (const auto& entry : accounts.Entries())
+            if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
+        Click(accounts, "btnOK");
+    });
+    Click(window, "btnAccounts");
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_TRUE(run.PayrollPostOverheadToJC());
+    EXPECT_EQ(run.PostDate(), QDate(2010, 9, 17));
+    EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 10));
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
