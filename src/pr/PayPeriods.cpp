@@ -138,9 +138,18 @@ bool HasLeft(const clsPREmployee& employee, const PayPeriod& period) {
     return left.isValid() && left < period.Start && employee.EmploymentDate() <= left;
 }
 // In SQL: the same, or he came after it.
-constexpr auto IsAway =
-    "(\"Employment date\" > ?3 OR (\"Termination date\" < ?2 AND ifnull(\"Employment date\", '') "
-    "<= \"Termination date\"))";
+QString IsAway(const QString& start, const QString& end) {
+    return QStringLiteral("ifnull(\"Employment date\" > %2 OR (\"Termination date\" < %1 AND "
+                          "ifnull(\"Employment date\", '') <= \"Termination date\"), 0)")
+        .arg(start, end);
+}
+qsizetype CountAway(Database& file, const Group& group, const PayPeriod& period) {
+    return file
+        .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Employees\" WHERE %1 AND %2")
+                        .arg(QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
+                    {group.Codes(), period.Start, period.End})
+        .ToInt();
+}
 
 // How many have got their pay for the period, came after it or left before it. By hand, who is paid by the hour may get
 // some forgotten hours or an advance; from half a week on it is his pay.
@@ -153,26 +162,30 @@ qsizetype CountSettled(Database& file, const Group& group, const PayPeriod& peri
                            "h.\"Payroll period end date\" >= ?2 AND %1 AND (%2 OR (e.Type <> 'S' AND "
                            "c.\"Regular hours\" >= 20))) WHERE %3")
                 .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay(),
-                     QLatin1String(InGroup), QLatin1String(IsAway)),
+                     QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
             {group.Codes(), period.Start, period.End})
         .ToInt();
 }
 
 // What is recorded in payroll only isn't posted either, but has pay.
 std::optional<PayPeriod> VoidedPeriod(Database& file, const Group& group) {
-    const Rows found = file.Query(
-        QStringLiteral("SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM "
-                       "json_each(?1) e JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR "
-                       "Time card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
-                       "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE NOT "
-                       "c.Posted AND h.\"Payroll period start date\" IS NOT NULL GROUP BY 1, 2 HAVING "
-                       "count(*) = ?3")
-            .arg(QLatin1String(clsPRTimeCardHeader::IsPaid)),
-        {group.Codes(), clsPRTimeCardHeader::LastNoCheck, group.People.size()});
-    if (found.IsEmpty()) return {};
-    const PayPeriod period{found[0][0].ToDate(), found[0][1].ToDate()};
-    if (CountSettled(file, group, period) == group.People.size()) return {};
-    return period;
+    const QString start = QStringLiteral("h.\"Payroll period start date\""),
+                  end = QStringLiteral("h.\"Payroll period end date\"");
+    for (const Values& row :
+         file.Query(QStringLiteral(
+                        "SELECT %2, %3, count(*) FROM json_each(?1) e JOIN \"PR Employees\" p ON p.Employee "
+                        "= e.value JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR Time "
+                        "card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
+                        "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE "
+                        "NOT c.Posted AND %2 IS NOT NULL AND NOT %4 GROUP BY 1, 2")
+                        .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end)),
+                    {group.Codes(), clsPRTimeCardHeader::LastNoCheck})) {
+        const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
+        if (row[2].ToInt() + CountAway(file, group, period) == group.People.size() &&
+            CountSettled(file, group, period) < group.People.size())
+            return period;
+    }
+    return {};
 }
 
 struct Payroll {
@@ -237,7 +250,9 @@ Turn TurnOf(Database& file, const Group& group, const QDate& date) {
         turn.PassedOver = turn.Period;
         turn.Period = next;
     }
-    if (turn.PassedOver && CountSettled(file, group, *turn.PassedOver) > 0) turn.PassedOver.reset();
+    if (turn.PassedOver &&
+        CountSettled(file, group, *turn.PassedOver) > CountAway(file, group, *turn.PassedOver))
+        turn.PassedOver.reset();
     const qint64 days = daysTo(turn.Period);
     turn.Rank = days > 0 ? ToCome + days : -days;
     if (isSettled(turn.Period)) turn.Rank += group.HasCards ? 1 : Settled;

@@ -396,9 +396,14 @@ TEST_F(ProposedPeriodTest, WhoHasLeftCountsAsPaidUntilHeIsHiredAgain) {
     EXPECT_EQ(Text(Propose(monday, {}).Period), "09/16/2010 to 09/30/2010"); // the office's
     EXPECT_EQ(Text(ProposePeriod(foreman, monday)), Text(Second));
     EXPECT_EQ(Text(ProposePeriod(foreman, {2010, 9, 17})), Text(First));
+    EXPECT_TRUE(Propose({2010, 10, 8}, QStringLiteral("11-13")).PassedOver); // the others wait for it
     foreman.EmploymentDate = Second.Start;
     ASSERT_TRUE(foreman.Save());
     EXPECT_EQ(Text(Propose(monday, {}).Period), Text(Second));
+    foreman.EmploymentDate = QDate();
+    ASSERT_TRUE(foreman.Save());
+    Pay({{2010, 10, 1}, Third, "11 12", Voided});
+    EXPECT_EQ(Text(Propose({2010, 10, 6}, QStringLiteral("11-13")).Period), Text(Third));
 }
 
 TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {
