@@ -55,8 +55,8 @@ bool PayPeriod::IsMonth() const {
 
 // The first half has 15 days, the other one what is left of the month. In a leap year's February that may be two weeks.
 bool PayPeriod::IsHalf() const {
-    return Days() == 15 ||
-           (Start.day() > 15 && Days() == Start.daysInMonth() - 15 && (Days() != 14 || Start.day() == 16));
+    if (Start.day() <= 15) return Days() == 15;
+    return Days() == Start.daysInMonth() - 15 && (Days() != 14 || Start.day() == 16);
 }
 
 bool PayPeriod::IsOneOf(int payPeriods) const {
@@ -98,7 +98,7 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 // 2. If the last check of everybody in a group was voided and not written anew, that period comes again.
 // 3. Else the last nine payrolls for periods of the group's length tell its payday: it is as many days after a period's
 //    end as with the middle one of all their checks. They are those that have paid these people; with fewer than three,
-//    all.
+//    all. A week of five or six days after a longer one may be mistyped: it doesn't count until another one is as short.
 // 4. From the last period that wasn't paid ahead one goes on to the one whose payday is nearest. The next one is due a
 //    third of a period before its payday, or half a period when everybody has got the present one.
 // 5. First comes the group whose payday has come, then the one whose payday is nearest, and last one that has got its
@@ -213,7 +213,9 @@ QList<Payroll> LastPayrolls(Database& file, const Group& group) {
         if (theirs) (isAlike ? own : ofOtherLength).append({period, days, theirs});
     }
     if (everybodys.isEmpty()) return ofOtherLength.first(std::min<qsizetype>(1, ofOtherLength.size()));
-    const QList<Payroll>& last = own.size() < 3 ? everybodys : own;
+    QList<Payroll>& last = own.size() < 3 ? everybodys : own;
+    if (WeeksOf(group.PayPeriods) && last.size() > 1 && last[0].Period.Days() < last[1].Period.Days())
+        last.removeFirst();
     return last.first(std::min<qsizetype>(9, last.size()));
 }
 

@@ -19,6 +19,7 @@ class clsPRHistory;
 struct PayPeriod {
     QDate Start, End;
 
+    int Days() const { return int(Start.daysTo(End)) + 1; }
     // Whether somebody who is paid that many times a year gets one like it. Five working days count as a week.
     bool IsOneOf(int payPeriods) const;
     // How far it is from one of those, by its length; 0: it is one.
@@ -31,7 +32,6 @@ struct PayPeriod {
     bool operator==(const PayPeriod&) const = default;
 
 private:
-    int Days() const { return int(Start.daysTo(End)) + 1; }
     int Weeks() const; // 0: no whole ones
     bool IsMonth() const;
     bool IsHalf() const; // of a month

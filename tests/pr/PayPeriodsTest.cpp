@@ -56,7 +56,7 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
         {{2011, 2, 16}, {2011, 2, 28}, {24}}, {{2010, 12, 16}, {2010, 12, 31}, {24}},
         {{2011, 1, 31}, {2011, 2, 13}, {26}}, {{2010, 8, 26}, {2010, 9, 25}, {12}},
         {{2010, 9, 6}, {2010, 10, 3}, {13}},  {{2028, 2, 16}, {2028, 2, 29}, {24}},
-        {{2028, 2, 20}, {2028, 3, 4}, {26}},
+        {{2028, 2, 20}, {2028, 3, 4}, {26}},  {{2010, 10, 16}, {2010, 10, 30}, {}},
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
@@ -243,6 +243,11 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
          Third},
         {"An end date that is a day off",
          {{{2010, 9, 17}, First, Crew}, {{2010, 9, 24}, {{2010, 9, 11}, {2010, 9, 18}}, Crew}},
+         {2010, 10, 1},
+         "",
+         Third},
+        {"One that is a day short",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 24}, {{2010, 9, 11}, {2010, 9, 16}}, Crew}},
          {2010, 10, 1},
          "",
          Third},
