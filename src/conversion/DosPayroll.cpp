@@ -429,12 +429,13 @@ void DosConversion::ConvertPayroll() {
     payrollConverted = anyEmployee;
     const QString help = QStringLiteral("  See \"Pay items for one craft\" in the help.");
     if (!onWholePay.isEmpty())
-        Tell(QStringLiteral(
-                 "These deductions, pays and contributions are for one craft, but are now computed on the "
-                 "whole pay of everybody who has them.\n\nEither take them from the employees whom they "
-                 "don't concern, or list all jobs in them and enter the craft on the time cards.") +
-                 help,
-             onWholePay);
+        Tell(
+            QStringLiteral(
+                "These deductions, pays and contributions are for one craft, but are now computed on the "
+                "whole pay of everybody who has them.\n\nEither remove them from all who "
+                "don't work in that craft, or list all jobs in them and enter the craft on the time cards.") +
+                help,
+            onWholePay);
     if (!byLine.isEmpty())
         Tell(QStringLiteral(
                  "These deductions, pays and contributions are for one craft.  Enter it on the time cards, "

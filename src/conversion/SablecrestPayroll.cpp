@@ -252,7 +252,7 @@ bool ConvertSablecrestPayroll(const SablecrestFiles& files, ConversionRun& run) 
     if (done && !seldom.isEmpty())
         run.Tell(QStringLiteral(
                      "Are these deductions, pays and contributions due every pay period?  Payroll takes "
-                     "them each time now.  Their former frequency stands after the name.\n\nTo take an "
+                     "them each time now.  Their former frequency follows the name.\n\nTo take an "
                      "amount once a month, enter it as the cutoff too, with \"reset every month\" (menu "
                      "Payroll, \"Deductions, Pays, Contributions\")."),
                  seldom);

@@ -215,7 +215,7 @@ struct DueOfOrder {
             const Money net = open(line.NetAmount()), goods = open(line.ExtendedCost());
             if (!isMeant || net.Abs() <= 1_usd || !goods) continue;
             HasFallen |= due.Share < part;
-            item.Quantity = FNR((due.Share - part) * line.QuantityOrdered(), 9);
+            item.Quantity = FNR((due.Share - part) * line.QuantityOrdered(), QuantityDecimals);
             item.Amount = goods;
             charges += net - goods;
             freight += open(line.Freight());

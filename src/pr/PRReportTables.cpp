@@ -263,7 +263,7 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
                                "ELSE 0 END)")
                     .arg(QLatin1String(kind));
     }
-    // Only the cards of those who are paid by crafts name these, or days, also when they no longer are.
+    // Only the cards of those who are paid by craft name these, or days, also when they no longer are.
     SqlCondition chosen{
         QStringLiteral(
             "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND (e.\"Variable rate\" OR EXISTS "
@@ -300,7 +300,7 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
     auto& pay = report.WorkTable<clsPRCertifiedPay>();
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     clsPREmployee employee;
-    clsPRTimeCardHeader cards;
+    clsPRTimeCardHeader card;
     clsPRHistory run;
     for (const Values& line : found) {
         const QDate start = line[1].ToDate();
@@ -313,9 +313,13 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             pay.AddNew();
             pay.Employee = employee.Employee();
             pay.Period = period;
-            for (const clsPRTimeCardHeader& card : Each(cards, "PrimaryKey", employee.Employee())) {
-                if (card.CheckDate() < choice.From || card.CheckDate() > choice.To) continue;
-                if ((run.Read("=", card.Process()) ? run.PayrollPeriodStartDate() : QDate()) != start)
+            for (const Values& paid : CompanyDatabase().Query(
+                     QStringLiteral("SELECT Process FROM \"PR Time card header\" WHERE Employee = ? AND "
+                                    "\"Check date\" BETWEEN ? AND ?"),
+                     {code, choice.From, choice.To})) {
+                const int process = int(paid[0].ToInt());
+                if (!card.Read("=", code, process) ||
+                    (run.Read("=", process) ? run.PayrollPeriodStartDate() : QDate()) != start)
                     continue;
                 pay.Gross = pay.Gross() + card.TotalPay();
                 pay.Federal = pay.Federal() + card.FederalWithholding[ThisCard]();

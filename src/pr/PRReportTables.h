@@ -138,7 +138,7 @@ struct CertifiedPayrollChoice {
     QDate From, To; // check dates
     QString Employees, Jobs;
 };
-// Of employees who are paid by crafts.
+// Of employees who are paid by craft.
 bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choice);
 
 QStringList PayrollYears(); // in which payrolls were posted

@@ -60,8 +60,7 @@ struct VoidedItem {
 };
 
 QString ItemOf(const clsPRDeduction& item, const clsPREmployee& employee) {
-    return QStringLiteral("%1 of %2")
-        .arg(item.Name().isEmpty() ? item.Deduction().trimmed() : item.Name(), employee.FullName());
+    return QStringLiteral("%1 of %2").arg(item.NameOrCode(), employee.FullName());
 }
 
 void NoteItems(const clsPREmployee& employee, const clsPRTimeCardHeader& card, const clsPRHistory& run,

@@ -212,8 +212,8 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         run.Save();
         if (const QStringList anew = clsPRTimeCardHeader().TypedAnew(run.Process());
             !anew.isEmpty() &&
-            !AskCarefully(FirstLines(QStringLiteral("Replace the hours of this payroll by those that were "
-                                                    "typed after its checks were printed?"),
+            !AskCarefully(FirstLines(QStringLiteral("Replace the hours of this payroll with those that "
+                                                    "were typed after its checks were printed?"),
                                      anew) +
                               QStringLiteral("\n\nIf the new hours are for the next payroll, answer No, and "
                                              "print the checks again."),

@@ -66,13 +66,13 @@ void clsPRDeduction::CorrectWages(const QDate& since) {
 }
 
 QString clsPRDeduction::Problem() const {
-    const char* missing = Func().isEmpty()                ? "function"
-                          : Frequency().isEmpty()         ? "frequency"
-                          : Method().isEmpty()            ? "method"
-                          : Cutoff() && Reset().isEmpty() ? "reset of the cutoff"
+    const char* missing = Func().isEmpty()                ? "a function"
+                          : Frequency().isEmpty()         ? "a frequency"
+                          : Method().isEmpty()            ? "a method"
+                          : Cutoff() && Reset().isEmpty() ? "when to reset the cutoff"
                                                           : nullptr;
     if (!missing) return {};
-    return QStringLiteral("Please choose a %1 for %2 in the menu Payroll under \"Deductions, Pays, "
+    return QStringLiteral("Please choose %1 for %2 in the menu Payroll under \"Deductions, Pays, "
                           "Contributions\".")
         .arg(QLatin1String(missing), NameOrCode());
 }

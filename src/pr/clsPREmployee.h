@@ -28,7 +28,7 @@ public:
     Field<QString> Email{this, "e-mail", 50};
     Field<QString> URL{this, "URL", 128};
     Field<QString> EmployeeType{this, "Type", 1}; // "H" hourly, "S" salaried, "I" inactive
-    Field<bool> VarRate{this, "Variable rate"};   // paid by crafts, and on the certified payroll
+    Field<bool> VarRate{this, "Variable rate"};   // paid by craft, and on the certified payroll
     Field<Money> PayRate{this, "Pay rate"};       // of an hour, or of a pay period when salaried
     Field<short> PayPeriods{this, "Pay periods"}; // in a year
     Field<short> VacationHoursPerYear{this, "Vacation hours per year"};

@@ -51,7 +51,7 @@ public:
     // Why no payroll can be calculated with these taxes; empty when it can.
     QString Missing();
     bool HasState(const QString& state); // any row in force
-    QString FederalYear();               // from which the federal tables in force are; "" without any
+    QString FederalYear();               // that of the federal income tax tables in force; "" without any
 
     // Of one row, without regard to "ALL"; it is then the Row in hand.
     bool FindTaxRow(const QString& state, const QString& status, const QString& variable);

@@ -22,6 +22,7 @@ void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
     layout.Index("ByProcess", {"Process", "Employee"});
     layout.Index("ByYear", {"Employee", "Check date"}); // the calculation sums up each employee's year
     layout.Index("ByDate", {"Check date"});
+    layout.Index("ByCleared", {"Cleared", "Check"}); // the bank's statements ask for the open ones
 }
 
 double clsPRTimeCardHeader::TotalHours(Period period) const {

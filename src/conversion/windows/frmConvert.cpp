@@ -1,6 +1,6 @@
 #include "conversion/DosConversion.h"
 #include "shared/window/MainWindow.h"
-#include "shell/clsSecurity.h"
+#include "shell/windows/Shell.h"
 #include <QPushButton>
 
 namespace {

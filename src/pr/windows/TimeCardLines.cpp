@@ -61,7 +61,7 @@ void TimeCardLines::OnlyForCrafts(GridColumn& column) {
         if (employee.VarRate() || !employee.GoTo(employee.BookMark()) || employee.VarRate())
             return true; // ticked meanwhile
         window.Message(
-            QStringLiteral("%1 is not paid by crafts.\nTo enter craft, day or premium hours, tick \"Variable "
+            QStringLiteral("%1 is not paid by craft.\nTo enter craft, day or premium hours, tick \"Variable "
                            "rate\" for this employee (Payroll > Add/Edit > Employees, page Taxes).")
                 .arg(employee.FullName()));
         return false;

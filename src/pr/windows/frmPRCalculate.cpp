@@ -21,7 +21,7 @@ frmPRCalculate::frmPRCalculate()
     Cash.Check(PostingCheck(*this, Cash, "Please enter a valid Payroll cash account number.", false));
     Button("btnAccounts", QStringLiteral("&Other Posting Accounts"), [this] {
         PRHistory.EmployeeParse = Employees.List(); // stored with the accounts
-        PRHistory.TakeSettings();                   // as they stand in Control Information by now
+        PRHistory.TakeSettings();                   // "OK" gives them back
         frmPRAccounts(PRHistory).Run();
     });
     Button("btnSetup", QStringLiteral("Check &Form Setup"), [] { frmCheckSetup().Run(); });

@@ -146,7 +146,7 @@ void frmPREmployee::MakeTaxes() {
     Type = &pay.Options("optType", types);
     BindCode(*Type, Employee.EmployeeType, EmployeeTypes, types);
     pay.CheckBox("chkVariableRate", QStringLiteral("Variable rate"), &Employee.VarRate)
-        .Hint("For people who are paid by crafts and stand on the certified payroll: their time cards take "
+        .Hint("For people who are paid by craft and appear on the certified payroll: their time cards take "
               "craft and day");
 
     MakeAccount(middle, "fldUndistributedGL", "Non Job Related Overhead", Employee.UndistributedGL);

@@ -125,12 +125,9 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     TypeIn(window, "ddDate0", "9/24/2010");
     TypeIn(window, "ddDate2", "9/17/2010");
     set(&clsControlInfo::PayrollPostOverheadToJC, true);
-    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) {
-        for (const auto& entry : accounts.Entries())
-            if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
-        Click(accounts, "btnOK");
-    });
+    WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) { Click(accounts, "btnOK"); });
     Click(window, "btnAccounts");
+    EXPECT_TRUE(ControlInfo().PayrollPostOverheadToJC());
     ASSERT_TRUE(run.ReadUnprocessed());
     EXPECT_TRUE(run.PayrollPostOverheadToJC());
     EXPECT_EQ(run.PostDate(), QDate(2010, 9, 17));

@@ -250,7 +250,7 @@ TEST_F(PayrollWindowsTest, WhoTypesACraftInVainIsToldWhatToTick) {
         return cell.data().toString() + Find<QLineEdit>(lines, "cell").text();
     };
     User.Expect(
-        "Ann Hill is not paid by crafts.\nTo enter craft, day or premium hours, tick \"Variable rate\"");
+        "Ann Hill is not paid by craft.\nTo enter craft, day or premium hours, tick \"Variable rate\"");
     EXPECT_EQ(typeCraft(), "");
     CompanyDatabase().Execute("UPDATE \"PR Employees\" SET \"Variable rate\" = 1");
     EXPECT_EQ(typeCraft(), "M");
