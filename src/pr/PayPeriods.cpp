@@ -95,7 +95,8 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 // Which period payroll proposes: the one whose payday is nearest to the posting date.
 //
 // 1. Those whom the run would pay are grouped by their pay periods a year; while that is nobody, all who are chosen.
-// 2. If the last check of everybody in a group was voided and not written anew, that period comes again.
+// 2. If the last check of everybody in a group was voided and not written anew, that period comes again. Who came after a
+//    period or left before it has nothing to get for it, here and below.
 // 3. Else the last nine payrolls for periods of the group's length tell its payday: it is as many days after a period's
 //    end as with the middle one of all their checks. They are those that have paid these people; with fewer than three,
 //    all. A week of five or six days after a longer one may be mistyped: it doesn't count until another one is as short.
