@@ -79,36 +79,36 @@ QString CertificateWarning(const QString& name, const QDate& expires, const clsA
     return name + QStringLiteral(" certificate expires in %1 days.").arg(days);
 }
 
-// What an invoice says and pays, line by line, whichever copy it is. What follows from that is dealt out anew, and
-// rates don't matter beside their amounts, so only what somebody has changed makes a difference.
+// What an invoice says and pays, line by line, whichever copy it is. What follows from that, such as the lines' shares of
+// a discount, may differ by cents once something else stood there, so only what somebody can type makes a difference.
 QList<Values> ContentOf(clsAPInvoice& invoice) {
-    static const QList<QByteArray> left{"Vendor",
-                                        "Invoice",
-                                        "Type",
-                                        "Operation",
-                                        "Paid",
-                                        "Entered by",
-                                        "Entered at",
-                                        "Date Processed",
-                                        "Discount rate",
-                                        "Discount rate entered",
-                                        "Retainage rate",
-                                        "Retainage rate entered",
-                                        "Line"};
+    using Names = QList<QByteArray>;
+    static const Names key{"Vendor", "Invoice", "Type", "Line"};
+    static const Names ofInvoice{"Operation",
+                                 "Paid",
+                                 "Entered by",
+                                 "Entered at",
+                                 "Date Processed",
+                                 "Discount rate",
+                                 "Discount rate entered",
+                                 "Retainage rate",
+                                 "Retainage rate entered"};
+    static const Names ofLine{"Line Quantity",      "WC/GLI amount", "Discount amount", "Retainage amount",
+                              "Retainage released", "PO Sales Tax",  "PO Freight"};
+    static const Names ofPart{"Discount"};
     QList<Values> content;
-    const auto add = [&](const Record& row) {
+    const auto add = [&](const Record& row, const Names& left) {
         Values values;
         for (const FieldBase* field : row.Fields())
-            if (!left.contains(field->Name())) values << field->Get();
+            if (!key.contains(field->Name()) && !left.contains(field->Name())) values << field->Get();
         content << values;
     };
-    invoice.SignOrderCharges();
-    invoice.AllocateLineAdjustments();
-    add(invoice);
-    for (const clsAPPayment& payment : invoice.Payments()) add(payment);
+    add(invoice, ofInvoice);
+    for (const clsAPPayment& payment : invoice.Payments()) add(payment, {});
     for (clsAPLine& line : invoice.Lines()) {
-        add(line);
-        for (const clsAPJCPayment& payment : line.Payments()) add(payment);
+        add(line, ofLine);
+        content.last() << FNR(line.LineQuantity(), 5); // as it is shown
+        for (const clsAPJCPayment& payment : line.Payments()) add(payment, ofPart);
     }
     return content;
 }

@@ -9,6 +9,7 @@
 #include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
 #include "jc/JobCost.h"
+#include "jc/JobEdit.h"
 #include "shared/report/clsReport.h"
 #include <random>
 
@@ -86,20 +87,30 @@ protected:
         }
         edit.Save();
     }
-    // A slip in the amount, corrected at once
-    void LookAt(const QString& number) {
+    // A slip in the amount, corrected at once, or once it waits for the process
+    void LookAt(const QString& number, bool savesSlip) {
         const auto stored = [&] {
             return StoredInvoice(NormalizeVendorCode("ACE"), NormalizeInvoiceCode(number));
         };
         const QList<Values> before = stored();
         APInvoiceEdit edit;
         ASSERT_TRUE(edit.Open("ACE", number));
-        if (edit.State() == APInvoiceEdit::New) return;
-        const Money gross = edit.Invoice.Gross();
-        for (Money typed : {gross + gross, gross}) {
-            edit.Invoice.Gross = typed;
-            edit.Recalculate();
+        if (edit.State() == APInvoiceEdit::New || edit.Invoice.Lines().empty()) return;
+        if (savesSlip && edit.State() != APInvoiceEdit::Processed) return;
+        const Money gross = edit.Invoice.Gross(), last = edit.Invoice.Lines().back().Amount();
+        const bool isHeld = edit.Invoice.Hold();
+        edit.Invoice.Gross = gross + gross;
+        edit.Recalculate();
+        if (savesSlip) {
+            clsAPLine& line = edit.Invoice.Lines().back();
+            line.Amount = last + edit.Invoice.NetAmount() - edit.GeneralLedgerTotal();
+            if (!edit.Save()) return;
+            ASSERT_TRUE(edit.Open("ACE", number));
+            edit.Invoice.Lines().back().Amount = last;
+            edit.Invoice.Hold = isHeld;
         }
+        edit.Invoice.Gross = gross;
+        edit.Recalculate();
         EXPECT_TRUE(edit.Save());
         EXPECT_EQ(stored(), before);
     }
@@ -167,6 +178,21 @@ protected:
                                 true}};
         EXPECT_TRUE(changes.Process());
     }
+    // Somebody corrects a cost in its job.
+    void TypeOver() {
+        JobEdit job;
+        ASSERT_TRUE(job.Open(QStringLiteral("200")));
+        {
+            DetailEdit details(job, QStringLiteral("100"));
+            clsJCDetail& cost = details.Detail;
+            if (!details.FirstDetail()) return;
+            for (int i = Any(9); i > 0; --i) cost.MoveNext();
+            cost.Amount = Any(3) ? cost.Amount() + Money::FromCents(Any(900) - 450) : Money();
+            ASSERT_TRUE(details.Store(cost.BookMark()));
+            details.Save();
+        }
+        ASSERT_TRUE(job.Save());
+    }
     // The firm changes its bank, and the vendor's terms.
     void ChangeSettings() {
         ControlInfo().Update(
@@ -219,7 +245,7 @@ protected:
         EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -cash);
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -cash);
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"),
-                  Actual() + Actual("100", "201"));
+                  Actual() + Actual("100", "201") - Sum("SELECT sum(\"Typed amount\") FROM \"JC Detail\""));
     }
 
     // The journal of each month is what had been posted to the control account by its end.
@@ -253,7 +279,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
-        switch (Any(10)) {
+        switch (Any(11)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -279,10 +305,13 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         case 7:
             ChangeSettings();
             break;
+        case 8:
+            TypeOver();
+            break;
         default:
             Process();
         }
-        LookAt(QString::number(1 + step % 20));
+        LookAt(QString::number(1 + step % 20), step % 2);
         Compare();
     }
     Process();

@@ -40,10 +40,10 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
     for (Entry* unit : {&Unit, &VendorUnit})
         unit->Keys(KeyFilter::UpperCode).IfBlank([] { return QStringLiteral("EACH"); });
     Share(Unit, VendorUnit);
-    // A vendor's BOX leaves the EACH of the catalog, which is proposed and seldom typed.
-    VendorUnit.Corrected([this](const QString&) {
-        if (Unit.IsBlank()) Unit.SetText(VendorUnit.Text());
-    });
+    VendorUnit.Corrected(
+        [this](const QString&) { // EACH stays beside BOX, though the user has only passed it by
+            if (Unit.IsBlank() && UnitCost.Amount() == VendorCost.Amount()) Unit.SetText(VendorUnit.Text());
+        });
     for (Entry* code : {&UserTag, &VendorItem}) code->Keys(KeyFilter::UpperCode);
     Category.List(Codes::Categories, [job = line.Job] { return CodeContext{.Job = job}; })
         .ShowName()

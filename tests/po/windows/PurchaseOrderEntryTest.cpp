@@ -475,6 +475,18 @@ TEST_F(PurchaseOrderEntryTest, ANewItemHasThePricesOfItsBoxAndOfItsPiece) {
     ASSERT_TRUE(price.Read("=", "1", "ACE", NoRegion, "BOLT"));
     price.SetPricingCost(2.10_usd);
     EXPECT_EQ(price.OrderingUnitCost(), 25.20_usd);
+
+    Find<EntryGrid>(*Window, "gridPO").GoToNewRow();
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) { // the mouse passes the piece's unit over
+        Keys({"Nut"});
+        Type("2");
+        TypeIn(add, "fldVendorCost", "24");
+        Keys({"", "BOX"});
+        Click(add, "btnAdd");
+    });
+    Keys({"1", "NUT"});
+    ASSERT_TRUE(price.Read("=", "1", "ACE", NoRegion, "NUT"));
+    EXPECT_EQ(price.PricingUnitCost().ToText() + price.PricingUnit(), u"$2.00EACH");
 }
 
 TEST_F(PurchaseOrderEntryTest, LinesWithoutACategoryAreSavedOnlyWhenTheUserSaysSo) {
