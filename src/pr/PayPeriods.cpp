@@ -215,8 +215,10 @@ QList<Payroll> LastPayrolls(Database& file, const Group& group) {
     }
     if (everybodys.isEmpty()) return ofOtherLength.first(std::min<qsizetype>(1, ofOtherLength.size()));
     QList<Payroll>& last = own.size() < 3 ? everybodys : own;
-    if (WeeksOf(group.PayPeriods) && last.size() > 1 && last[0].Period.Days() < last[1].Period.Days())
-        last.removeFirst();
+    const auto former = std::find_if(
+        last.begin(), last.end(), [&](const Payroll& payroll) { return payroll.Period != last[0].Period; });
+    if (WeeksOf(group.PayPeriods) && former != last.end() && last[0].Period.Days() < former->Period.Days())
+        last.erase(last.begin(), former);
     return last.first(std::min<qsizetype>(9, last.size()));
 }
 
