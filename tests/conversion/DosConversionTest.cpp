@@ -267,7 +267,7 @@ TEST_F(DosConversionTest, ChecksOfTheCompanyStayAsTheyAre) {
 
 TEST_F(DosConversionTest, Vendors) {
     const auto vendor = [](const char* code, const char* name) {
-        return Record(22, {{1, code}, {4, "84-1234567"}, {6, name}, {7, ""}, {8, ""}, {9, ""}});
+        return Record(22, {{1, code}, {4, "84-1234567"}, {6, name}, {7, ""}, {8, ""}, {9, ""}, {15, 8}});
     };
     const QByteArray tooLong(60, 'A');
     Write("APVENDOR.DA1", {vendor("acmesupply", "SMITH"), vendor("acmesupplies", "SMITH"), vendor("42", ""),
@@ -278,6 +278,7 @@ TEST_F(DosConversionTest, Vendors) {
     ASSERT_TRUE(found.Read("=", "ACMESU"));
     EXPECT_EQ(found.Name(), "Smith");
     EXPECT_EQ(found.FedID(), "84-1234567");
+    EXPECT_EQ(found.WorkersComp(1000_usd), 80_usd);
     ASSERT_TRUE(found.Read("=", "ACMES1"));
     EXPECT_EQ(found.Name(), "Smith #2");
     EXPECT_EQ(found.Type(), "S");
