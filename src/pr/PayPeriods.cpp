@@ -255,9 +255,11 @@ Turn TurnOf(Database& file, const Group& group, const QDate& date) {
         turn.PassedOver = turn.Period;
         turn.Period = next;
     }
-    if (turn.PassedOver &&
-        CountSettled(file, group, *turn.PassedOver) > CountAway(file, group, *turn.PassedOver))
-        turn.PassedOver.reset();
+    if (turn.PassedOver) {
+        const qsizetype away = CountAway(file, group, *turn.PassedOver);
+        if (away == group.People.size() || CountSettled(file, group, *turn.PassedOver) > away)
+            turn.PassedOver.reset();
+    }
     const qint64 days = daysTo(turn.Period);
     turn.Rank = days > 0 ? ToCome + days : -days;
     if (isSettled(turn.Period)) turn.Rank += group.HasCards ? 1 : Settled;

@@ -13,8 +13,8 @@ class clsPRHistory;
 // Which pay period comes next, and who has already got what for one.
 //
 // The checks of a payroll pay the period with the same end, and one that shares more than half of the days with theirs,
-// whose dates may be mistyped. One that was written by hand pays every period that its own overlaps, since that is often guessed
-// ahead. Voided checks pay none, nor does what is recorded in payroll only.
+// whose dates may be mistyped. One that was written by hand pays every period that its own overlaps, since that is often
+// guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
 
 struct PayPeriod {
     QDate Start, End;

@@ -404,6 +404,7 @@ TEST_F(ProposedPeriodTest, WhoHasLeftCountsAsPaidUntilHeIsHiredAgain) {
     EXPECT_EQ(Text(ProposePeriod(foreman, monday)), Text(Second));
     EXPECT_EQ(Text(ProposePeriod(foreman, {2010, 9, 17})), Text(First));
     EXPECT_TRUE(Propose({2010, 10, 8}, QStringLiteral("11-13")).PassedOver); // the others wait for it
+    EXPECT_FALSE(Propose({2010, 10, 8}, QStringLiteral("13")).PassedOver);
     foreman.EmploymentDate = Second.Start;
     ASSERT_TRUE(foreman.Save());
     EXPECT_EQ(Text(Propose(monday, {}).Period), Text(Second));
