@@ -73,7 +73,9 @@ HandwrittenCheck::HandwrittenCheck() {
     if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
     Run.Begin();
     Card.AddNew();
-    int number = Card.NextCheckNumber(LastOfSeries(ControlInfo().NextPayrollCheck()()));
+    const int next = ControlInfo().NextPayrollCheck()();
+    int number = Card.NextCheckNumber();
+    if (number && next > clsPRTimeCardHeader::LastNoCheck) number = next; // the highest may be another bank's
     while (number && !CheckNumberProblem(number).isEmpty()) ++number;
     Card.Check = number;
     Card.CheckDate = ControlInfo().SysDate();
