@@ -121,7 +121,12 @@ bool IsOverpaid(Money amount, Money paid) {
 // From the save on nobody else can take the number of a check that the invoice names.
 void ReserveCheck(const clsAPPayment& payment) {
     clsAPCheck check;
-    if (check.Read("=", payment.Check()) && !IsBlank(check.Vendor()) && check.Vendor() != payment.Vendor()) {
+    const bool isTaken =
+        check.Read("=", payment.Check())
+            ? !IsBlank(check.Vendor()) && check.Vendor() != payment.Vendor()
+            : CheckNumberInUse(payment.Check(), false) && // by payroll since it was typed
+                  !clsAPPayment().ReadByCheck("=", payment.Check(), payment.Vendor(), payment.Invoice());
+    if (isTaken) {
         Say(QStringLiteral("Check %1 has already been written.  Please choose a different check number.")
                 .arg(payment.Check()));
         throw Abandoned{};

@@ -43,6 +43,7 @@ void AddVendor(const QString& code, const DosRecord& record, DosConversion::Note
     vendor.WorkersCompCertificateExpires = record.Date(13);
     vendor.WCWithheldThisYear = record.Amount(14);
     vendor.WCWithholdingRate = FNR(record.Number(15), 2);
+    if (vendor.WCWithholdingRate() != 0) vendor.WCLaborPercentage = 100; // or nothing would be withheld
     vendor.Gets1099 = record.Whole(16) == 1;
     vendor.YTDLaborEligibleForWC = record.Amount(17);
     vendor.GeneralLiabInsuranceExpires = record.Date(19);

@@ -72,14 +72,15 @@ private:
         job.Save();
     }
 
-    // What was typed over a cost counts until its invoice is processed again, which may have been while the job was
-    // away.
+    // What was typed over a cost counts while its invoice charges what it did then, which may have changed while the
+    // job was away.
     static void ForgetTyped(const QString& job) {
         CompanyDatabase().Execute(
             QStringLiteral(
-                "UPDATE \"JC Detail\" AS d SET \"Typed amount\" = 0 WHERE Job = ? AND NOT EXISTS "
-                "(SELECT 1 FROM \"AP Invoices\" AS i WHERE i.Vendor = d.Vendor AND i.Invoice = d.Invoice "
-                "AND i.Type = 1 AND i.\"Date Processed\" = d.\"Processing date\")"),
+                "UPDATE \"JC Detail\" AS d SET \"Typed amount\" = 0 WHERE Job = ? AND Amount - \"Typed "
+                "amount\" - \"Journal amount\" <> (SELECT coalesce(sum(l.Amount), 0) FROM \"AP Lines\" "
+                "AS l WHERE l.Vendor = d.Vendor AND l.Invoice = d.Invoice AND l.Type = 1 AND l.Job = "
+                "d.Job AND l.Category = d.Category AND l.Class = d.Class)"),
             {job});
     }
 

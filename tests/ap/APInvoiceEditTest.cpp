@@ -5,6 +5,7 @@
 #include "gl/GLBooks.h"
 #include "gl/InvoiceMonths.h"
 #include "jc/JobCost.h"
+#include "pr/Payroll.h"
 #include "shared/clsLock.h"
 
 namespace {
@@ -358,13 +359,24 @@ TEST_F(InvoiceEntry, ChecksAreReservedAtTheSaveAndFreedWithTheEntry) {
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1051);
     EXPECT_EQ(Check(1050).Vendor(), u"ACE");
 
+    const auto payBy = [this](int check) {
+        Edit.Invoice.Payments().back().Check = Edit.Invoice.Lines().front().Payments().back().Check = check;
+        return Edit.Save();
+    };
     Open();
     Pay(1031, 10_usd);
-    User.Expect(QStringLiteral("Check 1031 has already been written."));
-    EXPECT_FALSE(Edit.Save());
-    Edit.Invoice.Payments().back().Check = 1030;
-    Edit.Invoice.Lines().front().Payments().back().Check = 1030;
-    ASSERT_TRUE(Edit.Save());
+    AddEmployee("1", "H", 25_usd);
+    clsPRTimeCardHeader payroll; // writes a check meanwhile
+    payroll.AddNew();
+    payroll.Employee = "1";
+    payroll.Process = 2;
+    payroll.Check = 1033;
+    ASSERT_TRUE(payroll.Save());
+    for (const int written : {1031, 1033}) {
+        User.Expect(QStringLiteral("Check %1 has already been written.").arg(written));
+        EXPECT_FALSE(payBy(written));
+    }
+    ASSERT_TRUE(payBy(1030));
     EXPECT_EQ(Check(1030).Vendor(), u"ACE");
     EXPECT_EQ(Check(1030).CheckDate(), Day);
 

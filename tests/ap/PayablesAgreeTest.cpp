@@ -9,6 +9,7 @@
 #include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
 #include "jc/JobCost.h"
+#include "jc/JobEdit.h"
 #include "shared/report/clsReport.h"
 #include <random>
 
@@ -177,6 +178,21 @@ protected:
                                 true}};
         EXPECT_TRUE(changes.Process());
     }
+    // Somebody corrects a cost in its job.
+    void TypeOver() {
+        JobEdit job;
+        ASSERT_TRUE(job.Open(QStringLiteral("200")));
+        {
+            DetailEdit details(job, QStringLiteral("100"));
+            clsJCDetail& cost = details.Detail;
+            if (!details.FirstDetail()) return;
+            for (int i = Any(9); i > 0; --i) cost.MoveNext();
+            cost.Amount = Any(3) ? cost.Amount() + Money::FromCents(Any(900) - 450) : Money();
+            ASSERT_TRUE(details.Store(cost.BookMark()));
+            details.Save();
+        }
+        ASSERT_TRUE(job.Save());
+    }
     // The firm changes its bank, and the vendor's terms.
     void ChangeSettings() {
         ControlInfo().Update(
@@ -229,7 +245,7 @@ protected:
         EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -cash);
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -cash);
         EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"),
-                  Actual() + Actual("100", "201"));
+                  Actual() + Actual("100", "201") - Sum("SELECT sum(\"Typed amount\") FROM \"JC Detail\""));
     }
 
     // The journal of each month is what had been posted to the control account by its end.
@@ -263,7 +279,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
-        switch (Any(10)) {
+        switch (Any(11)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -288,6 +304,9 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
             break;
         case 7:
             ChangeSettings();
+            break;
+        case 8:
+            TypeOver();
             break;
         default:
             Process();

@@ -536,7 +536,7 @@ protected:
                 isDone = Edit.Open(QStringLiteral("200"));
             else if (what == u"journal" || what == u"wages")
                 Add(category, amount, what == u"wages");
-            else if (what == u"archive" || what == u"return") // the job, overnight
+            else if (what == u"archive" || what == u"return") // the job
                 Copy(what == u"archive");
             else if (what == u"=") {
                 EXPECT_EQ(Costs(), step.mid(2)) << story;
@@ -552,7 +552,6 @@ private:
         User.Expect("Process complete.");
         CopyArchivedJobs(toArchive ? JobsGo::ToArchive : JobsGo::FromArchive, {"   200"}, {});
         clsJCJob(toArchive ? CompanyDatabase() : JobArchiveDatabase()).Delete("200"); // where it was
-        ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = fresh.SysDate().addDays(1); });
     }
     static void Enter(const QStringList& costs) {
         clsAPInvoice invoice;
@@ -678,5 +677,7 @@ TEST_F(TypedCosts, AreToldOnce) {
     EXPECT_FALSE(BudgetWarning(line).IsOver());
     line.Amount = 5500_usd;
     EXPECT_EQ(BudgetWarning(line).OverBy, 500_usd);
-    Play("bill 100 4000; = 4000 0");
+    Play("bill 100 4000; = 4000 0; type 150 5500");
+    line.Category = "150"; // where it stands already
+    EXPECT_EQ(BudgetWarning(line).Change, 0_usd);
 }

@@ -110,6 +110,7 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
                          Record(9, {{1, 10100}, {3, 3.15}, {5, 7}, {6, ""}, {9, -1}}),
                          Record(9, {{1, 77777}, {3, 3.15}, {5, 7}, {6, ""}})});
     User.Expect("Posting 77777 $7.00: not a posting account");
+    ASSERT_TRUE(ControlInfo().TypeSysDate({2010, 9, 10}));
     Convert();
 
     const clsControlInfo& company = ControlInfo();
@@ -267,7 +268,7 @@ TEST_F(DosConversionTest, ChecksOfTheCompanyStayAsTheyAre) {
 
 TEST_F(DosConversionTest, Vendors) {
     const auto vendor = [](const char* code, const char* name) {
-        return Record(22, {{1, code}, {4, "84-1234567"}, {6, name}, {7, ""}, {8, ""}, {9, ""}});
+        return Record(22, {{1, code}, {4, "84-1234567"}, {6, name}, {7, ""}, {8, ""}, {9, ""}, {15, 8}});
     };
     const QByteArray tooLong(60, 'A');
     Write("APVENDOR.DA1", {vendor("acmesupply", "SMITH"), vendor("acmesupplies", "SMITH"), vendor("42", ""),
@@ -278,6 +279,7 @@ TEST_F(DosConversionTest, Vendors) {
     ASSERT_TRUE(found.Read("=", "ACMESU"));
     EXPECT_EQ(found.Name(), "Smith");
     EXPECT_EQ(found.FedID(), "84-1234567");
+    EXPECT_EQ(found.WorkersComp(1000_usd), 80_usd);
     ASSERT_TRUE(found.Read("=", "ACMES1"));
     EXPECT_EQ(found.Name(), "Smith #2");
     EXPECT_EQ(found.Type(), "S");

@@ -20,14 +20,32 @@ PostingAccounts::PostingAccounts(Window& window, Form& form, Kinds kind)
     : window(window), former(AccountsInForce()), Cash(form.Account("fldCash", QStringLiteral("Cash"))),
       Payables(form.Account("fldPayables", QStringLiteral("Accounts Payable"))),
       Discounts(form.Account("fldDiscounts", QStringLiteral("Discounts Earned"))) {
-    Cash.SetText(QString::number(former.CashAccount));
-    Payables.SetText(QString::number(former.PayablesAccount));
-    Discounts.SetText(QString::number(former.DiscountsAccount));
-    if (kind == OfChecks) return;
-    WorkersComp = &form.Account("fldWorkersComp", QStringLiteral("Worker's Comp Withheld"));
-    Liability = &form.Account("fldLiability", QStringLiteral("General Liability Withheld"));
-    WorkersComp->SetText(QString::number(former.WorkersCompAccount));
-    Liability->SetText(QString::number(former.LiabilityAccount));
+    if (kind == OfInvoices) {
+        WorkersComp = &form.Account("fldWorkersComp", QStringLiteral("Worker's Comp Withheld"));
+        Liability = &form.Account("fldLiability", QStringLiteral("General Liability Withheld"));
+    }
+    for (const auto& [entry, account] : Entries())
+        if (former.*account) entry->SetText(QString::number(former.*account));
+}
+
+QList<std::pair<Entry*, int APAccounts::*>> PostingAccounts::Entries() const {
+    QList<std::pair<Entry*, int APAccounts::*>> entries{{&Cash, &APAccounts::CashAccount},
+                                                        {&Payables, &APAccounts::PayablesAccount},
+                                                        {&Discounts, &APAccounts::DiscountsAccount}};
+    if (WorkersComp)
+        entries << std::pair{WorkersComp, &APAccounts::WorkersCompAccount}
+                << std::pair{Liability, &APAccounts::LiabilityAccount};
+    return entries;
+}
+
+void PostingAccounts::TakeMissing() {
+    const APAccounts now = AccountsInForce();
+    for (const auto& [entry, account] : Entries()) {
+        if (former.*account || !(now.*account) || !entry->IsBlank() || (mayLackCash && entry == &Cash))
+            continue;
+        former.*account = now.*account;
+        entry->SetText(QString::number(now.*account));
+    }
 }
 
 void PostingAccounts::ShowCashOfChecks(int account) {
@@ -37,6 +55,7 @@ void PostingAccounts::ShowCashOfChecks(int account) {
 }
 
 bool PostingAccounts::Accepts() {
+    TakeMissing();
     struct Usual {
         Entry* Account;
         const char* Field;
@@ -71,16 +90,9 @@ bool PostingAccounts::Accepts() {
 }
 
 APAccounts PostingAccounts::Chosen() const {
-    const auto typed = [](const Entry* account, int shown) {
-        const int number = account ? int(account->Number()) : shown;
-        return number == shown ? 0 : number;
-    };
     APAccounts chosen;
-    chosen.CashAccount = typed(&Cash, former.CashAccount);
-    chosen.PayablesAccount = typed(&Payables, former.PayablesAccount);
-    chosen.DiscountsAccount = typed(&Discounts, former.DiscountsAccount);
-    chosen.WorkersCompAccount = typed(WorkersComp, former.WorkersCompAccount);
-    chosen.LiabilityAccount = typed(Liability, former.LiabilityAccount);
+    for (const auto& [entry, account] : Entries())
+        if (const int number = int(entry->Number()); number != former.*account) chosen.*account = number;
     return chosen;
 }
 

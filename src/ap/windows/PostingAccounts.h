@@ -23,6 +23,9 @@ public:
     APAccounts Chosen() const; // those that were typed here; 0 for the others
 
 private:
+    QList<std::pair<Entry*, int APAccounts::*>> Entries() const;
+    void TakeMissing(); // those that the control information has got since, as the refusal asks for
+
     Window& window;
     APAccounts former;
     bool mayLackCash = false;

@@ -96,6 +96,20 @@ TEST_F(InvoiceRunWindow, AllThatWaitsIsAppliedAndReported) {
     EXPECT_EQ(clsJCDetail().PostingsToPrint(), 0);
 }
 
+TEST_F(InvoiceRunWindow, AMissingAccountIsTakenFromControlInformationOnceItIsThere) {
+    Wait("10", "0", 100_usd);
+    const int account = ControlInfo().APWCAccount();
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.APWCAccount = 0; });
+    ReportTray tray;
+    auto& window = OpenRun();
+    EXPECT_EQ(Shown(window, "fldWorkersComp"), "");
+    User.Expect("There is no account for \"Worker's compensation\".  Enter it under System Supervisor");
+    Click(window, "btnOK");
+    ControlInfo().Update([&](clsControlInfo& fresh) { fresh.APWCAccount = account; });
+    Click(window, "btnOK");
+    EXPECT_EQ(Balance(50100), 100_usd);
+}
+
 TEST_F(InvoiceRunWindow, WhatMayNotBePostedIsRefusedAndALaterMonthWaits) {
     Wait("10", "0", 100_usd, {}, "", 1050);
     CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank'"));
