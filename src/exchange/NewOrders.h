@@ -27,8 +27,8 @@ struct NewOrder {
 
 // Creates the orders of one run, in the transaction that is open, and gives their numbers. What purchasing and the
 // jobs lack of the items is added; what is there stays as it is. One question names the orders on file that the run
-// would repeat, and what they lack; "No" leaves out each order that repeats one. New orders for
-// which no job is charged are named too.
+// would repeat, and what they lack; "No" leaves out each order that repeats one. Then
+// the new orders are named that have lines for which no job is charged.
 QStringList CreateOrders(const QList<NewOrder>& orders);
 
 // As much of a name as jobs and items hold; a damaged file may bring a long text in its place
