@@ -79,8 +79,8 @@ public:
     struct BookBalance {
         bool IsKnown = false; // the cash account takes postings
         Money Cleared, JournalEntries;
-        std::map<int, Money>
-            Elsewhere; // outstanding checks by their cash account, such as this one's former number
+        // Outstanding checks of other cash accounts, by account: one may be this one's former number
+        std::map<int, Money> Elsewhere;
         // AddArchives finds these.
         Money Excluded;        // journal postings marked as not passing through the bank
         bool HasOlder = false; // outstanding ones that are too old for the usual list
