@@ -156,7 +156,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
         clsPRTimeCardHeader card;
         StoreRun(run);
         StoreCard(run, card);
-        StorePayItems(run, card);
+        StorePayItems(card);
         StoreTaxes(run, tax, card);
         if (toLedger) {
             PayrollAccounts accounts(run);
@@ -220,7 +220,7 @@ void HandwrittenCheck::StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& c
     card.RefreshHistoricalTotals(run);
 }
 
-void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeader& card) const {
+void HandwrittenCheck::StorePayItems(clsPRTimeCardHeader& card) const {
     clsPRDeduction item;
     for (const PayItem& entered : Items) {
         if (entered.Amount.IsZero()) continue;
@@ -229,7 +229,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
         if (item.Func().isEmpty()) Abandon(item.Problem());
         clsPRDeductionDetail detail;
         detail.Begin(card, item);
-        item.TakeTyped(entered.Amount, run, card, detail);
+        item.TakeTyped(entered.Amount, card, detail);
         detail.Save();
         clsPRCalculation::AddPayItem(item, entered.Amount, card);
     }

@@ -569,3 +569,33 @@ TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
     Process();
     EXPECT_TRUE(save(90_usd) && save(100_usd)); // a change of the invoice on file
 }
+
+TEST_F(InvoiceEntry, CentsThatVoidsHaveLeftKeepNobodyFromAChange) {
+    clsAPInvoice paid;
+    paid.AddNew();
+    paid.Vendor = "ACE";
+    paid.Invoice = "123";
+    paid.InvType = clsAPInvoice::Processed;
+    paid.InvoiceDate = paid.DiscountExpires = paid.PayDate = Day;
+    paid.Gross = 100_usd;
+    paid.DiscountAmount = -0.02_usd;
+    paid.Paid = true;
+    for (const auto& [amount, part] : {std::pair(60_usd, 60.04_usd), {40_usd, 39.98_usd}}) {
+        clsAPLine& line = paid.Lines.Add();
+        line.Line = short(paid.Lines().size());
+        line.Account = 50100;
+        line.Job = "200";
+        line.Category = "100";
+        line.Class = "S";
+        line.Amount = amount;
+        line.Payments.Add().Check = 1001;
+        line.Payments().back().Amount = part;
+    }
+    paid.Payments.Add().Check = 1001;
+    paid.Payments().back().Amount = 100.02_usd;
+    paid.SaveWhole();
+    Open();
+    Edit.Invoice.Description = "Framing";
+    Edit.Recalculate();
+    EXPECT_TRUE(Edit.Save());
+}

@@ -563,8 +563,8 @@ TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontract
         Picture(search, "search");
         Press(Qt::Key_Return);
     });
-    WhenOpens<frmPOPickItems>([](frmPOPickItems& pick) { Press(Qt::Key_F2); });
-    WhenOpens<frmPOSearch>([](frmPOSearch& search) {
+    WhenOpens<frmPOPickItems>([](frmPOPickItems&) { Press(Qt::Key_F2); });
+    WhenOpens<frmPOSearch>([](frmPOSearch&) {
         Press(Qt::Key_Delete);
         Press(Qt::Key_Return);
     });
