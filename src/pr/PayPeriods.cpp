@@ -346,6 +346,7 @@ QString PaysPeriod(const QString& start, const QString& end) {
 QList<NamedEmployee> WhoIsLeftOut(clsPRHistory& run) {
     const ReadLock together(run.DataFile());
     const PayPeriod period{run.PayrollPeriodStartDate(), run.PayrollPeriodEndDate()};
+    if (!period.Start.isValid() || !period.End.isValid()) return {}; // not entered yet
     const QStringList paid = run.Employees(false);
     QList<NamedEmployee> leftOut;
     QList<std::pair<double, NamedEmployee>> others; // with the distance from their own periods

@@ -377,6 +377,7 @@ TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
         {{Second.Start, Second.End.addDays(1)}, "", "21 22 31"},
         {{Second.Start, Second.End.addDays(1)}, "21-31", "31"},
         {threeDays, "", "11 12 13 21 22 31"},
+        {{}, "", ""}, // not entered yet
     };
     for (const auto& [period, employees, leftOut] : cases) {
         clsPRHistory run;
