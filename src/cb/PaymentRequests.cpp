@@ -407,7 +407,11 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
             TakeBackRetainage(processed);
         }
+        processed.InitTotals();
+        // Since then: what credit memos have taken back is still to be billed.
+        const Money corrected = contract.PriorCompleted() - processed.ActualCompletedStored;
         contract.CopyFields(processed);
+        contract.PriorCompleted = contract.PriorCompleted() + corrected;
         contract.Save();
         RestoreLines(key);
     });

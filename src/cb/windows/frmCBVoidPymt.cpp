@@ -26,9 +26,10 @@ private:
                        "Application %1 was not processed yet.  What was entered for it will be deleted."))
                 .arg(last.Application);
         if (last.IsChanged)
-            question +=
-                QStringLiteral("\n\nWhat was changed in the contract since then will be lost.  Items that "
-                               "were added stay, unless the application has one with the same number.");
+            question += QStringLiteral(
+                "\n\nWhat was changed in the contract since then will be lost.  What was taken off "
+                "\"Completed & Stored\" in \"Prior\" stays off, and items that were added stay, "
+                "unless the application has one with the same number.");
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };
