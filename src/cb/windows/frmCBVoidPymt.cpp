@@ -27,9 +27,9 @@ private:
                 .arg(last.Application);
         if (last.IsChanged)
             question += QStringLiteral(
-                "\n\nWhat was changed in the contract since then will be lost.  What was taken off "
-                "\"Completed & Stored\" in \"Prior\" stays off, and items that were added stay, "
-                "unless the application has one with the same number.");
+                "\n\nWhat was changed in the contract since then will be lost, but for \"Completed & "
+                "Stored\" in \"Prior\".  Items that were added stay, unless the application has "
+                "one with the same number.");
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };
