@@ -370,7 +370,9 @@ VoidableRequest LastPaymentRequest(const ContractKey& key) {
     clsCBProcessed last;
     const bool isOnFile = last.Read("=", key.Customer, key.Contract);
     if (!isOnFile || last.ApplicationNo() == contract.ApplicationNo()) return {}; // voided already
-    return {last.ApplicationNo(), true, !contract.Processed()};
+    last.InitTotals();
+    return {last.ApplicationNo(), true, !contract.Processed(),
+            contract.PriorCompleted() - last.ActualCompletedStored};
 }
 
 bool VoidLastPaymentRequest(const ContractKey& key) {
@@ -407,11 +409,8 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             if (payment.Read("=", key.Customer, number, clsARInvoice::PendingCopy)) payment.Delete();
             TakeBackRetainage(processed);
         }
-        processed.InitTotals();
-        // Since then: what credit memos have taken back is still to be billed.
-        const Money corrected = contract.PriorCompleted() - processed.ActualCompletedStored;
         contract.CopyFields(processed);
-        contract.PriorCompleted = contract.PriorCompleted() + corrected;
+        contract.PriorCompleted = contract.PriorCompleted() + last.Corrected;
         contract.Save();
         RestoreLines(key);
     });

@@ -396,6 +396,7 @@ TEST_F(PaymentRequestTest, AVoidGoesOnWithWhatIsToBeBilledAgain) {
     ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
     edit.Contract.PriorCompleted = edit.Contract.PriorCompleted() - 300_usd;
     ASSERT_TRUE(edit.Save());
+    EXPECT_EQ(LastPaymentRequest(Key).Corrected, Money(-300));
     EXPECT_TRUE(VoidLastPaymentRequest(Key));
     clsCBInformation contract;
     EXPECT_EQ(Totals(contract).ActualPayment, 1200_usd);

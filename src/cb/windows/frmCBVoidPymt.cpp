@@ -26,10 +26,14 @@ private:
                        "Application %1 was not processed yet.  What was entered for it will be deleted."))
                 .arg(last.Application);
         if (last.IsChanged)
-            question += QStringLiteral(
-                "\n\nWhat was changed in the contract since then will be lost, but for \"Completed & "
-                "Stored\" in \"Prior\".  Items that were added stay, unless the application has "
-                "one with the same number.");
+            question +=
+                QStringLiteral("\n\nWhat was changed in the contract since then will be lost.  Items that "
+                               "were added stay, unless the application has one with the same number.");
+        if (last.Corrected)
+            question +=
+                QStringLiteral("\n\n\"Completed & Stored\" in \"Prior\" keeps its change of %1.  If that "
+                               "was for a credit memo that you have deleted, change it back afterwards.")
+                    .arg(last.Corrected.ToText());
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };
