@@ -8,12 +8,17 @@
 
 // Opens an entry on file: the first that the key's lists offer, or this one where a window picks it.
 inline void OpenSomeEntry(EntryWindow& window, const QString& item, QStringList key = {}) {
-    static const QMap<QString, QStringList> picked = {{QStringLiteral("mnuGLAccounts"), {"10100", "0"}},
-                                                      {QStringLiteral("mnuJCJobs"), {"4010"}},
-                                                      {QStringLiteral("mnuPREmployees"), {"101"}},
-                                                      {QStringLiteral("mnuPOPending"), {"5001"}}};
+    static const QMap<QString, QStringList> picked = {
+        {QStringLiteral("mnuAPAdd"), {"PRAIRI", "88214"}},
+        {QStringLiteral("mnuAPVendors"), {"BRIGHT"}},
+        {QStringLiteral("mnuARCustomers"), {"OAKTER"}},
+        {QStringLiteral("mnuARRecurringInvoices"), {"OAKTER", "MAINT"}},
+        {QStringLiteral("mnuGLAccounts"), {"10100", "0"}},
+        {QStringLiteral("mnuJCJobs"), {"4010"}},
+        {QStringLiteral("mnuPREmployees"), {"101"}},
+        {QStringLiteral("mnuPOPending"), {"5001"}}};
     if (picked.contains(item)) {
-        window.OpenKey(picked[item]);
+        ASSERT_TRUE(window.OpenKey(picked[item])) << qPrintable(item);
         return;
     }
     QList<Entry*> keys;

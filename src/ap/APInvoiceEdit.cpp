@@ -121,7 +121,12 @@ bool IsOverpaid(Money amount, Money paid) {
 // From the save on nobody else can take the number of a check that the invoice names.
 void ReserveCheck(const clsAPPayment& payment) {
     clsAPCheck check;
-    if (check.Read("=", payment.Check()) && !IsBlank(check.Vendor()) && check.Vendor() != payment.Vendor()) {
+    const bool isTaken =
+        check.Read("=", payment.Check())
+            ? !IsBlank(check.Vendor()) && check.Vendor() != payment.Vendor()
+            : CheckNumberInUse(payment.Check(), false) && // by payroll since it was typed
+                  !clsAPPayment().ReadByCheck("=", payment.Check(), payment.Vendor(), payment.Invoice());
+    if (isTaken) {
         Say(QStringLiteral("Check %1 has already been written.  Please choose a different check number.")
                 .arg(payment.Check()));
         throw Abandoned{};
@@ -179,6 +184,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     CreditMemo = IsCreditMemo(Invoice);
     if (CreditMemo) Negate(Invoice);
     opened = Invoice.Insurance();
+    unpaid = Unpaid();
     if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
     highestLine = short(Invoice.NextLineNumber() - 1);
     basis = CurrentBasis();
@@ -192,6 +198,7 @@ void APInvoiceEdit::Close() {
     Place = Nowhere;
     loaded.clear();
     ordered.clear();
+    lumpSums.clear();
     withheld.reset();
     lock.Release();
 }
@@ -241,6 +248,8 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
     now.Total = Invoice.Gross() + Invoice.Adjustment();
     now.Adjustment = Invoice.Adjustment();
     now.Net = Invoice.NetAmount();
+    now.DiscountAmount = Invoice.DiscountAmount();
+    now.IsBelowZero = IsBelowZero();
     now.RetainageByRate = Invoice.RetainageRateEntered();
     now.DiscountByRate = Invoice.DiscountRateEntered();
     now.Retainage = entered(now.RetainageByRate, Invoice.RetainageRate(), Invoice.RetainageAmount());
@@ -251,7 +260,8 @@ APInvoiceEdit::Basis APInvoiceEdit::CurrentBasis() const {
 void APInvoiceEdit::Recalculate() {
     Money goods;
     if (!Invoice.PO().isEmpty())
-        for (const clsAPLine& line : Invoice.Lines()) goods += line.Drawn().Goods;
+        for (const clsAPLine& line : Invoice.Lines())
+            goods += line.Drawn().Goods - (line.RetainageReleased() ? line.RetainageAmount() : Money());
     Invoice.Gross = goods < Money() ? -Invoice.Gross().Abs() : Invoice.Gross().Abs();
     Compute();
 }
@@ -268,9 +278,12 @@ void APInvoiceEdit::FollowSign() {
 }
 
 void APInvoiceEdit::Compute() {
+    const Money discount = Invoice.DiscountAmount();
     for (Field<Money>* amount :
          {&Invoice.RetainageAmount, &Invoice.WorkersComp, &Invoice.GeneralLiability, &Invoice.DiscountAmount})
         *amount = IsBelowZero() ? -(*amount)().Abs() : (*amount)().Abs();
+    if (discount == basis.DiscountAmount && IsBelowZero() == basis.IsBelowZero)
+        Invoice.DiscountAmount = discount; // voids may have left a few cents of it below zero
 
     Basis now = CurrentBasis();
     if (now.Total != basis.Total || now.RetainageByRate != basis.RetainageByRate ||
@@ -395,9 +408,12 @@ Money APInvoiceEdit::JobCostTotal() {
 Money APInvoiceEdit::CostChange(const clsAPLine& line, double quantity, Money unitCost) const {
     clsPOPendingLine ordered; // an empty one multiplies too
     ordered.Read("=", Invoice.PO(), line.LineNo());
-    const Money cost = ordered.CostOf(MeantQuantity(quantity, line.LineQuantity()), unitCost);
+    Money cost = ordered.CostOf(MeantQuantity(quantity, line.LineQuantity()), unitCost);
     Money former = ordered.CostOf(line.LineQuantity(), line.LineUnitCost());
-    if (cost && !former) former = line.Drawn().Goods; // a lump sum, whose amount both give anew
+    if (cost && !former)
+        former = line.Drawn().Goods; // a lump sum, whose amount both give anew
+    else if (former && !cost)
+        cost = lumpSums.value(line.Line()); // a slip, undone
     return cost - former;
 }
 
@@ -416,6 +432,7 @@ void APInvoiceEdit::ChangeOrderLine(qint64 number, double quantity, Money unitCo
     clsAPLine* line = Line(number);
     if (!line) return;
     const Money net = Invoice.NetAmount(), change = CostChange(*line, quantity, unitCost);
+    if (FNR(line->LineQuantity(), 5) == 0) lumpSums[line->Line()] = line->Drawn().Goods;
     Invoice.Gross = Invoice.Gross() + change;
     Compute();
     const Money netChange = Invoice.NetAmount() - net;
@@ -440,7 +457,7 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
         Say(problem, QStringLiteral("Invoice Line Validation"));
         return RefusedLine;
     }
-    if (IsOverpaid(line.Amount, paid)) {
+    if (IsOverpaid(line.Amount, paid) && line.Amount != stored->Amount()) {
         problem =
             QStringLiteral("The line amount cannot be less than the amount paid, %1.").arg(paid.ToText());
         if (Invoice.PO().isEmpty()) // else it takes no new lines
@@ -532,6 +549,12 @@ bool APInvoiceEdit::SaveLeavesChecks() {
                                            "%2.\nThe amount of a check must not be negative."));
 }
 
+QMap<int, Money> APInvoiceEdit::Unpaid() {
+    QMap<int, Money> left{{0, Invoice.UnpaidBalance()}};
+    for (clsAPLine& line : Invoice.Lines()) left[line.Line()] = line.Amount() - line.AmountPaid();
+    return left;
+}
+
 bool APInvoiceEdit::Validate() {
     Place = Nowhere;
     const QDate date = Invoice.InvoiceDate(), due = Invoice.PayDate();
@@ -543,7 +566,10 @@ bool APInvoiceEdit::Validate() {
         return Refuse(DueDate,
                       QStringLiteral("The due date (%1) must not be earlier than the invoice date (%2).")
                           .arg(DateText(due), DateText(date)));
-    if (const Money balance = Invoice.UnpaidBalance(); balance < Money())
+    // Late checks and voids may have left a few cents too much paid: with those it can be changed all the same.
+    const QMap<int, Money> left = Unpaid();
+    const auto isAsOpened = [&](int line) { return left[line] == unpaid.value(line); };
+    if (const Money balance = left[0]; balance < Money() && !isAsOpened(0))
         return Refuse(ApplyPayments,
                       QStringLiteral("The unpaid balance (%1) must not be negative.").arg(balance.ToText()));
     if (Invoice.Lines().empty())
@@ -555,7 +581,7 @@ bool APInvoiceEdit::Validate() {
     clsGLAccount account;
     for (clsAPLine& line : Invoice.Lines()) {
         const Money paid = line.AmountPaid();
-        if (IsOverpaid(line.Amount(), paid))
+        if (IsOverpaid(line.Amount(), paid) && !isAsOpened(line.Line()))
             return Refuse(LinePayments, QStringLiteral("The total payments against a line (%1) exceed the "
                                                        "payable portion of the line (%2).")
                                             .arg(paid.ToText(), line.Amount().ToText()));

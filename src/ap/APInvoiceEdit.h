@@ -108,7 +108,8 @@ public:
 
 private:
     struct Basis { // what the computed amounts follow
-        Money Total, Adjustment, Net;
+        Money Total, Adjustment, Net, DiscountAmount;
+        bool IsBelowZero = false;
         bool RetainageByRate = true, DiscountByRate = true;
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
@@ -116,6 +117,7 @@ private:
     bool IsBelowZero() const;
     void Compute();
     void SpreadAdjustment(Money change, Money netChange);
+    QMap<int, Money> Unpaid(); // of the invoice, under 0, and of each line
     bool Validate();
     bool Refuse(Places place, const QString& text, const QString& title = {});
     bool LeavesChecks(QMap<int, Money> paid, const QString& problem);
@@ -134,6 +136,8 @@ private:
     Basis basis;
     std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
     clsAPInvoice::Withheld opened;                  // by the one that was opened
+    QMap<int, Money> unpaid;                        // when it was opened
+    QMap<int, Money> lumpSums;                      // of lines that had no quantity before one was typed
     clsAPLine emptyLine;
     short highestLine = 0;
     bool wasHeld = false; // until it was paid

@@ -69,17 +69,35 @@ int FreeCheckNumber(int from, bool reuseVoided) {
     return from;
 }
 
-int HighestCheckNumber() {
-    clsAPCheck check;
-    const int most = LastOfSeries(ControlInfo().NextCheckNumber());
-    const int highest = check.Read("<=", most) ? std::max(check.Check(), 0) : 0;
-    const OtherChecks* payroll = ChecksOfPayroll();
-    return payroll ? std::max(highest, payroll->Last(most)) : highest;
-}
-
-int LastOfSeries(int next) {
+// Numbers far above the next one are another series, such as that of online payments. While it is 1, as in new books,
+// none was begun.
+static int LastOfSeries(int next) {
     constexpr int most = std::numeric_limits<int>::max(), length = 10000;
     return next > 1 && next < most - length ? next + length : most;
+}
+
+int HighestCheckNumber(int cashAccount) {
+    const auto highest = [](const char* condition, const Values& bound) {
+        const Value found = CompanyDatabase().QueryValue(
+            QStringLiteral("SELECT max(\"Check\") FROM \"AP Checks\" WHERE %1").arg(QLatin1String(condition)),
+            bound);
+        return int(std::max<qint64>(found.ToInt(), 0));
+    };
+    const clsControlInfo& company = ControlInfo();
+    const int next = company.NextCheckNumber(), most = LastOfSeries(next), usual = company.APCashAccount();
+    if (cashAccount && cashAccount != usual)
+        if (const int own = highest("\"Cash account\" = ?", {cashAccount})) return own;
+    const int last =
+        highest("\"Check\" <= ? AND (\"Check\" < ? OR \"Cash account\" IN (0, ?))", {most, next, usual});
+    const OtherChecks* payroll = ChecksOfPayroll();
+    return payroll ? std::max(last, payroll->Last(most)) : last;
+}
+
+int AvailableCheckNumber(int cashAccount) {
+    const clsControlInfo& company = ControlInfo();
+    const bool isUsual = !cashAccount || cashAccount == company.APCashAccount();
+    const int next = HighestCheckNumber(cashAccount) + 1;
+    return FreeCheckNumber(isUsual ? std::max(next, company.NextCheckNumber()) : next, false);
 }
 
 void MoveByHand(Field<int>& next, int number, int free) {

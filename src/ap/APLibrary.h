@@ -42,14 +42,13 @@ struct OtherChecks {
     std::function<int(int)> Last;
 };
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
-int HighestCheckNumber();                        // without those of another series; 0: none
+// That of a cash account, or else the company's, without those of another series; 0: none
+int HighestCheckNumber(int cashAccount = 0);
+int AvailableCheckNumber(int cashAccount = 0); // what is offered in place of one in use
 
 // How the next check number goes on, that of the company or payroll's own one. "free" is the first one after the
 // checks written.
 //
-// Numbers far above it are another series, such as that of online payments. While it is 1, as in new books, none was
-// begun.
-int LastOfSeries(int next);
 // A check entered by hand, with an invoice, in Quick Checks, in payroll or in "Edit Checks", moves it past itself
 // unless its number is lower or of another series.
 void MoveByHand(Field<int>& next, int number, int free);

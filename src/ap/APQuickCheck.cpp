@@ -185,7 +185,7 @@ bool APQuickCheck::ChooseNumber(int wanted) {
         number = wanted;
         return true;
     }
-    const int next = FreeCheckNumber(HighestCheckNumber() + 1, false);
+    const int next = AvailableCheckNumber();
     const bool isVoided = wanted && !CheckNumberInUse(wanted, true);
     const QString question =
         isVoided ? QStringLiteral("Check %1 has been voided.\nDo you wish to reuse this check?").arg(wanted)
@@ -476,6 +476,12 @@ bool APQuickCheck::Process() {
     const QDateTime runStart = batch.Batch ? startedAt : QDateTime::currentDateTime();
     const QString problem = QStringLiteral("Could not access Control Information to save check number.\n%1");
     const bool done = RunWithControlInfo(problem, Title, [&] {
+        if (CheckNumberInUse(number, number == reused)) { // payroll has just taken it
+            Refuse(
+                QStringLiteral("Check %1 has already been written.  Please choose a different check number.")
+                    .arg(number));
+            throw Abandoned{};
+        }
         run = batch;
         runReference = reference;
         Start(run, runReference);

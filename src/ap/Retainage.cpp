@@ -86,10 +86,14 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
                 invoice.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Processed);
                 if (release) invoice.MakePending(clsAPInvoice::Change);
             }
-            const Money held = invoice.RetainageAmount();
+            const auto left = [&] { // to release, with what is withheld of it for insurance, or to confiscate
+                return release ? -invoice.AdjustedNet() - invoice.DiscountAmount()
+                               : invoice.RetainageAmount();
+            };
+            const Money before = left();
             if (!Settle(invoice, vendor, action, jobs)) continue;
             isAnyHeld = true;
-            settled += held - invoice.RetainageAmount();
+            settled += before - left();
             if (isPending) invoice.Operation = clsAPInvoice::Change;
             invoice.SaveWhole();
             if (release) ++waiting;

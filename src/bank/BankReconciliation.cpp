@@ -450,7 +450,8 @@ BankReconciliation::BookBalance BankReconciliation::FromBooks() const {
         for (const BankItem& item : List(list)) {
             if (item.Mark != BankMark::None || !item.InLedger || item.IsEntry) continue;
             const bool isDrawnElsewhere = item.CashAccount && item.CashAccount != Account.CashAccount();
-            if (list == Checks) (isDrawnElsewhere ? books.Elsewhere : books.Cleared) += item.Amount;
+            if (list == Checks)
+                (isDrawnElsewhere ? books.Elsewhere[item.CashAccount] : books.Cleared) += item.Amount;
             if (list == Deposits) books.Cleared -= item.Amount;
             if (list == Journal) books.JournalEntries += item.Amount;
         }

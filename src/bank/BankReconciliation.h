@@ -79,7 +79,8 @@ public:
     struct BookBalance {
         bool IsKnown = false; // the cash account takes postings
         Money Cleared, JournalEntries;
-        Money Elsewhere; // outstanding checks of other cash accounts, such as this one's former number
+        std::map<int, Money>
+            Elsewhere; // outstanding checks by their cash account, such as this one's former number
         // AddArchives finds these.
         Money Excluded;        // journal postings marked as not passing through the bank
         bool HasOlder = false; // outstanding ones that are too old for the usual list
@@ -87,7 +88,12 @@ public:
         Money Opening() const { return Cleared - JournalEntries; }
         bool Explains(Money opening) const {
             const auto is = [&](Money balance) {
-                return opening == balance || opening == balance + Elsewhere;
+                Money all = balance;
+                for (const auto& [account, outstanding] : Elsewhere) {
+                    all += outstanding;
+                    if (opening == balance + outstanding) return true; // a card's payments stand beside them
+                }
+                return opening == balance || opening == all;
             };
             return !IsKnown || is(Cleared) || is(Opening());
         }

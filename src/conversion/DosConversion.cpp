@@ -155,6 +155,7 @@ bool DosConversion::ConvertControlInformation() {
 
     // The month goes on here, without the postings processed there.
     if (!KeepsLedger && isMonth) OpenMonthArchive begun({openYear, openMonth, 1});
+    clsControlInfo::EndOwnSysDate(); // all is taken over on the date that the files have
     Convert(QStringLiteral("Control Information"), damaged, [&](Notes&) {
         ControlInfo().Update([&](clsControlInfo& settings) {
             const DosAddress address(info.Text(7), info.Text(8), info.Text(9));

@@ -54,11 +54,16 @@ Bookmark VendorPriceEdit::Store(Bookmark row) {
         Price.Region = NoRegion;
         Price.ConversionFactor = before.ConversionFactor();
     }
+    clsPOVendorPrices stored;
+    const bool isOnFile = stored.Read("=", division, vendor, NoRegion, Price.ItemCode());
+    if (!isOnFile) FromCatalog(Price.ItemCode(), stored);
+    const auto hasOtherUnit = [this](const clsPOVendorPrices& than) {
+        return Price.OrderingUnit() != than.OrderingUnit() || Price.PricingUnit() != than.PricingUnit();
+    };
     const Money ordering = Price.OrderingUnitCost(), pricing = Price.PricingUnitCost();
     const bool isOrdering = ordering != before.OrderingUnitCost(),
                isPricing = pricing != before.PricingUnitCost(),
-               isOtherUnit = Price.OrderingUnit() != before.OrderingUnit() ||
-                             Price.PricingUnit() != before.PricingUnit();
+               isOtherUnit = hasOtherUnit(before) || hasOtherUnit(stored); // whose price may follow later
     if ((isOrdering && isPricing) || (isOtherUnit && !Price.HasOneUnit())) {
         Price.FindConversion();
     } else if (isOrdering || (isPricing && pricing)) {
@@ -66,8 +71,7 @@ Bookmark VendorPriceEdit::Store(Bookmark row) {
         Price.PricingUnitCost = before.PricingUnitCost();
         isOrdering ? Price.SetOrderingCost(ordering) : Price.SetPricingCost(pricing);
     }
-    clsPOVendorPrices stored;
-    if (stored.Read("=", division, vendor, NoRegion, Price.ItemCode()))
+    if (isOnFile)
         Price.PreviousCost = stored.OrderingUnitCost() == Price.OrderingUnitCost()
                                  ? stored.PreviousCost()
                                  : stored.OrderingUnitCost();

@@ -73,7 +73,9 @@ HandwrittenCheck::HandwrittenCheck() {
     if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
     Run.Begin();
     Card.AddNew();
-    int number = Card.NextCheckNumber(LastOfSeries(ControlInfo().NextPayrollCheck()()));
+    const int next = ControlInfo().NextPayrollCheck()();
+    int number = Card.NextCheckNumber();
+    if (number && next > clsPRTimeCardHeader::LastNoCheck) number = next; // the highest may be another bank's
     while (number && !CheckNumberProblem(number).isEmpty()) ++number;
     Card.Check = number;
     Card.CheckDate = ControlInfo().SysDate();
@@ -154,7 +156,7 @@ bool HandwrittenCheck::Record(bool toLedger) {
         clsPRTimeCardHeader card;
         StoreRun(run);
         StoreCard(run, card);
-        StorePayItems(run, card);
+        StorePayItems(card);
         StoreTaxes(run, tax, card);
         if (toLedger) {
             PayrollAccounts accounts(run);
@@ -218,7 +220,7 @@ void HandwrittenCheck::StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& c
     card.RefreshHistoricalTotals(run);
 }
 
-void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeader& card) const {
+void HandwrittenCheck::StorePayItems(clsPRTimeCardHeader& card) const {
     clsPRDeduction item;
     for (const PayItem& entered : Items) {
         if (entered.Amount.IsZero()) continue;
@@ -227,7 +229,7 @@ void HandwrittenCheck::StorePayItems(const clsPRHistory& run, clsPRTimeCardHeade
         if (item.Func().isEmpty()) Abandon(item.Problem());
         clsPRDeductionDetail detail;
         detail.Begin(card, item);
-        item.TakeTyped(entered.Amount, run, card, detail);
+        item.TakeTyped(entered.Amount, card, detail);
         detail.Save();
         clsPRCalculation::AddPayItem(item, entered.Amount, card);
     }

@@ -53,6 +53,6 @@ private:
     // The steps of Record
     void StoreRun(clsPRHistory& run) const;
     void StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& card);
-    void StorePayItems(const clsPRHistory& run, clsPRTimeCardHeader& card) const;
+    void StorePayItems(clsPRTimeCardHeader& card) const;
     void StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRTimeCardHeader& card);
 };

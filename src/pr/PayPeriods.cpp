@@ -55,8 +55,8 @@ bool PayPeriod::IsMonth() const {
 
 // The first half has 15 days, the other one what is left of the month. In a leap year's February that may be two weeks.
 bool PayPeriod::IsHalf() const {
-    return Days() == 15 ||
-           (Start.day() > 15 && Days() == Start.daysInMonth() - 15 && (Days() != 14 || Start.day() == 16));
+    if (Start.day() <= 15) return Days() == 15;
+    return Days() == Start.daysInMonth() - 15 && (Days() != 14 || Start.day() == 16);
 }
 
 bool PayPeriod::IsOneOf(int payPeriods) const {
@@ -95,10 +95,11 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 // Which period payroll proposes: the one whose payday is nearest to the posting date.
 //
 // 1. Those whom the run would pay are grouped by their pay periods a year; while that is nobody, all who are chosen.
-// 2. If the last check of everybody in a group was voided and not written anew, that period comes again.
+// 2. If the last check of everybody in a group was voided and not written anew, that period comes again. Who came after a
+//    period or left before it has nothing to get for it, here and below.
 // 3. Else the last nine payrolls for periods of the group's length tell its payday: it is as many days after a period's
 //    end as with the middle one of all their checks. They are those that have paid these people; with fewer than three,
-//    all.
+//    all. A week of five or six days after a longer one may be mistyped: it doesn't count until another one is as short.
 // 4. From the last period that wasn't paid ahead one goes on to the one whose payday is nearest. The next one is due a
 //    third of a period before its payday, or half a period when everybody has got the present one.
 // 5. First comes the group whose payday has come, then the one whose payday is nearest, and last one that has got its
@@ -138,9 +139,18 @@ bool HasLeft(const clsPREmployee& employee, const PayPeriod& period) {
     return left.isValid() && left < period.Start && employee.EmploymentDate() <= left;
 }
 // In SQL: the same, or he came after it.
-constexpr auto IsAway =
-    "(\"Employment date\" > ?3 OR (\"Termination date\" < ?2 AND ifnull(\"Employment date\", '') "
-    "<= \"Termination date\"))";
+QString IsAway(const QString& start, const QString& end) {
+    return QStringLiteral("ifnull(\"Employment date\" > %2 OR (\"Termination date\" < %1 AND "
+                          "ifnull(\"Employment date\", '') <= \"Termination date\"), 0)")
+        .arg(start, end);
+}
+qsizetype CountAway(Database& file, const Group& group, const PayPeriod& period) {
+    return file
+        .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Employees\" WHERE %1 AND %2")
+                        .arg(QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
+                    {group.Codes(), period.Start, period.End})
+        .ToInt();
+}
 
 // How many have got their pay for the period, came after it or left before it. By hand, who is paid by the hour may get
 // some forgotten hours or an advance; from half a week on it is his pay.
@@ -153,26 +163,30 @@ qsizetype CountSettled(Database& file, const Group& group, const PayPeriod& peri
                            "h.\"Payroll period end date\" >= ?2 AND %1 AND (%2 OR (e.Type <> 'S' AND "
                            "c.\"Regular hours\" >= 20))) WHERE %3")
                 .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay(),
-                     QLatin1String(InGroup), QLatin1String(IsAway)),
+                     QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
             {group.Codes(), period.Start, period.End})
         .ToInt();
 }
 
 // What is recorded in payroll only isn't posted either, but has pay.
 std::optional<PayPeriod> VoidedPeriod(Database& file, const Group& group) {
-    const Rows found = file.Query(
-        QStringLiteral("SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM "
-                       "json_each(?1) e JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR "
-                       "Time card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
-                       "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE NOT "
-                       "c.Posted AND h.\"Payroll period start date\" IS NOT NULL GROUP BY 1, 2 HAVING "
-                       "count(*) = ?3")
-            .arg(QLatin1String(clsPRTimeCardHeader::IsPaid)),
-        {group.Codes(), clsPRTimeCardHeader::LastNoCheck, group.People.size()});
-    if (found.IsEmpty()) return {};
-    const PayPeriod period{found[0][0].ToDate(), found[0][1].ToDate()};
-    if (CountSettled(file, group, period) == group.People.size()) return {};
-    return period;
+    const QString start = QStringLiteral("h.\"Payroll period start date\""),
+                  end = QStringLiteral("h.\"Payroll period end date\"");
+    for (const Values& row :
+         file.Query(QStringLiteral(
+                        "SELECT %2, %3, count(*) FROM json_each(?1) e JOIN \"PR Employees\" p ON p.Employee "
+                        "= e.value JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR Time "
+                        "card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
+                        "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE "
+                        "NOT c.Posted AND %2 IS NOT NULL AND NOT %4 GROUP BY 1, 2")
+                        .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end)),
+                    {group.Codes(), clsPRTimeCardHeader::LastNoCheck})) {
+        const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
+        if (row[2].ToInt() + CountAway(file, group, period) == group.People.size() &&
+            CountSettled(file, group, period) < group.People.size())
+            return period;
+    }
+    return {};
 }
 
 struct Payroll {
@@ -200,7 +214,11 @@ QList<Payroll> LastPayrolls(Database& file, const Group& group) {
         if (theirs) (isAlike ? own : ofOtherLength).append({period, days, theirs});
     }
     if (everybodys.isEmpty()) return ofOtherLength.first(std::min<qsizetype>(1, ofOtherLength.size()));
-    const QList<Payroll>& last = own.size() < 3 ? everybodys : own;
+    QList<Payroll>& last = own.size() < 3 ? everybodys : own;
+    const auto former = std::find_if(
+        last.begin(), last.end(), [&](const Payroll& payroll) { return payroll.Period != last[0].Period; });
+    if (WeeksOf(group.PayPeriods) && former != last.end() && last[0].Period.Days() < former->Period.Days())
+        last.erase(last.begin(), former);
     return last.first(std::min<qsizetype>(9, last.size()));
 }
 
@@ -237,7 +255,11 @@ Turn TurnOf(Database& file, const Group& group, const QDate& date) {
         turn.PassedOver = turn.Period;
         turn.Period = next;
     }
-    if (turn.PassedOver && CountSettled(file, group, *turn.PassedOver) > 0) turn.PassedOver.reset();
+    if (turn.PassedOver) {
+        const qsizetype away = CountAway(file, group, *turn.PassedOver);
+        if (away == group.People.size() || CountSettled(file, group, *turn.PassedOver) > away)
+            turn.PassedOver.reset();
+    }
     const qint64 days = daysTo(turn.Period);
     turn.Rank = days > 0 ? ToCome + days : -days;
     if (isSettled(turn.Period)) turn.Rank += group.HasCards ? 1 : Settled;
@@ -316,7 +338,7 @@ QString PaysPeriod(const QString& start, const QString& end) {
     const QString shared =
         days(QStringLiteral("max(%1, %2)").arg(first, start), QStringLiteral("min(%1, %2)").arg(last, end));
     return QStringLiteral(
-               "(c.Posted AND (%4 = %2 OR (%5 AND %3 <= %2 AND %4 >= %1) OR 3 * %6 >= 2 * max(%7, %8)))")
+               "(c.Posted AND (%4 = %2 OR (%5 AND %3 <= %2 AND %4 >= %1) OR 2 * %6 > max(%7, %8)))")
         .arg(start, end, first, last, QLatin1String(clsPRHistory::ByHand), shared, days(first, last),
              days(start, end));
 }

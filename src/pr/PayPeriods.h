@@ -12,13 +12,14 @@ class clsPRHistory;
 
 // Which pay period comes next, and who has already got what for one.
 //
-// The checks of a payroll pay the period with the same end, and one that shares two thirds of its days with theirs, whose
-// dates may be mistyped. One that was written by hand pays every period that its own overlaps, since that is often guessed
-// ahead. Voided checks pay none, nor does what is recorded in payroll only.
+// The checks of a payroll pay the period with the same end, and one that shares more than half of the days with theirs,
+// whose dates may be mistyped. One that was written by hand pays every period that its own overlaps, since that is often
+// guessed ahead. Voided checks pay none, nor does what is recorded in payroll only.
 
 struct PayPeriod {
     QDate Start, End;
 
+    int Days() const { return int(Start.daysTo(End)) + 1; }
     // Whether somebody who is paid that many times a year gets one like it. Five working days count as a week.
     bool IsOneOf(int payPeriods) const;
     // How far it is from one of those, by its length; 0: it is one.
@@ -31,7 +32,6 @@ struct PayPeriod {
     bool operator==(const PayPeriod&) const = default;
 
 private:
-    int Days() const { return int(Start.daysTo(End)) + 1; }
     int Weeks() const; // 0: no whole ones
     bool IsMonth() const;
     bool IsHalf() const; // of a month

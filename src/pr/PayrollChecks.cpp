@@ -177,11 +177,13 @@ int NextPayrollCheck(const clsPRHistory& run) {
     int highest = 0;
     for (const PayrollCheck& check : ChecksOfPayroll(run)) highest = std::max(highest, check.Number);
     ControlInfo().Read();
-    if (highest) return highest + 1;
-    int next = ControlInfo().NextPayrollCheck()();
-    if (next > clsPRTimeCardHeader::LastNoCheck) return next;
-    for (next = clsPRTimeCardHeader::LastNoCheck + 1; CheckNumberUsed(next);) ++next; // none was entered
-    return next;
+    const int next = highest ? highest + 1 : ControlInfo().NextPayrollCheck()();
+    return FreePayrollCheck(std::max(next, clsPRTimeCardHeader::LastNoCheck + 1));
+}
+
+int FreePayrollCheck(int from) {
+    while (CheckNumberUsed(from)) ++from;
+    return from;
 }
 
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run) {
@@ -306,8 +308,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         stored.Save();
         ControlInfo().Update([&](clsControlInfo& company) {
             Field<int>& next = company.NextPayrollCheck();
-            int free = nextCheck; // payables may have drawn on the same numbers meanwhile
-            while (CheckNumberUsed(free)) ++free;
+            const int free = FreePayrollCheck(nextCheck);
             if (isHandwritten)
                 MoveByHand(next, last, free);
             else

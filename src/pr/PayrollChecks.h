@@ -17,6 +17,7 @@ bool CheckNumberUsed(int number);
 QString CheckNumberProblem(int number);
 // That of the run's next check: after those it has printed, else the company's next one.
 int NextPayrollCheck(const clsPRHistory& run);
+int FreePayrollCheck(int from); // the first number from there on; payables may have drawn on the same ones
 
 struct PayrollCheck {
     QString Employee, Name;

@@ -291,19 +291,17 @@ void clsPRDeduction::Calculate(const clsPRTimeCardHeader& card, const clsPRHisto
 void clsPRDeduction::CalculateDetail(const clsPRHistory& run, const clsPRTimeCardDetail& line,
                                      clsPRDeductionDetail& detail, Money& netPay) {
     const Money amount = Take(BasisOf(line), run, line.DaySlot(), detail, netPay);
-    if (!amount.IsZero()) PostLine(run, line, amount, detail);
+    if (!amount.IsZero()) PostLine(line, amount, detail);
 }
 
-void clsPRDeduction::PostLine(const clsPRHistory& run, const clsPRTimeCardDetail& line, Money amount,
+void clsPRDeduction::PostLine(const clsPRTimeCardDetail& line, Money amount,
                               clsPRDeductionDetail& detail) const {
-    // What it changes of the employer's taxes goes where the line's pay goes.
-    const bool toLine = Func() == u"MD" && run.PayrollPostOverheadToJC();
-    detail.Post(toLine ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(),
+    // What a deduction changes of the employer's taxes goes where the line's pay goes.
+    detail.Post(Func() == u"MD" ? line.Account() : DebitAccount(), CreditAccount(), amount, line.Job(),
                 line.Category(), line.Class());
 }
 
-void clsPRDeduction::TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
-                               clsPRDeductionDetail& detail) {
+void clsPRDeduction::TakeTyped(Money amount, clsPRTimeCardHeader& card, clsPRDeductionDetail& detail) {
     const auto take = [&](const Basis& basis, int slot, Money share) {
         AddBasis(basis, 1, slot, detail);
         detail.Amount[slot] = detail.Amount[slot]() + share;
@@ -321,7 +319,7 @@ void clsPRDeduction::TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeC
         if (!IsTimeToPayDetail(line)) continue;
         const Money share = shares.Next(line.TotalPay());
         take(BasisOf(line), line.DaySlot(), share);
-        PostLine(run, line, share, detail);
+        PostLine(line, share, detail);
     }
 }
 

@@ -110,8 +110,7 @@ public:
                          clsPRDeductionDetail& detail, Money& netPay);
     // The same for an amount that was typed, which nothing limits. Lines that it applies to share it by their
     // pay.
-    void TakeTyped(Money amount, const clsPRHistory& run, clsPRTimeCardHeader& card,
-                   clsPRDeductionDetail& detail);
+    void TakeTyped(Money amount, clsPRTimeCardHeader& card, clsPRDeductionDetail& detail);
     bool TakenThisYear(int year); // by any employee's check
     QDate LastCheckDate();        // of the checks that have it; none: no such check
     bool TakenEver();
@@ -150,8 +149,7 @@ private:
     static Basis BasisOf(const clsPRTimeCardHeader& card);
     static Basis BasisOf(const clsPRTimeCardDetail& line);
     static void AddBasis(const Basis& basis, double share, int slot, clsPRDeductionDetail& detail);
-    void PostLine(const clsPRHistory& run, const clsPRTimeCardDetail& line, Money amount,
-                  clsPRDeductionDetail& detail) const;
+    void PostLine(const clsPRTimeCardDetail& line, Money amount, clsPRDeductionDetail& detail) const;
     Money Take(const Basis& basis, const clsPRHistory& run, int slot, clsPRDeductionDetail& detail,
                Money& netPay, Money taken = {});
 };

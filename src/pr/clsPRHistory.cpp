@@ -103,7 +103,10 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 bool clsPRHistory::ReadUnprocessed() {
     if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
         clsPRTimeCardHeader card(DataFile());
-        if (!card.ReadBy("ByProcess", "=", Process())) TakeProposedDates(); // only its accounts were entered
+        if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
+            TakeProposedDates();
+            PayrollCashAccount = ControlInfo().PayrollCashAccount;
+        }
         return true;
     }
     Begin();

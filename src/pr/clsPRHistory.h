@@ -92,7 +92,7 @@ public:
     QStringList Employees(bool onlyProcessed, bool force = false);
 
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
-    // without cards has only got its accounts, and takes its dates anew.
+    // without cards has only got its other accounts, and takes its dates and the cash account anew.
     bool ReadUnprocessed();
     void Begin();        // a new one with the company's settings
     void TakeSettings(); // the company's as they are now, but for a cash account that the run has

@@ -5,6 +5,7 @@
 #include "gl/GLBooks.h"
 #include "gl/InvoiceMonths.h"
 #include "jc/JobCost.h"
+#include "pr/Payroll.h"
 #include "shared/clsLock.h"
 
 namespace {
@@ -358,13 +359,24 @@ TEST_F(InvoiceEntry, ChecksAreReservedAtTheSaveAndFreedWithTheEntry) {
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1051);
     EXPECT_EQ(Check(1050).Vendor(), u"ACE");
 
+    const auto payBy = [this](int check) {
+        Edit.Invoice.Payments().back().Check = Edit.Invoice.Lines().front().Payments().back().Check = check;
+        return Edit.Save();
+    };
     Open();
     Pay(1031, 10_usd);
-    User.Expect(QStringLiteral("Check 1031 has already been written."));
-    EXPECT_FALSE(Edit.Save());
-    Edit.Invoice.Payments().back().Check = 1030;
-    Edit.Invoice.Lines().front().Payments().back().Check = 1030;
-    ASSERT_TRUE(Edit.Save());
+    AddEmployee("1", "H", 25_usd);
+    clsPRTimeCardHeader payroll; // writes a check meanwhile
+    payroll.AddNew();
+    payroll.Employee = "1";
+    payroll.Process = 2;
+    payroll.Check = 1033;
+    ASSERT_TRUE(payroll.Save());
+    for (const int written : {1031, 1033}) {
+        User.Expect(QStringLiteral("Check %1 has already been written.").arg(written));
+        EXPECT_FALSE(payBy(written));
+    }
+    ASSERT_TRUE(payBy(1030));
     EXPECT_EQ(Check(1030).Vendor(), u"ACE");
     EXPECT_EQ(Check(1030).CheckDate(), Day);
 
@@ -556,4 +568,34 @@ TEST_F(InvoiceEntry, ANewInvoiceThatWasPaidAndRemovedIsAskedAboutOnce) {
     EXPECT_TRUE(save(100_usd));     // is known by now
     Process();
     EXPECT_TRUE(save(90_usd) && save(100_usd)); // a change of the invoice on file
+}
+
+TEST_F(InvoiceEntry, CentsThatVoidsHaveLeftKeepNobodyFromAChange) {
+    clsAPInvoice paid;
+    paid.AddNew();
+    paid.Vendor = "ACE";
+    paid.Invoice = "123";
+    paid.InvType = clsAPInvoice::Processed;
+    paid.InvoiceDate = paid.DiscountExpires = paid.PayDate = Day;
+    paid.Gross = 100_usd;
+    paid.DiscountAmount = -0.02_usd;
+    paid.Paid = true;
+    for (const auto& [amount, part] : {std::pair(60_usd, 60.04_usd), {40_usd, 39.98_usd}}) {
+        clsAPLine& line = paid.Lines.Add();
+        line.Line = short(paid.Lines().size());
+        line.Account = 50100;
+        line.Job = "200";
+        line.Category = "100";
+        line.Class = "S";
+        line.Amount = amount;
+        line.Payments.Add().Check = 1001;
+        line.Payments().back().Amount = part;
+    }
+    paid.Payments.Add().Check = 1001;
+    paid.Payments().back().Amount = 100.02_usd;
+    paid.SaveWhole();
+    Open();
+    Edit.Invoice.Description = "Framing";
+    Edit.Recalculate();
+    EXPECT_TRUE(Edit.Save());
 }

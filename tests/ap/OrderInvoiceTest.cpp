@@ -1365,3 +1365,24 @@ TEST_F(BilledOrderTest, WhateverHappensTheNextInvoicesEndTheOrder) {
         EXPECT_TRUE(State().endsWith(u"Complete")) << qPrintable(State());
     }
 }
+
+TEST_F(BilledOrderTest, ALumpSumComesBackWithoutItsQuantityAndAConfiscatedSumKeepsItsSign) {
+    Order({0, 10_usd}, 0, 200_usd);
+    APInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open("ACE", "LUMP"));
+    APOrderInvoice drawn(QString::fromLatin1(Number));
+    edit.DrawOn(drawn);
+    edit.Invoice.RetainageRate = 10;
+    edit.Invoice.ComputeRetainage();
+    edit.Invoice.SpreadRetainage();
+    edit.ChangeOrderLine(1, 5, 100_usd);
+    EXPECT_EQ(edit.Invoice.Gross(), 500_usd);
+    edit.ChangeOrderLine(1, 0, 100_usd);
+    EXPECT_EQ(edit.Invoice.Gross(), 10_usd);
+    edit.Invoice.Lines().front().RetainageReleased = true; // 21.00 of 210.00
+    edit.Invoice.RetainageRate = 0;
+    edit.Invoice.RetainageAmount = 0_usd;
+    edit.Invoice.Gross = -11_usd;
+    edit.Recalculate();
+    EXPECT_EQ(edit.Invoice.Gross(), -11_usd);
+}

@@ -275,6 +275,12 @@ TEST_F(PayablesRecords, AnOnlinePaymentOrAnotherCheckbookLeavesTheNextNumber) {
     EXPECT_EQ(HighestCheckNumber(), 900001);
     begin(1005);
     EXPECT_EQ(HighestCheckNumber(), 1007);
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 1007));
+    check.CashAccount = 10200; // of another bank
+    check.Save();
+    EXPECT_EQ(AvailableCheckNumber(), 1005);
+    EXPECT_EQ(AvailableCheckNumber(10200), 1008);
 }
 
 TEST_F(PayablesRecords, PurchasesBelongToTheYearOfTheirChecks) {

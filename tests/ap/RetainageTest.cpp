@@ -236,3 +236,20 @@ TEST_F(RetainageTest, JobCostsHoldBackWhatTheInvoiceDoes) {
         EXPECT_EQ(held.join(u' '), QString::fromLatin1(c.Held));
     }
 }
+
+TEST_F(RetainageTest, TheQuestionTellsWhatTheVendorGetsWhereInsuranceIsWithheld) {
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Read("=", "ACE"));
+    vendor.WCLaborPercentage = 40;
+    vendor.WCWithholdingRate = 5;
+    vendor.Save();
+    clsAPInvoice& invoice = Stored("ACE", "1");
+    invoice.WorkersComp = 18_usd; // of 900.00
+    invoice.SaveWhole();
+    for (const auto& [action, told] :
+         {std::pair(Retainage::Release, 98_usd), {Retainage::Confiscate, 100_usd}})
+        ProcessRetainage(action, {}, {}, [&told](Money settled) {
+            EXPECT_EQ(settled, told);
+            return false;
+        });
+}

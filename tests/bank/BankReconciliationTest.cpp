@@ -507,6 +507,11 @@ TEST_F(BankReconciliationTest, TheBooksExplainTheOpeningBalanceWhateverHasBeenPr
     EXPECT_EQ(statement.List(Checks).size(), 2u);
     EXPECT_EQ(statement.FromBooks().Opening(), 5000_usd);
     EXPECT_TRUE(statement.FromBooks().Explains(5300_usd));
+    Check(103, 70_usd);
+    ASSERT_TRUE(card.Read("=", 103));
+    card.CashAccount = 10150;
+    ASSERT_TRUE(card.Save() && statement.Gather(false));
+    EXPECT_TRUE(statement.FromBooks().Explains(5070_usd));
     // Outstanding for more than six months
     Archive(QDate(2009, 7, 1), -10_usd);
     Archive(QDate(2009, 6, 1), 99_usd, 1);

@@ -110,6 +110,7 @@ TEST_F(DosConversionTest, LedgerAndSettings) {
                          Record(9, {{1, 10100}, {3, 3.15}, {5, 7}, {6, ""}, {9, -1}}),
                          Record(9, {{1, 77777}, {3, 3.15}, {5, 7}, {6, ""}})});
     User.Expect("Posting 77777 $7.00: not a posting account");
+    ASSERT_TRUE(ControlInfo().TypeSysDate({2010, 9, 10}));
     Convert();
 
     const clsControlInfo& company = ControlInfo();

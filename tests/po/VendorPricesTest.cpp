@@ -253,6 +253,17 @@ TEST_F(VendorPricesTest, OneUnitHasOnePriceAndABoxThatOfItsPieces) {
     }
 }
 
+TEST_F(VendorPricesTest, APieceKeepsItsPriceWhenThatOfItsCaseIsTypedAfterTheUnit) {
+    AddPrice("10", "BOLT", 2.10_usd, 2.10_usd);
+    VendorPriceEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("    10"), QStringLiteral("ACE")) && edit.First());
+    edit.Price.OrderingUnit = "CASE";
+    ASSERT_TRUE(edit.Store(edit.Price.BookMark()) && edit.First()); // the row is left
+    edit.Price.OrderingUnitCost = 25.20_usd;
+    ASSERT_TRUE(edit.Store(edit.Price.BookMark()) && edit.Save());
+    EXPECT_EQ(Price("10", "BOLT"), u"2.10 12 25.20 before 2.10");
+}
+
 TEST_F(VendorPricesTest, ALineWithoutVendorNeedsTheBlankOne) {
     const QByteArray lines = Line("ACE", "STUD", "1") + Line("\"\"", "NAIL", "2");
     User.Expect("Line 2, item NAIL: it has no vendor and cannot be processed. Must create 'BLANK' vendor and "

@@ -239,7 +239,7 @@ TEST_F(CalculationTest, ASecondCheckTakesOnlyWhatIsLeftOfFlatItems) {
 TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {
     AddItem({"LOAN", "MD", "F", 60, "EP", 100_usd, "M"});
     Assign("1", {"LOAN"});
-    for (const QDate& date : {QDate(2011, 1, 3), QDate(2010, 12, 31)}) { // January is paid first
+    for (const QDate& date : {QDate(2011, 1, 3), QDate(2010, 12, 27)}) { // January is paid first
         StartRun(date);
         TypeTimeCard("1", {{"100", 40}});
         ASSERT_TRUE(Calculate());

@@ -110,6 +110,17 @@ TEST_F(DistributionTest, OverheadCanGoToTheJobs) {
     EXPECT_EQ(Posted(Wages), 1050.7_usd);
 }
 
+TEST_F(DistributionTest, WhereOverheadGoesMayBeChosenAfterTheCalculation) {
+    Work("1", {{"200", 40}});
+    Assign("1", "PLAN", "MD", 100, 0);
+    CompanyDatabase().Execute("UPDATE \"PR Deductions\" SET \"Job parse\" = '200', \"Debit account\" = 0");
+    Calculate();
+    Run.PayrollPostOverheadToJC = true;
+    ASSERT_TRUE(Post());
+    EXPECT_EQ(Posted(Wages), Actual());
+    EXPECT_GT(Actual(), 1000_usd);
+}
+
 TEST_F(DistributionTest, EachPayItemIsPostedForEveryEmployeeAndVoided) {
     ControlInfo().DetailPayrollPostings = true;
     ControlInfo().Save();

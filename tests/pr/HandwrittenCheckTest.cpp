@@ -116,6 +116,9 @@ TEST_F(HandwrittenCheckTest, ANumberOfAnotherSeriesIsNotGoneOnWith) {
         EXPECT_EQ(ControlInfo().NextCheckNumber(), 7002);
         EXPECT_EQ(HandwrittenCheck().Card.Check(), 7002);
     }
+    // Forms 7002 to 7004 were spoiled
+    ControlInfo().Update([](clsControlInfo& company) { company.NextCheckNumber = 7005; });
+    EXPECT_EQ(HandwrittenCheck().Card.Check(), 7005);
 }
 
 TEST_F(HandwrittenCheckTest, ALineThatTakesHoursBackDoesSoAtTheRate) {

@@ -56,7 +56,7 @@ TEST(PayPeriodTest, PeopleGetThoseOfTheirOwnLength) {
         {{2011, 2, 16}, {2011, 2, 28}, {24}}, {{2010, 12, 16}, {2010, 12, 31}, {24}},
         {{2011, 1, 31}, {2011, 2, 13}, {26}}, {{2010, 8, 26}, {2010, 9, 25}, {12}},
         {{2010, 9, 6}, {2010, 10, 3}, {13}},  {{2028, 2, 16}, {2028, 2, 29}, {24}},
-        {{2028, 2, 20}, {2028, 3, 4}, {26}},
+        {{2028, 2, 20}, {2028, 3, 4}, {26}},  {{2010, 10, 16}, {2010, 10, 30}, {}},
     };
     for (const auto& [start, end, payPeriods] : cases) {
         QList<int> fitting;
@@ -246,6 +246,18 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
          {2010, 10, 1},
          "",
          Third},
+        {"One that is a day short",
+         {{{2010, 9, 17}, First, Crew},
+          {{2010, 9, 24}, {{2010, 9, 11}, {2010, 9, 16}}, "11 12"},
+          {{2010, 9, 27}, {{2010, 9, 11}, {2010, 9, 16}}, "13"}},
+         {2010, 10, 1},
+         "",
+         Third},
+        {"One that is three days off",
+         {{{2010, 9, 17}, First, Crew}, {{2010, 9, 24}, {{2010, 9, 11}, {2010, 9, 14}}, Crew}},
+         {2010, 10, 1},
+         "",
+         Third},
         {"First three days",
          {{{2010, 9, 17}, {{2010, 9, 8}, {2010, 9, 10}}, Crew}},
          {2010, 9, 24},
@@ -391,9 +403,15 @@ TEST_F(ProposedPeriodTest, WhoHasLeftCountsAsPaidUntilHeIsHiredAgain) {
     EXPECT_EQ(Text(Propose(monday, {}).Period), "09/16/2010 to 09/30/2010"); // the office's
     EXPECT_EQ(Text(ProposePeriod(foreman, monday)), Text(Second));
     EXPECT_EQ(Text(ProposePeriod(foreman, {2010, 9, 17})), Text(First));
+    EXPECT_TRUE(Propose({2010, 10, 8}, QStringLiteral("11-13")).PassedOver); // the others wait for it
+    EXPECT_FALSE(Propose({2010, 10, 8}, QStringLiteral("13")).PassedOver);
     foreman.EmploymentDate = Second.Start;
     ASSERT_TRUE(foreman.Save());
     EXPECT_EQ(Text(Propose(monday, {}).Period), Text(Second));
+    foreman.EmploymentDate = QDate();
+    ASSERT_TRUE(foreman.Save());
+    Pay({{2010, 10, 1}, Third, "11 12", Voided});
+    EXPECT_EQ(Text(Propose({2010, 10, 6}, QStringLiteral("11-13")).Period), Text(Third));
 }
 
 TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {

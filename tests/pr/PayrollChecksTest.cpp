@@ -73,7 +73,9 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
     Paper.Sheets = 1000;
     User.Expect("Check 1003 has already been issued.\nAnn Miller 3 has not received a check.");
     PrintPayrollChecks(Run, Next);
-    PrintPayrollChecks(Run, ++Next);
+    Reopen();
+    EXPECT_EQ(Next, 1004);
+    PrintPayrollChecks(Run, Next);
     EXPECT_EQ(Numbers(), (QList<int>{1001, 1002, 1004}));
     TakeBackPayrollChecks(Run, 1002); // smudged
     PrintPayrollChecks(Run, Next);

@@ -152,12 +152,13 @@ void frmAPCheck::ListAnew() {
         lost << QStringLiteral("%1, invoice %2 (%3)")
                     .arg(invoice.first.trimmed(), invoice.second.trimmed(),
                          QLatin1String(Looks[mark.Action].Name));
-    Message(FirstLines(QStringLiteral("These invoices are no longer marked, because the filter leaves them "
-                                      "out or they have changed:"),
-                       lost) +
-            QStringLiteral("\n\nTo pay them in this run, set the filter so that it shows them too, and mark "
-                           "them again.  One that was changed comes back to the list when you have processed "
-                           "\"Invoices and Credit Memos\"."));
+    Message(
+        FirstLines(QStringLiteral("These invoices are no longer marked, because the filter leaves them "
+                                  "out or they have changed:"),
+                   lost) +
+        QStringLiteral("\n\nTo have them in this run, set the filter so that it shows them too, and mark "
+                       "them again.  One that was changed and isn't listed waits for \"Invoices and "
+                       "Credit Memos\" to be processed: finish this run first, and pay it in the next one."));
 }
 
 // They follow the processing date: a discount may have expired, and then be all that is left to pay.
@@ -267,7 +268,7 @@ void frmAPCheck::ShowWarning() {
 }
 
 bool frmAPCheck::CheckNumberLeft() {
-    const int number = int(NextCheck.Number()), next = HighestCheckNumber() + 1;
+    const int number = int(NextCheck.Number()), next = AvailableCheckNumber(Accounts.Chosen().CashAccount);
     const auto use = [this](int check) {
         NextCheck.SetText(QString::number(check));
         return true;
@@ -311,7 +312,7 @@ bool frmAPCheck::Validate() {
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
     if (!Accounts.Accepts()) return false;
-    const int number = int(NextCheck.Number()), next = HighestCheckNumber() + 1;
+    const int number = int(NextCheck.Number()), next = AvailableCheckNumber(Accounts.Chosen().CashAccount);
     if (number == 0 || CheckNumberInUse(number, true)) {
         if (Message(QStringLiteral("The check number you are about to use (%1) has already been "
                                    "assigned.\nThe next available check number is %2.\nUse %2?")

@@ -18,6 +18,7 @@ private:
     EntryGrid::RowCheck CheckRow();
     QList<APQuickLine> Entered(); // the lines as they stand in the grid
     bool Accept();
+    QString GiveUpQuestion() override { return GiveUpChanges(); }
 
     const APQuickCheck& check;
     APQuickInvoice& invoice;

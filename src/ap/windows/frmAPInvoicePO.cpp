@@ -44,7 +44,7 @@ void frmAPInvoicePO::SetUpGrid() {
                               ? QStringLiteral("Change the price in the invoice's lines.")
                               : PriceIsLocked;
     UnitCost.Hint(price);
-    Amount.Hint(QStringLiteral("The quantity follows the amount.  ") + price);
+    Amount.Hint(QStringLiteral("The quantity follows.  ") + price);
     Quantity.Check([this] {
         APOrderInvoice::SetQuantity(Current(), Quantity.Decimal());
         ShowItem();

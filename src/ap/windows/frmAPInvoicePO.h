@@ -5,8 +5,8 @@
 #include "shared/window/Window.h"
 
 // The hint for prices that the company's settings keep from being changed
-inline const QString PriceIsLocked = QStringLiteral(
-    "To change the price, first select \"Invoices may change the unit cost\" under \"Control Information\".");
+inline const QString PriceIsLocked =
+    QStringLiteral("For another price, select \"Invoices may change the unit cost\" in Control Information.");
 
 // What a new invoice bills of its purchase order.
 class frmAPInvoicePO : public Window {

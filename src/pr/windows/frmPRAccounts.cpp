@@ -120,7 +120,13 @@ bool frmPRAccounts::Accept() {
                 QStringLiteral(
                     "Another user has just processed payroll checks.  Please open the payroll window again."),
                 windowTitle());
-        run.Save();
         run.SaveSettings();
+        clsPRHistory calculated;
+        if (ChecksOfPayroll(run).isEmpty() || !calculated.Read("=", run.Process())) {
+            run.Save();
+            return;
+        }
+        calculated.TakeSettings(); // not the dates that the payroll window shows by now
+        calculated.Save();
     });
 }

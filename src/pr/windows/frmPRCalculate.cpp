@@ -35,7 +35,6 @@ frmPRCalculate::frmPRCalculate()
     leftOut = Body().Note({}, "txtLeftOut");
     waiting = Body().Note({}, "txtWaiting");
     PRHistory.ReadUnprocessed();
-    PRHistory.TakeSettings(); // they may have been corrected since it was calculated
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
     Employees.Changed = [this] { FollowPeriod(); };
@@ -157,6 +156,7 @@ int frmPRCalculate::Ask(const QString& heading, const QStringList& names, const 
 
 void frmPRCalculate::Calculate() {
     if (!ValidateCalculation()) return;
+    PRHistory.TakeSettings(); // they may have been corrected since the window opened
     PRHistory.EmployeeParse = Employees.List();
     const int nextRun = clsPRHistory().NextProcess();
     const QString already =

@@ -317,7 +317,7 @@ bool frmPRDeduction::DeleteEntry() {
                                    "yet.\nPlease print and confirm them with 'Print Checks' first.")
                         .arg(FunctionName()),
                     windowTitle());
-        if (Item.TakenThisYear(ControlInfo().SysDate().year()))
+        if (Item.TakenThisYear(ControlInfo().CompanyDate().year())) // whatever year this user still works on
             Abandon(QStringLiteral(
                         "This item has already been used this year.\nDeleting it would create gaps in your "
                         "year-to-date payroll history.\nIt cannot be deleted until next year."),

@@ -414,7 +414,8 @@ bool frmPREmployee::DeleteEntry() {
         clsPRTimeCardHeader cards;
         cards.Employee = Employee.Employee;
         const bool isMale = Employee.Sex() != u"F";
-        if (cards.FirstProcessOfTheYear(ControlInfo().SysDate().year()))
+        const int thisYear = ControlInfo().CompanyDate().year(); // whatever year this user still works on
+        if (cards.FirstProcessOfTheYear(thisYear))
             Abandon(
                 QStringLiteral("This employee has already been issued a time card this year.\nDeleting %1 "
                                "would create gaps "
@@ -423,7 +424,7 @@ bool frmPREmployee::DeleteEntry() {
                          isMale ? QStringLiteral("He") : QStringLiteral("She")),
                 windowTitle());
         QString question = QStringLiteral("Are you sure you want to delete %1?").arg(Employee.FullName());
-        if (const int year = ControlInfo().SysDate().year() - 1; cards.FirstProcessOfTheYear(year))
+        if (const int year = thisYear - 1; cards.FirstProcessOfTheYear(year))
             question += QStringLiteral("\n\nThe W-2 and the unemployment reports of %1 still need this "
                                        "employee's name and Social Security number.")
                             .arg(year);

@@ -143,6 +143,7 @@ void frmPRPrintChecks::Shown(int page) {
 }
 
 void frmPRPrintChecks::ShowCount() {
+    nextCheck = FreePayrollCheck(nextCheck);
     const QList<PayrollCheck> unpaid = announced = Unpaid();
     Money total;
     for (const PayrollCheck& check : unpaid) total += check.NetPay;

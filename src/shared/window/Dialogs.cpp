@@ -173,7 +173,20 @@ static bool IsForWindow(QObject* receiver, const QEvent* event) {
     return dynamic_cast<const Window*>(at);
 }
 
+// The menu's shortcut doesn't reach a dialog, whose question may name a place in the help.
+static bool AsksForHelp(const QObject* receiver, const QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !receiver->isWidgetType() ||
+        static_cast<const QKeyEvent*>(event)->key() != Qt::Key_F1)
+        return false;
+    const QWidget* modal = QApplication::activeModalWidget();
+    return dynamic_cast<const Window*>(modal) || qobject_cast<const QMessageBox*>(modal);
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
+    if (AsksForHelp(receiver, event)) {
+        SayErrors(CommandOf(QStringLiteral("mnuContents")));
+        return true;
+    }
     if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });

@@ -134,12 +134,13 @@ bool frmBackup::Make() {
     if (!IsReady(folder) &&
         !AskCarefully(QStringLiteral("There is no folder\n%1.\n\nMake it for the backups?")
                           .arg(QDir::toNativeSeparators(folder)))) {
-        Folder.SetText(QDir::toNativeSeparators(ReadyFolder()));
+        substitute = ReadyFolder();
+        Folder.SetText(QDir::toNativeSeparators(substitute));
         return Folder.Focus(), false;
     }
     const QString failure = MakeBackup(folder);
     if (!failure.isEmpty()) return Refuse(failure, StopIcon);
-    if (folder != BackupFolder())
+    if (folder != BackupFolder() && folder != substitute)
         ControlInfo().Update([&](clsControlInfo& information) {
             information.BackupPath =
                 folder == DefaultBackupFolder() ? QString() : typed; // each user has his own

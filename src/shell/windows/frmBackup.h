@@ -10,6 +10,7 @@ public:
 private:
     bool Make();
     Entry& Folder = Body().Path("fldFolder", QStringLiteral("&Folder"));
+    QString substitute; // proposed for this backup only, as the company's folder is missing
 };
 
 // Chooses the backup that takes the place of the company.

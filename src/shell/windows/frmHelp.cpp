@@ -1,5 +1,6 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
+#include <QApplication>
 #include <QDir>
 #include <QFile>
 #include <QTextBlock>
@@ -19,8 +20,7 @@ void ShowHelp(QTextBrowser& browser, const QString& text) {
     int second = 0;
     for (int place = 0; place < headings.size(); ++place)
         if (isSection(place) && fromMiddle(place) < fromMiddle(second)) second = place;
-    QString contents =
-        QStringLiteral("<table width=100% style=margin-bottom:1em><tr><td width=50%>");
+    QString contents = QStringLiteral("<table width=100% style=margin-bottom:1em><tr><td width=50%>");
     for (int place = 0; place < headings.size(); ++place) {
         QTextCharFormat anchor;
         anchor.setAnchor(true);
@@ -49,11 +49,19 @@ public:
         if (file.open(QFile::ReadOnly)) ShowHelp(*text, QString::fromUtf8(file.readAll()));
         Body().AddGrowing(text);
         ExitButton("btnExit", QStringLiteral("Exit"));
-        resize(fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 42);
+        resize(sizeHint());
+    }
+    QSize sizeHint() const override {
+        return {fontMetrics().averageCharWidth() * 110, fontMetrics().height() * 42};
     }
 };
 
-const Command contents("mnuContents", [] { OpenWindow<frmHelp>(); });
+const Command contents("mnuContents", [] {
+    if (!QApplication::activeModalWidget())
+        OpenWindow<frmHelp>();
+    else if (!dynamic_cast<frmHelp*>(QApplication::activeModalWidget()))
+        frmHelp().Run(); // over the question that named it
+});
 const Command about("mnuAbout", [] {
     AppMsgBox(
         QStringLiteral("%1 %2\n\nAccounting and job cost for construction contractors and home builders.\n\n"

@@ -256,17 +256,21 @@ TEST_F(CheckRunWindow, DeletionsAreNamedAndConfirmed) {
     }
 }
 
-TEST_F(CheckRunWindow, AnotherBanksChecksLeaveTheNextNumberWithoutAQuestion) {
+TEST_F(CheckRunWindow, AnotherBanksChecksHaveNumbersOfTheirOwn) {
     AddAccount(10200, "D", 0_usd);
-    Bill("ACE", "100", {{250_usd}});
     ReportTray tray;
-    auto& window = OpenWindow<frmAPCheck>();
-    TypeIn(window, "fldCash", "10200");
-    TypeIn(window, "fldNextCheck", "301");
-    Click(window, "btnPayAll");
-    User.Expect("Process General Ledger postings?", AnswerNo);
-    User.Expect("Print these checks now?", AnswerNo);
-    Click(window, "btnOK");
-    EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{301});
-    EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
+    for (const int number : {301, 302}) {
+        Bill("ACE", QByteArray::number(number).constData(), {{250_usd}});
+        auto& window = OpenWindow<frmAPCheck>();
+        TypeIn(window, "fldCash", "10200");
+        if (number == 302) User.Expect("The next available check number is 302.  Use 302?", AnswerYes);
+        TypeIn(window, "fldNextCheck", "301");
+        Click(window, "btnPayAll");
+        User.Expect("Process General Ledger postings?", AnswerNo);
+        User.Expect("Print these checks now?", AnswerNo);
+        Click(window, "btnOK");
+        EXPECT_EQ(clsAPCheck().ListUnprinted().last(), number);
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
+        delete &window;
+    }
 }

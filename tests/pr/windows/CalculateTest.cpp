@@ -118,9 +118,20 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     User.Expect(done);
     Click(window, "btnCalculate");
     EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_FALSE(run.PayrollPostOverheadToJC());
+
+    // Dates that are typed hold from the next calculation on, not with the accounts.
+    TypeIn(window, "ddDate0", "9/24/2010");
+    TypeIn(window, "ddDate2", "9/17/2010");
+    set(&clsControlInfo::PayrollPostOverheadToJC, true);
     WhenOpens<frmPRAccounts>([](frmPRAccounts& accounts) { Click(accounts, "btnOK"); });
     Click(window, "btnAccounts");
-    EXPECT_FALSE(ControlInfo().PayrollPostOverheadToJC());
+    EXPECT_TRUE(ControlInfo().PayrollPostOverheadToJC());
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_TRUE(run.PayrollPostOverheadToJC());
+    EXPECT_EQ(run.PostDate(), QDate(2010, 9, 17));
+    EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 10));
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {

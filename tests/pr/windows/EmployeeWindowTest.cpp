@@ -253,6 +253,7 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     AddCard(5, 900, 800_usd);
     auto& window = OpenWindow<frmPREmployee>();
     ASSERT_TRUE(window.OpenKey({"12"}));
+    ASSERT_TRUE(ControlInfo().TypeSysDate({2009, 12, 31})); // for reports of that year
     User.Expect("Deleting him would create gaps");
     Click(window, "btnDelete");
     ControlInfo().CompanyDate = QDate(2011, 1, 4);

@@ -166,7 +166,8 @@ TEST_F(ShellWindowsTest, AMissingStickGivesWayToTheFolderOfTheLatestBackup) {
             Press(Qt::Key_Return);
         });
         Choose("mnuBackup");
-        EXPECT_EQ(ControlInfo().BackupPath(), latest) << "each user has a default one of his own";
+        EXPECT_TRUE(QFileInfo::exists(BackupFileName(latest.isEmpty() ? DefaultBackupFolder() : latest)));
+        EXPECT_EQ(ControlInfo().BackupPath(), InData("stick")) << "whoever forgets it again is told again";
         QFile::remove(BackupFileName(latest));
     }
 }
@@ -629,6 +630,17 @@ TEST_F(ShellWindowsTest, EnterPreviewsAReportAndEscClosesHelp) {
     EXPECT_EQ(OpenWindows().size(), 2);
     Press(Qt::Key_Escape);
     EXPECT_EQ(OpenWindows().size(), 1);
+
+    // Over a dialog, too
+    WhenOpens<frmProcessingDate>([&](frmProcessingDate& date) {
+        WhenOpens<Window>([](Window& help) {
+            EXPECT_TRUE(help.findChild<QTextBrowser*>());
+            Press(Qt::Key_Escape);
+        });
+        Press(Qt::Key_F1);
+        Click(date, "btnCancel");
+    });
+    Choose("mnuProcessingDate");
 }
 
 TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
