@@ -443,6 +443,11 @@ static bool Remove(clsARInvoice& invoice) {
     return invoice.Delete();
 }
 
+// What clsARInvoice::BillsRetainage tells
+static const QString BillsRetainage =
+    QStringLiteral("(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < %1)")
+        .arg(FirstIncomeAccount);
+
 // Queries with the receipts that stay as the table Kept. Their values are the cutoff date and the first day on
 // which invoices stay anyway.
 static QString WithKept(bool keepRetainage) {
@@ -460,19 +465,21 @@ static QString WithKept(bool keepRetainage) {
                "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
                "other.InvoiceNumber = p.InvoiceNumber) ")
         .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared,
-             keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0") : QString());
+             keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0 OR ") + BillsRetainage : QString());
 }
 
-// Retainage that an invoice of its own has billed since, or a credit memo has taken back, still stands on the
-// old invoice. Only the user can tell, but for a customer whose invoices and credit memos add up to nothing.
+// Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a customer
+// whose invoices, credit memos and invoices for retainage alone add up to nothing.
 static bool KeepsRetainage(const Values& dates) {
     const Rows retained = CompanyDatabase().Query(
         WithKept(false) +
-            QStringLiteral("SELECT count(*), sum(Retained) FROM (SELECT sum(RetainageAmount) AS Retained "
-                           "FROM \"AR Invoices\" WHERE Processed = 1 AND (CustomerID, InvoiceNumber) IN "
-                           "(SELECT CustomerID, "
-                           "InvoiceNumber FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
-                           "Kept)) GROUP BY CustomerID HAVING Retained <> 0)"),
+            QStringLiteral(
+                "SELECT count(*), sum(Retained) FROM (SELECT sum(RetainageAmount - iif(%1, Amount + "
+                "Adjustment, 0)) AS Retained FROM \"AR Invoices\" WHERE Processed = 1 AND "
+                "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
+                "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept)) GROUP BY "
+                "CustomerID HAVING Retained > 0)")
+                .arg(BillsRetainage),
         dates);
     const Values& found = *retained.begin();
     return found[0].ToInt() != 0 &&

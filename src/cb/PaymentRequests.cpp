@@ -370,7 +370,9 @@ VoidableRequest LastPaymentRequest(const ContractKey& key) {
     clsCBProcessed last;
     const bool isOnFile = last.Read("=", key.Customer, key.Contract);
     if (!isOnFile || last.ApplicationNo() == contract.ApplicationNo()) return {}; // voided already
-    return {last.ApplicationNo(), true, !contract.Processed()};
+    last.InitTotals();
+    return {last.ApplicationNo(), true, !contract.Processed(),
+            contract.PriorCompleted() - last.ActualCompletedStored};
 }
 
 bool VoidLastPaymentRequest(const ContractKey& key) {
@@ -408,6 +410,7 @@ bool VoidLastPaymentRequest(const ContractKey& key) {
             TakeBackRetainage(processed);
         }
         contract.CopyFields(processed);
+        contract.PriorCompleted = contract.PriorCompleted() + last.Corrected;
         contract.Save();
         RestoreLines(key);
     });

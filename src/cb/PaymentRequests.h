@@ -31,6 +31,8 @@ struct VoidableRequest {
     int Application = 0; // 0: there is none
     bool IsProcessed = false;
     bool IsChanged = false; // the contract was saved since it was processed
+    // By how much "Prior" was corrected since then. That stays, as do the credit memos for which it is done.
+    Money Corrected;
 };
 VoidableRequest LastPaymentRequest(const ContractKey& key);
 

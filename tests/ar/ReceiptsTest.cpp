@@ -351,6 +351,19 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     User.Expect(question, AnswerYes);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
     EXPECT_EQ(invoice.RecordCount(), 0);
+
+    // What has billed a part of it stays too, or that part would seem to be held back again.
+    for (const char* number : {"3", "4"}) {
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.RetainageRate = *number == '3' ? 10 : 0;
+        if (*number == '4') {
+            invoice.IncomeAccount = Retainage;
+            invoice.Amount = 40_usd;
+        }
+        PayInFull(invoice, {2009, 9, 1});
+    }
+    User.Expect("Your customers may still owe it: $60.00", AnswerNo);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {

@@ -386,6 +386,22 @@ TEST_F(PaymentRequestTest, VoidsTheProcessedRequestOnceNothingWaits) {
     EXPECT_FALSE(VoidLastPaymentRequest(Key));
 }
 
+// The architect has cut the first request by 300.00 after the second one was processed.
+TEST_F(PaymentRequestTest, AVoidGoesOnWithWhatIsToBeBilledAgain) {
+    Request(2000_usd);
+    Process();
+    Request(1000_usd);
+    Process();
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+    edit.Contract.PriorCompleted = edit.Contract.PriorCompleted() - 300_usd;
+    ASSERT_TRUE(edit.Save());
+    EXPECT_EQ(LastPaymentRequest(Key).Corrected, Money(-300));
+    EXPECT_TRUE(VoidLastPaymentRequest(Key));
+    clsCBInformation contract;
+    EXPECT_EQ(Totals(contract).ActualPayment, 1200_usd);
+}
+
 TEST_F(PaymentRequestTest, TellsWhenChangeOrdersWereApproved) {
     Request(2000_usd);
     const struct {

@@ -215,8 +215,7 @@ TEST_F(BilledJobTest, RetainageOnAnInvoiceOfItsOwnIsBilledOnce) {
     invoice.RetainageAccount = Income;
     PayInFull(invoice, 100_usd);
     EXPECT_EQ(Billed(), 128600_usd);
-    User.Expect("Also remove the paid invoices that show retainage?", AnswerYes);
-    EXPECT_EQ(RemovePaidReceipts(Paid), 3);
+    EXPECT_EQ(RemovePaidReceipts(Paid), 3); // no retainage is owed
     EXPECT_EQ(Billed(), 128600_usd);
 }
 

@@ -29,6 +29,11 @@ private:
             question +=
                 QStringLiteral("\n\nWhat was changed in the contract since then will be lost.  Items that "
                                "were added stay, unless the application has one with the same number.");
+        if (last.Corrected)
+            question +=
+                QStringLiteral("\n\n\"Completed & Stored\" in \"Prior\" keeps its change of %1.  If that "
+                               "was for a credit memo that you have deleted, change it back afterwards.")
+                    .arg(last.Corrected.ToText());
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
 };
