@@ -96,7 +96,7 @@ PayPeriod PayPeriod::Next(int payPeriods) const {
 //
 // 1. Those whom the run would pay are grouped by their pay periods a year; while that is nobody, all who are chosen.
 // 2. If the last check of everybody in a group was voided and not written anew, that period comes again. Who came after a
-//    period or left before it has nothing to get for it, here and below.
+//    period or left before it has nothing to get for it, here and below. Once he is paid, the group goes on.
 // 3. Else the last nine payrolls for periods of the group's length tell its payday: it is as many days after a period's
 //    end as with the middle one of all their checks. They are those that have paid these people; with fewer than three,
 //    all. A week of five or six days after a longer one may be mistyped: it doesn't count until another one is as short.
@@ -178,8 +178,10 @@ std::optional<PayPeriod> VoidedPeriod(Database& file, const Group& group) {
                         "= e.value JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR Time "
                         "card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
                         "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE "
-                        "NOT c.Posted AND %2 IS NOT NULL AND NOT %4 GROUP BY 1, 2")
-                        .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end)),
+                        "NOT c.Posted AND %2 IS NOT NULL AND NOT %4 AND NOT EXISTS (SELECT 1 FROM \"PR Time "
+                        "card header\" WHERE Posted AND Process > c.Process AND %5) GROUP BY 1, 2")
+                        .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end),
+                             QLatin1String(InGroup)),
                     {group.Codes(), clsPRTimeCardHeader::LastNoCheck})) {
         const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
         if (row[2].ToInt() + CountAway(file, group, period) == group.People.size() &&

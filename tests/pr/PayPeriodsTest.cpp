@@ -415,6 +415,19 @@ TEST_F(ProposedPeriodTest, WhoHasLeftCountsAsPaidUntilHeIsHiredAgain) {
     EXPECT_EQ(Text(Propose({2010, 10, 6}, QStringLiteral("11-13")).Period), Text(Third));
 }
 
+TEST_F(ProposedPeriodTest, AVoidedCheckOfWhoHasLeftDoesNotHoldUpThoseWhoCameAfterHim) {
+    Pay({{2010, 9, 17}, First, "13", Voided});
+    for (const char* code : {"11", "12"}) {
+        clsPREmployee successor;
+        ASSERT_TRUE(successor.Read("=", code));
+        successor.EmploymentDate = Second.Start;
+        ASSERT_TRUE(successor.Save());
+    }
+    EXPECT_EQ(Text(Propose({2010, 9, 24}, QStringLiteral("11-13")).Period), Text(First));
+    Pay({{2010, 9, 24}, Second, "11 12"});
+    EXPECT_EQ(Text(Propose({2010, 10, 1}, QStringLiteral("11-13")).Period), Text(Third));
+}
+
 TEST_F(ProposedPeriodTest, OneInControlInformationStandsUntilAllHaveGotIt) {
     const PayPeriod fourDays{{2010, 9, 7}, {2010, 9, 10}};
     ControlInfo().PayrollPeriodStartDate = fourDays.Start;
