@@ -468,7 +468,7 @@ static QString WithKept(bool keepRetainage) {
              keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0 OR ") + BillsRetainage : QString());
 }
 
-// Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a customer
+// Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a job
 // whose invoices, credit memos and invoices for retainage alone add up to nothing.
 static bool KeepsRetainage(const Values& dates) {
     const Rows retained = CompanyDatabase().Query(
@@ -478,7 +478,7 @@ static bool KeepsRetainage(const Values& dates) {
                 "Adjustment, 0)) AS Retained FROM \"AR Invoices\" WHERE Processed = 1 AND "
                 "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
                 "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept)) GROUP BY "
-                "CustomerID HAVING Retained > 0)")
+                "CustomerID, Job HAVING Retained > 0)")
                 .arg(BillsRetainage),
         dates);
     const Values& found = *retained.begin();

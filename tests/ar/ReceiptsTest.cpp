@@ -364,6 +364,10 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     }
     User.Expect("Your customers may still owe it: $60.00", AnswerNo);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+    invoice.Job = "201"; // which has billed another job's, whose invoices are gone
+    ASSERT_TRUE(invoice.Save());
+    User.Expect(question, AnswerNo);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
