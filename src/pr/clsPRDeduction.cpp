@@ -231,8 +231,8 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
 
 Money clsPRDeduction::CountedForGood(const QString& employee) {
     if (Reset() != u"N" || !Cutoff()) return {};
-    clsPRHistory next(DataFile());
-    next.Process = std::numeric_limits<int>::max();
+    clsPRHistory next(DataFile()); // a payroll that waits may be calculated again
+    if (!next.MoveLast() || next.StartingCheck() != 0) next.Process = std::numeric_limits<int>::max();
     return AmountToDate(next, employee, clsPRDeductionDetail(DataFile()));
 }
 

@@ -365,12 +365,14 @@ bool frmPRDeduction::MeansTotal(const clsPRDeduction& stored) {
     }
     if (counted.isEmpty() ||
         AskCarefully(
-            FirstLines(QStringLiteral("Were these amounts taken for the same loan or garnishment?  They "
-                                      "count towards the cutoff of %1.")
-                           .arg(Item.Cutoff().ToText()),
-                       counted) +
-            QStringLiteral("\n\nIf not, answer No: another loan or garnishment needs an item of its own, "
-                           "with a new code.")))
+            FirstLines(
+                QStringLiteral("Were these amounts withheld for the same loan or garnishment?  They count "
+                               "towards the cutoff of %1.")
+                    .arg(Item.Cutoff().ToText()),
+                counted) +
+            QStringLiteral(
+                "\n\nIf not, answer No: another loan or garnishment needs an item of its own, with a new "
+                "code, and so does an advance that was paid out with this one.")))
         return true;
     Cutoff.Focus();
     return false;

@@ -50,9 +50,8 @@ frmPREmployee::frmPREmployee()
         QStringLiteral("Taxable pays and nontaxable deductions are computed before taxes in the order in "
                        "which they appear in this list.  Then nontaxable pays and taxable deductions are "
                        "computed after taxes in the order in which they appear in this list."));
-    Items.Note(QStringLiteral(
-        "\"$500.00 of $700.00\" is what counts towards a cutoff so far.  A new loan needs an item of "
-        "its own."));
+    Items.Note(QStringLiteral("\"$500.00 of $700.00\" behind an item: so much of its cutoff is used up.  A "
+                              "new loan needs an item of its own."));
     Items.Button("btnNew", QStringLiteral("&New"), [] { RunMenuItem("mnuPRDeductions"); });
     Deductions.Changed = [this] { SetChanged(); };
     Notes.Memo("fldNotes", {}, &Employee.Memo, 20);

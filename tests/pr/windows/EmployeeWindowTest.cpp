@@ -160,6 +160,7 @@ TEST_F(EmployeeWindow, WhatCountsTowardsALoanIsShownWithItAlsoBeforeItIsAssigned
     ASSERT_TRUE(loan.Save());
     clsPRHistory run;
     run.PostDate = QDate(2010, 3, 5);
+    run.StartingCheck = 900;
     ASSERT_TRUE(run.Save());
     AddCard(run.Process(), 900, 800_usd);
     clsPRDeductionDetail taken;

@@ -482,6 +482,7 @@ TEST_F(PayrollWindowsTest, ACutoffThatCannotDoWhatWasTypedIsAskedAbout) {
     // For one that is never reset counts what was taken before, also for somebody who has paid back his own loan.
     clsPRHistory run;
     run.PostDate = QDate(2010, 3, 5);
+    run.StartingCheck = 900;
     ASSERT_TRUE(run.Save());
     for (const char* employee : {"1", "3"}) {
         clsPRDeduction().AssignDeduction(QString::fromLatin1(employee), {QStringLiteral("LOAN")});
@@ -508,7 +509,7 @@ TEST_F(PayrollWindowsTest, ACutoffThatCannotDoWhatWasTypedIsAskedAbout) {
     User.Expect("They count towards the cutoff of $700.00.\n\nAnn Hill: $500.00\n\nIf not", AnswerNo);
     Click(window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), u"fldCutoff");
-    save("Were these amounts taken for the same loan or garnishment?");
+    save("Were these amounts withheld for the same loan or garnishment?");
     open("700");
     choose("cmbFunction", "Miscellaneous pay");
     choose("cmbFunction", "Miscellaneous deduction");
