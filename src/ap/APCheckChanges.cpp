@@ -180,6 +180,7 @@ void APCheckChanges::CorrectAll() {
 void APCheckChanges::Correct(const Correction& correction) {
     clsAPCheck check;
     Find(check, correction.Old);
+    bool isRenumbered = false;
     if (correction.Number != check.Check()) {
         if (CheckNumberInUse(correction.Number, false))
             AppMsgBox(
@@ -190,7 +191,7 @@ void APCheckChanges::Correct(const Correction& correction) {
                 InformationIcon, Title);
         else {
             JobPayments += Renumber(check, correction.Number);
-            MoveNextCheckByHand(correction.Number);
+            isRenumbered = true;
         }
     }
     clsAPVendor vendor;
@@ -204,8 +205,9 @@ void APCheckChanges::Correct(const Correction& correction) {
         payment.Save(payment.BookMark());
     }
     check.CheckDate = correction.Date;
-    check.Printed = correction.Printed;
+    if (correction.Printed) check.Printed = *correction.Printed;
     check.Save(check.BookMark());
+    if (isRenumbered) MoveNextCheckByCorrection(correction.Old.Number, check);
 }
 
 int APCheckChanges::CashOfVoids() const {
