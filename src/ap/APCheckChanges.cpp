@@ -180,7 +180,6 @@ void APCheckChanges::CorrectAll() {
 void APCheckChanges::Correct(const Correction& correction) {
     clsAPCheck check;
     Find(check, correction.Old);
-    bool isRenumbered = false;
     if (correction.Number != check.Check()) {
         if (CheckNumberInUse(correction.Number, false))
             AppMsgBox(
@@ -189,10 +188,8 @@ void APCheckChanges::Correct(const Correction& correction) {
                     .arg(check.Check())
                     .arg(correction.Number),
                 InformationIcon, Title);
-        else {
+        else
             JobPayments += Renumber(check, correction.Number);
-            isRenumbered = true;
-        }
     }
     clsAPVendor vendor;
     if (correction.Date != check.CheckDate() && vendor.Read("=", check.Vendor())) {
@@ -207,7 +204,7 @@ void APCheckChanges::Correct(const Correction& correction) {
     check.CheckDate = correction.Date;
     if (correction.Printed) check.Printed = *correction.Printed;
     check.Save(check.BookMark());
-    if (isRenumbered) MoveNextCheckByCorrection(correction.Old.Number, check);
+    if (check.Check() != correction.Old.Number) MoveNextCheckByCorrection(correction.Old.Number, check);
 }
 
 int APCheckChanges::CashOfVoids() const {

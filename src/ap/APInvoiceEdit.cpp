@@ -178,11 +178,13 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     Invoice.SignOrderCharges();
     clsAPInvoice processed;
     if (processed.Read("=", Vendor.Vendor(), number, clsAPInvoice::Processed)) {
-        if (IsCreditMemo(processed)) Negate(processed);
         withheld = processed.Insurance();
+        if (IsCreditMemo(processed))
+            withheld = {-withheld->Net, -withheld->WorkersComp, -withheld->Liability};
     }
     CreditMemo = IsCreditMemo(Invoice);
-    if (CreditMemo) Negate(Invoice);
+    if (CreditMemo)
+        for (clsAPInvoice* shown : {&Invoice, &processed}) Negate(*shown);
     KeepTaken(TakenBy(processed));
     opened = Invoice.Insurance();
     unpaid = Unpaid();
@@ -332,7 +334,10 @@ QMap<int, APInvoiceEdit::Taken::Payment> APInvoiceEdit::Follow(const Taken& ente
         before += payment->Discount;
     }
     const Money discount = Invoice.DiscountAmount();
-    const Money all = Invoice.UnpaidBalance() ? Within(before, discount) : discount;
+    Money all = Invoice.UnpaidBalance() ? Within(before, discount) : discount;
+    // A new invoice has no processed one to tell what a slip has cut off: its payments then take their share.
+    if (Invoice.Operation() == clsAPInvoice::Add && entered.Discount == before && all == before)
+        all = ShareOf(discount, Invoice.AmountPaid(), Invoice.AdjustedNet()).Rounded();
     if (entered.Discount == discount || all == before) return now;
     Spread shares(all, before ? before : Invoice.AmountPaid());
     for (Taken::Payment& payment : now)

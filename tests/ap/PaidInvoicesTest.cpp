@@ -137,6 +137,25 @@ TEST_F(PaidInvoices, WhatChecksTakeOfADiscountFollowsItAndComesBackWithIt) {
     EXPECT_EQ(Posted(20100), 400_usd);
 }
 
+TEST_F(PaidInvoices, ANewBillsPartPaymentGetsItsDiscountBackToo) {
+    ASSERT_TRUE(Enter("1", 1000_usd, 20_usd));
+    APInvoiceEdit edit;
+    ASSERT_TRUE(edit.Open("ACE", "1"));
+    APPaymentEdit checks(edit);
+    User.Expect("Do you want to add it now?", AnswerYes);
+    ASSERT_EQ(checks.ChangeCheck(0, 1050), APPaymentEdit::Accepted);
+    checks.SetAmount(0, 490_usd);
+    checks.Payments[0].Parts = {490_usd};
+    ASSERT_TRUE(checks.Accept() && edit.Save());
+    for (const auto& [discount, taken] :
+         {std::pair{5_usd, 5_usd}, {20_usd, 10_usd}, {0_usd, 0_usd}, {20_usd, 10_usd}}) {
+        ASSERT_TRUE(Enter("1", 1000_usd, discount));
+        clsAPInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "ACE", "1", clsAPInvoice::Pending));
+        EXPECT_EQ(invoice.DiscountTaken(), taken);
+    }
+}
+
 TEST_F(PaidInvoices, AreNotTurnedIntoTheOtherKind) {
     ASSERT_TRUE(Enter("1", 1000_usd) && Enter("2", 300_usd) && Enter("3", 300_usd, {}, true));
     Process();

@@ -38,7 +38,7 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
       list(new QTreeWidget(&Body())) {
     Body().Note(QStringLiteral("Hold Ctrl and click to choose several checks."));
     Body().Note(
-        QStringLiteral("To print one again, see \"A vendor's check is spoiled or lost\" in the help."));
+        QStringLiteral("To print a check again, see \"A vendor's check is spoiled or lost\" in the help."));
     list->setObjectName(QStringLiteral("lstChecks"));
     list->setHeaderLabels({QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Vendor"),
                            QStringLiteral("Name"), QStringLiteral("Amount")});
