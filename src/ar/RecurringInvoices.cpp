@@ -94,13 +94,10 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
 
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
     ProcessLock lock;
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S2F03"), {}, {}, &reason)) {
-        AppMsgBox(QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n") +
-                      reason,
-                  InformationIcon, Title);
+    if (!lock.TakeOrAsk(
+            QStringLiteral("M02S2F03"),
+            QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n%1"), Title))
         return false;
-    }
     qint64 number = 0;
     int made = 0;
     bool isSequence = false; // the company's goes on with these invoices

@@ -148,7 +148,14 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
     const Function* wanted = Find(function);
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
+    const auto refuse = [&](const Obstacle& obstacle) {
+        InTheWay = obstacle;
+        if (reason) *reason = obstacle.Reason + HintAbout(obstacle.User);
+        return 0;
+    };
     try {
+        if (const QString why = user.isEmpty() && ReturnToWork ? ReturnToWork() : QString(); !why.isEmpty())
+            return refuse({{}, why});
         RemoveEnded();
         // Nobody else takes a lock between the check and the entry.
         Transaction transaction(CompanyDatabase());
@@ -160,8 +167,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
                                           {held.User()});
                 continue;
             }
-            if (reason) *reason = Reason(held, record);
-            return 0;
+            return refuse({held.User(), Reason(held, record)});
         }
         lock.AddNew();
         lock.User = me;
@@ -174,9 +180,22 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         return lock.Key();
     } catch (const DatabaseError& problem) {
         if (problem.IsDamage()) throw; // whoever logs in is offered the repair
-        if (reason) *reason = problem.Text();
-        return 0;
+        return refuse({{}, problem.Text()});
     }
+}
+
+// For what is refused without a question, since a colleague is usually at work.
+QString clsMultiUser::HintAbout(const QString& user) const {
+    if (user.isEmpty() || Session().User.isEmpty() || !IsElsewhere || !IsElsewhere(user)) return {};
+    return QStringLiteral(
+        "\nIf that computer has stopped, choose \"Backup\" (menu \"Housekeeping\"), which asks about it.");
+}
+
+bool clsMultiUser::MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent) {
+    const QString text = refusal.arg(InTheWay.Reason);
+    if (HaveStopped) return HaveStopped({InTheWay.User}, text, title, hasConsent);
+    AppMsgBox(text, InformationIcon, title);
+    return false;
 }
 
 bool clsMultiUser::LockMe(const QString& function, const QString& key1, const QString& key2, QString* reason,
@@ -216,11 +235,33 @@ clsMultiUser& MultiUser() {
     return locks;
 }
 
-bool HeldLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
+bool HeldLock::Take(const QString& newFunction, const QString& newKey1, const QString& newKey2,
+                    QString* reason) {
     Release();
     if (!MultiUser().MultiUser) return true;
+    function = newFunction;
+    key1 = newKey1;
+    key2 = newKey2;
     row = MultiUser().TakeLock(function, key1, key2, reason, {});
     return row != 0;
+}
+
+bool HeldLock::TakeOrAsk(const QString& wanted, const QString& refusal, const QString& title,
+                         bool hasConsent) {
+    while (!Take(wanted))
+        if (!MultiUser().MayTryAgain(refusal, title, hasConsent)) return false;
+    return true;
+}
+
+bool HeldLock::Renew(QString* reason) {
+    if (!row || !CompanyDatabase()
+                     .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Key\" = ?"), {row})
+                     .IsNull())
+        return true;
+    const int ended = std::exchange(row, MultiUser().TakeLock(function, key1, key2, reason, {}));
+    if (row) return true;
+    row = ended; // to be taken at the next try; no other lock gets its number
+    return false;
 }
 
 void HeldLock::Release() {
@@ -230,9 +271,17 @@ void HeldLock::Release() {
 
 bool ProcessLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
     Release();
-    if (!HeldLock::Take(function, key1, key2, reason)) return false;
-    HoldMessages();
-    return holdsMessages = true;
+    return Hold(HeldLock::Take(function, key1, key2, reason));
+}
+
+bool ProcessLock::TakeOrAsk(const QString& function, const QString& refusal, const QString& title) {
+    Release();
+    return Hold(HeldLock::TakeOrAsk(function, refusal, title));
+}
+
+bool ProcessLock::Hold(bool taken) {
+    if (taken) HoldMessages();
+    return holdsMessages = taken;
 }
 
 void ProcessLock::Release() {

@@ -160,7 +160,7 @@ public:
         // Nothing is replaced then, but the next backups must know of this restore.
         if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
             missing.open(QFile::WriteOnly);
-        ReplaceDatabase(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
+        ReplaceForAll(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
     }
 
     void TakeBack() const {

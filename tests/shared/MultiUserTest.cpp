@@ -122,3 +122,17 @@ TEST_F(MultiUserTest, AProcessLeavesTheSettingsLockedThatTheSameUserHasOpen) {
     EXPECT_TRUE(RunWithControlInfo(QStringLiteral("%1"), ProgramTitle, [] {}));
     EXPECT_FALSE(Lock("BOB", "J84K2N48", "1"));
 }
+
+TEST_F(MultiUserTest, AProcessTakesTheLockAgainThatSomebodyHasEnded) {
+    HeldLock process;
+    ASSERT_TRUE(process.Take(QStringLiteral("M05S2F01")));
+    for (const bool isInTheWay : {false, true}) {
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+        EXPECT_EQ(Lock("BOB", "M05S2F02"), true);
+        EXPECT_FALSE(process.Renew(&Reason));
+        EXPECT_EQ(Reason, u"User 'BOB' is working in 'PR Print Checks'.");
+        if (!isInTheWay) MultiUser().ReleaseAll(QStringLiteral("BOB"));
+        EXPECT_EQ(process.Renew(&Reason), !isInTheWay);
+        EXPECT_EQ(Lock("BOB", "M05S2F02"), isInTheWay);
+    }
+}

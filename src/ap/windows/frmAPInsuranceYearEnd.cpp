@@ -26,11 +26,10 @@ public:
 private:
     void Process(bool printFirst) {
         HeldLock lock;
-        QString reason;
-        if (!lock.Take(QStringLiteral("M01S2F05"), {}, {}, &reason)) {
-            Message(QStringLiteral("You could not process AP Insurance Year End. \n%1").arg(reason));
+        if (!lock.TakeOrAsk(QStringLiteral("M01S2F05"),
+                            QStringLiteral("You could not process AP Insurance Year End. \n%1"),
+                            windowTitle()))
             return;
-        }
         const WaitPointer wait;
         if ((!printFirst || PrintTotals()) && ResetInsuranceTotals()) Close();
     }

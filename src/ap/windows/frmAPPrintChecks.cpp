@@ -88,14 +88,12 @@ QList<int> frmAPPrintChecks::Selected() const {
 }
 
 void frmAPPrintChecks::PrintSelectedChecks() {
-    QString reason;
     HeldLock lock;
-    if (!lock.Take(QStringLiteral("M01S3F01"), {}, {}, &reason)) {
-        Message(QStringLiteral("The check information is currently unavailable. \n%1\nTry again in a moment "
-                               "or press Cancel.")
-                    .arg(reason));
+    if (!lock.TakeOrAsk(QStringLiteral("M01S3F01"),
+                        QStringLiteral("The check information is currently unavailable. \n%1\nTry again in a "
+                                       "moment or press Cancel."),
+                        windowTitle()))
         return;
-    }
     btnOK->setEnabled(false);
     btnCancel->setEnabled(false);
     const bool ready = FormsAreLoaded();

@@ -17,14 +17,11 @@ public:
 private:
     void Process() {
         ProcessLock lock;
-        QString reason;
-        if (!lock.Take(QStringLiteral("M01S2F04"), {}, {}, &reason)) {
-            Message(QStringLiteral(
-                        "The data required to process retainage is unavailable.\n%1\nTry again or press "
-                        "Cancel.")
-                        .arg(reason));
+        if (!lock.TakeOrAsk(QStringLiteral("M01S2F04"),
+                            QStringLiteral("The data required to process retainage is unavailable.\n%1\nTry "
+                                           "again or press Cancel."),
+                            windowTitle()))
             return Close();
-        }
         const bool release = Action.Index() == 0;
         const auto chosen = [](const RangeButton& button, const char* all, const char* these) {
             return QString::fromLatin1(button.List().isEmpty() ? all : these) + button.List();

@@ -56,11 +56,9 @@ void frmARVoidReceipts::Load() {
 
 void frmARVoidReceipts::VoidSelected() {
     ProcessLock lock;
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S1F04"), {}, {}, &reason)) {
-        Message(QStringLiteral("Could not void receipts.\n%1").arg(reason));
+    if (!lock.TakeOrAsk(QStringLiteral("M02S1F04"), QStringLiteral("Could not void receipts.\n%1"),
+                        windowTitle()))
         return;
-    }
     const QList<QTreeWidgetItem*> selected = list->selectedItems();
     if (selected.isEmpty()) {
         Message(QStringLiteral("Please highlight receipts you want to void."));

@@ -146,6 +146,12 @@ void Database::Close() {
     handle = nullptr;
 }
 
+bool Database::HasMoved() {
+    int moved = 0;
+    if (handle) sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
+    return moved;
+}
+
 DatabaseError Database::Problem(int code, const QString& path) const {
     const bool mayBeReadOnly = (code & 0xff) == SQLITE_READONLY || (code & 0xff) == SQLITE_CANTOPEN;
     const QString named = path.isEmpty() && mayBeReadOnly ? ReadOnlyFile(handle) : path;
@@ -169,8 +175,9 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:
         if (code == SQLITE_READONLY_DBMOVED)
-            return {code, QStringLiteral("%1 was moved or replaced while it was open.  Nothing more can be "
-                                         "saved: please exit the program and start it again.")
+            return {code, QStringLiteral("%1 was moved or replaced while it was open, as by a restore or an "
+                                         "update.  Nothing more can be saved here: please exit the program "
+                                         "and start it again.")
                               .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
     case SQLITE_CANTOPEN:

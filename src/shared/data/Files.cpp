@@ -198,10 +198,27 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
 }
 
+void ReplaceForAll(const QString& source, const QString& target, const QString& kept) {
+    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
+    if (!QFileInfo::exists(existing) || !OpensAsDatabase(existing))
+        return ReplaceDatabase(source, target, kept);
+    if (HoldTheSame(source, existing)) return;
+    QFile::remove(copy);
+    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
+    Database former(existing);
+    former.ExecuteScript(
+        QStringLiteral("BEGIN EXCLUSIVE")); // who is saving has a journal, which would spoil the copy
+    if (!QFileInfo::exists(kept)) KeepAs(existing, kept);
+    MoveOver(copy, existing, existing);
+}
+
 void PutBack(const QString& kept, const QString& target) {
     if (!QFileInfo::exists(kept)) return;
     const QString replaced = FindFile(target);
-    QFile::remove(replaced + QStringLiteral("-journal"));
+    std::error_code problem;
+    if (!std::filesystem::equivalent(FilePath(kept), FilePath(replaced),
+                                     problem)) // else nothing took its place
+        QFile::remove(replaced + QStringLiteral("-journal"));
     KeepJournal(kept, replaced);
     if (QFileInfo::exists(replaced)) ShareLike(kept, replaced);
     Rename(kept, replaced);

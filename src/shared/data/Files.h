@@ -33,6 +33,9 @@ void SetDatabaseAside(const QString& path, const QString& kept); // under anothe
 // A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
 // it can be done again.
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
+// The same for restored books: whoever still has the former ones open, on a computer that seemed to have stopped, can
+// save nothing more and is told so.
+void ReplaceForAll(const QString& source, const QString& target, const QString& kept);
 void PutBack(const QString& kept, const QString& target); // undoes either; it needs no room
 
 bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes

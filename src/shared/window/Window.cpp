@@ -160,9 +160,21 @@ QPushButton* Window::Button(const char* name, const QString& caption, std::funct
     auto* row = static_cast<QHBoxLayout*>(buttonRow->layout());
     row->insertWidget(sideButtons < 0 ? -1 : sideButtons++, button);
     connect(button, &QPushButton::clicked, this, [this, action = std::move(action)] {
-        if (FinishField()) Act(action);
+        if (FinishField())
+            Act([&] {
+                if (HoldsLock()) action();
+            });
     });
     return button;
+}
+
+// The lock of a process ends when its computer seems to have stopped. An entry is saved all the same, since that minds
+// what others have changed.
+bool Window::HoldsLock() {
+    QString reason;
+    if (!Lock.IsHeld() || dynamic_cast<EntryWindow*>(this) || Lock.Renew(&reason)) return true;
+    Message(reason);
+    return false;
 }
 
 QPushButton* Window::ExitButton(const char* name, const QString& caption, std::function<void()> action) {

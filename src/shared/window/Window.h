@@ -107,6 +107,7 @@ private:
     bool Finish(InputPart* part);
     void Enter(InputPart* part);
     void Act(const std::function<void()>& action);
+    bool HoldsLock();
 
     Form* body;
     QWidget* buttonRow;
