@@ -3,6 +3,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsMultiUser.h"
@@ -94,9 +95,9 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
 
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
     ProcessLock lock;
-    if (!lock.TakeOrAsk(
-            QStringLiteral("M02S2F03"),
-            QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n%1"), Title))
+    if (!TakeOrAsk(lock, "M02S2F03",
+                   QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n%1"),
+                   Title))
         return false;
     qint64 number = 0;
     int made = 0;

@@ -5,6 +5,7 @@
 #include "gl/GLReports.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -144,8 +145,7 @@ bool EndGLBatch(const GLBatchEnd& batch) {
         return true;
     HeldLock lock;
     const char* function = source == u"AP" ? "M01S2F01C" : source == u"AR" ? "M02S2F01A" : "M03S2F01";
-    if (!lock.TakeOrAsk(QString::fromLatin1(function),
-                        QStringLiteral("GL Postings couldn't be processed.\n%1"), batch.Caption))
+    if (!TakeOrAsk(lock, function, QStringLiteral("GL Postings couldn't be processed.\n%1"), batch.Caption))
         return false;
     const int count = clsGLPosting().PostingsToPrint(source); // what comes later is printed by its own batch
     if (count == 0) return true;

@@ -6,6 +6,7 @@
 #include "gl/GLProcess.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
@@ -120,9 +121,8 @@ bool PeriodClose::Process() {
 
 bool PeriodClose::TakeLockAgain() {
     for (bool hasConsent = false; !MultiUser().LockMe(CloseLock);)
-        if (!MultiUser().MayTryAgain(
-                QStringLiteral("Could not restore General Ledger Close Period data lock.\n%1"), Title,
-                hasConsent))
+        if (!MayTryAgain(QStringLiteral("Could not restore General Ledger Close Period data lock.\n%1"),
+                         Title, hasConsent))
             return false;
     return true;
 }

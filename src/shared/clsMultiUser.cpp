@@ -1,5 +1,6 @@
 #include "shared/clsMultiUser.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsLock.h"
@@ -120,6 +121,16 @@ QString Reason(const clsLock& held, const QString& record) {
     return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
 }
 
+// For what is refused without a question.
+QString HintAbout(const QString& user) {
+    if (user.isEmpty() || !Colleagues().IsElsewhere || !Colleagues().IsElsewhere(user)) return {};
+    return QStringLiteral(
+        "\nIf that computer has stopped, choose \"Backup\" (menu \"Housekeeping\"), which asks "
+        "about it.");
+}
+
+QHash<int, QString> processes; // the functions of the locks that this program's processes hold, by row
+
 // Locks that have ended. While the file is busy their rows stay, until the next lock is taken or given up.
 struct EndedLock {
     QString Company, Condition;
@@ -148,14 +159,15 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
     const Function* wanted = Find(function);
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
-    const auto refuse = [&](const Obstacle& obstacle) {
-        InTheWay = obstacle;
-        if (reason) *reason = obstacle.Reason + HintAbout(obstacle.User);
+    const auto refuse = [&](const QString& holder, const QString& why) {
+        Colleagues().InTheWay = holder;
+        Colleagues().Reason = why;
+        if (reason) *reason = why + (function == u"MSF" ? QString() : HintAbout(holder));
         return 0;
     };
     try {
-        if (const QString why = user.isEmpty() && ReturnToWork ? ReturnToWork() : QString(); !why.isEmpty())
-            return refuse({{}, why});
+        if (user.isEmpty() && Colleagues().ReturnToWork)
+            if (const QString why = Colleagues().ReturnToWork(); !why.isEmpty()) return refuse({}, why);
         RemoveEnded();
         // Nobody else takes a lock between the check and the entry.
         Transaction transaction(CompanyDatabase());
@@ -167,7 +179,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
                                           {held.User()});
                 continue;
             }
-            return refuse({held.User(), Reason(held, record)});
+            return refuse(held.User(), Reason(held, record));
         }
         lock.AddNew();
         lock.User = me;
@@ -180,22 +192,8 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         return lock.Key();
     } catch (const DatabaseError& problem) {
         if (problem.IsDamage()) throw; // whoever logs in is offered the repair
-        return refuse({{}, problem.Text()});
+        return refuse({}, problem.Text());
     }
-}
-
-// For what is refused without a question, since a colleague is usually at work.
-QString clsMultiUser::HintAbout(const QString& user) const {
-    if (user.isEmpty() || Session().User.isEmpty() || !IsElsewhere || !IsElsewhere(user)) return {};
-    return QStringLiteral(
-        "\nIf that computer has stopped, choose \"Backup\" (menu \"Housekeeping\"), which asks about it.");
-}
-
-bool clsMultiUser::MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent) {
-    const QString text = refusal.arg(InTheWay.Reason);
-    if (HaveStopped) return HaveStopped({InTheWay.User}, text, title, hasConsent);
-    AppMsgBox(text, InformationIcon, title);
-    return false;
 }
 
 bool clsMultiUser::LockMe(const QString& function, const QString& key1, const QString& key2, QString* reason,
@@ -235,56 +233,58 @@ clsMultiUser& MultiUser() {
     return locks;
 }
 
-bool HeldLock::Take(const QString& newFunction, const QString& newKey1, const QString& newKey2,
-                    QString* reason) {
+bool HeldLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
     Release();
     if (!MultiUser().MultiUser) return true;
-    function = newFunction;
-    key1 = newKey1;
-    key2 = newKey2;
     row = MultiUser().TakeLock(function, key1, key2, reason, {});
+    if (const Function* taken = Find(function); row && (*taken->Modules || *taken->SystemLock))
+        processes.insert(row, function);
     return row != 0;
 }
 
-bool HeldLock::TakeOrAsk(const QString& wanted, const QString& refusal, const QString& title,
-                         bool hasConsent) {
-    while (!Take(wanted))
-        if (!MultiUser().MayTryAgain(refusal, title, hasConsent)) return false;
-    return true;
-}
-
-bool HeldLock::Renew(QString* reason) {
-    if (!row || !CompanyDatabase()
-                     .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Key\" = ?"), {row})
-                     .IsNull())
-        return true;
-    const int ended = std::exchange(row, MultiUser().TakeLock(function, key1, key2, reason, {}));
-    if (row) return true;
-    row = ended; // to be taken at the next try; no other lock gets its number
-    return false;
-}
-
 void HeldLock::Release() {
+    processes.remove(row);
     if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
     row = 0;
 }
 
 bool ProcessLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
     Release();
-    return Hold(HeldLock::Take(function, key1, key2, reason));
-}
-
-bool ProcessLock::TakeOrAsk(const QString& function, const QString& refusal, const QString& title) {
-    Release();
-    return Hold(HeldLock::TakeOrAsk(function, refusal, title));
-}
-
-bool ProcessLock::Hold(bool taken) {
-    if (taken) HoldMessages();
-    return holdsMessages = taken;
+    if (!HeldLock::Take(function, key1, key2, reason)) return false;
+    HoldMessages();
+    return holdsMessages = true;
 }
 
 void ProcessLock::Release() {
     HeldLock::Release();
     if (std::exchange(holdsMessages, false)) TellMessages();
+}
+
+ColleaguesRecord& Colleagues() {
+    static ColleaguesRecord colleagues;
+    return colleagues;
+}
+
+bool MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent) {
+    const QString text = refusal.arg(Colleagues().Reason);
+    if (Colleagues().HaveStopped)
+        return Colleagues().HaveStopped({Colleagues().InTheWay}, text, title, hasConsent);
+    AppMsgBox(text, InformationIcon, title);
+    return false;
+}
+
+QString RenewProcessLocks() {
+    const QHash<int, QString> held = processes;
+    for (auto lock = held.begin(); lock != held.end(); ++lock) {
+        if (clsLock().Read("=", lock.key())) continue;
+        HeldLock again;
+        if (!again.Take(lock.value())) return Colleagues().Reason;
+        // Its holder knows it by the former number.
+        CompanyDatabase().Execute(
+            QStringLiteral(
+                "UPDATE Locks SET \"Key\" = ? WHERE \"Key\" = (SELECT max(\"Key\") FROM Locks WHERE "
+                "\"User\" = ? AND \"Function\" = ?)"),
+            {lock.key(), Session().User, lock.value()});
+    }
+    return {};
 }

@@ -1,5 +1,6 @@
 #include "shell/Opening.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/Settings.h"
@@ -136,9 +137,10 @@ QString ReturnToWork() {
     const QString user = Session().User;
     if (user.isEmpty()) return {};
     if (!SessionHolder(user).IsThisProgram()) {
-        if (const OpeningResult result = TakeSessionFile(user); result.State != Opened::Yes)
-            return result.Reason;
-        isSessionLockGone = true;
+        const OpeningResult result = TakeSessionFile(user);
+        const bool isBack = result.State == Opened::Yes;
+        if (!isBack && !SessionHolder(user).IsThisProgram()) return result.Reason; // else it was unreadable
+        isSessionLockGone = isSessionLockGone || isBack;
     }
     if (!isSessionLockGone) return {};
     QString reason;
@@ -150,8 +152,23 @@ QString ReturnToWork() {
 // Whoever still has the older books open, on a computer that seemed to have stopped, can save nothing more.
 void Convert(Database& company) {
     const FileReplacement nobodyLogsIn(ReplacementLock());
-    company.Open(company.FileName()); // another computer may just have converted them
-    if (!CompanyLayout().Matches(company)) CompanyLayout().Upgrade(company, LayoutSet::IsShutOut);
+    const QString books = company.FileName(), folder = UnpackedFolder(),
+                  copy = folder + u'/' + QFileInfo(books).fileName();
+    company.Open(books); // another computer may just have converted them
+    if (CompanyLayout().Matches(company)) return;
+    company.Close();
+    MakeSharedFolder(folder); // which the next log-in removes if this one is cut short
+    try {
+        ChangeForAll(books, copy, [&copy] {
+            Database converted(copy);
+            CompanyLayout().Upgrade(converted);
+        });
+    } catch (const DatabaseError& problem) {
+        QDir(folder).removeRecursively();
+        throw DatabaseError(problem.Code(), QString(problem.Text()).replace(copy, books));
+    }
+    QDir(folder).removeRecursively();
+    company.Open(books);
 }
 
 OpeningResult OpenDatabase() {
@@ -199,12 +216,12 @@ OpeningResult Open(const clsUser& user) {
         if (result.State == Opened::Yes) {
             isSessionLockGone = false;
             MultiUser().HasEnded = [](const QString& other) { return !WorksNow(other); };
-            MultiUser().IsElsewhere = IsElsewhere;
-            MultiUser().ReturnToWork = ReturnToWork;
+            Colleagues().IsElsewhere = IsElsewhere;
+            Colleagues().ReturnToWork = ReturnToWork;
             MultiUser().ReleaseAll(user.User());
             if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User())) {
                 result.State = Opened::InUse;
-                result.InTheWay = QStringList{MultiUser().InTheWay.User};
+                result.InTheWay = QStringList{Colleagues().InTheWay};
             }
         }
         if (result.State == Opened::Yes && ControlInfo().Read())
@@ -270,8 +287,9 @@ void EndSession() {
     }
     if (!Session().User.isEmpty()) NoteLogOut();
     CompanyDatabase().Close();
-    MultiUser().HasEnded = MultiUser().IsElsewhere = {};
-    MultiUser().ReturnToWork = {};
+    MultiUser().HasEnded = {};
+    Colleagues().IsElsewhere = {};
+    Colleagues().ReturnToWork = {};
     if (!isOwn) LetGo(ownSession);
     ownSession.reset();
     const bool skipBackup = Session().SkipBackup;
@@ -290,7 +308,7 @@ bool IsElsewhere(const QString& user) {
 void NoteActivity() {
     WriteActivity(ActiveText + QDateTime::currentDateTime().toString(Qt::ISODate));
     try {
-        if (MultiUser().ReturnToWork) MultiUser().ReturnToWork();
+        if (Colleagues().ReturnToWork) Colleagues().ReturnToWork();
     } catch (const DatabaseError& problem) { // the command itself will tell it
         qWarning("%s", qPrintable(problem.Text()));
     }
@@ -298,7 +316,8 @@ void NoteActivity() {
 
 void RequirePresentBooks() {
     Database& books = CompanyDatabase();
-    if (books.HasMoved() && QFileInfo::exists(books.FileName())) books.Throw(SQLITE_READONLY_DBMOVED);
+    if (books.IsOpen() && HasMoved(books) && QFileInfo::exists(books.FileName()))
+        books.Throw(SQLITE_READONLY_DBMOVED);
 }
 
 QStringList OthersAtWork() {

@@ -22,9 +22,6 @@ QString RestorePath(const char* stage) {
         .arg(Session().Company, 3, 10, QLatin1Char('0'))
         .arg(QLatin1String(stage));
 }
-QString UnpackedFolder() {
-    return RestorePath("unpacked");
-}
 QString AcceptedFolder() {
     return RestorePath("restore");
 }
@@ -303,6 +300,10 @@ QString FinishRestore() {
 void AbandonRestore() {
     Delete(AcceptedBooks());
     QDir(AcceptedFolder()).removeRecursively();
+}
+
+QString UnpackedFolder() {
+    return RestorePath("unpacked");
 }
 
 QString ReplacementLock() {

@@ -1,4 +1,5 @@
 #include "TwoUsers.h"
+#include "shared/Colleagues.h"
 #include "shared/clsLock.h"
 #include <QTemporaryDir>
 
@@ -126,13 +127,12 @@ TEST_F(MultiUserTest, AProcessLeavesTheSettingsLockedThatTheSameUserHasOpen) {
 TEST_F(MultiUserTest, AProcessTakesTheLockAgainThatSomebodyHasEnded) {
     HeldLock process;
     ASSERT_TRUE(process.Take(QStringLiteral("M05S2F01")));
-    for (const bool isInTheWay : {false, true}) {
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
-        EXPECT_EQ(Lock("BOB", "M05S2F02"), true);
-        EXPECT_FALSE(process.Renew(&Reason));
-        EXPECT_EQ(Reason, u"User 'BOB' is working in 'PR Print Checks'.");
-        if (!isInTheWay) MultiUser().ReleaseAll(QStringLiteral("BOB"));
-        EXPECT_EQ(process.Renew(&Reason), !isInTheWay);
-        EXPECT_EQ(Lock("BOB", "M05S2F02"), isInTheWay);
-    }
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+    ASSERT_TRUE(Lock("BOB", "M05S2F02"));
+    EXPECT_EQ(RenewProcessLocks(), u"User 'BOB' is working in 'PR Print Checks'.");
+    MultiUser().ReleaseAll(QStringLiteral("BOB"));
+    EXPECT_EQ(RenewProcessLocks(), QString());
+    EXPECT_FALSE(Lock("BOB", "M05S2F02"));
+    process.Release();
+    EXPECT_TRUE(Lock("BOB", "M05S2F02"));
 }

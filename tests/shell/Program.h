@@ -48,9 +48,3 @@ inline void WriteFile(const QString& path, const QByteArray& content) {
     ASSERT_TRUE(file.open(QFile::WriteOnly)) << qPrintable(path);
     file.write(content);
 }
-
-// A user of company 2 works on another computer, or that computer has stopped.
-inline void LogInElsewhere(const char* user) {
-    WriteFile(InData("TW002-") + QString::fromLatin1(user) + QStringLiteral(".session"),
-              "1\ntrestlewood\nyard-office\n");
-}

@@ -1,5 +1,5 @@
 #include "FailingDisk.h"
-#include "Program.h"
+#include "OtherComputer.h"
 #include "RefusedRights.h"
 
 #include "ap/APInvoiceRun.h"
@@ -420,9 +420,9 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredOrConvertedMeanwhile)
         Open();
         EXPECT_NE(Name(), u"after");
         EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
-        EXPECT_TRUE(asleep.HasMoved());
+        EXPECT_TRUE(HasMoved(asleep));
         EXPECT_THROW(asleep.Execute(QStringLiteral("DELETE FROM \"Control Information\"")), DatabaseError);
-        EXPECT_FALSE(CompanyDatabase().HasMoved());
+        EXPECT_FALSE(HasMoved(CompanyDatabase()));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ap/VendorYearEnd.h"
 #include "ap/windows/PayeeNames.h"
+#include "shared/Colleagues.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Window.h"
@@ -26,9 +27,8 @@ public:
 private:
     void Process(bool printFirst) {
         HeldLock lock;
-        if (!lock.TakeOrAsk(QStringLiteral("M01S2F05"),
-                            QStringLiteral("You could not process AP Insurance Year End. \n%1"),
-                            windowTitle()))
+        if (!TakeOrAsk(lock, "M01S2F05", QStringLiteral("You could not process AP Insurance Year End. \n%1"),
+                       windowTitle()))
             return;
         const WaitPointer wait;
         if ((!printFirst || PrintTotals()) && ResetInsuranceTotals()) Close();

@@ -1,5 +1,6 @@
 #include "ap/Retainage.h"
 #include "ap/windows/PayeeNames.h"
+#include "shared/Colleagues.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/ReportWindow.h"
 
@@ -17,10 +18,10 @@ public:
 private:
     void Process() {
         ProcessLock lock;
-        if (!lock.TakeOrAsk(QStringLiteral("M01S2F04"),
-                            QStringLiteral("The data required to process retainage is unavailable.\n%1\nTry "
-                                           "again or press Cancel."),
-                            windowTitle()))
+        if (!TakeOrAsk(lock, "M01S2F04",
+                       QStringLiteral("The data required to process retainage is unavailable.\n%1\nTry "
+                                      "again or press Cancel."),
+                       windowTitle()))
             return Close();
         const bool release = Action.Index() == 0;
         const auto chosen = [](const RangeButton& button, const char* all, const char* these) {

@@ -2,6 +2,7 @@
 
 #include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
+#include "shared/Colleagues.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include <QPushButton>
@@ -232,8 +233,8 @@ void frmARReceipt::Process() {
     if (!Grid.CommitRow() || !Validate()) return;
     customerLock.Release(); // the process needs all of receivables
     ProcessLock lock;
-    if (!lock.TakeOrAsk(
-            QStringLiteral("M02S2F02"),
+    if (!TakeOrAsk(
+            lock, "M02S2F02",
             QStringLiteral("All other users must exit Accounts Receivable before you can process this "
                            "Receipt.\n%1\nClick on Process again or click Cancel to cancel the Receipt."),
             windowTitle())) {

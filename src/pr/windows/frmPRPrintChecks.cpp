@@ -3,6 +3,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "pr/PRLibrary.h"
 #include "pr/clsPRDistribution.h"
+#include "shared/Colleagues.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
 #include "shared/window/MainWindow.h"
@@ -279,9 +280,9 @@ static bool IsBeingWritten() {
     clsPRHistory last;
     HeldLock wizard;
     return last.ReadUnprocessed() && last.IsHandwritten() &&
-           !wizard.TakeOrAsk(QStringLiteral("M05S2F03"),
-                             QStringLiteral("Another user is still recording a handwritten check.\n%1"),
-                             QStringLiteral("Print Payroll Checks"));
+           !TakeOrAsk(wizard, "M05S2F03",
+                      QStringLiteral("Another user is still recording a handwritten check.\n%1"),
+                      QStringLiteral("Print Payroll Checks"));
 }
 
 static const Command printChecks(

@@ -146,12 +146,6 @@ void Database::Close() {
     handle = nullptr;
 }
 
-bool Database::HasMoved() {
-    int moved = 0;
-    if (handle) sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
-    return moved;
-}
-
 DatabaseError Database::Problem(int code, const QString& path) const {
     const bool mayBeReadOnly = (code & 0xff) == SQLITE_READONLY || (code & 0xff) == SQLITE_CANTOPEN;
     const QString named = path.isEmpty() && mayBeReadOnly ? ReadOnlyFile(handle) : path;

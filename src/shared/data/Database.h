@@ -62,7 +62,6 @@ public:
     void Close();
     bool IsOpen() const { return handle; }
     QString FileName() const { return fileName; }
-    bool HasMoved(); // another file has taken its place, or none is there now
 
     // Every value is bound. Names of tables and columns stand in double quotes or brackets.
     Rows Query(const QString& sql, const Values& bound = {});

@@ -1,7 +1,6 @@
 #include "shared/data/Layouts.h"
 
 #include "shared/Messages.h"
-#include "shared/data/Files.h"
 #include "shared/data/NewColumns.h"
 #include <QDir>
 #include <QFile>
@@ -234,9 +233,8 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
     transaction.Commit();
 }
 
-void LayoutSet::Upgrade(Database& database, OpenElsewhere openElsewhere) const {
+void LayoutSet::Upgrade(Database& database) const {
     const SoleUse soleUse(database);
-    if (openElsewhere == IsShutOut && database.HasMoved()) database.Throw(SQLITE_READONLY_DBMOVED);
     if (Matches(database)) return; // somebody else has done it meanwhile
     constexpr int back = 10;       // steps of the way back into the file
     Progress progress(QStringLiteral("Bringing %1 up to date").arg(QFileInfo(database.FileName()).fileName()),
@@ -256,10 +254,6 @@ void LayoutSet::Upgrade(Database& database, OpenElsewhere openElsewhere) const {
         throw;
     }
     database.Detach("upgraded");
-    if (const QString file = database.FileName(); openElsewhere == IsShutOut) {
-        MoveOver(upgraded.Path, file, file);
-        return database.Open(file);
-    }
     int written = 0;
     database.ReplaceContent(upgraded.Path, [&](int percent) {
         for (; written < percent * back / 100; ++written) progress.Advance();

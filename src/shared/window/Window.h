@@ -107,7 +107,6 @@ private:
     bool Finish(InputPart* part);
     void Enter(InputPart* part);
     void Act(const std::function<void()>& action);
-    bool HoldsLock();
 
     Form* body;
     QWidget* buttonRow;

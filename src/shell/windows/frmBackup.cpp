@@ -1,5 +1,6 @@
 #include "shell/windows/frmBackup.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Session.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
@@ -22,7 +23,7 @@ bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title
     for (bool hasConsent = true;;) { // the command has asked for it
         QString reason;
         try {
-            if (!lock.Take(function)) reason = MultiUser().InTheWay.Reason;
+            if (!lock.Take(function)) reason = Colleagues().Reason;
         } catch (const DatabaseError& problem) {
             if (!problem.IsDamage()) throw; // nobody else can log in now
         }
@@ -102,10 +103,9 @@ bool Restored(const QString& backup) {
 
 bool InsistOnBackup(const QString& process, bool hasConsent) {
     HeldLock lock;
-    return lock.TakeOrAsk(
-               QStringLiteral("M10S0F01"),
-               QStringLiteral("Everybody, including you, must close all windows before a backup.\n%1"),
-               ProgramTitle, hasConsent) &&
+    return TakeOrAsk(lock, "M10S0F01",
+                     QStringLiteral("Everybody, including you, must close all windows before a backup.\n%1"),
+                     ProgramTitle, hasConsent) &&
            frmBackup(process).Run();
 }
 

@@ -1,5 +1,6 @@
 #include "shell/windows/frmOverride.h"
 
+#include "shared/Colleagues.h"
 #include "shell/Opening.h"
 #include "shell/windows/Shell.h"
 
@@ -46,7 +47,7 @@ bool HaveStopped(const QStringList& users, const QString& refusal, const QString
 }
 
 // So the processes ask it too.
-static const bool asks = (MultiUser().HaveStopped = HaveStopped, true);
+static const bool asks = (Colleagues().HaveStopped = HaveStopped, true);
 
 bool MayReadLedgerOf(const CompanyEntry& company) {
     const auto mayRead = [&company] { return Session().OtherCompanies.contains(company.Company); };

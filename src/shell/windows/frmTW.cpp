@@ -1,5 +1,6 @@
 #include "shell/windows/frmTW.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -41,13 +42,12 @@ bool MayUse(const MenuItem& item) {
 
 // Only for a process it asks whether the computer of whoever is in the way has stopped.
 bool TakeLock(HeldLock& lock, const Requirements& needs) {
-    const QString function = QString::fromLatin1(needs.Lock),
-                  title = *needs.Title ? QString::fromLatin1(needs.Title) : mainWindow->windowTitle(),
+    const QString title = *needs.Title ? QString::fromLatin1(needs.Title) : mainWindow->windowTitle(),
                   refused = (*needs.Refused ? QString::fromLatin1(needs.Refused) + u'\n' : QString()) +
                             QStringLiteral("%1");
-    if (needs.IsProcess()) return lock.TakeOrAsk(function, refused, title, needs.Override);
+    if (needs.IsProcess()) return TakeOrAsk(lock, needs.Lock, refused, title, needs.Override);
     QString reason;
-    if (lock.Take(function, {}, {}, &reason)) return true;
+    if (lock.Take(QString::fromLatin1(needs.Lock), {}, {}, &reason)) return true;
     AppMsgBox(refused.arg(reason), InformationIcon, title);
     return false;
 }

@@ -119,13 +119,13 @@ TEST_F(LayoutsTest, WhatAnEndedUpgradeHasLeftGoesWithTheNextOneOfThatFile) {
                   left = Path + QStringLiteral(".upgrade");
     ASSERT_TRUE(QFile(others).open(QFile::WriteOnly));
     Data.Close();
-    for (const int step : {1, 2, 5, -1, -2, -5}) {
-        user.Last = std::abs(step);
+    for (const int step : {1, 2, 5}) {
+        user.Last = step;
         const pid_t child = fork();
         if (child == 0) {
             SetUserInterface(&user);
             Database company(Path);
-            Newer.Upgrade(company, step > 0 ? LayoutSet::GoesOn : LayoutSet::IsShutOut);
+            Newer.Upgrade(company);
             _exit(0);
         }
         int status = 0;

@@ -3,7 +3,7 @@
 #include "Windows.h"
 #include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
-#include "shell/Program.h"
+#include "shell/OtherComputer.h"
 #include "shell/Restore.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmBackup.h"
