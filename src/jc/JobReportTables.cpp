@@ -61,7 +61,7 @@ public:
                             AND p.Class = d.Class AND p.Vendor = d.Vendor AND p.Invoice = d.Invoice) END
                 FROM "%1"."JC Detail" AS c
                 JOIN main."JC Detail" AS d ON d.Job = c.Job AND d.Category = c.Category
-                LEFT JOIN main."AP Invoices" AS i ON d.Class <> 'L' AND i.Vendor = d.Vendor
+                LEFT JOIN main."AP Invoices" AS i ON i.Vendor = d.Vendor
                     AND i.Invoice = d.Invoice AND i.Type = 1
                 WHERE c.RecType = 2 AND c.Job = ? AND )" +
                 chosen.Text,
@@ -70,8 +70,10 @@ public:
         Run(R"(INSERT INTO "%1"."JC Detail"(Job, RecType, "1000s", "100s", Category, Class, Vendor, Invoice,
                     "Check", Payment, "Payment date")
                 SELECT d.Job, 4, d."1000s", d."100s", d.Category, d.Class, d.Vendor, d.Invoice,
-                    p."Check number", p.Amount, CASE d.Class
-                        WHEN 'L' THEN (SELECT max("Check date") FROM main."PR Time card header"
+                    p."Check number", p.Amount, CASE
+                        WHEN d.Class = 'L' AND NOT EXISTS (SELECT 1 FROM main."AP Invoices" AS i
+                            WHERE i.Vendor = d.Vendor AND i.Invoice = d.Invoice)
+                        THEN (SELECT max("Check date") FROM main."PR Time card header"
                             WHERE "Check" = p."Check number" AND "Check" > 2)
                         ELSE (SELECT Date FROM main."AP Checks" WHERE "Check" = p."Check number") END
                 FROM "%1"."JC Detail" AS d

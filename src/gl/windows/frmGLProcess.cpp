@@ -22,10 +22,9 @@ QString LaterMonths() {
                             "GROUP BY substr(\"Posting date\", 1, 7) ORDER BY 1"),
              {open.addMonths(1)}))
         months << MonthText(row[0].ToDate());
-    return months.isEmpty() ? QString()
-                            : QStringLiteral("\n\nPostings wait in %1.  To process them, close %2 first "
-                                             "(\"Close Period\").")
-                                  .arg(months.join(QStringLiteral(", ")), MonthText(open));
+    if (months.isEmpty()) return {};
+    return QStringLiteral("\n\nThose of %1 wait.  Close %2 first (\"Close Period\").")
+        .arg(months.join(QStringLiteral(", ")), MonthText(open));
 }
 
 bool HasWork() {

@@ -236,9 +236,7 @@ TEST_F(GLWindowsTest, PostingsOfLaterMonthsWaitForTheCloseOfTheOpenOne) {
     EXPECT_FALSE(ConditionOf("mnuGLProcess"));
     for (const QDate& date : {QDate(2010, 11, 30), QDate(2010, 10, 29), QDate(2010, 10, 31)})
         Post("GJ", 10100, 75_usd, date, "Crew");
-    User.Expect(
-        "for the current month.\n\nPostings wait in October 2010, November 2010.  To process them, close "
-        "September 2010 first");
+    User.Expect("current month.\n\nThose of October 2010, November 2010 wait.  Close September 2010 first");
     EXPECT_FALSE(ConditionOf("mnuGLProcess"));
 }
 

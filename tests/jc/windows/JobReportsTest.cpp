@@ -1,5 +1,6 @@
 #include "ReportWindows.h"
 #include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLPosting.h"
 #include "jc/JobCost.h"
@@ -67,9 +68,17 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     Add("1400", 1000_usd, 800_usd, 0.5);
     Add("1500", 600_usd, 0_usd);
     Post("1250", "L", "JOE", "PR1", 0_usd);
+    Post("1250", "L", "CREW", "9", 0_usd);
+    clsAPInvoice service; // wages by an outside service
+    service.AddNew();
+    service.Vendor = "CREW";
+    service.Invoice = "9";
+    service.InvType = clsAPInvoice::Processed;
+    service.Description = "Crew in September";
+    ASSERT_TRUE(service.Save());
     for (const auto& [costClass, vendor, invoice, number, amount] :
          {std::tuple("S", "BOB", "2", 77, 400_usd), std::tuple("S", "BOB", "2", -3, 50_usd),
-          std::tuple("L", "JOE", "PR1", 77, 5_usd)}) {
+          std::tuple("L", "JOE", "PR1", 77, 5_usd), std::tuple("L", "CREW", "9", 77, 6_usd)}) {
         clsJCPayment payment;
         payment.AddNew();
         payment.Job = "200";
@@ -108,8 +117,9 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     EXPECT_HAS(wide, "These classes: Labor, Subcontract, Equipment, Change Order, Other");
     EXPECT_HAS(wide, "500.00\nCheck -3 50.00\nCheck 77 09/03/2010 400.00");
     EXPECT_HAS(wide, "Check 77 09/10/2010 5.00");
-    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 455.00 1,000.00 200.00");
-    EXPECT_HAS(wide, "Total job 200 0.00 500.00 455.00 3,000.00 0.00"); // 1500 has no costs at all
+    EXPECT_HAS(wide, "Crew in September 0.00 0.00\nCheck 77 09/03/2010 6.00");
+    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 461.00 1,000.00 200.00");
+    EXPECT_HAS(wide, "Total job 200 0.00 500.00 461.00 3,000.00 0.00"); // 1500 has no costs at all
 
     Choose("mnuJCDetailReport", {"Include billed costs", "Include unbilled costs"});
     User.Expect("You must check either Billed, Unbilled or both.");
