@@ -47,7 +47,7 @@ bool HaveStopped(const QStringList& users, const QString& refusal, const QString
 }
 
 // So the processes ask it too.
-static const bool asks = (Colleagues().HaveStopped = HaveStopped, true);
+[[maybe_unused]] static const bool asks = (Colleagues().HaveStopped = HaveStopped, true);
 
 bool MayReadLedgerOf(const CompanyEntry& company) {
     const auto mayRead = [&company] { return Session().OtherCompanies.contains(company.Company); };
