@@ -96,6 +96,7 @@ protected:
         Settle();
         clsPRHistory run;
         EXPECT_TRUE(run.ReadUnprocessed());
+        EXPECT_EQ(ChangedChecks(run), QStringList());
         int next = NextPayrollCheck(run);
         PrintPayrollChecks(run, next);
         EXPECT_TRUE(ConfirmPayrollChecks(run, next));
