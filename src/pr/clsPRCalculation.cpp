@@ -238,9 +238,9 @@ QStringList clsPRCalculation::ChangesSince(const clsPRHistory& run) {
         const Money newNet = isPaid ? card.NetPay() : Money();
         const QString text = employee.FullName() + QStringLiteral(": %1 instead of %2");
         if (newNet != net)
-            changes << text.arg(newNet.ToText(), net.ToText());
+            changes << text.arg(net.ToText(), newNet.ToText());
         else if (card.TotalPay() != pay) // deductions take what is left
-            changes << text.arg(card.TotalPay().ToText(), pay.ToText()) +
+            changes << text.arg(pay.ToText(), card.TotalPay().ToText()) +
                            QStringLiteral(" before deductions");
     }
     return changes;

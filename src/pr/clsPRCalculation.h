@@ -20,8 +20,8 @@ public:
 
     // Hours and pay of the card from its lines, and the salary. False when there is no pay.
     bool GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card);
-    // Who would get another check if the run were calculated now: "Ann Miller: $947.46 instead of $897.46". Nothing is
-    // written.
+    // Whose check would be another one if the run were calculated now, with the amount that he gets and the one that he
+    // would get: "Ann Miller: $947.46 instead of $897.46". Nothing is written.
     QStringList ChangesSince(const clsPRHistory& run);
 
     // Adds a pay item's amount to the figure of the card that it changes.

@@ -292,14 +292,14 @@ TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
     }
     EXPECT_EQ(Stored(), before);
     ASSERT_EQ(changes.size(), 7) << qPrintable(changes.join(u'\n'));
-    EXPECT_EQ(changes[0], u"Ann Miller 1: $779.58 instead of $799.58");
-    EXPECT_EQ(changes[1], u"Ann Miller 2: $599.58 instead of $757.08"); // 150.00, and 50.00 for 42.50
-    EXPECT_EQ(changes[2], u"Ann Miller 3: $749.58 instead of $757.08");
+    EXPECT_EQ(changes[0], u"Ann Miller 1: $799.58 instead of $779.58");
+    EXPECT_EQ(changes[1], u"Ann Miller 2: $757.08 instead of $599.58"); // 150.00, and 50.00 for 42.50
+    EXPECT_EQ(changes[2], u"Ann Miller 3: $757.08 instead of $749.58");
     EXPECT_EQ(changes.takeAt(6), u"Please enter a Federal marital status for Ann Miller 7.");
     correct("7", [](clsPREmployee& employee) { employee.FederalMaritalStatus = "S"; });
     ASSERT_TRUE(Calculate());
     for (int employee = 1; employee <= 6; ++employee)
-        EXPECT_EQ(changes[employee - 1].section(u' ', 3, 3),
+        EXPECT_EQ(changes[employee - 1].section(u' ', -1),
                   NetPay(QByteArray::number(employee).constData(), Run.Process()).ToText());
     EXPECT_EQ(ChangedChecks(Run), QStringList());
 }

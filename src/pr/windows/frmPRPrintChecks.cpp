@@ -46,7 +46,9 @@ frmPRPrintChecks::frmPRPrintChecks()
     cash = load.Note({}, "txtCash");
     next = load.Note({}, "txtNext");
     somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
-    missing = load.Note(QStringLiteral("A new calculation would change these checks:"), "txtMissing");
+    missing =
+        load.Note(QStringLiteral("Changed since the calculation.  If you print now, these employees get:"),
+                  "txtMissing");
     changed = new NameList(&load);
     load.Add(changed);
     advice = load.Note({}, "txtAdvice");
@@ -192,7 +194,7 @@ void frmPRPrintChecks::ShowChanged() {
     bool isLater = false;      // maybe
     if (Printed().isEmpty()) { // else it's too late
         for (const QString& name : LostChecks(PRHistory))
-            lines << name + QStringLiteral(": no check now (the time card was changed)");
+            lines << name + QStringLiteral(": no check (the time card was changed)");
         const QStringList amounts = ChangedChecks(PRHistory);
         isLater = !amounts.isEmpty();
         lines << amounts;

@@ -165,7 +165,8 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     EXPECT_EQ(named("printchecks-as-calculated"), u"");
     TypeTimeCard("2", {{"", 30}});
     EXPECT_EQ(named("printchecks-lost"),
-              u"A new calculation would change these checks:\nAnn Miller 2: no check now (the time card was "
+              u"Changed since the calculation.  If you print now, these employees get:\nAnn Miller 2: no "
+              u"check (the time card was "
               u"changed)\nTo correct this, press Cancel and calculate the whole payroll again.");
     clsPREmployee employee;
     ASSERT_TRUE(employee.Read("=", "1"));
@@ -173,8 +174,9 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     ASSERT_TRUE(employee.Save());
     EXPECT_EQ(
         named("printchecks-changed"),
-        u"A new calculation would change these checks:\nAnn Miller 2: no check now (the time card was "
-        u"changed)\nAnn Miller 1: $934.28 instead of $799.58\nIf a change begins with a later pay period, "
+        u"Changed since the calculation.  If you print now, these employees get:\nAnn Miller 2: no check "
+        u"(the time card was "
+        u"changed)\nAnn Miller 1: $799.58 instead of $934.28\nIf a change begins with a later pay period, "
         u"go on.  Otherwise press Cancel and calculate the whole payroll again.");
     Run.EmployeeParse = "1";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
