@@ -171,6 +171,7 @@ void frmAPManualCheck::Clear() {
     for (Entry* field : {&Payee, &Amount, &Memo, &Words, &MoreWords}) field->SetText({});
     ShowCashAccount();
     Invoices.Clear();
+    Waiting->clear();
     ShowLabel();
     btnSetup->setEnabled(true);
 }
@@ -274,6 +275,7 @@ void frmAPManualCheck::ShowInvoices() {
     QList<QStringList> rows;
     for (const APQuickInvoice& invoice : std::as_const(Draft.Invoices)) rows.append(Cells(invoice));
     Invoices.SetRows(rows);
+    Waiting->setText(Draft.Waiting());
     before = Current() ? *Current() : APQuickInvoice();
     ShowLabel();
 }
