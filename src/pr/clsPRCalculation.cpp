@@ -207,7 +207,7 @@ void clsPRCalculation::FromGrossToNet(clsPREmployee& employee, const clsPRHistor
     DeductionsAndPays(run, card, false, netPay);
 }
 
-QStringList clsPRCalculation::ChangesSince(const clsPRHistory& run) {
+QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
     const ReadLock together(CompanyDatabase());
     clsPRTax tax(run.PostDate());
     const ReadLock taxes(tax.DataFile());
@@ -221,6 +221,8 @@ QStringList clsPRCalculation::ChangesSince(const clsPRHistory& run) {
     const EarlierWages earlier = limitsMatter ? EarlierWages(run.PostDate(), run.Process()) : EarlierWages();
     taken = run.ItemsAgain() ? TakenItems() : TakenItems(run);
     const QStringList calculated = run.Calculated().split(u'\n'); // not by an older program
+    QStringList leftOut;                                          // such as who has left before the period
+    for (const NamedEmployee& each : WhoIsLeftOut(run)) leftOut << each.Employee;
     QStringList changes;
     clsPRTimeCardHeader cards;
     clsPREmployee employee;
@@ -233,7 +235,7 @@ QStringList clsPRCalculation::ChangesSince(const clsPRHistory& run) {
             continue;
         }
         const Money pay = card.TotalPay(), net = card.NetPay();
-        const bool isPaid = GrossPay(employee, card);
+        const bool isPaid = GrossPay(employee, card) && !leftOut.contains(card.Employee());
         if (isPaid) FromGrossToNet(employee, run, card, tax, earlier);
         const Money newNet = isPaid ? card.NetPay() : Money();
         const QString text = employee.FullName() + QStringLiteral(": %1 instead of %2");

@@ -22,7 +22,7 @@ public:
     bool GrossPay(clsPREmployee& employee, clsPRTimeCardHeader& card);
     // Whose check would be another one if the run were calculated now, with the amount that he gets and the one that he
     // would get: "Ann Miller: $947.46 instead of $897.46". Nothing is written.
-    QStringList ChangesSince(const clsPRHistory& run);
+    QStringList ChangesSince(clsPRHistory& run);
 
     // Adds a pay item's amount to the figure of the card that it changes.
     static void AddPayItem(const clsPRDeduction& item, Money amount, clsPRTimeCardHeader& card);
