@@ -106,10 +106,10 @@ bool HandwrittenCheck::TakeBackPayroll() {
         clsPRTimeCardHeader cards;
         const QStringList both = cards.TypedAnew(run.Process(), "%1: %2 hours and %3");
         QString question = QStringLiteral(
-            "The last payroll is calculated, but its checks are not printed.  Take it back?\n\nIf its checks "
-            "are "
-            "right, answer No and print them first.\n\nIf you answer Yes, its time cards wait for the next "
-            "calculation.  Whoever you pay by hand now is paid again then, unless you delete his time card.");
+            "The last payroll is calculated, but its checks are not printed.  Take it back?\n\nIf "
+            "its checks are right, answer No and print them first.\n\nIf you answer Yes, its time "
+            "cards wait for the next calculation.  Whoever you pay by hand now is paid again then, "
+            "unless you delete his time card.");
         if (!both.isEmpty())
             question +=
                 QStringLiteral("\n\n") +

@@ -46,9 +46,8 @@ frmPRPrintChecks::frmPRPrintChecks()
     cash = load.Note({}, "txtCash");
     next = load.Note({}, "txtNext");
     somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
-    missing =
-        load.Note(QStringLiteral("Changed since the calculation.  If you print now, these employees get:"),
-                  "txtMissing");
+    missing = load.Note(QStringLiteral("Changed since the calculation.  If you print now, they get:"),
+                        "txtMissing");
     changed = new NameList(&load);
     load.Add(changed);
     advice = load.Note({}, "txtAdvice");
