@@ -3,6 +3,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "pr/PRLibrary.h"
 #include "pr/clsPRDistribution.h"
+#include "shared/Colleagues.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
 #include "shared/window/MainWindow.h"
@@ -326,13 +327,10 @@ bool frmPRPrintChecks::MayClose() {
 static bool IsBeingWritten() {
     clsPRHistory last;
     HeldLock wizard;
-    QString reason;
-    if (!last.ReadUnprocessed() || !last.IsHandwritten() ||
-        wizard.Take(QStringLiteral("M05S2F03"), {}, {}, &reason))
-        return false;
-    AppMsgBox(QStringLiteral("Another user is still recording a handwritten check.\n") + reason,
-              InformationIcon, QStringLiteral("Print Payroll Checks"));
-    return true;
+    return last.ReadUnprocessed() && last.IsHandwritten() &&
+           !TakeOrAsk(wizard, "M05S2F03",
+                      QStringLiteral("Another user is still recording a handwritten check.\n%1"),
+                      QStringLiteral("Print Payroll Checks"));
 }
 
 static const Command printChecks(
