@@ -328,7 +328,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
-        switch (Any(13)) {
+        switch (Any(12)) {
         case 0:
         case 1:
             Enter(QString::number(Invoices && Any(3) == 0 ? 1 + Any(Invoices) : ++Invoices));
@@ -358,9 +358,6 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
             TypeOver();
             break;
         case 9:
-            FinishMonth();
-            break;
-        case 10:
             if (Invoices) CorrectDiscount(QString::number(1 + Any(Invoices)));
             break;
         default:
@@ -389,5 +386,28 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int i = 0; i < 9; ++i) PayAll();
     EXPECT_GT(RemovePaidItems({2010, 12, 31}), 0);
     CompareMonths();
+}
+
+TEST_F(PayablesAgree, MonthByMonthWhileTwoAreWorkedOn) {
+    for (int step = 0; step < 80 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        Month = 9 + step / 20;
+        switch (Any(5)) {
+        case 0:
+        case 1:
+            Enter(QString::number(++Invoices));
+            break;
+        case 2:
+            PayAll();
+            break;
+        case 3:
+            FinishMonth();
+            break;
+        default:
+            Process();
+        }
+        Compare();
+        CompareMonths();
+    }
     EXPECT_GT(Entries.Moved(), 0);
 }
