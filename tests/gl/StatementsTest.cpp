@@ -287,6 +287,27 @@ Page 1 of 1
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
 }
 
+TEST_F(StatementsTest, WhatOneChartPostsToMayBeAHeadingOrATotalInAnother) {
+    const QTemporaryDir folder;
+    const QString second = folder.filePath(QStringLiteral("TW002.MDB")),
+                  third = folder.filePath(QStringLiteral("TW003.MDB"));
+    MakeCompany(second, 9,
+                {{10000, 0, "P", "D", "Checking", 1, 0, 0, 30000, 0, 0},
+                 {10200, 50, "P", "D", "Tools", 1, 0, 0, 20000, 0, 0},
+                 {10900, 0, "T", "D", "Total current assets", 1, 10000, 0, 50000, 0, 0},
+                 {19999, 0, "P", "D", "Deposits", 1, 0, 0, 300, 0, 0},
+                 {20000, 0, "P", "C", "Bank loan", 1, 0, 0, 40300, 0, 0},
+                 {29999, 0, "P", "C", "Capital", 1, 0, 0, 10000, 0, 0}});
+    MakeCompany(third, 9,
+                {{10200, 0, "P", "C", "Depreciation of tools", 1, 0, 0, 10, 0, 0},
+                 {19999, 10, "P", "D", "Deposits", 1, 0, 0, 30, 0, 0},
+                 {29999, 10, "P", "C", "Capital", 1, 0, 0, 20, 0, 0}});
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}, {3, third}}));
+    EXPECT_EQ(Text(), R"()");
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {}, {{2, second}, {3, third}}));
+    EXPECT_EQ(Text(), R"()");
+}
+
 TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {
     CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10000"));
     CompanyDatabase().Execute(

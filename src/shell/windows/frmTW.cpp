@@ -38,6 +38,14 @@ bool MayUse(const MenuItem& item) {
                                                  : HasAccess(access));
 }
 
+bool IsWork(const MenuItem& item) {
+    const auto stands = [&item](const QList<MenuItem>& items) {
+        return std::any_of(items.begin(), items.end(),
+                           [&item](const MenuItem& each) { return &each == &item; });
+    };
+    return !stands(FileItems()) && !stands(HelpItems());
+}
+
 } // namespace
 
 frmTW* MainWindow() {
@@ -83,6 +91,7 @@ frmTW::~frmTW() {
     disconnect(qApp, nullptr, this, nullptr);
     SetWorkArea(nullptr);
     SetStatusLine({});
+    SetDateQuestion({});
 }
 
 // The menus
@@ -166,7 +175,9 @@ void frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
     ShowStatus({}); // what the window before it said last
-    if (!MayUse(item) || !ConditionOf(name)) return;
+    if (!MayUse(item)) return;
+    if (IsWork(item)) AskForDate();
+    if (!ConditionOf(name)) return;
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
     if (needs.Backup && !OfferBackup(PlainCaption(item.Caption))) return;
@@ -231,6 +242,11 @@ void frmTW::MakeStatusLine() {
         if (number == 0) FollowFocus(); // each cell of a table has its hint
         Refresh(); // what was done, or a colleague, may have moved the date or the open month
     });
+    SetDateQuestion([this] {
+        const bool asked = frmProcessingDate::AskIfDue();
+        if (asked) Refresh();
+        return asked;
+    });
 }
 
 void frmTW::Refresh() {
@@ -255,6 +271,23 @@ bool frmTW::Start(const CommandLine& line) {
     return LogIn();
 }
 
+// Whoever wanted another company must not take the open one for it.
+void frmTW::StartedAgain(int company) {
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
+    if (!company || Session().User.isEmpty() || company == Session().Company) return;
+    SayErrors([&] {
+        QString wanted = QStringLiteral("company %1").arg(company);
+        for (const CompanyEntry& entry : Security().Companies())
+            if (entry.Company == company) wanted = entry.Name;
+        AppMsgBox(
+            QStringLiteral("This is %1.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".")
+                .arg(Session().CompanyName, wanted),
+            ExclamationIcon);
+    });
+}
+
 bool frmTW::LogIn() {
     for (;;) {
         frmLogin login;
@@ -272,6 +305,7 @@ void frmTW::Entered(bool askForDate) {
         CommandOf(QStringLiteral("mnuControlInfo"))();
     else if (askForDate)
         frmProcessingDate(frmProcessingDate::Today).Run();
+    frmProcessingDate::LoggedIn(askForDate);
     Refresh();
 }
 
