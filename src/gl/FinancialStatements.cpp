@@ -290,9 +290,7 @@ int CountWaiting(Database& company, int firstAccount, const QDate& from, const Q
 }
 
 void TellWaiting(clsReport& report, int waiting) {
-    if (waiting)
-        report.Formulas(QStringLiteral("Waiting"),
-                        QStringLiteral("Not included: unprocessed postings (%1)").arg(waiting));
+    if (waiting) report.Formulas(QStringLiteral("Waiting"), NotIncluded(waiting));
 }
 
 void TellResult(clsReport& report, const QString& name, Money amount) {

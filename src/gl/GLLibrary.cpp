@@ -22,6 +22,10 @@ Money SignedAmount(const QString& typed, const QString& normalBalance) {
     return otherSide ? -amount : amount;
 }
 
+QString NotIncluded(int postings) {
+    return postings ? QStringLiteral("Not included: unprocessed postings (%1)").arg(postings) : QString();
+}
+
 bool AccountInList(const QString& list, int account) {
     return KeyInRangeList(list, QString::number(account), 0);
 }

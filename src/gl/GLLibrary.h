@@ -19,6 +19,9 @@ int MonthsBetween(const QDate& month, const QDate& later);
 // sign, so that the result is positive when it raises the balance.
 Money SignedAmount(const QString& typed, const QString& normalBalance);
 
+// "Not included: unprocessed postings (2)" for the head of a report; "" for none.
+QString NotIncluded(int postings);
+
 // Account lists read "10000, 12000-12999, 40000"; an empty one takes every account.
 bool AccountInList(const QString& list, int account);
 // The list as a report formula over the field, for instance "{GL Accounts.Account}".

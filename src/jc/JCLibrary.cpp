@@ -1,5 +1,6 @@
 #include "jc/JCLibrary.h"
 
+#include "gl/GLLibrary.h"
 #include "jc/clsJCClass.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
@@ -7,6 +8,7 @@
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shared/values/RangeList.h"
+#include "shared/values/Spread.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -56,6 +58,40 @@ CodeList LoadCostClasses() {
 
 bool JobInList(const QString& list, const QString& job) {
     return KeyInRangeList(list, job, 6);
+}
+
+RetainageToCome::RetainageToCome() {
+    // What was typed over a cost already isn't charged again.
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
+             "SELECT c.Job, c.Category, sum(l.\"Retainage amount\"), coalesce(d.\"Typed "
+             "amount\", 0) FROM main.\"AP Lines\" AS l JOIN main.\"JC Categories\" AS c USING "
+             "(Job, Category) LEFT JOIN main.\"JC Detail\" AS d USING (Job, Category, Class, "
+             "Vendor, Invoice) WHERE l.Type = 1 AND l.\"Retainage amount\" <> 0 AND NOT "
+             "l.\"Retainage released\" GROUP BY l.Job, l.Category, l.Class, l.Vendor, l.Invoice"))) {
+        const Money amount = row[2].ToMoney();
+        held[{row[0].ToText(), row[1].ToText()}] += amount - Within(row[3].ToMoney(), amount);
+    }
+    held.removeIf([](const auto& category) { return category.value().IsZero(); });
+}
+
+bool RetainageToCome::IsAnyOf(const QString& jobs, const QString& categories) const {
+    const auto keys = held.keys();
+    return std::any_of(keys.begin(), keys.end(), [&](const auto& key) {
+        return JobInList(jobs, key.first) && KeyInRangeList(categories, key.second, 6);
+    });
+}
+
+QString WaitingCosts(const QString& jobs, const QString& categories) {
+    SqlCondition charging{QStringLiteral("Source = 'GJ' AND Job <> '' AND Category <> '' AND Class <> '' AND "
+                                         "Vendor <> '' AND Invoice <> ''"),
+                          {}};
+    charging &= RangeListToSQL(QStringLiteral("Job"), jobs, 6);
+    charging &= RangeListToSQL(QStringLiteral("Category"), categories, 6);
+    return NotIncluded(int(
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT count(*) FROM main.\"GL Postings\" WHERE ") + charging.Text,
+                        charging.Bound)
+            .ToInt()));
 }
 
 void SumCategories(Database& database, const QString& job) {

@@ -17,18 +17,22 @@ QString Block(const QString& category, int size) {
     return isNumber ? FormatJobNumber(QString::number(number / size * size)) : QString();
 }
 
-// What a category is over its budget; once it is finished also what it stayed below, as a negative amount.
-Money Variance(const clsJCCategory& category) {
-    const Money over = category.Actual() - category.Budget();
+// The cost of a category is what was posted and what is held back from its subcontractors.
+
+// What a category is over its budget; once it is finished also what it stayed below, as a negative amount. A budget
+// that is a credit may still come in until then.
+Money Variance(const clsJCCategory& category, Money cost) {
+    const Money over = cost - category.Budget();
     const double complete = category.PercentComplete();
-    return (over > Money() && complete >= 0) || complete >= 1 ? over : Money();
+    const bool exceeds = over > Money() && category.Budget() >= Money() && complete >= 0;
+    return exceeds || complete >= 1 ? over : Money();
 }
 
 // A category's budget as long as it lasts, then what it has cost. The budget may be a credit.
-Money ProjectedCost(const clsJCCategory& category) {
-    const Money budget = category.Budget(), actual = category.Actual();
-    const bool lasts = (budget > Money() && actual < budget) || (budget < Money() && actual > budget);
-    return lasts ? budget : actual;
+Money ProjectedCost(const clsJCCategory& category, Money cost) {
+    const Money budget = category.Budget();
+    const bool lasts = (budget > Money() && cost < budget) || (budget < Money() && cost > budget);
+    return lasts ? budget : cost;
 }
 
 // The cost details of the job's categories that are listed already, and their payments.
@@ -57,7 +61,7 @@ public:
                             AND p.Class = d.Class AND p.Vendor = d.Vendor AND p.Invoice = d.Invoice) END
                 FROM "%1"."JC Detail" AS c
                 JOIN main."JC Detail" AS d ON d.Job = c.Job AND d.Category = c.Category
-                LEFT JOIN main."AP Invoices" AS i ON d.Class <> 'L' AND i.Vendor = d.Vendor
+                LEFT JOIN main."AP Invoices" AS i ON i.Vendor = d.Vendor
                     AND i.Invoice = d.Invoice AND i.Type = 1
                 WHERE c.RecType = 2 AND c.Job = ? AND )" +
                 chosen.Text,
@@ -66,8 +70,10 @@ public:
         Run(R"(INSERT INTO "%1"."JC Detail"(Job, RecType, "1000s", "100s", Category, Class, Vendor, Invoice,
                     "Check", Payment, "Payment date")
                 SELECT d.Job, 4, d."1000s", d."100s", d.Category, d.Class, d.Vendor, d.Invoice,
-                    p."Check number", p.Amount, CASE d.Class
-                        WHEN 'L' THEN (SELECT max("Check date") FROM main."PR Time card header"
+                    p."Check number", p.Amount, CASE
+                        WHEN d.Class = 'L' AND NOT EXISTS (SELECT 1 FROM main."AP Invoices" AS i
+                            WHERE i.Vendor = d.Vendor AND i.Invoice = d.Invoice)
+                        THEN (SELECT max("Check date") FROM main."PR Time card header"
                             WHERE "Check" = p."Check number" AND "Check" > 2)
                         ELSE (SELECT Date FROM main."AP Checks" WHERE "Check" = p."Check number") END
                 FROM "%1"."JC Detail" AS d
@@ -90,8 +96,36 @@ private:
 
 } // namespace
 
+void FillStandings(clsJCStanding& rows, const QString& jobs) {
+    Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
+    const RetainageToCome retainage;
+    clsJCJob all;
+    for (const clsJCJob& job : Each(all)) {
+        if (!JobInList(jobs, job.Job())) continue;
+        clsJCCategory categories;
+        for (const clsJCCategory& category : Each(categories, "PrimaryKey", job.Job())) {
+            rows.AddNew();
+            rows.Job = category.Job;
+            rows.Category = category.Category;
+            rows.Retainage = retainage.Of(category.Job(), category.Category());
+            const Money cost = category.Actual() + rows.Retainage();
+            rows.Variance = Variance(category, cost);
+            rows.Projected = ProjectedCost(category, cost);
+            rows.Save();
+        }
+    }
+    transaction.Commit();
+}
+
+QString CountsRetainage(const QString& figures, const QString& jobs, const QString& categories) {
+    return RetainageToCome().IsAnyOf(jobs, categories)
+               ? figures + QStringLiteral(" retainage held back from subcontractors.")
+               : QString();
+}
+
 bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) {
     const DetailLines details(lines, choice);
+    const RetainageToCome retainage;
     clsJCJob jobs;
     std::optional<Progress> progress;
     if (choice.Details) progress.emplace(QStringLiteral("Preparing Detail Report"), jobs.RecordCount(), true);
@@ -121,7 +155,8 @@ bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
                 lines.Category = category.Category;
                 lines.Budget = category.Budget;
                 if (!choice.Details) lines.Amount = category.Actual;
-                lines.Variance = Variance(category);
+                lines.Variance =
+                    Variance(category, category.Actual() + retainage.Of(category.Job(), category.Category()));
                 lines.PercentComplete = category.PercentComplete;
                 lines.Save();
             }
@@ -135,6 +170,7 @@ bool FillJobDetailReport(clsJCReportLine& lines, const JobDetailChoice& choice) 
 
 void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
+    const RetainageToCome retainage;
     QHash<QString, Money> billed;
     // But for what clsARInvoice::BillsRetainage tells
     const Rows invoices = CompanyDatabase().Query(
@@ -147,13 +183,15 @@ void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     clsJCJob all;
     for (const clsJCJob& job : Each(all)) {
         if (!JobInList(jobs, job.Job())) continue;
-        Money actual, projected;
+        Money actual, done, projected;
         clsJCCategory categories;
         for (const clsJCCategory& category : Each(categories, "PrimaryKey", job.Job())) {
+            const Money cost = category.Actual() + retainage.Of(category.Job(), category.Category());
             actual += category.Actual();
-            projected += ProjectedCost(category);
+            done += cost;
+            projected += ProjectedCost(category, cost);
         }
-        const double complete = projected ? actual.ToDouble() / projected.ToDouble() : 0;
+        const double complete = projected ? done.ToDouble() / projected.ToDouble() : 0;
         rows.AddNew();
         rows.Job = job.Job;
         rows.Name = job.Name;
@@ -163,6 +201,7 @@ void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
         rows.Billed = billed.value(job.Job()) + job.RemovedInvoices();
         rows.OverUnderBilled = rows.Billed() - rows.Earned();
         rows.ActualCost = actual;
+        rows.WorkDone = done;
         rows.ProjectedTotal = projected;
         rows.ProjectedProfit = job.ContractAmount() - projected;
         rows.ProfitToDate = rows.ProjectedProfit().Times(complete);

@@ -4,6 +4,26 @@
 
 // Work tables from which the reports on jobs take their figures.
 
+// A row of "JC Standing": how a category stands by its budget, with what is still held back from its subcontractors.
+class clsJCStanding : public Record {
+public:
+    explicit clsJCStanding(Database& database) : Record(database, "JC Standing", "clsJCStanding") {}
+
+    Field<QString> Job{this, "Job", 6, Key<6>};
+    Field<QString> Category{this, "Category", 6, Key<6>};
+    Field<Money> Retainage{this, "Retainage"};
+    Field<Money> Variance{this, "Variance"}; // over or (under)
+    Field<Money> Projected{this, "Projected"};
+
+protected:
+    void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Job", "Category"}); }
+};
+// Of these jobs; the lists here are range lists, empty for all.
+void FillStandings(clsJCStanding& rows, const QString& jobs);
+
+// "Over (under) counts retainage held back from subcontractors." for the head of a report; "" while none is.
+QString CountsRetainage(const QString& figures, const QString& jobs, const QString& categories = {});
+
 // A row of "JC Detail" as reports have it: a job, one of its categories, a cost detail of that, or a payment
 // of the detail. The key has them in the order in which they are printed.
 class clsJCReportLine : public Record {
@@ -41,7 +61,7 @@ protected:
     }
 };
 
-// What the detail report lists; the lists are range lists, empty for all.
+// What the detail report lists.
 struct JobDetailChoice {
     QString Jobs, Categories, Vendors, Classes;
     bool Details = true; // otherwise only jobs and all their categories
@@ -68,6 +88,7 @@ public:
     Field<Money> Billed{this, "Billed"};
     Field<Money> OverUnderBilled{this, "Over/Under Billed"};
     Field<Money> ActualCost{this, "Actual cost"};
+    Field<Money> WorkDone{this, "Work done"}; // at cost, with what is held back from subcontractors
     Field<Money> ProjectedTotal{this, "Projected total"};
     Field<Money> ProjectedProfit{this, "Projected profit"};
     Field<Money> ProfitToDate{this, "Profit to date"};

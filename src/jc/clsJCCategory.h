@@ -30,6 +30,10 @@ public:
     bool Save(Bookmark at = 0) override;
     CodeList List(const QString& job) { return ListCodes(Category, Name, false, &Job, job); }
     using Record::RecordCount;
+    // Where none is planned, no order can be over budget.
+    bool HasBudgets(const QString& job) {
+        return CountRows(QStringLiteral("Job = ? AND Budget <> 0"), {FormatKey(job, 6)}) > 0;
+    }
     int RecordCount(const QString& job) { return CountRows(QStringLiteral("Job = ?"), {FormatKey(job, 6)}); }
 
     bool IsInAnyJob(const QString& category) {

@@ -181,7 +181,7 @@ bool POIssue::CheckBudgets(const QStringList& numbers, clsPOBudget& budget, clsP
             budget.BudgetRemaining = budget.OriginalBudget() - budget.Actual();
             // One that is not on file has no budget to exceed.
             if (budget.BudgetRemaining() < Money() && added > Money() &&
-                clsJCCategory().Read("=", order.Job(), category)) {
+                clsJCCategory().Read("=", order.Job(), category) && clsJCCategory().HasBudgets(order.Job())) {
                 budget.OverBudget = "1";
                 isOver = true;
             }

@@ -430,7 +430,9 @@ void PurchaseOrderEdit::UpdateLines(const clsPOPending& order) {
 // Only what the order adds counts: one that adds nothing to a category can be changed after others have used
 // up its budget.
 QStringList PurchaseOrderEdit::OverBudget(const clsPOPending& order, clsPOPending& before) {
-    if (order.POType() == POTypes::Variance || order.OverrunBudget() || order.IsComplete()) return {};
+    if (order.POType() == POTypes::Variance || order.OverrunBudget() || order.IsComplete() ||
+        !clsJCCategory().HasBudgets(order.Job()))
+        return {};
     QMap<QString, Money> added;
     clsPOPendingLine row(Session.Data());
     for (const clsPOPendingLine& line : Each(row)) added[line.Category()] += line.OpenNet();

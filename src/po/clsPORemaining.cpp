@@ -48,23 +48,14 @@ QMap<QString, Money> AddedByIssue(clsPOPending& order) {
     return added;
 }
 
-RemainingBudgets::RemainingBudgets() {
-    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT line.Job, line.Category, sum(line.\"Retainage amount\") FROM \"AP Invoices\" "
-             "JOIN \"AP Lines\" AS line USING (Vendor, Invoice, Type) WHERE Type = 1 AND PO <> '' "
-             "AND line.\"Line No\" <> 0 AND line.\"Retainage released\" = 0 GROUP BY line.Job, "
-             "line.Category")))
-        retained.insert({row[0].ToText(), row[1].ToText()}, row[2].ToMoney());
-}
-
-Money RemainingBudgets::Committed(const QString& job, const QString& category) const {
+Money RemainingBudgets::Ordered(const QString& job, const QString& category) {
     clsPORemaining orders;
     orders.Read("=", job, category);
-    return orders.ActualIssued() - orders.ActualInvoiced() + retained.value({job, category});
+    return orders.ActualIssued() - orders.ActualInvoiced();
 }
 
 Money RemainingBudgets::Available(const QString& job, const QString& category) const {
     clsJCCategory planned;
     planned.Read("=", job, category);
-    return planned.Budget() - planned.Actual() - Committed(job, category);
+    return planned.Budget() - planned.Actual() - Ordered(job, category) - Retainage.Of(job, category);
 }

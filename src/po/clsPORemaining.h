@@ -1,7 +1,6 @@
 #pragma once
 
-#include "shared/data/Record.h"
-#include <QMap>
+#include "jc/JCLibrary.h"
 
 class clsPOPending;
 
@@ -35,14 +34,11 @@ void CommitAll(Database& database, const QByteArray& schema = "main");
 // By category: what the issue of an order would add to that
 QMap<QString, Money> AddedByIssue(clsPOPending& order);
 
-// What orders have committed of the budgets, and what is left of those: open orders, and what the invoices of
-// ordered work still hold back.
+// What is left of the budgets beside costs, open orders, and what is held back from subcontractors.
 class RemainingBudgets {
 public:
-    RemainingBudgets(); // as the invoices stand now
-    Money Committed(const QString& job, const QString& category) const;
+    static Money Ordered(const QString& job, const QString& category); // and not invoiced yet
     Money Available(const QString& job, const QString& category) const;
 
-private:
-    QMap<std::pair<QString, QString>, Money> retained;
+    const RetainageToCome Retainage;
 };

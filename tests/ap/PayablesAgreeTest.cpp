@@ -8,6 +8,7 @@
 #include "ap/APReportTables.h"
 #include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
+#include "jc/JCLibrary.h"
 #include "jc/JobCost.h"
 #include "jc/JobEdit.h"
 #include "shared/report/clsReport.h"
@@ -321,8 +322,16 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(Posted(10100), 0_usd);
     EXPECT_EQ(Posted(OtherCash), 0_usd);
     EXPECT_EQ(Posted(70100), 0_usd);
+    const RetainageToCome retainage;
+    EXPECT_TRUE(retainage.IsAnyOf({}));
+    std::map<const char*, Money> costs;
+    for (const char* job : {"200", "201"})
+        costs[job] = Actual("100", job) + retainage.Of(FormatKey(QString::fromLatin1(job), 6),
+                                                       FormatKey(QStringLiteral("100"), 6));
     ProcessRetainage(Retainage::Release, {}, {});
     Process();
+    for (const auto& [job, cost] : costs) EXPECT_EQ(Actual("100", job), cost) << job;
+    EXPECT_FALSE(RetainageToCome().IsAnyOf({}));
     for (int i = 0; i < 9; ++i) PayAll();
     EXPECT_GT(RemovePaidItems({2010, 12, 31}), 0);
     CompareMonths();

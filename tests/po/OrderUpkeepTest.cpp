@@ -304,10 +304,10 @@ TEST_F(OrderUpkeepTest, RetainageOfOrderedWorkStaysCommittedUntilItIsSettled) {
     line.RetainageAmount = 400_usd;
     invoice.SaveWhole();
     const QString job = FormatKey(QStringLiteral("200"), 6), category = FormatKey(QStringLiteral("100"), 6);
-    EXPECT_EQ(RemainingBudgets().Committed(job, category), 400_usd);
+    EXPECT_EQ(RemainingBudgets().Available(job, category), -400_usd);
     line.RetainageReleased = true;
     invoice.SaveWhole();
-    EXPECT_EQ(RemainingBudgets().Committed(job, category), Money());
+    EXPECT_EQ(RemainingBudgets().Available(job, category), Money());
 }
 
 TEST_F(OrderUpkeepTest, CancellingOpenQuantitiesLeavesWhatIsInvoiced) {

@@ -133,6 +133,25 @@ TEST_F(POIssueTest, OrdersOverBudgetAreHeldBackUnlessAllowed) {
     EXPECT_TRUE(Tray.Printed[0].contains(QStringLiteral("425.00"))) << "the audit report has its budget";
 }
 
+TEST_F(POIssueTest, AJobWithoutBudgetsHasNoneToExceed) {
+    clsJCCategory category;
+    ASSERT_TRUE(category.Read("=", "200", "100"));
+    category.Budget = Money();
+    category.Save();
+    Enter("7");
+    Run.PrintForms = false;
+    ASSERT_EQ(Run.Process(), POIssue::Finished);
+    EXPECT_EQ(State("7").left(1), "2");
+    AddCategory("150", "Roof");
+    ASSERT_TRUE(category.Read("=", "200", "150"));
+    category.Budget = 10_usd;
+    category.Save();
+    PurchaseOrderEdit edit;
+    Begin(edit, "8", {{1, 5_usd}});
+    User.Expect("categories that are over budget: 100 Framing");
+    EXPECT_FALSE(edit.Save()) << "it was not planned";
+}
+
 TEST_F(POIssueTest, OnlyWhatAddsToAnExceededBudgetIsHeldBack) {
     Enter("7", 1000_usd);
     Run.PrintForms = false;

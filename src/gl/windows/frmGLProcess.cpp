@@ -13,6 +13,20 @@ namespace {
 
 const QString Title = QStringLiteral("General Ledger Process Postings");
 
+// Postings that wait for the close of the open month, by their months
+QString LaterMonths() {
+    const QDate open = ControlInfo().EarliestGLPostingDate();
+    QStringList months;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT min(\"Posting date\") FROM \"GL Postings\" WHERE \"Posting date\" >= ? "
+                            "GROUP BY substr(\"Posting date\", 1, 7) ORDER BY 1"),
+             {open.addMonths(1)}))
+        months << MonthText(row[0].ToDate());
+    if (months.isEmpty()) return {};
+    return QStringLiteral("\n\nThose of %1 wait.  Close %2 first (\"Close Period\").")
+        .arg(months.join(QStringLiteral(", ")), MonthText(open));
+}
+
 bool HasWork() {
     ControlInfo().Read();
     if (!IsGLOpenMonthValid()) {
@@ -24,7 +38,8 @@ bool HasWork() {
     }
     if (!clsGLAccount().ThisMonthsPostings(ControlInfo().CurrentlyOpenMonth(),
                                            ControlInfo().CurrentlyOpenYear())) {
-        AppMsgBox(QStringLiteral("There are no outstanding postings for the current month."), OKOnly, Title);
+        AppMsgBox(QStringLiteral("There are no outstanding postings for the current month.") + LaterMonths(),
+                  OKOnly, Title);
         return false;
     }
     return CheckArchivePath();

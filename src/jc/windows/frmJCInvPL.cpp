@@ -1,3 +1,4 @@
+#include "jc/JCLibrary.h"
 #include "jc/JobReportTables.h"
 #include "jc/windows/JobReportWindow.h"
 #include "shared/window/MainWindow.h"
@@ -29,9 +30,15 @@ private:
                     std::max({largest, job.ContractAmount(), job.ActualCost(), job.Earned(), job.Billed()});
             report.Formulas("Largest", largest);
         } else {
+            FillStandings(report.WorkTable<clsJCStanding>(), jobs.List());
             Select(report, "{JC Jobs.Job}", jobs.List());
         }
         report.Chosen << jobs.ChosenText();
+        report.Notes << CountsRetainage(IsInvoiced()
+                                            ? QStringLiteral("Projected cost, complete and earned count")
+                                            : QStringLiteral("Projected costs count"),
+                                        jobs.List())
+                     << WaitingCosts(jobs.List());
         Run(report, destination);
     }
 

@@ -32,6 +32,13 @@ protected:
         name("CatList", "These categories: ", Chosen.CategoryParse);
         name("VendorList", "These Vendors: ", Chosen.VendorParse);
     }
+    // What "Over (under)" counts, if it is shown, and what all costs lack
+    void TellCosts(clsReport& report, bool showsVariance) const {
+        if (showsVariance)
+            report.Notes << CountsRetainage(QStringLiteral("Over (under) counts"), Chosen.JobParse,
+                                            Chosen.CategoryParse);
+        report.Notes << WaitingCosts(Chosen.JobParse, Chosen.CategoryParse);
+    }
 };
 
 class frmJCLedger : public TwoFormsWindow {
@@ -76,6 +83,7 @@ private:
         clsReport report;
         InitReport(report, IsWide() ? QStringLiteral("jcdetail.rpt") : QStringLiteral("jcledger.rpt"));
         NameLists(report);
+        TellCosts(report, budget.IsChecked());
         if (!allClasses)
             report.Formulas("ClassList", QStringLiteral("These classes: ") + CostClassNames(letters));
         if (!budget.IsChecked()) report.Formulas("ShowBudget", false);
@@ -94,6 +102,7 @@ private:
         Run(report, destination);
     }
     void PrepareNarrow(clsReport& report, const QStringList& letters) {
+        FillStandings(report.WorkTable<clsJCStanding>(), Chosen.JobParse);
         Select(report, "{JC Jobs.Job}", Chosen.JobParse);
         Select(report, "{JC Categories.Category}", Chosen.CategoryParse);
         Select(report, "{JC Detail.Vendor}", Chosen.VendorParse);
@@ -171,10 +180,14 @@ private:
         clsReport report;
         InitReport(report, IsWide() ? QStringLiteral("jcdetail.rpt") : QStringLiteral("jccatvar.rpt"));
         report.Formulas("ShowDetail", !IsWide());
+        TellCosts(report, IsWide());
         if (newPage.IsChecked()) report.Formulas("NewPage", true);
         if (IsWide()) {
             PrepareWide(report);
         } else {
+            FillStandings(report.WorkTable<clsJCStanding>(), Chosen.JobParse);
+            if (RetainageToCome().IsAnyOf(Chosen.JobParse, Chosen.CategoryParse))
+                report.Formulas("HoldsRetainage", true);
             Select(report, "{JC Jobs.Job}", Chosen.JobParse);
             Select(report, "{JC Categories.Category}", Chosen.CategoryParse);
             if (!Chosen.JobParse.isEmpty()) report.Chosen << QStringLiteral("These jobs: ") + Chosen.JobParse;
@@ -214,8 +227,11 @@ private:
     void Print(int destination) override {
         clsReport report;
         InitReport(report, QStringLiteral("jccatvar.rpt"));
+        FillStandings(report.WorkTable<clsJCStanding>(), jobs.List());
+        if (RetainageToCome().IsAnyOf(jobs.List())) report.Formulas("HoldsRetainage", true);
         Select(report, "{JC Jobs.Job}", jobs.List());
         report.Chosen << jobs.ChosenText();
+        report.Notes << WaitingCosts(jobs.List());
         report.Formulas("ShowDetail", false);
         Run(report, destination);
     }

@@ -18,8 +18,10 @@ private:
         const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Pobudrem.rpt"));
-        FillBudgetRemaining(report.WorkTable<clsPOBudgetRemaining>(), jobs.List(), categories.List(),
-                            otherJobs.IsChecked());
+        clsPOBudgetRemaining& rows = report.WorkTable<clsPOBudgetRemaining>();
+        FillBudgetRemaining(rows, jobs.List(), categories.List(), otherJobs.IsChecked());
+        for (const clsPOBudgetRemaining& category : Each(rows))
+            if (category.Retainage()) report.Formulas("HoldsRetainage", true);
         const char* const shown = negative.IsChecked()        ? withoutBudget.IsChecked() ? nullptr : "<> 0"
                                   : withoutBudget.IsChecked() ? ">= 0"
                                                               : "> 0";

@@ -99,6 +99,7 @@ public:
             plan.Subtitles += chosen;
         else
             plan.Subtitles << together;
+        plan.Subtitles += report.Notes;
         ReadColumns();
         ArrangeColumns();
         for (const TemplateElement* element : Parts("page")) {

@@ -61,6 +61,7 @@ void clsReport::Clear() {
     ReportFileName.clear();
     SelectionFormula.clear();
     Chosen.clear();
+    Notes.clear();
     Destination = Window;
 }
 

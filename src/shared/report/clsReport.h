@@ -27,6 +27,7 @@ public:
     QString SelectionFormula;
     int Destination = Window;
     QStringList Chosen; // "Jobs 2001-2009": stands below the title, so that a part is not taken for all
+    QStringList Notes;  // on what the figures count, below that, each in a line of its own
 
     // Sets a formula that the template names. What a user typed goes in as a value, so that it stays a text.
     void Formulas(const QString& name, const QString& value) { Set(name, value, ValueKind::Text); }

@@ -5,6 +5,7 @@
 #include "ar/clsARCustomer.h"
 #include "ar/windows/frmARCustomer.h"
 #include "gl/windows/PostingCheck.h"
+#include "jc/JCLibrary.h"
 #include "jc/clsJCJob.h"
 #include "shared/Messages.h"
 #include "shared/window/Follow.h"
@@ -12,6 +13,7 @@
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
 #include "tm/windows/TMFormCheck.h"
+#include <QLabel>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -98,6 +100,7 @@ void frmTMInvoice::SetUpHeader() {
             ShowLines();
         });
     }
+    Waiting = Costs.Warning("txtWaiting");
 }
 
 bool frmTMInvoice::CheckCustomer() {
@@ -123,6 +126,7 @@ bool frmTMInvoice::OpenEntry() {
     if (Edit.IsNew()) Invoice.Job = ""; // until the user accepts it
     AskForCosts();
     ShowClasses();
+    ShowWaiting();
     ShowLines();
     return true;
 }
@@ -178,6 +182,7 @@ bool frmTMInvoice::CheckJob() {
     Job.Enable(false);
     SalesTax.Refresh();
     ShowClasses();
+    ShowWaiting();
     ShowLines();
     SetChanged();
     return true;
@@ -185,6 +190,10 @@ bool frmTMInvoice::CheckJob() {
 
 void frmTMInvoice::ShowClasses() {
     for (int i = 0; i < Classes.size(); ++i) Classes[i]->SetChecked(Invoice.Billed[i]() == u"1");
+}
+
+void frmTMInvoice::ShowWaiting() {
+    Waiting->setText(Invoice.Job().isEmpty() ? QString() : WaitingCosts(Invoice.Job()));
 }
 
 void frmTMInvoice::ShowLines() {
@@ -200,6 +209,7 @@ void frmTMInvoice::ClearEntry() {
     Edit.Close();
     for (Entry* box : std::as_const(Classes)) box->SetChecked(false);
     markupsSeen = false;
+    Waiting->clear();
     btnReset->setEnabled(false);
     Body().Tabs()->setCurrentIndex(0);
 }

@@ -27,6 +27,7 @@ private:
     void FindPrice();
     void Extend();
     void ShowClasses();
+    void ShowWaiting();
     void ShowLines();
     void ShowMarkups();
 
@@ -59,6 +60,7 @@ private:
     QList<Entry*> Classes;
     Entry& From = Costs.Date("fldFrom", QStringLiteral("Invoices dated From"), &Invoice.BeginDate);
     Entry& To = Costs.Date("fldTo", QStringLiteral("To"), &Invoice.EndDate);
+    QLabel* Waiting; // costs of the job that are still to be posted
 
     EntryGrid& Lines = Body().Page(QStringLiteral("Cost Detail Information")).Grid("gridLines", 10);
     GridColumn& Vendor = Lines.Code(QStringLiteral("Vendor"), &Line.Vendor);

@@ -230,6 +230,16 @@ TEST_F(GLWindowsTest, AJournalEntryIsProvedAndProcessed) {
     EXPECT_TRUE(LineOf(Reports.Printed[1], "All jobs").endsWith("25.50"));
 }
 
+TEST_F(GLWindowsTest, PostingsOfLaterMonthsWaitForTheCloseOfTheOpenOne) {
+    AddAccount(10100, "D", 0_usd);
+    User.Expect("There are no outstanding postings for the current month.");
+    EXPECT_FALSE(ConditionOf("mnuGLProcess"));
+    for (const QDate& date : {QDate(2010, 11, 30), QDate(2010, 10, 29), QDate(2010, 10, 31)})
+        Post("GJ", 10100, 75_usd, date, "Crew");
+    User.Expect("current month.\n\nThose of October 2010, November 2010 wait.  Close September 2010 first");
+    EXPECT_FALSE(ConditionOf("mnuGLProcess"));
+}
+
 TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
     AddAccount(10100, "D", 0_usd);
     AddAccount(20100, "C", 0_usd);

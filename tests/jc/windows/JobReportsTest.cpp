@@ -1,6 +1,8 @@
 #include "ReportWindows.h"
 #include "ap/clsAPCheck.h"
+#include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
+#include "gl/clsGLPosting.h"
 #include "jc/JobCost.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/window/ReportWindow.h"
@@ -66,9 +68,17 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     Add("1400", 1000_usd, 800_usd, 0.5);
     Add("1500", 600_usd, 0_usd);
     Post("1250", "L", "JOE", "PR1", 0_usd);
+    Post("1250", "L", "CREW", "9", 0_usd);
+    clsAPInvoice service; // wages by an outside service
+    service.AddNew();
+    service.Vendor = "CREW";
+    service.Invoice = "9";
+    service.InvType = clsAPInvoice::Processed;
+    service.Description = "Crew in September";
+    ASSERT_TRUE(service.Save());
     for (const auto& [costClass, vendor, invoice, number, amount] :
          {std::tuple("S", "BOB", "2", 77, 400_usd), std::tuple("S", "BOB", "2", -3, 50_usd),
-          std::tuple("L", "JOE", "PR1", 77, 5_usd)}) {
+          std::tuple("L", "JOE", "PR1", 77, 5_usd), std::tuple("L", "CREW", "9", 77, 6_usd)}) {
         clsJCPayment payment;
         payment.AddNew();
         payment.Job = "200";
@@ -107,8 +117,9 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     EXPECT_HAS(wide, "These classes: Labor, Subcontract, Equipment, Change Order, Other");
     EXPECT_HAS(wide, "500.00\nCheck -3 50.00\nCheck 77 09/03/2010 400.00");
     EXPECT_HAS(wide, "Check 77 09/10/2010 5.00");
-    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 455.00 1,000.00 200.00");
-    EXPECT_HAS(wide, "Total job 200 0.00 500.00 455.00 3,000.00 0.00"); // 1500 has no costs at all
+    EXPECT_HAS(wide, "Crew in September 0.00 0.00\nCheck 77 09/03/2010 6.00");
+    EXPECT_HAS(wide, "Total categories 1200 to 1299 0.00 500.00 461.00 1,000.00 200.00");
+    EXPECT_HAS(wide, "Total job 200 0.00 500.00 461.00 3,000.00 0.00"); // 1500 has no costs at all
 
     Choose("mnuJCDetailReport", {"Include billed costs", "Include unbilled costs"});
     User.Expect("You must check either Billed, Unbilled or both.");
@@ -119,6 +130,50 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
     EXPECT_HAS(variance, "1250 Work 50.00% 1,200.00 1,000.00 20.00%");
     EXPECT_HAS(variance, "Total job 200 2,800.00 3,600.00 0.00%");
     EXPECT_HAS(Preview(Choose("mnuJCSummaryReport")), "200 House 3,600.00 2,800.00 800.00 0.00");
+}
+
+TEST_F(JobReportsTest, ACreditInTheBudgetIsOverOrUnderOnceItIsComplete) {
+    Add("10", 1000_usd, 1800_usd, 0.5);
+    Add("20", -3000_usd, 0_usd);
+    Add("30", -500_usd, -600_usd, 1);
+    const QString narrow = Preview(Choose("mnuJCVariance"));
+    EXPECT_HAS(narrow, "20 Work 0.00% (3,000.00) 0.00 (3,000.00) 0.00\n");
+    EXPECT_HAS(narrow, "30 Work 100.00% (500.00) (600.00) 100.00 (100.00)\n");
+    EXPECT_HAS(narrow, "Total job 200 (2,500.00) 1,200.00 (3,700.00) 700.00\n");
+    const char* const dollars = "Show over/under as dollars";
+    EXPECT_HAS(Preview(Choose("mnuJCVariance", {"Wide report without budget remaining column", dollars})),
+               "Total job 200 1,200.00 (2,500.00) 700.00\n");
+    EXPECT_HAS(Preview(Choose("mnuJCDetailReport", {dollars})),
+               "Total job 200 0.00 1,200.00 (2,500.00) 700.00\n");
+}
+
+TEST_F(JobReportsTest, JournalPostingsThatWaitAreToldWhereTheirJobIsShown) {
+    Add("10", 2000_usd, 500_usd);
+    for (const char* invoice : {"SEP", "OCT", ""}) { // the last one charges no job
+        clsGLPosting wages;
+        wages.AddNew();
+        wages.Account = 40100;
+        wages.Sequence = 1;
+        wages.Amount = 5000_usd;
+        wages.Source = "GJ";
+        wages.PostingDate = QDate(2010, *invoice == 'S' ? 9 : 10, 30);
+        wages.Job = "200";
+        wages.Category = "10";
+        wages.Class = "L";
+        wages.Vendor = "CREW";
+        wages.Invoice = invoice;
+        ASSERT_TRUE(wages.Save());
+    }
+    clsJCJob other;
+    other.AddNew();
+    other.Job = "300";
+    ASSERT_TRUE(other.Save());
+    for (const char* command :
+         {"mnuJCSummaryReport", "mnuJCVariance", "mnuJCDetailReport", "mnuJCProfitLoss"})
+        EXPECT_HAS(Preview(Choose(command)), "\nNot included: unprocessed postings (2)\n");
+    Window& window = Choose("mnuJCSummaryReport");
+    Find<RangeButton>(window, "btnJobs").SetList(QStringLiteral("300"));
+    EXPECT_HAS_NOT(Preview(window), "Not included");
 }
 
 TEST_F(JobReportsTest, ACancelledDetailReportSaysThatJobsAreMissing) {

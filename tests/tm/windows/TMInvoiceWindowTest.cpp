@@ -37,6 +37,17 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     taxed.SalesTaxRate = 5;
     ASSERT_TRUE(taxed.Save());
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.TMFormName = "Tminvold.rpt"; }); // is no more
+    clsGLPosting wages;
+    wages.AddNew();
+    wages.Account = 21100;
+    wages.Source = "GJ";
+    wages.PostingDate = QDate(2010, 10, 31);
+    wages.Job = "200";
+    wages.Category = "100";
+    wages.Class = "L";
+    wages.Vendor = "ACME";
+    wages.Invoice = "2";
+    ASSERT_TRUE(wages.Save());
     frmTMInvoice& window = OpenWindow<frmTMInvoice>();
     TypeIn(window, "fldCustomer", "12");
     Press(Qt::Key_Tab);
@@ -47,6 +58,7 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldSalesTax"), "21100");
+    EXPECT_EQ(Find<QLabel>(window, "txtWaiting").text(), u"Not included: unprocessed postings (1)");
     auto& lines = Find<EntryGrid>(window, "gridLines");
     EXPECT_EQ(GridRow(lines, 0), "ACME|          1||$1,000.00|   100|L|0.00");
     QTabWidget& pages = *window.Body().Tabs();
