@@ -278,13 +278,16 @@ void frmTW::StartedAgain(int company) {
     activateWindow();
     if (!company || Session().User.isEmpty() || company == Session().Company) return;
     SayErrors([&] {
-        QString wanted = QStringLiteral("company %1").arg(company);
+        QString wanted;
         for (const CompanyEntry& entry : Security().Companies())
             if (entry.Company == company) wanted = entry.Name;
-        AppMsgBox(
-            QStringLiteral("This is %1.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".")
-                .arg(Session().CompanyName, wanted),
-            ExclamationIcon);
+        const QString text =
+            wanted.isEmpty()
+                ? QStringLiteral("This is %1.\n\nThere is no company %2.")
+                : QStringLiteral(
+                      "This is %1.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".");
+        AppMsgBox(text.arg(Session().CompanyName, wanted.isEmpty() ? QString::number(company) : wanted),
+                  ExclamationIcon);
     });
 }
 
