@@ -188,10 +188,8 @@ void APCheckChanges::Correct(const Correction& correction) {
                     .arg(check.Check())
                     .arg(correction.Number),
                 InformationIcon, Title);
-        else {
+        else
             JobPayments += Renumber(check, correction.Number);
-            MoveNextCheckByHand(correction.Number);
-        }
     }
     clsAPVendor vendor;
     if (correction.Date != check.CheckDate() && vendor.Read("=", check.Vendor())) {
@@ -204,8 +202,9 @@ void APCheckChanges::Correct(const Correction& correction) {
         payment.Save(payment.BookMark());
     }
     check.CheckDate = correction.Date;
-    check.Printed = correction.Printed;
+    if (correction.Printed) check.Printed = *correction.Printed;
     check.Save(check.BookMark());
+    if (check.Check() != correction.Old.Number) MoveNextCheckByCorrection(correction.Old.Number, check);
 }
 
 int APCheckChanges::CashOfVoids() const {

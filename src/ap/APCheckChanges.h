@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include <map>
+#include <optional>
 
 class clsAPCheck;
 
@@ -20,7 +21,7 @@ struct APCheckChanges : APAccounts {
         Check Old;
         int Number;
         QDate Date;
-        bool Printed;
+        std::optional<bool> Printed; // where the user changed it: others may print meanwhile
     };
     QList<Correction> Corrections;
     // Each gives its money back to the cash account that it was posted to, unless one is given here.

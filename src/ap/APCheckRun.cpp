@@ -1,5 +1,6 @@
 #include "ap/APCheckRun.h"
 
+#include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
 #include "ap/EndedOrder.h"
 #include "ap/JobPayments.h"
@@ -245,6 +246,12 @@ QList<APUnpaidInvoice> APCheckFilter::Invoices() const {
                       .Stored = StoredInvoice(key.Vendor, key.Invoice)});
     }
     return found;
+}
+
+QString APCheckFilter::Waiting() const {
+    SqlCondition shown{QStringLiteral("NOT v.Hold"), {}};
+    shown &= RangeListToSQL(QStringLiteral("v.Vendor"), Vendors, 6);
+    return WaitingInvoices(shown);
 }
 
 bool APCheckRun::Process() {

@@ -28,6 +28,7 @@ struct APCheckFilter {
     QDate Date;
 
     QList<APUnpaidInvoice> Invoices() const; // by vendor and invoice
+    QString Waiting() const;                 // names those that it leaves out until they are processed
     QString JobsToPay() const { return JobOption == PayAllJobs ? QString() : Jobs; }
 
 private:

@@ -16,6 +16,7 @@ namespace {
 
 const QString Title = QStringLiteral("Invoice or Credit Memo");
 const QString DeleteTitle = QStringLiteral("Delete");
+const QString PaidTooMuch = QStringLiteral("\n\nSee \"A vendor was paid too much\" in the help.");
 constexpr int WarningDays = 45;
 
 bool IsBlank(const QString& text) {
@@ -182,7 +183,9 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
             withheld = {-withheld->Net, -withheld->WorkersComp, -withheld->Liability};
     }
     CreditMemo = IsCreditMemo(Invoice);
-    if (CreditMemo) Negate(Invoice);
+    if (CreditMemo)
+        for (clsAPInvoice* shown : {&Invoice, &processed}) Negate(*shown);
+    KeepTaken(TakenBy(processed));
     opened = Invoice.Insurance();
     unpaid = Unpaid();
     if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
@@ -200,6 +203,8 @@ void APInvoiceEdit::Close() {
     ordered.clear();
     lumpSums.clear();
     withheld.reset();
+    taken = {};
+    followed.clear();
     lock.Release();
 }
 
@@ -274,6 +279,9 @@ void APInvoiceEdit::FollowSign() {
     if (!IsBelowZero()) return;
     CreditMemo = !CreditMemo;
     Negate(Invoice);
+    for (auto* payments : {&taken.Payments, &followed})
+        for (Taken::Payment& payment : *payments) payment = {-payment.Amount, -payment.Discount};
+    if (taken.Discount) taken.Discount = -*taken.Discount;
     basis = CurrentBasis();
 }
 
@@ -302,7 +310,73 @@ void APInvoiceEdit::Compute() {
     }
     if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
         Invoice.ComputeDiscount();
+    FollowDiscount();
     basis = CurrentBasis();
+}
+
+// What the payments take of the discount
+
+APInvoiceEdit::Taken APInvoiceEdit::TakenBy(clsAPInvoice& invoice) {
+    Taken taken{.Payments = {}, .Discount = invoice.DiscountAmount()};
+    for (const clsAPPayment& payment : invoice.Payments())
+        taken.Payments[payment.Check()] = {payment.Amount(), payment.Discount()};
+    return taken;
+}
+
+// What they take now, after a change of the discount that they were entered with.
+QMap<int, APInvoiceEdit::Taken::Payment> APInvoiceEdit::Follow(const Taken& entered) {
+    QMap<int, Taken::Payment> now = TakenBy(Invoice).Payments;
+    Money before;
+    for (auto payment = now.begin(); payment != now.end(); ++payment) {
+        if (const auto known = entered.Payments.constFind(payment.key());
+            known != entered.Payments.cend() && known->Amount == payment->Amount)
+            payment->Discount = known->Discount;
+        before += payment->Discount;
+    }
+    const Money discount = Invoice.DiscountAmount();
+    Money all = Invoice.UnpaidBalance() ? Within(before, discount) : discount;
+    // A new invoice has no processed one to tell what a slip has cut off: its payments then take their share.
+    if (Invoice.Operation() == clsAPInvoice::Add && entered.Discount == before && all == before)
+        all = ShareOf(discount, Invoice.AmountPaid(), Invoice.AdjustedNet()).Rounded();
+    if (entered.Discount == discount || all == before) return now;
+    Spread shares(all, before ? before : Invoice.AmountPaid());
+    for (Taken::Payment& payment : now)
+        payment.Discount = shares.Next(before ? payment.Discount : payment.Amount);
+    return now;
+}
+
+// Where the payments have followed a change already, what they took before it counts: a discount that is put back
+// brings that back too.
+void APInvoiceEdit::KeepTaken(const Taken& former) {
+    const Taken now = TakenBy(Invoice);
+    Taken before = now;
+    bool isSame = now.Payments.size() == former.Payments.size();
+    for (auto payment = before.Payments.begin(); payment != before.Payments.end(); ++payment)
+        if (const auto known = former.Payments.constFind(payment.key());
+            known != former.Payments.cend() && known->Amount == payment->Amount)
+            *payment = *known;
+        else
+            isSame = false;
+    before.Discount = isSame ? former.Discount : std::nullopt;
+    const bool hasFollowed = (isSame || before.Payments != now.Payments) && Follow(before) == now.Payments;
+    taken = hasFollowed ? before : now;
+    followed = now.Payments;
+}
+
+void APInvoiceEdit::FollowDiscount() {
+    if (TakenBy(Invoice).Payments != followed) KeepTaken();
+    followed = Follow(taken);
+    for (clsAPPayment& payment : Invoice.Payments()) {
+        const Money discount = followed[payment.Check()].Discount;
+        if (payment.Discount() == discount) continue;
+        payment.Discount = discount;
+        Spread shares(discount, payment.Amount());
+        for (clsAPLine& line : Invoice.Lines())
+            for (clsAPJCPayment& part : line.Payments())
+                if (part.Check() == payment.Check())
+                    part.Discount = line.Account() ? shares.Next(part.Amount())
+                                                   : ShareOf(discount, part.Amount(), payment.Amount());
+    }
 }
 
 void APInvoiceEdit::FollowDate(const QDate& former) {
@@ -465,6 +539,7 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
                 QStringLiteral("\n\nTo charge a part of it to another job, press Esc and add a line for that "
                                "part first.  Then move its part of the check to that line under \"Apply "
                                "Payments\", and lower this one.");
+        problem += PaidTooMuch;
         AppMsgBox(problem);
         return RefusedLine;
     }
@@ -521,6 +596,36 @@ bool APInvoiceEdit::Refuse(Places place, const QString& text, const QString& tit
     return false;
 }
 
+// A paid invoice stays one, and a paid credit memo too: its check was written for that. An order's invoice that falls
+// below zero by its lines leaves the check as it is.
+bool APInvoiceEdit::MayConvert() {
+    clsAPInvoice processed;
+    if (!processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed)) return true;
+    const bool wasCreditMemo = IsCreditMemo(processed);
+    QMap<int, Money> paid;
+    for (const clsAPPayment& payment : Invoice.Payments()) paid[payment.Check()] = AsStored(payment.Amount());
+    for (const clsAPPayment& payment : processed.Payments()) {
+        const Money before = payment.Amount(), now = paid.value(payment.Check());
+        const bool isTurned = Invoice.PO().isEmpty() ? CreditMemo != wasCreditMemo
+                                                     : now && (now < Money()) != (before < Money());
+        if (!before || !isTurned) continue;
+        const QString kinds[] = {QStringLiteral("invoice"), QStringLiteral("credit memo")};
+        const Money total = (processed.Gross() + processed.Adjustment()).Abs() +
+                            (Invoice.Gross() + Invoice.Adjustment()).Abs();
+        return Refuse(ApplyPayments,
+                      QStringLiteral("Converting this %1 to %2 %3 would change the amount of check %4 to "
+                                     "%5.\nPlease void check %4 before converting this %1 to %2 %3.\n\nIf "
+                                     "the vendor has the check, press \"Cancel\", and enter %2 %3 for %6 "
+                                     "under a new number.")
+                          .arg(kinds[wasCreditMemo],
+                               wasCreditMemo ? QStringLiteral("an") : QStringLiteral("a"),
+                               kinds[!wasCreditMemo], QString::number(payment.Check()),
+                               (PaidBesides(Invoice, payment.Check()) + now).ToText(), total.ToText()),
+                      ProgramTitle);
+    }
+    return true;
+}
+
 // No check may go below zero by what this invoice pays of it from now on.
 bool APInvoiceEdit::LeavesChecks(QMap<int, Money> paid, const QString& problem) {
     clsAPPayment payment;
@@ -537,16 +642,9 @@ bool APInvoiceEdit::SaveLeavesChecks() {
     QMap<int, Money> paid;
     for (const clsAPPayment& payment : Invoice.Payments())
         paid[payment.Check()] += AsStored(payment.Amount());
-    clsAPInvoice processed;
-    const bool isConverted =
-        CreditMemo && processed.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed) &&
-        processed.AdjustedNet() > Money();
-    return LeavesChecks(
-        paid, isConverted ? QStringLiteral("Converting this invoice to a credit memo would change the "
-                                           "amount of check %1 to %2.\nPlease void check %1 before "
-                                           "converting this invoice to a credit memo.")
-                          : QStringLiteral("This entry would change the amount of check %1 to "
-                                           "%2.\nThe amount of a check must not be negative."));
+    return LeavesChecks(paid, QStringLiteral("This entry would change the amount of check %1 to "
+                                             "%2.\nThe amount of a check must not be negative.") +
+                                  PaidTooMuch);
 }
 
 QMap<int, Money> APInvoiceEdit::Unpaid() {
@@ -571,10 +669,11 @@ bool APInvoiceEdit::Validate() {
     const auto isAsOpened = [&](int line) { return left[line] == unpaid.value(line); };
     if (const Money balance = left[0]; balance < Money() && !isAsOpened(0))
         return Refuse(ApplyPayments,
-                      QStringLiteral("The unpaid balance (%1) must not be negative.").arg(balance.ToText()));
+                      QStringLiteral("The unpaid balance (%1) must not be negative.").arg(balance.ToText()) +
+                          PaidTooMuch);
     if (Invoice.Lines().empty())
         return Refuse(Lines, QStringLiteral("Every invoice must have at least one line item."));
-    if (!SaveLeavesChecks()) return false;
+    if (!MayConvert() || !SaveLeavesChecks()) return false;
 
     Money ledger, jobCost;
     bool takesRetainage = false;
@@ -643,6 +742,7 @@ static bool MayTakeBackDeletion(int flags) {
 bool APInvoiceEdit::Save() {
     if (!open) return false;
     FollowSign();
+    FollowDiscount();
     const bool isAsProcessed = IsAsOnFile(clsAPInvoice::Processed);
     if (isAsProcessed &&
         (state == Waiting || (state == WaitingDeletion && MayTakeBackDeletion(SecondButtonDefault))))

@@ -93,6 +93,10 @@ public:
     Money OrderLineAmount(qint64 number, double quantity, Money unitCost);
     void ChangeOrderLine(qint64 number, double quantity, Money unitCost);
 
+    // To be called once the payments were changed: they have taken what they should of the present discount. When it
+    // is changed later they follow, but never to more than there is, and to all of it once nothing is unpaid.
+    void KeepTaken() { KeepTaken(taken); }
+
     // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
     // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
     // the entry stays, and Place tells why; commit the grid's row first. An invoice that is as it stands on file is
@@ -113,6 +117,18 @@ private:
         bool RetainageByRate = true, DiscountByRate = true;
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
+    struct Taken { // by the payments, when they were entered
+        struct Payment {
+            Money Amount, Discount;
+            bool operator==(const Payment&) const = default;
+        };
+        QMap<int, Payment> Payments;   // by check
+        std::optional<Money> Discount; // of the invoice by then; none: it has changed between them
+    };
+    static Taken TakenBy(clsAPInvoice& invoice);
+    QMap<int, Taken::Payment> Follow(const Taken& entered);
+    void KeepTaken(const Taken& former);
+    void FollowDiscount();
     Basis CurrentBasis() const;
     bool IsBelowZero() const;
     void Compute();
@@ -120,6 +136,7 @@ private:
     QMap<int, Money> Unpaid(); // of the invoice, under 0, and of each line
     bool Validate();
     bool Refuse(Places place, const QString& text, const QString& title = {});
+    bool MayConvert();
     bool LeavesChecks(QMap<int, Money> paid, const QString& problem);
     bool SaveLeavesChecks();
     bool DeletionLeavesChecks();
@@ -137,7 +154,9 @@ private:
     std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
     clsAPInvoice::Withheld opened;                  // by the one that was opened
     QMap<int, Money> unpaid;                        // when it was opened
-    QMap<int, Money> lumpSums;                      // of lines that had no quantity before one was typed
+    Taken taken;
+    QMap<int, Taken::Payment> followed; // what the payments have taken since then
+    QMap<int, Money> lumpSums;          // of lines that had no quantity before one was typed
     clsAPLine emptyLine;
     short highestLine = 0;
     bool wasHeld = false; // until it was paid

@@ -233,6 +233,25 @@ QString NoUnpaidInvoices(qsizetype waiting) {
                                 : QStringLiteral("  %1 invoices are waiting to be processed.").arg(waiting));
 }
 
+QString WaitingInvoices(const SqlCondition& vendors) {
+    SqlCondition waiting{QStringLiteral("i.Type = 0 AND i.Operation IN ('0', '1') AND NOT i.Paid"), {}};
+    waiting &= vendors;
+    QStringList names;
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) FROM \"AP Invoices\" AS i JOIN "
+                            "\"AP Vendors\" AS v USING (Vendor) WHERE %1 ORDER BY i.Operation DESC, "
+                            "i.Vendor, i.Invoice")
+                 .arg(waiting.Text),
+             waiting.Bound))
+        names << row[0].ToText();
+    if (names.isEmpty()) return {};
+    constexpr qsizetype most = 5;
+    QString text = QStringLiteral("Waiting to be processed, so not listed: ") +
+                   names.first(std::min(most, names.size())).join(QStringLiteral(", "));
+    if (names.size() > most) text += QStringLiteral(" and %1 more").arg(names.size() - most);
+    return text;
+}
+
 static const WaitsForClose waiting([](const QDate& monthEnd) {
     QStringList texts;
     clsAPInvoice invoice;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ap/APLibrary.h"
+#include "shared/values/RangeList.h"
 #include <functional>
 
 class APPosting;
@@ -49,3 +50,6 @@ private:
 
 // What is said when nothing can be paid: invoices that were entered must be processed first.
 QString NoUnpaidInvoices(qsizetype waiting);
+// Names the invoices that no check can pay before that, of the vendors "v" that the condition takes; empty: there are
+// none. Corrected ones come first, since they were listed before.
+QString WaitingInvoices(const SqlCondition& vendors);

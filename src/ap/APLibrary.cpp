@@ -76,19 +76,20 @@ static int LastOfSeries(int next) {
     return next > 1 && next < most - length ? next + length : most;
 }
 
+static int HighestNumber(const char* condition, const Values& bound) {
+    const Value found = CompanyDatabase().QueryValue(
+        QStringLiteral("SELECT max(\"Check\") FROM \"AP Checks\" WHERE %1").arg(QLatin1String(condition)),
+        bound);
+    return int(std::max<qint64>(found.ToInt(), 0));
+}
+
 int HighestCheckNumber(int cashAccount) {
-    const auto highest = [](const char* condition, const Values& bound) {
-        const Value found = CompanyDatabase().QueryValue(
-            QStringLiteral("SELECT max(\"Check\") FROM \"AP Checks\" WHERE %1").arg(QLatin1String(condition)),
-            bound);
-        return int(std::max<qint64>(found.ToInt(), 0));
-    };
     const clsControlInfo& company = ControlInfo();
     const int next = company.NextCheckNumber(), most = LastOfSeries(next), usual = company.APCashAccount();
     if (cashAccount && cashAccount != usual)
-        if (const int own = highest("\"Cash account\" = ?", {cashAccount})) return own;
-    const int last =
-        highest("\"Check\" <= ? AND (\"Check\" < ? OR \"Cash account\" IN (0, ?))", {most, next, usual});
+        if (const int own = HighestNumber("\"Cash account\" = ?", {cashAccount})) return own;
+    const int last = HighestNumber("\"Check\" <= ? AND (\"Check\" < ? OR \"Cash account\" IN (0, ?))",
+                                   {most, next, usual});
     const OtherChecks* payroll = ChecksOfPayroll();
     return payroll ? std::max(last, payroll->Last(most)) : last;
 }
@@ -107,6 +108,22 @@ void MoveByHand(Field<int>& next, int number, int free) {
 void MoveNextCheckByHand(int number) {
     clsControlInfo().Update([number](clsControlInfo& fresh) {
         MoveByHand(fresh.NextCheckNumber, number, FreeCheckNumber(number + 1, false));
+    });
+}
+
+void MoveNextCheckByCorrection(int former, const clsAPCheck& check) {
+    clsControlInfo().Update([&](clsControlInfo& fresh) {
+        Field<int>& next = fresh.NextCheckNumber;
+        const int number = check.Check(), usual = fresh.APCashAccount();
+        const bool isOfUsual = !check.CashAccount() || check.CashAccount() == usual;
+        if (former >= next() && !isOfUsual) return; // of another bank's series
+        MoveByHand(next, number, FreeCheckNumber(number + 1, false));
+        if (next() != former + 1) return;
+        const OtherChecks* payroll = ChecksOfPayroll();
+        const int last =
+            std::max({HighestNumber("\"Check\" < ? AND \"Cash account\" IN (0, ?)", {former, usual}),
+                      payroll ? payroll->Last(former - 1) : 0, number < former ? number : 0});
+        next = FreeCheckNumber(last + 1, false);
     });
 }
 

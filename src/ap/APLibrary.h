@@ -53,6 +53,9 @@ int AvailableCheckNumber(int cashAccount = 0); // what is offered in place of on
 // unless its number is lower or of another series.
 void MoveByHand(Field<int>& next, int number, int free);
 void MoveNextCheckByHand(int number); // that of the company
+// The same for a check that has got another number, once it is saved. When the number that it had was the last one,
+// the next one goes back to the first free one after the last check.
+void MoveNextCheckByCorrection(int former, const clsAPCheck& check);
 // A run moves it, unless it was given both another cash account and another first number than those proposed: then
 // that bank's checks have numbers of their own.
 void MoveByRun(Field<int>& next, int first, int free, bool isOtherAccount);

@@ -192,12 +192,12 @@ Money APPaymentEdit::DiscountFor(Money amount) const {
 void APPaymentEdit::SetAmount(qsizetype payment, Money amount) {
     Payment& changed = Payments[payment];
     changed.Amount = amount;
-    changed.Discount = DiscountFor(amount);
+    const Money discountLeft = entry.Invoice.DiscountAmount() - (DiscountsTaken() - changed.Discount);
+    changed.Discount = Within(DiscountFor(amount), discountLeft);
     if (amount == Unpaid() + PaidOnLines(changed)) {
         for (qsizetype line = 0; line < Lines.size(); ++line)
             changed.Parts[line] = UnpaidBesides(payment, line);
-        // and takes what is left of the discount, to the cent
-        changed.Discount = entry.Invoice.DiscountAmount() - (DiscountsTaken() - changed.Discount);
+        changed.Discount = discountLeft; // all of it, to the cent
         return;
     }
     for (qsizetype line = 0; line < Lines.size(); ++line) {
@@ -286,5 +286,6 @@ bool APPaymentEdit::Accept() {
         line.PaymentAmount = paid;
         ++at;
     }
+    if (IsChanged()) entry.KeepTaken();
     return true;
 }

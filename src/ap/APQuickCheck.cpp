@@ -254,6 +254,10 @@ void APQuickCheck::Close() {
     lock.Release();
 }
 
+QString APQuickCheck::Waiting() const {
+    return WaitingInvoices({QStringLiteral("v.Vendor = ?"), {vendor}});
+}
+
 // What it pays
 
 bool APQuickCheck::MayAdd(const QString& typed, qsizetype at) const {

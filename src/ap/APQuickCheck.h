@@ -67,7 +67,8 @@ public:
     void Close();                                    // forgets what was entered
     const QString& Vendor() const { return vendor; } // empty: none
 
-    QList<APQuickInvoice> Invoices;                          // new ones are added at the end
+    QList<APQuickInvoice> Invoices; // new ones are added at the end
+    QString Waiting() const;        // names those of the vendor that are left out until they are processed
     bool MayAdd(const QString& invoice, qsizetype at) const; // a new invoice of that number
     QString PayLetter(const APQuickInvoice& invoice) const;  // "Y", "P" for a part, "N"
     void PayInFull(APQuickInvoice& invoice) const;

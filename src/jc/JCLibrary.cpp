@@ -61,15 +61,23 @@ bool JobInList(const QString& list, const QString& job) {
 }
 
 RetainageToCome::RetainageToCome() {
-    // What was typed over a cost already isn't charged again.
-    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT c.Job, c.Category, sum(l.\"Retainage amount\"), coalesce(d.\"Typed "
-             "amount\", 0) FROM main.\"AP Lines\" AS l JOIN main.\"JC Categories\" AS c USING "
-             "(Job, Category) LEFT JOIN main.\"JC Detail\" AS d USING (Job, Category, Class, "
-             "Vendor, Invoice) WHERE l.Type = 1 AND l.\"Retainage amount\" <> 0 AND NOT "
-             "l.\"Retainage released\" GROUP BY l.Job, l.Category, l.Class, l.Vendor, l.Invoice"))) {
-        const Money amount = row[2].ToMoney();
-        held[{row[0].ToText(), row[1].ToText()}] += amount - Within(row[3].ToMoney(), amount);
+    for (const Values& row : CompanyDatabase().Query(QStringLiteral(R"(
+            SELECT c.Job, c.Category, sum(l."Retainage amount"), sum(l.Amount), i."Retainage amount",
+                i.Gross + i.Adjustment - i."Retainage amount",
+                EXISTS (SELECT 1 FROM main."AP Lines" AS other WHERE other.Vendor = i.Vendor
+                    AND other.Invoice = i.Invoice AND other.Type = 1 AND other.Account <> 0 AND other.Job <> ''),
+                coalesce(d."Typed amount", 0)
+            FROM main."AP Invoices" AS i JOIN main."AP Lines" AS l USING (Vendor, Invoice, Type)
+            JOIN main."JC Categories" AS c USING (Job, Category)
+            LEFT JOIN main."JC Detail" AS d USING (Job, Category, Class, Vendor, Invoice)
+            WHERE i.Type = 1 AND i."Retainage amount" <> 0 AND NOT l."Retainage released"
+            GROUP BY l.Vendor, l.Invoice, l.Job, l.Category, l.Class)"))) {
+        // Costs that only repeat what the ledger's lines charge hold back as much as the whole invoice.
+        const Money amount = row[6].ToBool()
+                                 ? row[2].ToMoney()
+                                 : ShareOf(row[4].ToMoney(), row[3].ToMoney(), row[5].ToMoney()).Rounded();
+        // What was typed over a cost already isn't charged again.
+        held[{row[0].ToText(), row[1].ToText()}] += amount - Within(row[7].ToMoney(), amount);
     }
     held.removeIf([](const auto& category) { return category.value().IsZero(); });
 }

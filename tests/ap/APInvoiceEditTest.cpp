@@ -447,7 +447,15 @@ TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {
     Open();
     User.Expect(QStringLiteral("You may not delete a paid invoice."));
     EXPECT_FALSE(Edit.Delete());
+
+    Open("124");
     Edit.CreditMemo = true;
+    Edit.Invoice.DiscountExpires = Edit.Invoice.PayDate = Day;
+    Edit.Invoice.Gross = 100_usd;
+    Edit.Invoice.RetainageRate = Edit.Invoice.DiscountRate = 0;
+    Edit.Recalculate();
+    AddLine(100_usd);
+    Pay(1050, 80_usd);
     User.Expect(QStringLiteral("would change the amount of check 1050 to -$40.00."));
     EXPECT_FALSE(Edit.Save());
     const auto payOther = [] {

@@ -2,6 +2,7 @@
 #include "ap/APCheckChanges.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
+#include "pr/clsPRTimeCardHeader.h"
 
 namespace {
 
@@ -214,7 +215,54 @@ TEST_F(CheckChanges, AfterASpoiledFormAllNumbersMoveByOne) {
         EXPECT_EQ(clsAPCheck().List(), (QList<int>{first, first + 1, first + 2}));
         EXPECT_EQ(Listed(first).Amount, 1001_usd);
         ControlInfo().Read();
-        EXPECT_EQ(ControlInfo().NextCheckNumber(), 1005);
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), first + 3);
+    }
+}
+
+TEST_F(CheckChanges, AMistypedNumberMovesTheNextOneOnlyUntilItIsCorrected) {
+    AddAccount(10200, "D", 0_usd);
+    const auto add = [](int number, int account) {
+        AddCheck(number, "ACE", 5_usd);
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", number));
+        check.CashAccount = account;
+        EXPECT_TRUE(check.Save());
+    };
+    for (const int number : {1013, 1015, 1016}) add(number, 10100);
+    add(1014, 10200); // of the same forms
+    for (const int number : {5001, 5002}) add(number, 10200);
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.NextCheckNumber = 1017; });
+    const struct {
+        QList<std::pair<int, int>> Numbers; // corrected together
+        int Next;
+    } steps[] = {{{{1016, 1107}}, 1108},
+                 {{{1107, 1017}}, 1018},   // the form that it was printed on
+                 {{{1017, 10160}}, 10161}, // past the other bank's numbers
+                 {{{10160, 1017}}, 1018},
+                 {{{1017, 900001}}, 1016}, // of another series
+                 {{{900001, 1017}}, 1018},
+                 {{{5002, 5003}}, 1018},
+                 {{{1015, 1016}}, 1018}, // not the last one
+                 {{{1016, 1107}, {1017, 1108}}, 1109},
+                 {{{1107, 1017}, {1108, 1018}}, 1019},
+                 {{{1018, 1107}}, 1108},
+                 {{{1107, 1018}}, 1021}}; // payroll has written 1020 before
+    for (const auto& step : steps) {
+        if (step.Next == 1021) {
+            clsPRTimeCardHeader payroll;
+            payroll.AddNew();
+            payroll.Employee = "1";
+            payroll.Process = 2;
+            payroll.Check = 1020;
+            ASSERT_TRUE(payroll.Save());
+        }
+        APCheckChanges changes;
+        for (const auto& [from, to] : step.Numbers)
+            changes.Corrections.append({Listed(from), to, Listed(from).Date, {}});
+        ASSERT_TRUE(changes.Process());
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().NextCheckNumber(), step.Next)
+            << step.Numbers[0].first << " " << step.Numbers[0].second;
     }
 }
 

@@ -309,6 +309,27 @@ TEST_F(CheckRunTest, TheListFollowsJobsDatesAndPendingCopies) {
     EXPECT_EQ(listed(filter), u"2 Multiple $150.00, 3 2 $98.00, 4  $70.00, 5  $0.00");
 }
 
+TEST_F(CheckRunTest, WhatWaitsIsNamedCorrectedInvoicesFirst) {
+    const auto wait = [](const char* vendor, const char* number, const char* operation, bool paid = false) {
+        AddInvoice(vendor, number, clsAPInvoice::Pending);
+        clsAPInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", vendor, number, clsAPInvoice::Pending));
+        invoice.Operation = operation;
+        invoice.Paid = paid;
+        EXPECT_TRUE(invoice.Save());
+    };
+    APCheckFilter filter;
+    EXPECT_EQ(filter.Waiting(), u"");
+    for (const char* number : {"1", "2", "3", "4"}) wait("ACE", number, clsAPInvoice::Add);
+    wait("ACE", "5", clsAPInvoice::Remove);
+    wait("ACE", "6", clsAPInvoice::Change, true);
+    for (const char* number : {"7", "8"}) wait("BOB", number, clsAPInvoice::Change);
+    EXPECT_EQ(filter.Waiting(),
+              u"Waiting to be processed, so not listed: BOB 7, BOB 8, ACE 1, ACE 2, ACE 3 and 1 more");
+    filter.Vendors = "BOB";
+    EXPECT_EQ(filter.Waiting(), u"Waiting to be processed, so not listed: BOB 7, BOB 8");
+}
+
 TEST_F(CheckRunTest, AVendorNoLongerOnFileLeavesOthersTotalsAlone) {
     Bill("ACE", "1", {{50_usd}});
     Bill("GONE", "1", {{1000_usd}});

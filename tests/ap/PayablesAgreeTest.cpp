@@ -88,8 +88,8 @@ protected:
         }
         edit.Save();
     }
-    // A slip in the amount, corrected at once, or once it waits for the process
-    void LookAt(const QString& number, bool savesSlip) {
+    // A slip in the amount or the discount, corrected at once, or once it waits for the process
+    void LookAt(const QString& number, bool savesSlip, bool isDiscount) {
         const auto stored = [&] {
             return StoredInvoice(NormalizeVendorCode("ACE"), NormalizeInvoiceCode(number));
         };
@@ -98,10 +98,17 @@ protected:
         ASSERT_TRUE(edit.Open("ACE", number));
         if (edit.State() == APInvoiceEdit::New || edit.Invoice.Lines().empty()) return;
         if (savesSlip && edit.State() != APInvoiceEdit::Processed) return;
-        const Money gross = edit.Invoice.Gross(), last = edit.Invoice.Lines().back().Amount();
+        const Money gross = edit.Invoice.Gross(), discount = edit.Invoice.DiscountAmount(),
+                    last = edit.Invoice.Lines().back().Amount();
         const bool isHeld = edit.Invoice.Hold();
-        edit.Invoice.Gross = gross + gross;
-        edit.Recalculate();
+        // Voids may have left cents that nobody can type.
+        isDiscount = isDiscount && discount >= 0_usd && edit.Invoice.UnpaidBalance() >= 0_usd;
+        if (isDiscount) {
+            SetDiscount(edit, Money::FromCents(Any(900)));
+        } else {
+            edit.Invoice.Gross = gross + gross;
+            edit.Recalculate();
+        }
         if (savesSlip) {
             clsAPLine& line = edit.Invoice.Lines().back();
             line.Amount = last + edit.Invoice.NetAmount() - edit.GeneralLedgerTotal();
@@ -111,9 +118,37 @@ protected:
             edit.Invoice.Hold = isHeld;
         }
         edit.Invoice.Gross = gross;
+        if (isDiscount) SetDiscount(edit, discount);
         edit.Recalculate();
         EXPECT_TRUE(edit.Save());
         EXPECT_EQ(stored(), before);
+    }
+    static void SetDiscount(APInvoiceEdit& edit, Money discount) {
+        edit.Invoice.DiscountAmount = discount;
+        edit.Invoice.DiscountRateEntered = false;
+        edit.Recalculate();
+    }
+    // The vendor wants it, gives more, or what was left unpaid was one. A slip before leaves no trace.
+    void CorrectDiscount(const QString& number) {
+        APInvoiceEdit edit;
+        ASSERT_TRUE(edit.Open("ACE", number));
+        if (edit.Invoice.Payments().empty() || edit.State() == APInvoiceEdit::WaitingDeletion) return;
+        const Money slip = Money::FromCents(Any(900)), unpaid = edit.Invoice.UnpaidBalance();
+        Money discount = Any(2) ? slip : Money();
+        if (unpaid && unpaid.Times(9) < edit.Invoice.AmountPaid())
+            discount = edit.Invoice.DiscountAmount() + unpaid;
+        SetDiscount(edit, slip);
+        if (Any(2) && edit.Save()) {
+            ASSERT_TRUE(edit.Open("ACE", number));
+        }
+        SetDiscount(edit, discount);
+        if (!edit.Save()) return;
+        ASSERT_TRUE(edit.Open("ACE", number));
+        if (edit.Invoice.UnpaidBalance().IsZero()) {
+            EXPECT_EQ(edit.Invoice.DiscountTaken(), edit.Invoice.DiscountAmount()) << number.toStdString();
+        } else {
+            EXPECT_LE(edit.Invoice.DiscountTaken().Abs(), edit.Invoice.DiscountAmount().Abs());
+        }
     }
     void PayAll() {
         APCheckFilter filter;
@@ -280,7 +315,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
-        switch (Any(11)) {
+        switch (Any(12)) {
         case 0:
         case 1:
             Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
@@ -309,10 +344,13 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
         case 8:
             TypeOver();
             break;
+        case 9:
+            if (invoices) CorrectDiscount(QString::number(1 + Any(invoices)));
+            break;
         default:
             Process();
         }
-        LookAt(QString::number(1 + step % 20), step % 2);
+        LookAt(QString::number(1 + step % 20), step % 2, step % 3 == 0);
         Compare();
     }
     Process();

@@ -1,6 +1,7 @@
 #include "ap/Retainage.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/Checks.h"
+#include "jc/JCLibrary.h"
 #include "jc/JobUse.h"
 
 namespace {
@@ -235,6 +236,37 @@ TEST_F(RetainageTest, JobCostsHoldBackWhatTheInvoiceDoes) {
         for (const clsAPLine& line : invoice.Lines()) held << line.RetainageAmount().ToText({});
         EXPECT_EQ(held.join(u' '), QString::fromLatin1(c.Held));
     }
+}
+
+TEST_F(RetainageTest, WhatIsHeldBackIsACostToCome) {
+    // A credit memo, and an invoice whose costs only repeat what its ledger line charges
+    for (const auto& [number, sign, lines] :
+         {std::tuple("2", -1, QList<Line>{{-90_usd, "2"}}),
+          std::tuple("3", 1, QList<Line>{{90_usd}, {60_usd, "1", false, 0}, {30_usd, "3", false, 0}})}) {
+        clsAPInvoice invoice;
+        Bill("BOB", number, lines);
+        invoice.Read("=", "BOB", number, clsAPInvoice::Processed);
+        invoice.Gross = Money(100.0 * sign);
+        invoice.RetainageAmount = Money(10.0 * sign);
+        invoice.AllocateLineAdjustments();
+        invoice.SaveWhole();
+    }
+    const auto held = [] {
+        const RetainageToCome retainage;
+        QStringList amounts;
+        for (const char* job : {"1", "2", "3"})
+            amounts << retainage
+                           .Of(FormatKey(QString::fromLatin1(job), 6), FormatKey(QStringLiteral("100"), 6))
+                           .ToText({});
+        return amounts.join(u' ');
+    };
+    EXPECT_EQ(held(), u"73.34 23.33 3.33");
+    ProcessRetainage(Retainage::Confiscate, {}, "2");
+    EXPECT_EQ(held(), u"73.34 0.00 3.33");
+    ProcessRetainage(Retainage::Release);
+    EXPECT_EQ(held(), u"73.34 0.00 3.33") << "it waits for the process";
+    ProcessInvoices();
+    EXPECT_EQ(held(), u"6.67 0.00 3.33");
 }
 
 TEST_F(RetainageTest, TheQuestionTellsWhatTheVendorGetsWhereInsuranceIsWithheld) {

@@ -297,7 +297,9 @@ TEST_F(OrderUpkeepTest, RetainageOfOrderedWorkStaysCommittedUntilItIsSettled) {
     invoice.Invoice = "A1";
     invoice.InvType = clsAPInvoice::Processed;
     invoice.PO = "7";
+    invoice.RetainageAmount = 400_usd;
     clsAPLine& line = invoice.Lines.Add();
+    line.Account = 50100;
     line.Job = "200";
     line.Category = "100";
     line.LineNo = 1;

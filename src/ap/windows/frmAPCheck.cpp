@@ -81,6 +81,7 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
     list->setMinimumSize(fontMetrics().averageCharWidth() * 115, fontMetrics().height() * 18);
     list->setToolTip(QStringLiteral("Click on an action, or double-click the invoice, to change it"));
     Body().AddGrowing(list);
+    waiting = Body().Note({}, "txtWaiting");
     connect(list, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* row, int column) {
         if (column == Action) NextAction(row);
     });
@@ -109,6 +110,8 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
 void frmAPCheck::LoadInvoices() {
     const WaitPointer wait;
     invoices = filter.Invoices();
+    waiting->setText(filter.Waiting());
+    waiting->setHidden(waiting->text().isEmpty());
     list->clear();
     QList<QTreeWidgetItem*> rows;
     for (const APUnpaidInvoice& invoice : std::as_const(invoices)) {

@@ -47,6 +47,7 @@ private:
     Entry& NextCheck = Numbers.Number("fldNextCheck", "&Next check number").Size(9);
     QLabel* Warning = Body().Warning("lblWarning");
     QTreeWidget* list;
+    QLabel* waiting;
     Entry* requirement; // of cash
     QPushButton *btnPayAll, *btnOK, *btnCancel;
 };

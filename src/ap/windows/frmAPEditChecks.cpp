@@ -118,10 +118,11 @@ APCheckChanges frmAPEditChecks::Changes() {
     APCheckChanges changes;
     for (int row = 0; row < Grid.RowCount(); ++row) {
         const Listed& old = listed[Grid.TextOf(row, OldNumber).toInt()];
+        const bool printed = TextToBoolean(Grid.TextOf(row, Printed));
         const APCheckChanges::Correction now{old.Check, Grid.TextOf(row, Number).toInt(),
                                              ParseDateEntry(Grid.TextOf(row, Date)),
-                                             TextToBoolean(Grid.TextOf(row, Printed))};
-        if (now.Number != old.Check.Number || now.Date != old.Check.Date || now.Printed != old.Printed)
+                                             printed == old.Printed ? std::nullopt : std::optional(printed)};
+        if (now.Number != old.Check.Number || now.Date != old.Check.Date || now.Printed)
             changes.Corrections.append(now);
     }
     for (const QStringList& row : std::as_const(picked))

@@ -223,9 +223,11 @@ void frmAPInvoice::SetUpFields() {
     for (Entry* amount : {&Amount, &Adjustment, &WorkersComp, &Liability})
         amount->Check([this, amount, showOrderLines] {
             ProposeDates(); // the mouse may have passed them over
+            const bool isCredit = !Edit.CreditMemo && Invoice.PO().isEmpty() && Invoice.Gross() < Money();
+            if (isCredit) Message(QStringLiteral("Please use Credit Memo to record a negative invoice."));
             Recalculate();
             if (amount == &Adjustment) showOrderLines();
-            return true;
+            return !isCredit;
         });
     Discount.Changed = [this] { Recalculate(); };
     Retainage.Changed = [this, showOrderLines] {

@@ -172,6 +172,7 @@ void frmAPManualCheck::Clear() {
     Date.SetDate(Draft.Date()); // typed for this check, proposed for the next one
     ShowCashAccount();
     Invoices.Clear();
+    Waiting->clear();
     ShowLabel();
     btnSetup->setEnabled(true);
 }
@@ -275,6 +276,7 @@ void frmAPManualCheck::ShowInvoices() {
     QList<QStringList> rows;
     for (const APQuickInvoice& invoice : std::as_const(Draft.Invoices)) rows.append(Cells(invoice));
     Invoices.SetRows(rows);
+    Waiting->setText(Draft.Waiting());
     before = Current() ? *Current() : APQuickInvoice();
     ShowLabel();
 }

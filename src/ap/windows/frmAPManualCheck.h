@@ -69,5 +69,6 @@ private:
     GridColumn& Pay = Invoices.Code("Pay?", {}, 1);
     GridColumn& Payment = Invoices.Amount("Pay this amount");
     GridColumn& TakeExpired = Invoices.Code("Take expired disc?", {}, 3);
+    QLabel* Waiting = Body().Note({}, "txtWaiting");
     QPushButton* btnSetup;
 };

@@ -37,6 +37,8 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     : Window(QStringLiteral("Select Checks to Print")), afterRun(!ofRun.isEmpty()),
       list(new QTreeWidget(&Body())) {
     Body().Note(QStringLiteral("Hold Ctrl and click to choose several checks."));
+    Body().Note(
+        QStringLiteral("To print a check again, see \"A vendor's check is spoiled or lost\" in the help."));
     list->setObjectName(QStringLiteral("lstChecks"));
     list->setHeaderLabels({QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Vendor"),
                            QStringLiteral("Name"), QStringLiteral("Amount")});
@@ -152,7 +154,8 @@ static const Command checks(
         if (!clsAPCheck().ListUnprinted().isEmpty()) return true;
         AppMsgBox(
             QStringLiteral("There are no unprinted checks in Accounts Payable.\n\nTo print a check again, "
-                           "set \"Printed?\" to No under \"Accounts Payable\", \"Add/Edit\", \"Checks\"."),
+                           "set \"Printed?\" to No under \"Accounts Payable\", \"Add/Edit\", \"Checks\".  "
+                           "See \"A vendor's check is spoiled or lost\" in the help."),
             InformationIcon, QStringLiteral("Print Checks"));
         return false;
     },

@@ -193,6 +193,8 @@ TEST_F(CheckRunWindow, MarksStayOnInvoicesThatAreListedAgainAsTheyWere) {
     User.Expect("the filter leaves them out or they have changed:\n\nBOB, invoice 3 (Pay)\n\n");
     Click(window, "btnOK");
     EXPECT_EQ(marks(), u"1 Pay, 2 Hold, 4 Pay");
+    EXPECT_EQ(Shown(window, "txtWaiting"), u"Waiting to be processed, so not listed: BOB 3");
+    Picture(window, QStringLiteral("frmAPCheck-waiting"));
 
     WhenOpens<frmAPCheckFilter>([this](frmAPCheckFilter& filter) {
         WhenOpens<Window>([](Window& vendors) {
@@ -208,6 +210,7 @@ TEST_F(CheckRunWindow, MarksStayOnInvoicesThatAreListedAgainAsTheyWere) {
     User.Expect("changed:\n\nACE, invoice 1 (Pay)\nBOB, invoice 4 (Pay)\n\n");
     Click(window, "btnFilter");
     EXPECT_EQ(marks(), u"1 None, 2 Hold");
+    EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
 }
 
 TEST_F(CheckRunWindow, TheFirstCheckOfAYearOffersTheVendorYearEndOnce) {

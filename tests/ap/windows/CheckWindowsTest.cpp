@@ -110,6 +110,23 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     EXPECT_TRUE(check.Printed());
 }
 
+TEST_F(CheckWindows, ACorrectedDateLeavesAMarkThatOthersHaveSetMeanwhile) {
+    auto& window = OpenWindow<frmAPEditChecks>();
+    Settle();
+    auto& grid = Find<EntryGrid>(window, "Grid1");
+    grid.GoTo(*grid.FindColumn(QStringLiteral("Date")), 1);
+    Type(QStringLiteral("92010"));
+    Press(Qt::Key_Tab);
+    clsAPCheck check;
+    ASSERT_TRUE(check.Read("=", 1002));
+    check.Printed = true;
+    ASSERT_TRUE(check.Save());
+    Click(window, "btnOK");
+    ASSERT_TRUE(check.Read("=", 1002));
+    EXPECT_EQ(check.CheckDate(), QDate(2010, 9, 20));
+    EXPECT_TRUE(check.Printed());
+}
+
 TEST_F(CheckWindows, AVoidedCheckLeavesTheListWhereItWas) {
     for (int check = 1005; check <= 1100; ++check) AddCheck(check, "ACE", 10_usd);
     auto& window = OpenWindow<frmAPEditChecks>();

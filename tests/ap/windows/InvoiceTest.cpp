@@ -245,9 +245,13 @@ TEST_F(InvoiceTest, WhoOnlyLooksAtAnInvoiceChangesNothing) {
 
 TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     Keys({"ace", "CM1"});
+    TypeIn(*Window, "fldAmount", "-100");
+    User.Expect("Please use Credit Memo to record a negative invoice.");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Focus()->objectName(), u"fldAmount");
     User.Expect("You have just converted your invoice into a credit memo.");
     PressAlt(Qt::Key_M);
-    TypeIn(*Window, "fldAmount", "100");
+    TypeIn(*Window, "fldAmount", "-100");
     Keys({"", "", "0", "0", "0", "", "0", "0"});
     Picture(*Window, "credit-memo");
     Keys({"", "50100", "", ""});

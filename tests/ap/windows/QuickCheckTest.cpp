@@ -32,11 +32,14 @@ protected:
 TEST_F(QuickCheckWindow, AVendorIsPaidOnTheSpot) {
     Bill("ACE", "100", {{600_usd, "200"}, {400_usd, "200"}}, 20_usd);
     Bill("ACE", "101", {{250_usd}}, 5_usd, QDate(2010, 9, 1));
+    for (const char* vendor : {"ACE", "BOB"}) AddInvoice(vendor, "102", clsAPInvoice::Pending);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Invoices\" SET Operation = '0'"));
     ReportTray tray;
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();
     TypeIn(window, "fldPayee", "acm"); // the name is completed
     Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "txtWaiting"), u"Waiting to be processed, so not listed: ACE 102");
     EXPECT_EQ(Shown(window, "fldPayee"), u"Acme Lumber & Supply");
     EXPECT_FALSE(Find(window, "btnSetup").isEnabled());
     Keys({"735", "Deck"});
