@@ -302,10 +302,42 @@ TEST_F(StatementsTest, WhatOneChartPostsToMayBeAHeadingOrATotalInAnother) {
                 {{10200, 0, "P", "C", "Depreciation of tools", 1, 0, 0, 10, 0, 0},
                  {19999, 10, "P", "D", "Deposits", 1, 0, 0, 30, 0, 0},
                  {29999, 10, "P", "C", "Capital", 1, 0, 0, 20, 0, 0}});
-    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}, {3, third}}));
-    EXPECT_EQ(Text(), R"()");
-    ASSERT_TRUE(PrepareBalanceSheet(Report, {}, {{2, second}, {3, third}}));
-    EXPECT_EQ(Text(), R"()");
+    for (const int total : {29999, 28500}) { // others may have accounts beyond it
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"GL Accounts\" SET Account = ? WHERE Name LIKE 'TOTAL LIAB%'"), {total});
+        ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}, {3, third}}));
+        EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                  General Ledger Balance Sheet
+                                For the month of September, 2010
+                          This company and these other companies: 2, 3
+
+ASSETS
+      Checking                                                       30,000.00
+      Cash                                                            5,000.00
+      Tools                                                          19,990.00
+      Accumulated depreciation                                         (400.00)
+      Deposits                                                          330.00
+                                                                ---------------  ---------------
+   TOTAL ASSETS                                                                       54,920.00
+                                                                                 ===============
+
+
+LIABILITIES AND EQUITY
+      Bank loan                                                      40,300.00
+      Accounts payable                                                1,600.00
+      Retained earnings                                               2,000.00
+      Capital                                                        10,020.00
+                                                                ---------------  ---------------
+   TOTAL LIABILITIES AND EQUITY                                                       53,920.00
+      Profit (loss) not yet posted                                                     1,000.00
+                                                                                 ---------------
+   Liabilities, equity and profit                                                     54,920.00
+                                                                                 ===============
+
+Page 1 of 1
+)");
+    }
 }
 
 TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {

@@ -4,6 +4,7 @@
 #include "gl/windows/frmGLJournal.h"
 #include "shared/Today.h"
 #include "shell/Program.h"
+#include "shell/windows/frmLogin.h"
 #include "shell/windows/frmProcessingDate.h"
 #include "shell/windows/frmTW.h"
 
@@ -41,11 +42,11 @@ protected:
         Settle();
     }
     void Work() { // what has been asked is not asked again
-        for (int i = 0; i < 2; ++i) Choose("mnuGLProcess");
+        for (int i = 0; i < 2; ++i) Choose("mnuPRJournal");
     }
 
     FirstStart Start;
-    const Command Process{"mnuGLProcess", [] {}};
+    const Command Report{"mnuPRJournal", [] {}};
     frmTW Main;
 };
 
@@ -112,7 +113,8 @@ TEST_F(NewDayTest, AnEmptyEntryTakesTheNewDateAndWhatWasTypedStays) {
     TurnDay(1);
     ExpectQuestion(first.addDays(1));
     Find(check, "fldPayee").setFocus();
-    Type(QStringLiteral("Br"));
+    Type(QStringLiteral("B")); // while the question is there nothing else can be typed
+    Type(QStringLiteral("r"));
     EXPECT_EQ(Shown(check, "fldPayee"), u"Br");
     EXPECT_EQ(Shown(check, "fldDate"), DateText(first)) << "typed";
 
