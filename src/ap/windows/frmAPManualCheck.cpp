@@ -169,6 +169,7 @@ void frmAPManualCheck::Clear() {
     Draft.Close();
     payee.clear();
     for (Entry* field : {&Payee, &Amount, &Memo, &Words, &MoreWords}) field->SetText({});
+    Date.SetDate(Draft.Date()); // typed for this check, proposed for the next one
     ShowCashAccount();
     Invoices.Clear();
     Waiting->clear();
@@ -403,6 +404,11 @@ void frmAPManualCheck::Print(int number) {
 
 QString frmAPManualCheck::GiveUpQuestion() {
     return Payee.IsBlank() && payee.isEmpty() ? QString() : QStringLiteral("Cancel this check?");
+}
+
+// The date of the checks before doesn't hold for the next day's.
+void frmAPManualCheck::DateMoved(const QDate&) {
+    Propose(Date, Date.Date());
 }
 
 bool frmAPManualCheck::MayClose() {

@@ -3,6 +3,7 @@
 #include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
 #include "shared/Colleagues.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include <QPushButton>
@@ -273,6 +274,16 @@ void frmARReceipt::UserChanged() {
 
 QString frmARReceipt::GiveUpQuestion() {
     return btnProcess->isEnabled() ? QStringLiteral("Cancel this receipt?") : QString();
+}
+
+// What comes on another day is another deposit, unless the user has chosen a date of his own for this one.
+void frmARReceipt::DateMoved(const QDate& former) {
+    const QDate today = ControlInfo().SysDate();
+    if (depositDate != former || today < ControlInfo().EarliestGLPostingDate()) return;
+    batch.End();
+    batch = ARReceiptBatch(today);
+    depositDate = today;
+    DepositDate.SetDate(today);
 }
 
 bool frmARReceipt::MayClose() {

@@ -27,6 +27,7 @@ private:
     void UserChanged() override;
     bool MayClose() override;
     QString GiveUpQuestion() override;
+    void DateMoved(const QDate& former) override;
 
     QDate depositDate;
     ARReceiptBatch batch;

@@ -372,10 +372,14 @@ int frmPRManualCheck::Finish() {
     return Finished;
 }
 
+bool frmPRManualCheck::HoldsEntry() {
+    return CurrentPage() > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
+}
+
 bool frmPRManualCheck::MayClose() {
     const int page = CurrentPage();
     if (page == Recorded) return Refuse(QStringLiteral("Please press Finished to record this check."));
-    const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
+    const bool isBegun = HoldsEntry();
     const QString question =
         page < Load && !onPaper
             ? QStringLiteral("Cancel this check?")

@@ -17,6 +17,7 @@ protected:
     int Back(int page) override;
     void Shown(int page) override;
     bool MayClose() override;
+    bool HoldsEntry() override;
 
 private:
     enum Pages { Face, TimeCard, Figures, Posting, Load, Look, Paper, Recorded };
