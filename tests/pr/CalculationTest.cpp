@@ -248,6 +248,33 @@ TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {
     }
 }
 
+TEST_F(CalculationTest, ALoanEndsWithItsTotalAndAMonthlyAmountComesOnceAMonth) {
+    AddItem({"HEALTH", "MD", "F", 170, "EP", 170_usd, "M"});
+    AddItem({"LOAN", "MD", "F", 50, "EP", 120_usd, "N"});
+    Assign("1", {"HEALTH", "LOAN"});
+    const struct {
+        QDate Paid;
+        Money Health, Loan, Counted; // for the loan when the payroll is calculated
+    } weeks[] = {{{2010, 9, 17}, 170_usd, 50_usd, {}},
+                 {{2010, 9, 24}, {}, 50_usd, 50_usd},
+                 {{2010, 10, 1}, 170_usd, 20_usd, 100_usd},
+                 {{2010, 10, 8}, {}, {}, 120_usd}};
+    for (const auto& [paid, health, loan, counted] : weeks) {
+        StartRun(paid);
+        TypeTimeCard("1", {{"100", 40}});
+        ASSERT_TRUE(Calculate());
+        for (const auto& [code, amount] : {std::pair("HEALTH", health), std::pair("LOAN", loan)}) {
+            clsPRDeductionDetail taken;
+            EXPECT_EQ(taken.Read("=", "1", Run.Process(), code) ? taken.TotalAmount() : Money(), amount)
+                << code << ' ' << qPrintable(DateText(paid));
+        }
+        clsPRDeduction item;
+        ASSERT_TRUE(item.Read("=", "LOAN"));
+        EXPECT_EQ(item.CountedForGood(QStringLiteral("1")), counted);
+        ConfirmChecks();
+    }
+}
+
 TEST_F(CalculationTest, ALongListOfEmployeesIsKeptWhole) {
     AddEmployee("108", "S", 1000_usd);
     AddEmployee("1083", "S", 1000_usd);
