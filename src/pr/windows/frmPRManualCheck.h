@@ -46,6 +46,7 @@ private:
 
     HandwrittenCheck Check;
     CodeList payees;      // names with their codes
+    CodeList working;     // those who haven't left
     QString missingState; // whose lack of tax information the user knows of
 
     Form& FacePage = Page();

@@ -79,7 +79,7 @@ public:
         : report(report), root(root), database(database) {}
 
     ReportPlan Plan() {
-        root.Allow("title wide", "formula table select subtitle page column sort group detail total");
+        root.Allow("title wide", "formula table select subtitle page column sort group detail total nothing");
         if (root.Name != u"report") root.Mistake(QStringLiteral("a template begins with <report>"));
         ReadFormulas();
         ReadTables();
@@ -91,6 +91,10 @@ public:
         for (const TemplateElement* element : Parts("subtitle")) {
             element->Allow("when", "");
             if (IsWanted(*element)) plan.Subtitles << Fixed(*element, element->Text);
+        }
+        for (const TemplateElement* element : Parts("nothing")) {
+            element->Allow("when", "");
+            if (IsWanted(*element)) plan.Nothing << Fixed(*element, element->Text);
         }
         QStringList chosen = report.Chosen;
         chosen.removeAll(QString());

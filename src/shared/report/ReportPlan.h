@@ -66,6 +66,7 @@ struct ReportPlan {
 
     QString Company, Title, Printed;
     QStringList Subtitles;
+    QStringList Nothing{QStringLiteral("Nothing to report.")}; // what it says without rows
     QList<Column> Columns;
     QList<Group> Groups;
     QList<Line> Details, Totals;
