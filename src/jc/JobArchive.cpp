@@ -29,7 +29,7 @@ public:
                        if (!job.Read("=", number)) return;
                        progress.Reached(
                            QStringLiteral("Copying Job %1 - %2").arg(job.Job().trimmed(), job.Name()));
-                       if (declined = !MayReplace(job.Job()); declined) return;
+                       if (declined = !MayReplace(job); declined) return;
                        CopyProject(job.Project());
                        // Once a copy is in the archive, a former job of its number isn't meant any more.
                        const Money removed = TakeRemovedInvoices(job.Job());
@@ -46,18 +46,32 @@ public:
     }
 
 private:
-    bool MayReplace(const QString& number) {
+    // A number that was given again stands for two jobs, which neither Enter nor an "All" may mix up.
+    bool MayReplace(const clsJCJob& copied) {
         clsJCJob job;
         job.Schema(to);
-        if (all || !job.Read("=", number)) return true;
+        const QString number = copied.Job();
+        if (!job.Read("=", number)) return true;
+        const bool isOther = job.Name().trimmed().compare(copied.Name().trimmed(), Qt::CaseInsensitive) != 0;
+        if (all && !isOther) return true;
         const QString archive = QStringLiteral("archive file"), company = QStringLiteral("company database");
         QString question =
             QStringLiteral("Job %1 already exists in the %2.\n\nDo you want to completely replace job "
-                           "%1\nwith the copy from the %3?")
+                           "%1\nwith the copy from the %3?\n\n")
                 .arg(number.trimmed(), toArchive ? archive : company, toArchive ? company : archive);
-        if (!toArchive)
-            question += QStringLiteral("\n\nIts costs are %1 in the company and %2 in the archive.")
-                            .arg(Costs(to, number).ToText(), Costs(from, number).ToText());
+        const QString inCompany = Costs("main", number).ToText(), inArchive = Costs("jobs", number).ToText();
+        if (isOther) {
+            const clsJCJob &ours = toArchive ? copied : job, &archived = toArchive ? job : copied;
+            question += QStringLiteral("In the company it is \"%1\" with costs of %2,\nin the archive \"%3\" "
+                                       "with costs of %4.")
+                            .arg(ours.Name(), inCompany, archived.Name(), inArchive);
+            if (toArchive)
+                question += QStringLiteral("\n\nTo keep both, answer No and create a new archive for \"%1\".")
+                                .arg(ours.Name());
+            return AskCarefully(question, title);
+        }
+        question += QStringLiteral("Its costs are %1 in the company and %2 in the archive.")
+                        .arg(inCompany, inArchive);
         const int answer =
             AppMsgBox(question, YesAllNo | QuestionIcon | (toArchive ? 0 : SecondButtonDefault), title);
         all = answer == AnswerAll;

@@ -127,6 +127,7 @@ constexpr PayItem PayItems[] = {
      "101 102 201 202 205"},
     {"401K", "401(k) withholding", "MD", "P", 5, 0, 0, 0, Taxes::x401k, 16500, "A", "101 201"},
     {"DUES", "Union dues", "MD", "F", 11.25, EmployeeDeductions, 0, Taxes::All, 0, 45, "M", "202 204"},
+    {"LOAN", "Loan", "MD", "F", 50, EmployeeDeductions, 0, Taxes::All, 0, 500, "N", "203"},
     {"TOOLS", "Tool allowance", "MP", "F", 15, 0, SmallTools, 0, 0, 0, "E", "201 202 205"},
     {"PENSN", "Pension fund", "EC", "H", 1.25, EmployeeDeductions, DirectLabor, 0, 0, 0, "E", "202 204"},
 };

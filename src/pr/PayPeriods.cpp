@@ -133,10 +133,8 @@ struct Turn {
     qint64 Rank = 0; // the lowest comes first
 };
 
-// Who was hired again has a later employment date, and may have kept the other one.
 bool HasLeft(const clsPREmployee& employee, const PayPeriod& period) {
-    const QDate left = employee.TerminationDate();
-    return left.isValid() && left < period.Start && employee.EmploymentDate() <= left;
+    return employee.HasLeft(period.Start);
 }
 // In SQL: the same, or he came after it.
 QString IsAway(const QString& start, const QString& end) {

@@ -229,6 +229,13 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
     return total;
 }
 
+Money clsPRDeduction::CountedForGood(const QString& employee) {
+    if (Reset() != u"N" || !Cutoff()) return {};
+    clsPRHistory next(DataFile()); // a payroll that waits may be calculated again
+    if (!next.MoveLast() || next.StartingCheck() != 0) next.Process = std::numeric_limits<int>::max();
+    return AmountToDate(next, employee, clsPRDeductionDetail(DataFile()));
+}
+
 clsPRDeduction::Basis clsPRDeduction::BasisOf(const clsPRTimeCardHeader& card) {
     return {card.RegularHours[ThisCard](),
             card.OvertimeHours[ThisCard](),

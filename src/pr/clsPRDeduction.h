@@ -102,6 +102,7 @@ public:
     bool IsTimeToPayDetail(const clsPRTimeCardDetail& line) const;
     // Taken within the span of the cutoff, the run's own detail included.
     Money AmountToDate(const clsPRHistory& run, const QString& employee, const clsPRDeductionDetail& detail);
+    Money CountedForGood(const QString& employee); // towards a cutoff that is never reset; none: 0
     // Adds what it comes to, on the whole card or on one of its lines, to the detail and its postings. The cutoff
     // and the net pay that is left limit it. Of what is due once for the period, earlier checks have taken a part.
     void Calculate(const clsPRTimeCardHeader& card, const clsPRHistory& run, clsPRDeductionDetail& detail,

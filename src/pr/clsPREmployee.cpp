@@ -103,6 +103,12 @@ QString clsPREmployee::FullName(bool lastNameFirst) const {
     return JoinName(FirstName(), LastName(), lastNameFirst);
 }
 
+// Who was hired again has a later employment date, and may have kept the other one.
+bool clsPREmployee::HasLeft(const QDate& before) const {
+    const QDate left = TerminationDate();
+    return left.isValid() && left < before && EmploymentDate() <= left;
+}
+
 CodeList clsPREmployee::EmployeeList(bool includeInactive) {
     CodeList list;
     if (!Init()) return list;

@@ -84,6 +84,7 @@ public:
     int SpecialExemptions();
 
     QString FullName(bool lastNameFirst = false) const;
+    bool HasLeft(const QDate& before) const; // and was not hired again
     // The employees as "Last, First", in the order of their codes.
     CodeList EmployeeList(bool includeInactive = false);
     struct IssuedCheck {

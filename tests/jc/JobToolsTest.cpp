@@ -132,6 +132,35 @@ TEST_F(JobToolsTest, AJobGoesToTheArchiveAndReplacesTheOneInTheCompany) {
     EXPECT_EQ(before, u"1 1 2 1 100 100");
 }
 
+TEST_F(JobToolsTest, ANumberThatWasGivenAgainReplacesNoOtherJobUnasked) {
+    AddCategory("100", "Walls", "A1");
+    User.Expect(QStringLiteral("Process complete."));
+    CopyArchivedJobs(JobsGo::ToArchive, {"200", "A1"}, Title);
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    job.Name = "Garage";
+    ASSERT_TRUE(job.Save());
+    Post("100", "M", "9", "14", 5_usd);
+
+    const QString garage =
+        QStringLiteral("In the company it is \"Garage\" with costs of $105.00,\nin the archive "
+                       "\"House\" with costs of $100.00.");
+    for (const JobsGo way : {JobsGo::ToArchive, JobsGo::FromArchive}) {
+        User.Expect(QStringLiteral("Job A1 already exists"), AnswerAll);
+        User.Expect(garage, AnswerNo);
+        User.Expect(QStringLiteral("Process complete."));
+        CopyArchivedJobs(way, {"A1", "200"}, Title);
+        const Hurried enter;
+        CopyArchivedJobs(way, {"200"}, Title);
+        EXPECT_TRUE(enter.Asked.value(0).contains(garage)) << qPrintable(enter.Asked.value(0));
+    }
+    ASSERT_TRUE(job.Read("=", "200"));
+    EXPECT_EQ(job.Name(), u"Garage");
+    clsJCJob archived(JobArchiveDatabase());
+    ASSERT_TRUE(archived.Read("=", "200"));
+    EXPECT_EQ(archived.Name(), u"House");
+}
+
 TEST_F(JobToolsTest, AJobThatCannotBeCopiedStaysAsItWasAndIsNamed) {
     User.Expect(QStringLiteral("Process complete."));
     CopyArchivedJobs(JobsGo::ToArchive, {"200"}, Title);

@@ -1,6 +1,7 @@
 #include "pr/windows/frmPRDeduction.h"
 
 #include "gl/clsGLAccount.h"
+#include "pr/clsPREmployee.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
@@ -134,6 +135,7 @@ frmPRDeduction::frmPRDeduction()
     Applies.Note(QStringLiteral("\"All Jobs\" without categories charges no job.  To charge jobs, list them, "
                                 "such as from the first to the last.  Other hours are then left out."));
     Gross.Note(QStringLiteral("For your information only: these amounts are not used as limits."));
+    Reset.Hint("Choose \"never reset\" for a loan, a garnishment or another total");
     Jobs.Changed = [this] {
         Item.JobParse = Jobs.List();
         SetChanged();
@@ -294,8 +296,90 @@ bool frmPRDeduction::IsComplete() {
     return true;
 }
 
+bool frmPRDeduction::MeansCutoff() {
+    clsPRDeduction stored;
+    stored.Read("=", Item.Deduction(), Item.State());
+    return Item.Reset() == u"N" ? MeansTotal(stored) : MeansLimit(stored);
+}
+
+// Of a flat amount that is due with every check. What stays as it is on file was meant so.
+bool frmPRDeduction::MeansLimit(const clsPRDeduction& stored) {
+    const auto isDue = [](const clsPRDeduction& item) {
+        return item.Frequency() == u"EP" && item.IsOncePerPeriod();
+    };
+    const Money due(Item.Amount()), cutoff = Item.Cutoff();
+    const bool isSame = isDue(stored) && stored.Amount() == Item.Amount() && stored.Cutoff() == cutoff &&
+                        stored.Reset() == Item.Reset();
+    if (isSame || !isDue(Item) || due <= Money()) return true;
+
+    const QString dueText = due.ToText(), cutoffText = cutoff.ToText();
+    QString doubt;
+    Entry* wrong = &Cutoff;
+    if (!cutoff) {
+        if (Item.Reset() != u"M" || stored.Reset() == u"M") return true;
+        doubt =
+            QStringLiteral("%1 is due with every check, not once a month.\n\nFor once a month, answer No and "
+                           "enter %1 as the cutoff too.")
+                .arg(dueText);
+    } else if (cutoff < due) {
+        doubt =
+            QStringLiteral("Only %1 is due, not %2: the cutoff is lower.\n\nFor the whole amount, answer No "
+                           "and enter %2 as the cutoff too.")
+                .arg(cutoffText, dueText);
+        if (Item.Reset() == u"M")
+            doubt +=
+                QStringLiteral("  If this month's %1 has been taken already, the next check takes the other "
+                               "%2.")
+                    .arg(cutoffText, (due - cutoff).ToText());
+    } else if (cutoff > due && Item.Reset() == u"E") {
+        doubt = QStringLiteral(
+                    "%1 is due with every check, without end: the cutoff of %2 starts anew each time.\n\n"
+                    "For a loan, a garnishment or another total, answer No and choose \"never reset\".")
+                    .arg(dueText, cutoffText);
+        wrong = &Reset;
+    }
+    if (doubt.isEmpty() || AskCarefully(doubt + QStringLiteral("\n\nSave it as it is?"))) return true;
+    wrong->Focus();
+    return false;
+}
+
+// Such a cutoff counts all that the item has ever come to, also as another kind of item.
+bool frmPRDeduction::MeansTotal(const clsPRDeduction& stored) {
+    if (!Item.Cutoff() ||
+        (stored.Reset() == u"N" && stored.Cutoff() == Item.Cutoff() && stored.Func() == Item.Func()))
+        return true;
+    const QDate period = ControlInfo().PayrollPeriodStartDate(),
+                next = period.isValid() ? period : ControlInfo().SysDate();
+    QStringList counted;
+    {
+        const ReadLock together(CompanyDatabase());
+        clsPRDeductionAssignment assigned;
+        clsPREmployee employee;
+        for (const clsPRDeductionAssignment& row : Each(assigned, "By deduction", Item.Deduction())) {
+            if (row.State() != Item.State() || !employee.Read("=", row.Employee()) ||
+                employee.EmployeeType() == u"I" || employee.HasLeft(next))
+                continue;
+            if (const Money sum = Item.CountedForGood(row.Employee()))
+                counted << QStringLiteral("%1: %2").arg(employee.FullName(), sum.ToText());
+        }
+    }
+    if (counted.isEmpty() ||
+        AskCarefully(
+            FirstLines(
+                QStringLiteral("Were these amounts withheld for the same loan or garnishment?  They count "
+                               "towards the cutoff of %1.")
+                    .arg(Item.Cutoff().ToText()),
+                counted) +
+            QStringLiteral(
+                "\n\nIf not, answer No: another loan or garnishment needs an item of its own, with a new "
+                "code, and so does an advance that was paid out with this one.")))
+        return true;
+    Cutoff.Focus();
+    return false;
+}
+
 bool frmPRDeduction::SaveEntry() {
-    if (!IsComplete()) return false;
+    if (!IsComplete() || !MeansCutoff()) return false;
     QDate since;
     if (frmPRTaxableSince::IsNeeded(Item)) {
         frmPRTaxableSince question(Item, windowTitle());

@@ -36,6 +36,10 @@ private:
     void OfferRare();
     void FunctionChosen();
     bool IsComplete();
+    // Asks before a cutoff is saved that can't do what was typed.
+    bool MeansCutoff();
+    bool MeansLimit(const clsPRDeduction& stored);
+    bool MeansTotal(const clsPRDeduction& stored);
 
     static inline const QString RestOfPeriod = QStringLiteral("This period only, for the rest");
 

@@ -50,6 +50,8 @@ frmPREmployee::frmPREmployee()
         QStringLiteral("Taxable pays and nontaxable deductions are computed before taxes in the order in "
                        "which they appear in this list.  Then nontaxable pays and taxable deductions are "
                        "computed after taxes in the order in which they appear in this list."));
+    Items.Note(QStringLiteral("\"$500.00 of $700.00\" behind an item: so much of its cutoff is used up.  A "
+                              "new loan needs an item of its own."));
     Items.Button("btnNew", QStringLiteral("&New"), [] { RunMenuItem("mnuPRDeductions"); });
     Deductions.Changed = [this] { SetChanged(); };
     Notes.Memo("fldNotes", {}, &Employee.Memo, 20);
@@ -162,8 +164,10 @@ Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* labe
 }
 
 void frmPREmployee::MakeRates() {
-    PayRate = &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
-                   .Hint("Enter the hourly rate, or the salary for one pay period");
+    PayRate =
+        &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
+             .Hint("Enter the hourly rate, or the salary for one pay period.  A new rate holds for all hours "
+                   "that aren't paid yet");
     PayPeriods = &Rates.Number("fldPayPeriods", QStringLiteral("Pay periods per year"), &Employee.PayPeriods);
     Form& yearly = Rates.Column();
     yearly.Number("fldVacationYear", QStringLiteral("Vacation hours per year"),
@@ -313,8 +317,20 @@ bool frmPREmployee::OpenEntry() {
     Reviews->Show(OwnedGridRows(Employee.Reviews));
     assigned.clear();
     for (const CodeAndName& item : clsPRDeduction().DeductionList(Employee.Employee())) assigned << item.Code;
-    Deductions.Show(clsPRDeduction().DeductionList(), assigned);
+    Deductions.Show(PayItems(), assigned);
     return true;
+}
+
+// Beside each item that is never reset, so that nobody gets another loan under the item of one that is paid off.
+CodeList frmPREmployee::PayItems() {
+    const ReadLock together(CompanyDatabase());
+    clsPRDeduction item;
+    CodeList items = item.DeductionList();
+    for (CodeAndName& row : items)
+        if (const Money counted =
+                item.Read("=", row.Code) ? item.CountedForGood(Employee.Employee()) : Money())
+            row.Name += QStringLiteral("  %1 of %2").arg(counted.ToText(), item.Cutoff().ToText());
+    return items;
 }
 
 // Else cutoffs that are never reset would go on from what somebody else has paid.
@@ -326,7 +342,7 @@ bool frmPREmployee::MayBegin() {
 }
 
 void frmPREmployee::RefreshDeductions() {
-    Deductions.Show(clsPRDeduction().DeductionList(), Deductions.Chosen());
+    Deductions.Show(PayItems(), Deductions.Chosen());
 }
 
 void frmPREmployee::ClearEntry() {

@@ -67,6 +67,7 @@ private:
 
     Form& Items = Body().Page("Added Pay/Deduct.");
     QStringList assigned; // when the entry was opened
+    CodeList PayItems();  // on file, with what counts towards his cutoffs
     TwoLists Deductions{Items, "Not assigned", "Assigned, in the order of calculation", true};
 
     Form& Notes = Body().Page("Notes");

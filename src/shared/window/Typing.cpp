@@ -21,13 +21,16 @@ QString TypedInNumber(const QKeyEvent& typed) {
     return isPoint ? QStringLiteral(".") : typed.text();
 }
 
-QString TypingRules::Accepted(const QKeyEvent& typed) const {
+QString TypingRules::Accepted(const QKeyEvent& typed, const QString& before) const {
+    const bool isNumber = IsNumber(*this), isFirst = before.trimmed().isEmpty();
+    const bool afterDigit = isNumber && !before.isEmpty() && before.back().isDigit();
     QString accepted;
-    for (QChar key : IsNumber(*this) ? TypedInNumber(typed) : typed.text()) {
+    for (QChar key : isNumber ? TypedInNumber(typed) : typed.text()) {
+        if (isNumber && isFirst && key == u'(') key = u'-'; // (50.00)
         if (!Letters.isEmpty()) {
             key = key.toUpper();
             if (!Letters.contains(key)) continue;
-        } else if (Filter) {
+        } else if (Filter && !(afterDigit && QStringView(u",:;/").contains(key))) {
             key = FilterKeyAscii(key, *Filter);
             if (key.isNull()) continue;
         }
@@ -52,8 +55,8 @@ std::optional<QString> TypingRules::Pasted(const QString& text) const {
 }
 
 QString TypingRules::Problem(const QString& typed) const {
-    // Slips that would be read as another amount: 12..50 as 12.00, 5$12.34 as 512.34.
-    if (IsNumber(*this) && typed.contains(QRegularExpression(QStringLiteral("\\d"))) &&
+    // Slips that would be read as another amount: 12..50 as 12.00, 5$12.34 as 512.34, a mere sign as 0.
+    if (IsNumber(*this) && typed.contains(QRegularExpression(QStringLiteral("[-\\d]"))) &&
         !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))
@@ -154,7 +157,8 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     if (!isText) return QLineEdit::keyPressEvent(event);
-    const QString accepted = rules->Accepted(*event);
+    const QString accepted =
+        rules->Accepted(*event, text().left(hasSelectedText() ? selectionStart() : cursorPosition()));
     if (accepted.isEmpty()) {
         QApplication::beep();
         return;

@@ -53,7 +53,9 @@ struct TypingRules {
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     int Longest() const { return IsInvoice ? 30 : Size; }         // that can be typed
     bool IsWhole() const { return Filter || !Letters.isEmpty(); } // a value, not words
-    QString Accepted(const QKeyEvent& typed) const;               // without the characters that it refuses
+    // Without the characters that it refuses. Those that part the digits before them, as in 7:30, stay in a number,
+    // so that Problem finds them.
+    QString Accepted(const QKeyEvent& typed, const QString& before = {}) const;
     // A text from elsewhere, such as the clipboard, as it is typed here; none when it is no such value.
     std::optional<QString> Pasted(const QString& text) const;
     // What is wrong with a text that no value can be made of; empty: nothing.

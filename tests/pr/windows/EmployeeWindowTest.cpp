@@ -1,5 +1,6 @@
 #include "Windows.h"
 #include "pr/clsPRDeduction.h"
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "pr/windows/frmPREmployee.h"
@@ -149,6 +150,37 @@ TEST_F(EmployeeWindow, AChangeKeepsWhatTheWindowDoesNotShow) {
     clsPRTimeCardHeader card;
     EXPECT_FALSE(card.Read("=", "12", 1)); // nobody is paid for it any more
     EXPECT_TRUE(card.Read("=", "12", 5));
+}
+
+TEST_F(EmployeeWindow, WhatCountsTowardsALoanIsShownWithItAlsoBeforeItIsAssigned) {
+    clsPRDeduction loan;
+    ASSERT_TRUE(loan.Read("=", "LOAN"));
+    loan.Cutoff = 500_usd;
+    loan.Reset = "N";
+    ASSERT_TRUE(loan.Save());
+    clsPRHistory run;
+    run.PostDate = QDate(2010, 3, 5);
+    run.StartingCheck = 900;
+    ASSERT_TRUE(run.Save());
+    AddCard(run.Process(), 900, 800_usd);
+    clsPRDeductionDetail taken;
+    taken.Employee = "12";
+    taken.Process = run.Process();
+    taken.Deduction = "LOAN";
+    taken.Amount[0] = 500_usd;
+    ASSERT_TRUE(taken.Save());
+
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    window.Body().Tabs()->setCurrentIndex(4);
+    Settle();
+    auto& others = Find<QTreeWidget>(window, "lstAll");
+    EXPECT_EQ(GridRow(others, 0), u"LOAN|loan  $500.00 of $500.00");
+    others.setCurrentItem(others.topLevelItem(0));
+    Click(window, "btnAdd");
+    EXPECT_EQ(GridRow(Find<QTreeWidget>(window, "lstSelected"), 2), u"LOAN|loan  $500.00 of $500.00");
+    Picture(window, QStringLiteral("employee5-loan"));
+    Click(window, "btnSave");
 }
 
 TEST_F(EmployeeWindow, UnpaidWorkIsNamedBeforeItGoes) {

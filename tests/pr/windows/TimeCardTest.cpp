@@ -439,6 +439,84 @@ TEST_F(PayrollWindowsTest, ANewPayItemIsCheckedAndDeleted) {
     EXPECT_FALSE(item.Read("=", "8"));
 }
 
+TEST_F(PayrollWindowsTest, ACutoffThatCannotDoWhatWasTypedIsAskedAbout) {
+    frmPRDeduction& window = OpenWindow<frmPRDeduction>();
+    const auto choose = [&](const char* list, const char* text) {
+        auto& box = Find<QComboBox>(window, list);
+        box.setCurrentText(QString::fromLatin1(text));
+        box.activated(box.currentIndex());
+    };
+    const auto save = [&](const char* question) {
+        if (question) User.Expect(QString::fromUtf8(question), AnswerYes);
+        Click(window, "btnSave");
+        EXPECT_FALSE(Find(window, "fldAmount").isEnabled()) << "it is saved";
+    };
+    const struct {
+        const char *Code, *Method, *Amount, *Cutoff, *Reset, *Question;
+    } cases[] = {
+        {"LOAN", "Flat amount", "50", "1000", "reset every period",
+         "$50.00 is due with every check, without end: the cutoff of $1,000.00 starts anew each time."},
+        {"LOAN", "Flat amount", "60", "1000", "never reset", nullptr},
+        {"LOAN", "Flat amount", "60", "40", "never reset", nullptr}, // the last of it
+        {"HEALTH", "Flat amount", "170", "0", "reset every month",
+         "answer No and enter $170.00 as the cutoff too."},
+        {"HEALTH", "Flat amount", "170", "0", "reset every month", nullptr}, // as it is on file
+        {"HEALTH", "Flat amount", "175", "0", "reset every month", nullptr},
+        {"HEALTH", "Flat amount", "175", "175", "reset every month", nullptr},
+        {"HEALTH", "Flat amount", "185", "175", "reset every month", "Only $175.00 is due, not $185.00"},
+        {"DUES", "Flat amount", "11.25", "45", "reset every month", nullptr},
+        {"COURT", "Percentage", "25", "100", "reset every period", nullptr},
+    };
+    for (const auto& [code, method, amount, cutoff, reset, question] : cases) {
+        TypeIn(window, "fldCode", QString::fromLatin1(code));
+        Press(Qt::Key_Tab);
+        TypeIn(window, "fldDescription", QString::fromLatin1(code));
+        choose("cmbMethod", method);
+        TypeIn(window, "fldAmount", QString::fromLatin1(amount));
+        TypeIn(window, "fldCutoff", QString::fromLatin1(cutoff));
+        choose("cmbReset", reset);
+        TypeIn(window, "cmbCredit", "20500");
+        save(question);
+    }
+
+    // For one that is never reset counts what was taken before, also for somebody who has paid back his own loan.
+    clsPRHistory run;
+    run.PostDate = QDate(2010, 3, 5);
+    run.StartingCheck = 900;
+    ASSERT_TRUE(run.Save());
+    for (const char* employee : {"1", "3"}) {
+        clsPRDeduction().AssignDeduction(QString::fromLatin1(employee), {QStringLiteral("LOAN")});
+        clsPRTimeCardHeader card;
+        card.Employee = employee;
+        card.Process = run.Process();
+        card.Check = 1000 + run.Process();
+        ASSERT_TRUE(card.Save());
+        clsPRDeductionDetail taken;
+        taken.Employee = employee;
+        taken.Process = run.Process();
+        taken.Deduction = "LOAN";
+        taken.Amount[0] = 500_usd;
+        ASSERT_TRUE(taken.Save());
+    }
+    const auto open = [&](const char* cutoff) {
+        TypeIn(window, "fldCode", "LOAN");
+        Press(Qt::Key_Tab);
+        TypeIn(window, "fldCutoff", QString::fromLatin1(cutoff));
+    };
+    open("40");
+    save(nullptr);
+    open("700");
+    User.Expect("They count towards the cutoff of $700.00.\n\nAnn Hill: $500.00\n\nIf not", AnswerNo);
+    Click(window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldCutoff");
+    save("Were these amounts withheld for the same loan or garnishment?");
+    open("700");
+    choose("cmbFunction", "Miscellaneous pay");
+    choose("cmbFunction", "Miscellaneous deduction");
+    TypeIn(window, "cmbCredit", "20500");
+    save(nullptr);
+}
+
 TEST_F(PayrollWindowsTest, AChangedTaxabilityAsksFromWhichChecksOnItHolds) {
     clsPRDeduction item;
     Deduct(item, "Health insurance", "EP");

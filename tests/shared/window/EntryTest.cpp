@@ -553,19 +553,24 @@ TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|As quoted");
 }
 
+namespace {
+
+class frmPrices : public Window {
+public:
+    frmPrices() : Window(QStringLiteral("Prices")) { Rows.SetRows({}); }
+    Entry& Price = Body().Amount("fldPrice", "Price");
+    Entry& Hours = Body().Decimal("fldHours", "Hours");
+    Entry& Rate = Body().Percent("fldRate", "Rate");
+    Entry& Jobs = Body().Text("fldJobs", "Jobs");
+    EntryGrid& Rows = Body().Grid("lstRows", 3);
+    GridColumn& Amount = Rows.Amount("Amount");
+    GridColumn& Share = Rows.Percent("Share");
+    GridColumn& Note = Rows.Text("Note");
+};
+
+} // namespace
+
 TEST_F(WindowTest, TheDecimalKeyOfTheNumberPadIsThePointInNumbersOnly) {
-    class frmPrices : public Window {
-    public:
-        frmPrices() : Window(QStringLiteral("Prices")) { Rows.SetRows({}); }
-        Entry& Price = Body().Amount("fldPrice", "Price");
-        Entry& Hours = Body().Decimal("fldHours", "Hours");
-        Entry& Rate = Body().Percent("fldRate", "Rate");
-        Entry& Jobs = Body().Text("fldJobs", "Jobs");
-        EntryGrid& Rows = Body().Grid("lstRows", 3);
-        GridColumn& Amount = Rows.Amount("Amount");
-        GridColumn& Share = Rows.Percent("Share");
-        GridColumn& Note = Rows.Text("Note");
-    };
     frmPrices& window = OpenWindow<frmPrices>();
     Settle();
     const auto type = [](const QString& keys, Qt::KeyboardModifier commaFrom = Qt::KeypadModifier) {
@@ -583,4 +588,42 @@ TEST_F(WindowTest, TheDecimalKeyOfTheNumberPadIsThePointInNumbersOnly) {
     window.Price.Focus();
     type(QStringLiteral("1,450"), Qt::NoModifier);
     EXPECT_EQ(window.Price.Text(), u"$1,450.00");
+}
+
+TEST_F(WindowTest, ASlipBesideTheDecimalPointMakesNoOtherAmount) {
+    frmPrices& window = OpenWindow<frmPrices>();
+    Settle();
+    const struct {
+        const char *Typed, *Amount, *Refused = nullptr;
+    } cases[] = {{"12,50", "", "\"12,50\""}, {"12/50", "", "\"12/50\""},
+                 {"12;50", "", "\"12;50\""}, {"7:30", "", "\"7:30\""},
+                 {"7 1/2", "", "\"71/2\""},  {"(", "", "\"-\""},
+                 {"1,234.50", "$1,234.50"},  {"(50.00)", "-$50.00"},
+                 {"-5", "-$5.00"},           {".5", "$0.50"},
+                 {"1w2.5=", "$12.50"},       {",;:/", "$12.50"}};
+    const auto type = [&](const char* typed, const char* refused) {
+        Type(QString::fromLatin1(typed));
+        if (refused) User.Expect(QString::fromLatin1(refused) + QStringLiteral(" is not a number."));
+        Press(Qt::Key_Tab);
+    };
+    for (const auto& [typed, amount, refused] : cases) {
+        window.Price.Focus();
+        type(typed, refused);
+        if (refused)
+            window.Price.SetText({});
+        else
+            EXPECT_EQ(window.Price.Text(), QString::fromLatin1(amount)) << typed;
+
+        window.Rows.GoTo(window.Amount);
+        window.Rows.FocusHere();
+        type(typed, refused);
+        if (refused)
+            Press(Qt::Key_Escape);
+        else
+            EXPECT_EQ(window.Rows.TextOf(0, window.Amount), QString::fromLatin1(amount)) << typed;
+    }
+    window.Hours.Focus();
+    type("7:30", "\"7:30\"");
+    type("7.5", nullptr);
+    type("8/25", "\"8/25\""); // of the rate
 }

@@ -126,7 +126,8 @@ void PaintLines(QPainter& painter, const ReportPages& report, qsizetype number, 
 } // namespace
 
 void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype number, const QRectF& sheet) {
-    const double inch = sheet.width() / (report.Landscape ? LongSide : ShortSide);
+    const double width = report.Landscape ? LongSide : ShortSide,
+                 height = report.Landscape ? ShortSide : LongSide, inch = sheet.width() / width;
     painter.save();
     painter.translate(sheet.topLeft());
     painter.setPen(QPen(Qt::black, 1.2));
@@ -138,6 +139,10 @@ void PaintReportPage(QPainter& painter, const ReportPages& report, qsizetype num
         for (const FixedText& text : report.Pages[number].Fixed) DrawFixed(painter, text);
         painter.restore();
     }
-    if (report.Width > 0) PaintLines(painter, report, number, inch);
+    if (report.Width > 0) { // whole on any paper, and in the middle of a wider one
+        const double fitting = std::min(inch, sheet.height() / height);
+        painter.translate((inch - fitting) * width / 2, 0);
+        PaintLines(painter, report, number, fitting);
+    }
     painter.restore();
 }

@@ -1,5 +1,6 @@
 #include "Windows.h"
 #include "shared/report/Sheet.h"
+#include "shared/report/window/PagePainter.h"
 #include "shared/report/window/ReportPreview.h"
 #include <QPrinterInfo>
 #ifdef Q_OS_UNIX
@@ -73,6 +74,48 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     EXPECT_TRUE(file.readAll().contains("/Count 3")) << "the older file stays";
     act("btnClose");
     Settle();
+}
+
+// In inches
+static QRectF Printed(const ReportPages& report, const QSizeF& paper) {
+    constexpr int dots = 40;
+    QImage sheet((paper * dots).toSize(), QImage::Format_Grayscale8);
+    sheet.fill(Qt::white);
+    QPainter painter(&sheet);
+    PaintReportPage(painter, report, 0, QRectF(QPointF(), paper * dots));
+    painter.end();
+    QRect ink;
+    for (int y = 0; y < sheet.height(); ++y)
+        for (int x = 0; x < sheet.width(); ++x)
+            if (sheet.constScanLine(y)[x] < 200) ink |= QRect(x, y, 1, 1);
+    return {ink.x() / double(dots), ink.y() / double(dots), ink.width() / double(dots),
+            ink.height() / double(dots)};
+}
+
+TEST(ReportPages, APageIsWholeOnAnyPaperAndAFormKeepsItsPlaces) {
+    ReportPages report;
+    report.IsForm = true;
+    report.Width = 100;
+    report.Height = 50;
+    const QList<ReportCell> bar{{{}, 0, 100, ReportCell::Left, 0, 0, 1}};
+    report.Pages.append({{{0, 1, false, bar}, {49, 1, false, bar}}});
+    for (const bool isWide : {false, true})
+        for (const QSizeF upright : {QSizeF(8.5, 11), QSizeF(8.5, 14), QSizeF(11, 17), QSizeF(8.27, 11.69)})
+            for (const QSizeF& paper : {upright, upright.transposed()}) {
+                report.Landscape = isWide;
+                const QRectF ink = Printed(report, paper);
+                const double right = paper.width() - ink.right(), below = paper.height() - ink.bottom();
+                const auto place = ::testing::Message()
+                                   << isWide << ' ' << paper.width() << 'x' << paper.height();
+                EXPECT_GT(std::min({ink.left(), ink.top(), right, below}), 0.35) << place;
+                EXPECT_NEAR(ink.left(), right, 0.06) << place;
+                EXPECT_LT(std::min(right, below), 0.8) << place << ": as large as it can be";
+            }
+
+    ReportPages check;
+    check.IsForm = true;
+    check.Pages.append({{}, {{1440, 14400, 1440}}}); // a rule
+    for (const double length : {11.0, 14.0}) EXPECT_NEAR(Printed(check, {8.5, length}).top(), 10, 0.05);
 }
 
 TEST(ReportPreview, WithoutAPrinterWhatWouldBePrintedIsShownAndCountsAsNotPrinted) {
