@@ -47,6 +47,15 @@ QStringList TemplateFolders() {
     return {ResolveDataPath(QStringLiteral("Reports")), ProgramFolder() + QStringLiteral("/Reports")};
 }
 
+// What to do about a mistake in a form of the firm that stands in for one of the program
+QString OwnFormAdvice(const clsReport& report) {
+    const QFileInfo own(report.ReportFileName);
+    if (!report.IsOwnForm || !QFileInfo::exists(FindFile(TemplateFolders().last() + u'/' + own.fileName())))
+        return {};
+    return QStringLiteral("\n\nThis form is your firm's own.  Rename it to use the program's:\n") +
+           QDir::toNativeSeparators(own.filePath());
+}
+
 } // namespace
 
 void clsReport::Clear() {
@@ -59,6 +68,7 @@ void clsReport::Clear() {
     formulas.clear();
     files.clear();
     ReportFileName.clear();
+    IsOwnForm = false;
     SelectionFormula.clear();
     Chosen.clear();
     Notes.clear();
@@ -100,7 +110,7 @@ std::shared_ptr<const ReportPages> clsReport::LayOut() {
         const TemplateElement root = ReadTemplate(ReportFileName);
         return LayOutReport(PlanReport(*this, root, CompanyDatabase()), CompanyDatabase());
     } catch (const ReportError& problem) {
-        AppMsgBox(problem.Text, ExclamationIcon);
+        AppMsgBox(problem.Text + OwnFormAdvice(*this), ExclamationIcon);
     } catch (const DatabaseError& problem) {
         AppMsgBox(QStringLiteral("%1: %2").arg(ReportFileName, problem.Text()), ExclamationIcon);
     }
@@ -118,8 +128,10 @@ bool clsReport::Action(bool usePrinterSetup) {
 
 void InitReport(clsReport& report, const QString& fileName) {
     report.Clear();
-    for (const QString& folder : TemplateFolders()) {
+    const QStringList folders = TemplateFolders();
+    for (const QString& folder : folders) {
         report.ReportFileName = FindFile(folder + u'/' + fileName);
+        report.IsOwnForm = folder != folders.last();
         if (QFileInfo::exists(report.ReportFileName)) return;
     }
 }
