@@ -52,7 +52,7 @@ protected:
         clsAPInvoice& invoice = edit.Invoice;
         if (edit.State() == APInvoiceEdit::New) edit.CreditMemo = Any(5) == 0;
         invoice.DiscountExpires = AnyDay();
-        invoice.PayDate = QDate(2010, 9, 30);
+        invoice.PayDate = QDate(2010, 12, 31);
         invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
         edit.Recalculate();
         if (Any(3) == 0) { // the date is corrected
@@ -373,6 +373,8 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(Posted(10100), 0_usd);
     EXPECT_EQ(Posted(OtherCash), 0_usd);
     EXPECT_EQ(Posted(70100), 0_usd);
+    Enter(QString::number(++invoices)); // the last release may have left nothing held back
+    Process();
     const RetainageToCome retainage;
     EXPECT_TRUE(retainage.IsAnyOf({}));
     std::map<const char*, Money> costs;
