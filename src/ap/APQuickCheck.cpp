@@ -9,6 +9,7 @@
 #include "ap/clsAPVendor.h"
 #include "gl/GLBatch.h"
 #include "gl/InvoiceMonths.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -460,11 +461,12 @@ bool APQuickCheck::Process() {
     }
     lock.Release();
     ProcessLock module;
-    QString reason;
-    if (!module.Take(QStringLiteral("M01S2F03B"), {}, {}, &reason))
-        return Refuse(QStringLiteral("All other users must exit Accounts Payable before you can process this "
-                                     "check.\n%1\nProcess again or press Cancel to cancel the check.")
-                          .arg(reason));
+    if (!TakeOrAsk(module, "M01S2F03B",
+                   QStringLiteral(
+                       "All other users must exit Accounts Payable before you can process this check.\n%1\n"
+                       "Process again or press Cancel to cancel the check."),
+                   Title))
+        return false;
     if (!ChooseNumber(number)) return false;
     clsControlInfo& information = ControlInfo();
     information.Read();

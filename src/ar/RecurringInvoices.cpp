@@ -3,6 +3,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsMultiUser.h"
@@ -94,13 +95,10 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
 
 bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
     ProcessLock lock;
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S2F03"), {}, {}, &reason)) {
-        AppMsgBox(QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n") +
-                      reason,
-                  InformationIcon, Title);
+    if (!TakeOrAsk(lock, "M02S2F03",
+                   QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n%1"),
+                   Title))
         return false;
-    }
     qint64 number = 0;
     int made = 0;
     bool isSequence = false; // the company's goes on with these invoices

@@ -5,6 +5,7 @@
 #include "gl/GLReports.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
@@ -143,13 +144,9 @@ bool EndGLBatch(const GLBatchEnd& batch) {
                                batch.Caption) != AnswerYes)
         return true;
     HeldLock lock;
-    QString reason;
     const char* function = source == u"AP" ? "M01S2F01C" : source == u"AR" ? "M02S2F01A" : "M03S2F01";
-    if (!lock.Take(QString::fromLatin1(function), {}, {}, &reason)) {
-        AppMsgBox(QStringLiteral("GL Postings couldn't be processed.\n%1").arg(reason), InformationIcon,
-                  batch.Caption);
+    if (!TakeOrAsk(lock, function, QStringLiteral("GL Postings couldn't be processed.\n%1"), batch.Caption))
         return false;
-    }
     const int count = clsGLPosting().PostingsToPrint(source); // what comes later is printed by its own batch
     if (count == 0) return true;
     PrintPostings({source}, batch.ReportTitle);

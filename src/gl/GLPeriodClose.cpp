@@ -6,6 +6,7 @@
 #include "gl/GLProcess.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/clsMultiUser.h"
@@ -92,7 +93,19 @@ QStringList PeriodClose::WaitingInMonth() {
     return waiting;
 }
 
+// Somebody to whom this computer seemed to have stopped may have closed it.
+bool PeriodClose::IsClosedMeanwhile() const {
+    return ControlInfo().EarliestGLPostingDate() != month;
+}
+
+QString PeriodClose::ClosedText() const {
+    return QStringLiteral(
+               "%1 is no longer open: another user has closed it meanwhile.  Nothing was closed here.")
+        .arg(MonthText(month));
+}
+
 bool PeriodClose::Prepare() {
+    month = ControlInfo().EarliestGLPostingDate();
     if (!Check()) return false;
     if (backupMade) return true;
     MultiUser().UnlockMe(CloseLock);
@@ -107,10 +120,11 @@ bool PeriodClose::Process() {
 }
 
 bool PeriodClose::TakeLockAgain() {
-    QString reason;
-    if (MultiUser().LockMe(CloseLock, {}, {}, &reason)) return true;
-    Say(QStringLiteral("Could not restore %1 data lock.\n%2").arg(Title, reason));
-    return false;
+    for (bool hasConsent = false; !MultiUser().LockMe(CloseLock);)
+        if (!MayTryAgain(QStringLiteral("Could not restore General Ledger Close Period data lock.\n%1"),
+                         Title, hasConsent))
+            return false;
+    return true;
 }
 
 bool PeriodClose::Give(const QString& reason, bool closable) {
@@ -123,6 +137,7 @@ PeriodClose::State PeriodClose::Examine() {
     proofs = {};
     clsGLAccount account;
     ControlInfo().Read();
+    if (IsClosedMeanwhile()) return State::ClosedMeanwhile;
     if (account.RecordCount() == 0) return State::NoAccounts;
     if (account.ThisMonthsPostings(ControlInfo().CurrentlyOpenMonth(), ControlInfo().CurrentlyOpenYear()))
         return State::WaitingPostings;
@@ -153,6 +168,7 @@ bool PeriodClose::IsStillClosable() {
 // Postings of months that are closed would wait for ever.
 void PeriodClose::OfferEarlierPostings() {
     ControlInfo().Read();
+    if (IsClosedMeanwhile()) return;
     const QDate open = ControlInfo().EarliestGLPostingDate();
     const Rows earlier = CompanyDatabase().Query(
         QStringLiteral("SELECT Source, \"Posting date\", Reference, count(*) FROM \"GL Postings\" WHERE "
@@ -179,6 +195,9 @@ void PeriodClose::OfferEarlierPostings() {
 bool PeriodClose::Check() {
     OfferEarlierPostings();
     switch (Examine()) {
+    case State::ClosedMeanwhile:
+        Say(ClosedText());
+        return Give(ClosedText(), false);
     case State::NoAccounts:
         Say(QStringLiteral("There are no accounts in the General Ledger."), PeriodEnd);
         return Give({}, false);
@@ -260,6 +279,8 @@ bool PeriodClose::PostResult() {
         return false;
     }
     const bool written = RunInTransaction(CompanyDatabase(), Title, [&] {
+        ControlInfo().Read();
+        if (IsClosedMeanwhile()) Abandon(ClosedText(), Title);
         GLBatch batch("GJ", LastDayOfOpenMonth(), {});
         for (const auto& [side, account] : {std::pair{'D', &debit}, std::pair{'C', &credit}})
             batch.Post(account->Account(), side, proofs.BalanceSheet(), ResultText);
@@ -278,10 +299,11 @@ bool PeriodClose::ClosePeriod() {
         return false;
     }
     ControlInfo().Read();
-    const QDate month = ControlInfo().EarliestGLPostingDate().addMonths(1);
+    if (IsClosedMeanwhile()) return Say(ClosedText()), false;
+    const QDate next = month.addMonths(1);
     // It is there before the month is open, since others may post to it at once.
     const bool closed =
-        StartMonthArchive(month) && RunInTransaction(CompanyDatabase(), Title, [this] {
+        StartMonthArchive(next) && RunInTransaction(CompanyDatabase(), Title, [this] {
             if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {
                 Say(QStringLiteral(
                     "The Period was NOT closed.  Another user has just posted to it.  Please begin again."));
@@ -294,7 +316,7 @@ bool PeriodClose::ClosePeriod() {
     ControlInfo().Read();
     if (!closed) return false;
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
-            .arg(MonthText(month, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
+            .arg(MonthText(next, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
     return true;
 }
 

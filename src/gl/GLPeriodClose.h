@@ -21,7 +21,7 @@ struct WaitsForClose {
     explicit WaitsForClose(Tell tell);
 };
 
-// Ends the open month. The caller holds the lock "M03S2F02" from before the first call until the window
+// Ends the month that is open when it begins. The caller holds the lock "M03S2F02" from before the first call until the window
 // closes; it is given up only for the backups.
 class PeriodClose {
 public:
@@ -43,7 +43,15 @@ public:
     static QStringList WaitingInMonth(); // what the modules have entered for it and not processed
 
 private:
-    enum class State { NoAccounts, WaitingPostings, Differ, ResultNotPosted, InBalance, Unchanged };
+    enum class State {
+        ClosedMeanwhile,
+        NoAccounts,
+        WaitingPostings,
+        Differ,
+        ResultNotPosted,
+        InBalance,
+        Unchanged
+    };
     State Examine();
     bool IsStillClosable();
     void OfferEarlierPostings();
@@ -54,7 +62,10 @@ private:
     bool TakeLockAgain();
     bool Give(const QString& reason, bool closable);
     bool ClosePeriod();
+    bool IsClosedMeanwhile() const;
+    QString ClosedText() const;
 
+    QDate month; // that the window shows; no other is closed
     PeriodProofs proofs;
     QStringList verdict{{}, {}};
     bool backupMade = false;

@@ -1,5 +1,6 @@
 #include "shared/clsMultiUser.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsLock.h"
@@ -120,6 +121,16 @@ QString Reason(const clsLock& held, const QString& record) {
     return QStringLiteral("User '%1' is working in '%2'.").arg(held.User(), what);
 }
 
+// For what is refused without a question.
+QString HintAbout(const QString& user) {
+    if (user.isEmpty() || !Colleagues().IsElsewhere || !Colleagues().IsElsewhere(user)) return {};
+    return QStringLiteral(
+        "\nIf that computer has stopped, choose \"Backup\" (menu \"Housekeeping\"), which asks "
+        "about it.");
+}
+
+QHash<int, QString> processes; // the functions of the locks that this program's processes hold, by row
+
 // Locks that have ended. While the file is busy their rows stay, until the next lock is taken or given up.
 struct EndedLock {
     QString Company, Condition;
@@ -148,7 +159,15 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
     const Function* wanted = Find(function);
     Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
+    const auto refuse = [&](const QString& holder, const QString& why) {
+        Colleagues().InTheWay = holder;
+        Colleagues().Reason = why;
+        if (reason) *reason = why + (function == u"MSF" ? QString() : HintAbout(holder));
+        return 0;
+    };
     try {
+        if (user.isEmpty() && Colleagues().ReturnToWork)
+            if (const QString why = Colleagues().ReturnToWork(); !why.isEmpty()) return refuse({}, why);
         RemoveEnded();
         // Nobody else takes a lock between the check and the entry.
         Transaction transaction(CompanyDatabase());
@@ -160,8 +179,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
                                           {held.User()});
                 continue;
             }
-            if (reason) *reason = Reason(held, record);
-            return 0;
+            return refuse(held.User(), Reason(held, record));
         }
         lock.AddNew();
         lock.User = me;
@@ -174,8 +192,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         return lock.Key();
     } catch (const DatabaseError& problem) {
         if (problem.IsDamage()) throw; // whoever logs in is offered the repair
-        if (reason) *reason = problem.Text();
-        return 0;
+        return refuse({}, problem.Text());
     }
 }
 
@@ -220,10 +237,13 @@ bool HeldLock::Take(const QString& function, const QString& key1, const QString&
     Release();
     if (!MultiUser().MultiUser) return true;
     row = MultiUser().TakeLock(function, key1, key2, reason, {});
+    if (const Function* taken = Find(function); row && (*taken->Modules || *taken->SystemLock))
+        processes.insert(row, function);
     return row != 0;
 }
 
 void HeldLock::Release() {
+    processes.remove(row);
     if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
     row = 0;
 }
@@ -238,4 +258,33 @@ bool ProcessLock::Take(const QString& function, const QString& key1, const QStri
 void ProcessLock::Release() {
     HeldLock::Release();
     if (std::exchange(holdsMessages, false)) TellMessages();
+}
+
+ColleaguesRecord& Colleagues() {
+    static ColleaguesRecord colleagues;
+    return colleagues;
+}
+
+bool MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent) {
+    const QString text = refusal.arg(Colleagues().Reason);
+    if (Colleagues().HaveStopped)
+        return Colleagues().HaveStopped({Colleagues().InTheWay}, text, title, hasConsent);
+    AppMsgBox(text, InformationIcon, title);
+    return false;
+}
+
+QString RenewProcessLocks() {
+    const QHash<int, QString> held = processes;
+    for (auto lock = held.begin(); lock != held.end(); ++lock) {
+        if (clsLock().Read("=", lock.key())) continue;
+        HeldLock again;
+        if (!again.Take(lock.value())) return Colleagues().Reason;
+        // Its holder knows it by the former number.
+        CompanyDatabase().Execute(
+            QStringLiteral(
+                "UPDATE Locks SET \"Key\" = ? WHERE \"Key\" = (SELECT max(\"Key\") FROM Locks WHERE "
+                "\"User\" = ? AND \"Function\" = ?)"),
+            {lock.key(), Session().User, lock.value()});
+    }
+    return {};
 }

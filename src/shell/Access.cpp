@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include "shell/clsSecurity.h"
+#include <QScopedValueRollback>
 
 const AccessModule AccessModules[9] = {{"AP", "Accounts Payable", "MPR"},
                                        {"AR", "Accounts Receivable", "MPR"},
@@ -25,7 +26,25 @@ QString AllAccessCodes() {
     return codes.join(u',');
 }
 
+// As the manager has set them meanwhile; a user who isn't on file any more has none. While the store is out of reach, those
+// that were read last hold.
+static void FollowRights() {
+    if (!UserStore().IsOpen()) return;
+    const QScopedValueRollback nobodyWaits(Database::LockedTries, std::min(Database::LockedTries, 2));
+    try {
+        FollowUserStore();
+        Session().Access = UserStore()
+                               .QueryValue(QStringLiteral("SELECT \"Access\" FROM \"Users\" WHERE "
+                                                          "\"Company\" = ? AND \"User\" = ?"),
+                                           {Session().Company, Session().User})
+                               .ToText();
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
 bool HasAccess(const QString& code) {
+    FollowRights();
     if (GrantsAccess(Session().Access, code)) return true;
     QString name;
     for (const AccessModule& module : AccessModules)

@@ -1,5 +1,6 @@
 #include "shell/Opening.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/Settings.h"
@@ -10,6 +11,7 @@
 #include "shell/Backup.h"
 #include "shell/Restore.h"
 #include "shell/clsSecurity.h"
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QLockFile>
@@ -70,6 +72,28 @@ QString SessionFileName(const QString& user) {
              QString::fromLatin1(QUrl::toPercentEncoding(user.toLower())));
 }
 
+// What the session file of a user tells, in the lines that QLockFile writes.
+class SessionHolder {
+public:
+    explicit SessionHolder(const QString& user)
+        : isThere(QFileInfo::exists(SessionFileName(user))), lines(ReadLines(SessionFileName(user))) {}
+    QString Computer() const { return lines.value(2); }
+    // Several may have the same name, so the number that each has tells more.
+    bool IsHere() const {
+        const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
+        return number.isEmpty() || theirs.isEmpty() ? Computer() == QSysInfo::machineHostName()
+                                                    : theirs == number;
+    }
+    bool IsElsewhere() const { return isThere && !IsHere(); }
+    bool IsThisProgram() const {
+        return IsHere() && lines.value(0).toLongLong() == QCoreApplication::applicationPid();
+    }
+
+private:
+    bool isThere;
+    QStringList lines;
+};
+
 std::unique_ptr<QLockFile> SessionFile(const QString& user) {
     auto file = std::make_unique<QLockFile>(SessionFileName(user));
     file->setStaleLockTime(0); // only the end of its program makes it void, never its age
@@ -80,24 +104,71 @@ bool WorksNow(const QString& user) {
     return !SessionFile(user)->tryLock(0);
 }
 
+// Unlocking would delete the file, which is gone or another computer's by now.
+void LetGo(std::unique_ptr<QLockFile>& file) {
+    static auto& kept = *new std::vector<std::unique_ptr<QLockFile>>;
+    if (file) kept.push_back(std::move(file));
+}
+
 OpeningResult TakeSessionFile(const QString& user) {
     auto file = SessionFile(user);
     if (file->tryLock(1000)) {
         QFile::setPermissions(file->fileName(), DataFilePermissions); // others remove it after a crash
+        LetGo(ownSession);
         ownSession = std::move(file);
         return {};
     }
     if (file->error() != QLockFile::LockFailedError)
         return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.")
                                     .arg(QDir::toNativeSeparators(Session().DataPath))};
-    qint64 process = 0;
-    QString computer, program;
-    file->getLockInfo(&process, &computer, &program);
-    const bool here = computer == QSysInfo::machineHostName();
+    const SessionHolder holder(user);
+    const QString computer = holder.Computer();
+    const bool here = holder.IsHere();
     return {here ? Opened::LoggedInHere : Opened::LoggedInElsewhere,
             QStringLiteral("User '%1' is already logged in to this company%2.")
                 .arg(user, here || computer.isEmpty() ? QString()
                                                       : QStringLiteral(" on computer %1").arg(computer))};
+}
+
+bool isSessionLockGone = false; // "MSF", with the session file
+
+// Somebody thought that this computer had stopped, and has ended the session. Who works on is seen at work again.
+QString ReturnToWork() {
+    const QString user = Session().User;
+    if (user.isEmpty()) return {};
+    if (!SessionHolder(user).IsThisProgram()) {
+        const OpeningResult result = TakeSessionFile(user);
+        const bool isBack = result.State == Opened::Yes;
+        if (!isBack && !SessionHolder(user).IsThisProgram()) return result.Reason; // else it was unreadable
+        isSessionLockGone = isSessionLockGone || isBack;
+    }
+    if (!isSessionLockGone) return {};
+    QString reason;
+    MultiUser().UnlockMe(QStringLiteral("MSF"));
+    isSessionLockGone = !MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &reason, user);
+    return reason;
+}
+
+// Whoever still has the older books open, on a computer that seemed to have stopped, can save nothing more.
+void Convert(Database& company) {
+    const FileReplacement nobodyLogsIn(ReplacementLock());
+    const QString books = company.FileName(), folder = UnpackedFolder(),
+                  copy = folder + u'/' + QFileInfo(books).fileName();
+    company.Open(books); // another computer may just have converted them
+    if (CompanyLayout().Matches(company)) return;
+    company.Close();
+    MakeSharedFolder(folder); // which the next log-in removes if this one is cut short
+    try {
+        ChangeForAll(books, copy, [&copy] {
+            Database converted(copy);
+            CompanyLayout().Upgrade(converted);
+        });
+    } catch (const DatabaseError& problem) {
+        QDir(folder).removeRecursively();
+        throw DatabaseError(problem.Code(), QString(problem.Text()).replace(copy, books));
+    }
+    QDir(folder).removeRecursively();
+    company.Open(books);
 }
 
 OpeningResult OpenDatabase() {
@@ -131,8 +202,9 @@ OpeningResult OpenDatabase() {
         return {
             Opened::InUse,
             QStringLiteral("%1 must exit first, since the company's data must be converted to this version.")
-                .arg(others.join(QStringLiteral(", ")))};
-    CompanyLayout().Upgrade(company);
+                .arg(others.join(QStringLiteral(", "))),
+            others};
+    Convert(company);
     return {};
 }
 
@@ -142,10 +214,15 @@ OpeningResult Open(const clsUser& user) {
         result = OpenDatabase();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
         if (result.State == Opened::Yes) {
+            isSessionLockGone = false;
             MultiUser().HasEnded = [](const QString& other) { return !WorksNow(other); };
+            Colleagues().IsElsewhere = IsElsewhere;
+            Colleagues().ReturnToWork = ReturnToWork;
             MultiUser().ReleaseAll(user.User());
-            if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User()))
+            if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User())) {
                 result.State = Opened::InUse;
+                result.InTheWay = QStringList{Colleagues().InTheWay};
+            }
         }
         if (result.State == Opened::Yes && ControlInfo().Read())
             Session().CompanyName = ControlInfo().CompanyName();
@@ -200,7 +277,8 @@ OpeningResult StartSession(int number, const QString& name) {
 }
 
 void EndSession() {
-    if (CompanyDatabase().IsOpen() && !Session().User.isEmpty()) {
+    const bool isOwn = ownSession && SessionHolder(Session().User).IsThisProgram();
+    if (CompanyDatabase().IsOpen() && !Session().User.isEmpty() && isOwn) {
         try {
             MultiUser().ReleaseAll();
         } catch (const DatabaseError& problem) { // the next log-in releases them
@@ -210,6 +288,9 @@ void EndSession() {
     if (!Session().User.isEmpty()) NoteLogOut();
     CompanyDatabase().Close();
     MultiUser().HasEnded = {};
+    Colleagues().IsElsewhere = {};
+    Colleagues().ReturnToWork = {};
+    if (!isOwn) LetGo(ownSession);
     ownSession.reset();
     const bool skipBackup = Session().SkipBackup;
     Session() = {};
@@ -217,11 +298,26 @@ void EndSession() {
 }
 
 void ForgetSession(const QString& user) {
-    QFile::remove(SessionFileName(user));
+    QFile::remove(SessionFileName(user)); // the locks go when they are in somebody's way
+}
+
+bool IsElsewhere(const QString& user) {
+    return SessionHolder(user).IsElsewhere();
 }
 
 void NoteActivity() {
     WriteActivity(ActiveText + QDateTime::currentDateTime().toString(Qt::ISODate));
+    try {
+        if (Colleagues().ReturnToWork) Colleagues().ReturnToWork();
+    } catch (const DatabaseError& problem) { // the command itself will tell it
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+void RequirePresentBooks() {
+    Database& books = CompanyDatabase();
+    if (books.IsOpen() && HasMoved(books) && QFileInfo::exists(books.FileName()))
+        books.Throw(SQLITE_READONLY_DBMOVED);
 }
 
 QStringList OthersAtWork() {

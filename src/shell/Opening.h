@@ -29,6 +29,7 @@ enum class Opened {
 struct OpeningResult {
     Opened State = Opened::Yes;
     QString Reason;
+    QStringList InTheWay; // who must exit first
 };
 // Tests the company database, brings an older one up to date, opens it as the shared one and takes the
 // session lock "MSF". It ends the session before. Unless it succeeds the session names the company but no
@@ -36,11 +37,15 @@ struct OpeningResult {
 OpeningResult StartSession(int company, const QString& user);
 void EndSession(); // gives back all of the user's locks and closes the company
 
-// Lets a user in again whose computer stopped without logging out.
+// Ends the session and the locks of a user whose computer stopped without logging out. If he is at work after all, his
+// program goes on, and his next command or lock brings the session back.
 void ForgetSession(const QString& user);
+bool IsElsewhere(const QString& user); // his session is on another computer
 
 // Users of the session's company whose program runs, without the session's own. Known from files beside the
 // company database, which tell a program that ended without logging out from one that runs.
 QStringList OthersAtWork();
 
-void NoteActivity(); // at every choice in a module menu: so the next log-in knows of a crash
+// At every choice in a module menu: so the next log-in knows of a crash, and others see who was thought to be gone.
+void NoteActivity();
+void RequirePresentBooks(); // throws DatabaseError when others have restored or converted them since

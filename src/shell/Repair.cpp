@@ -151,8 +151,9 @@ QStringList Rescue(Database& damaged, Database& fresh) {
     QStringList incomplete;
     Progress progress(QStringLiteral("Reading the damaged data file"), int(tables.size()));
     for (const auto& [table, columns] : tables) {
-        if (table == u"Locks") continue; // they have ended
-        if (!TableRescue(damaged, fresh, table, columns).Run()) incomplete << table;
+        if (table != u"Locks" && // they have ended
+            !TableRescue(damaged, fresh, table, columns).Run())
+            incomplete << table;
         KeepNumber(damaged, fresh, table);
         progress.Advance();
     }

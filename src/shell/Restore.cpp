@@ -22,9 +22,6 @@ QString RestorePath(const char* stage) {
         .arg(Session().Company, 3, 10, QLatin1Char('0'))
         .arg(QLatin1String(stage));
 }
-QString UnpackedFolder() {
-    return RestorePath("unpacked");
-}
 QString AcceptedFolder() {
     return RestorePath("restore");
 }
@@ -160,7 +157,7 @@ public:
         // Nothing is replaced then, but the next backups must know of this restore.
         if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
             missing.open(QFile::WriteOnly);
-        ReplaceDatabase(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
+        ReplaceForAll(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
     }
 
     void TakeBack() const {
@@ -303,6 +300,10 @@ QString FinishRestore() {
 void AbandonRestore() {
     Delete(AcceptedBooks());
     QDir(AcceptedFolder()).removeRecursively();
+}
+
+QString UnpackedFolder() {
+    return RestorePath("unpacked");
 }
 
 QString ReplacementLock() {

@@ -132,10 +132,7 @@ void FollowUserStore() {
     Database& store = UserStore();
     if (!store.IsOpen()) return;
     const QString file = store.FileName();
-    int hasMoved = 0;
-    sqlite3_file_control(sqlite3_db_handle(store.Prepared("SELECT 1")), "main", SQLITE_FCNTL_HAS_MOVED,
-                         &hasMoved);
-    if (!hasMoved) return;
+    if (!HasMoved(store)) return;
     if (!QFileInfo::exists(file))
         throw DatabaseError(SQLITE_CANTOPEN,
                             QStringLiteral("%1 is missing or out of reach.  Please try again, and if that "

@@ -138,6 +138,19 @@ TEST_F(GLPeriodCloseTest, WhatIsPostedDuringTheBackupStopsTheClose) {
     EXPECT_EQ(Close.Verdict()[0], u"Process postings before closing the period.");
 }
 
+TEST_F(GLPeriodCloseTest, OnlyTheMonthThatTheWindowShowsIsClosed) {
+    PostResult();
+    ControlInfo().Update([](clsControlInfo& theirs) {
+        theirs.CurrentlyOpenMonth = 1;
+        theirs.CurrentlyOpenYear = 2011;
+    });
+    User.Expect(QStringLiteral("December 2010 is no longer open: another user has closed it"));
+    EXPECT_FALSE(Close.Process());
+    EXPECT_EQ(Reports, 0);
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().EarliestGLPostingDate(), QDate(2011, 1, 1));
+}
+
 TEST_F(GLPeriodCloseTest, ABadResultAccountPostsNothing) {
     ControlInfo().ProfitLossCreditAccount = 28000;
     ControlInfo().Save();

@@ -1,4 +1,5 @@
 #include "TwoUsers.h"
+#include "shared/Colleagues.h"
 #include "shared/clsLock.h"
 #include <QTemporaryDir>
 
@@ -121,4 +122,17 @@ TEST_F(MultiUserTest, AProcessLeavesTheSettingsLockedThatTheSameUserHasOpen) {
     ASSERT_TRUE(window.Take(QStringLiteral("J84K2N48"), QStringLiteral("1")));
     EXPECT_TRUE(RunWithControlInfo(QStringLiteral("%1"), ProgramTitle, [] {}));
     EXPECT_FALSE(Lock("BOB", "J84K2N48", "1"));
+}
+
+TEST_F(MultiUserTest, AProcessTakesTheLockAgainThatSomebodyHasEnded) {
+    HeldLock process;
+    ASSERT_TRUE(process.Take(QStringLiteral("M05S2F01")));
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+    ASSERT_TRUE(Lock("BOB", "M05S2F02"));
+    EXPECT_EQ(RenewProcessLocks(), u"User 'BOB' is working in 'PR Print Checks'.");
+    MultiUser().ReleaseAll(QStringLiteral("BOB"));
+    EXPECT_EQ(RenewProcessLocks(), QString());
+    EXPECT_FALSE(Lock("BOB", "M05S2F02"));
+    process.Release();
+    EXPECT_TRUE(Lock("BOB", "M05S2F02"));
 }

@@ -1,5 +1,5 @@
 #include "FailingDisk.h"
-#include "Program.h"
+#include "OtherComputer.h"
 #include "RefusedRights.h"
 
 #include "ap/APInvoiceRun.h"
@@ -379,6 +379,51 @@ TEST_F(CompanyFileTest, NobodyLogsInDuringARepairOrSavesIntoAFileThatWasMovedAwa
         EXPECT_TRUE(result.Reason.contains(u"is being restored or repaired")) << qPrintable(result.Reason);
     }
     Open();
+}
+
+TEST_F(CompanyFileTest, WhoWorksOnThoughHisComputerSeemedToHaveStoppedIsSeenAgain) {
+    const QString file = InData("TW002-manager.session"), vendors = QStringLiteral("M01S1F02");
+    HeldLock entry;
+    for (const bool byCommand : {true, false}) {
+        ForgetSession(SystemManager);
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+        if (byCommand)
+            NoteActivity();
+        else
+            EXPECT_TRUE(entry.Take(vendors, QStringLiteral("BRIGHT")));
+        EXPECT_TRUE(Content(file).startsWith(QByteArray::number(getpid()) + '\n'));
+        EXPECT_FALSE(CompanyDatabase()
+                         .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Function\" = 'MSF'"))
+                         .IsNull());
+    }
+    ForgetSession(SystemManager);
+    LogInElsewhere("manager");
+    QString reason;
+    EXPECT_FALSE(entry.Take(vendors, QStringLiteral("BRIGHT"), {}, &reason));
+    EXPECT_EQ(reason, u"User 'Manager' is already logged in to this company on computer yard-office.");
+    EndSession();
+    EXPECT_TRUE(QFile::exists(file)) << "it is the other computer's";
+}
+
+TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredOrConvertedMeanwhile) {
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    Rename("after");
+    for (const bool isRestored : {true, false}) {
+        Database asleep(CompanyDatabasePath()); // on another computer
+        EXPECT_EQ(asleep.Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = 'BOB'")), 0);
+        if (isRestored) {
+            ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
+        } else {
+            CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+            EndSession();
+        }
+        Open();
+        EXPECT_NE(Name(), u"after");
+        EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
+        EXPECT_TRUE(HasMoved(asleep));
+        EXPECT_THROW(asleep.Execute(QStringLiteral("DELETE FROM \"Control Information\"")), DatabaseError);
+        EXPECT_FALSE(HasMoved(CompanyDatabase()));
+    }
 }
 
 TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {

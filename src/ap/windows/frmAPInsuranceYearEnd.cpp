@@ -1,5 +1,6 @@
 #include "ap/VendorYearEnd.h"
 #include "ap/windows/PayeeNames.h"
+#include "shared/Colleagues.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/Window.h"
@@ -26,11 +27,9 @@ public:
 private:
     void Process(bool printFirst) {
         HeldLock lock;
-        QString reason;
-        if (!lock.Take(QStringLiteral("M01S2F05"), {}, {}, &reason)) {
-            Message(QStringLiteral("You could not process AP Insurance Year End. \n%1").arg(reason));
+        if (!TakeOrAsk(lock, "M01S2F05", QStringLiteral("You could not process AP Insurance Year End. \n%1"),
+                       windowTitle()))
             return;
-        }
         const WaitPointer wait;
         if ((!printFirst || PrintTotals()) && ResetInsuranceTotals()) Close();
     }

@@ -4,6 +4,7 @@
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPVendor.h"
 #include "ap/windows/frmCheckSetup.h"
+#include "shared/Colleagues.h"
 #include "shared/report/Sheet.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
@@ -90,14 +91,12 @@ QList<int> frmAPPrintChecks::Selected() const {
 }
 
 void frmAPPrintChecks::PrintSelectedChecks() {
-    QString reason;
     HeldLock lock;
-    if (!lock.Take(QStringLiteral("M01S3F01"), {}, {}, &reason)) {
-        Message(QStringLiteral("The check information is currently unavailable. \n%1\nTry again in a moment "
-                               "or press Cancel.")
-                    .arg(reason));
+    if (!TakeOrAsk(lock, "M01S3F01",
+                   QStringLiteral("The check information is currently unavailable. \n%1\nTry again in a "
+                                  "moment or press Cancel."),
+                   windowTitle()))
         return;
-    }
     btnOK->setEnabled(false);
     btnCancel->setEnabled(false);
     const bool ready = FormsAreLoaded();

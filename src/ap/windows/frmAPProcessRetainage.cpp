@@ -1,5 +1,6 @@
 #include "ap/Retainage.h"
 #include "ap/windows/PayeeNames.h"
+#include "shared/Colleagues.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/ReportWindow.h"
 
@@ -17,14 +18,11 @@ public:
 private:
     void Process() {
         ProcessLock lock;
-        QString reason;
-        if (!lock.Take(QStringLiteral("M01S2F04"), {}, {}, &reason)) {
-            Message(QStringLiteral(
-                        "The data required to process retainage is unavailable.\n%1\nTry again or press "
-                        "Cancel.")
-                        .arg(reason));
+        if (!TakeOrAsk(lock, "M01S2F04",
+                       QStringLiteral("The data required to process retainage is unavailable.\n%1\nTry "
+                                      "again or press Cancel."),
+                       windowTitle()))
             return Close();
-        }
         const bool release = Action.Index() == 0;
         const auto chosen = [](const RangeButton& button, const char* all, const char* these) {
             return QString::fromLatin1(button.List().isEmpty() ? all : these) + button.List();

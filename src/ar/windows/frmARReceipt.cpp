@@ -2,6 +2,7 @@
 
 #include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
+#include "shared/Colleagues.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include <QPushButton>
@@ -232,11 +233,11 @@ void frmARReceipt::Process() {
     if (!Grid.CommitRow() || !Validate()) return;
     customerLock.Release(); // the process needs all of receivables
     ProcessLock lock;
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S2F02"), {}, {}, &reason)) {
-        Message(QStringLiteral("All other users must exit Accounts Receivable before you can process this "
-                               "Receipt.\n%1\nClick on Process again or click Cancel to cancel the Receipt.")
-                    .arg(reason));
+    if (!TakeOrAsk(
+            lock, "M02S2F02",
+            QStringLiteral("All other users must exit Accounts Receivable before you can process this "
+                           "Receipt.\n%1\nClick on Process again or click Cancel to cancel the Receipt."),
+            windowTitle())) {
         LoadInvoices();
         return;
     }

@@ -3,6 +3,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
+#include "shared/Colleagues.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
@@ -56,11 +57,7 @@ void frmARVoidReceipts::Load() {
 
 void frmARVoidReceipts::VoidSelected() {
     ProcessLock lock;
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S1F04"), {}, {}, &reason)) {
-        Message(QStringLiteral("Could not void receipts.\n%1").arg(reason));
-        return;
-    }
+    if (!TakeOrAsk(lock, "M02S1F04", QStringLiteral("Could not void receipts.\n%1"), windowTitle())) return;
     const QList<QTreeWidgetItem*> selected = list->selectedItems();
     if (selected.isEmpty()) {
         Message(QStringLiteral("Please highlight receipts you want to void."));

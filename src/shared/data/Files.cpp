@@ -70,6 +70,31 @@ void ShareLike(const QString& path, const QString& like) {
 #endif
 }
 
+// Read through SQLite's own handle: closing another one would drop the locks that this program has on the file.
+void CopyLocked(Database& source, const QString& to, const std::function<void(int)>& progress) {
+    sqlite3* handle = sqlite3_db_handle(source.Prepared("SELECT 1"));
+    sqlite3_file* file = nullptr;
+    sqlite3_int64 size = 0;
+    int code = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    if (code == SQLITE_OK) code = file->pMethods->xFileSize(file, &size);
+    QFile copy(to);
+    if (!copy.open(QFile::WriteOnly)) throw Failure(to, "cannot be written");
+    QByteArray block;
+    for (sqlite3_int64 done = 0; code == SQLITE_OK && done < size; done += block.size()) {
+        block.resize(qsizetype(std::min<sqlite3_int64>(1 << 20, size - done)));
+        code = file->pMethods->xRead(file, block.data(), int(block.size()), done);
+        if (copy.write(block) != block.size() || !copy.flush())
+            throw Failure(to, "cannot be written.  The disk may be full");
+        progress(int(100 * (done + block.size()) / size));
+    }
+    if (code != SQLITE_OK) throw Failure(source.FileName(), "cannot be read");
+}
+
+// Nobody is left in the middle of a save: his journal would be played back into the file that takes the place.
+void KeepOthersOut(Database& books) {
+    books.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE"));
+}
+
 void KeepJournal(const QString& path, const QString& kept) {
     const QString journal = QStringLiteral("-journal");
     if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
@@ -143,27 +168,11 @@ void MoveOver(const QString& fresh, const QString& target, const QString& like) 
     Rename(fresh, target);
 }
 
-// Read through SQLite's own handle: closing another one would drop the locks that this program has on the file.
 void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress) {
     Database source(from, Database::ReadOnly);
     const ReadLock together(source);
     source.QueryValue(QStringLiteral("SELECT count(*) FROM sqlite_master")); // the first read takes the lock
-    sqlite3* handle = sqlite3_db_handle(source.Prepared("SELECT 1"));
-    sqlite3_file* file = nullptr;
-    sqlite3_int64 size = 0;
-    int code = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
-    if (code == SQLITE_OK) code = file->pMethods->xFileSize(file, &size);
-    QFile copy(to);
-    if (!copy.open(QFile::WriteOnly)) throw Failure(to, "cannot be written");
-    QByteArray block;
-    for (sqlite3_int64 done = 0; code == SQLITE_OK && done < size; done += block.size()) {
-        block.resize(qsizetype(std::min<sqlite3_int64>(1 << 20, size - done)));
-        code = file->pMethods->xRead(file, block.data(), int(block.size()), done);
-        if (copy.write(block) != block.size() || !copy.flush())
-            throw Failure(to, "cannot be written.  The disk may be full");
-        progress(int(100 * (done + block.size()) / size));
-    }
-    if (code != SQLITE_OK) throw Failure(from, "cannot be read");
+    CopyLocked(source, to, progress);
 }
 
 void SetDatabaseAside(const QString& path, const QString& kept) {
@@ -198,10 +207,47 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
 }
 
+void ReplaceForAll(const QString& source, const QString& target, const QString& kept) {
+    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
+    if (!QFileInfo::exists(existing) || !OpensAsDatabase(existing))
+        return ReplaceDatabase(source, target, kept);
+    if (HoldTheSame(source, existing)) return;
+    QFile::remove(copy);
+    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
+    Database former(existing);
+    KeepOthersOut(former);
+    if (!QFileInfo::exists(kept)) KeepAs(existing, kept);
+    MoveOver(copy, existing, existing);
+}
+
+void ChangeForAll(const QString& path, const QString& copy, const std::function<void()>& work) {
+    Database former(path);
+    KeepOthersOut(former);
+    for (const char* left : {"", "-journal"}) QFile::remove(copy + QLatin1String(left));
+    CopyLocked(former, copy, [](int) {});
+    try {
+        work();
+    } catch (...) {
+        QFile::remove(copy);
+        throw;
+    }
+    MoveOver(copy, path, path);
+}
+
+bool HasMoved(Database& open) {
+    int moved = 0;
+    sqlite3_file_control(sqlite3_db_handle(open.Prepared("SELECT 1")), "main", SQLITE_FCNTL_HAS_MOVED,
+                         &moved);
+    return moved;
+}
+
 void PutBack(const QString& kept, const QString& target) {
     if (!QFileInfo::exists(kept)) return;
     const QString replaced = FindFile(target);
-    QFile::remove(replaced + QStringLiteral("-journal"));
+    std::error_code problem;
+    const bool isSameFile = std::filesystem::equivalent(FilePath(kept), FilePath(replaced), problem);
+    if (!isSameFile) // else nothing has taken its place yet
+        QFile::remove(replaced + QStringLiteral("-journal"));
     KeepJournal(kept, replaced);
     if (QFileInfo::exists(replaced)) ShareLike(kept, replaced);
     Rename(kept, replaced);

@@ -33,6 +33,11 @@ void SetDatabaseAside(const QString& path, const QString& kept); // under anothe
 // A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
 // it can be done again.
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
+// These two are for books that were restored or converted: whoever still has the former ones open, on a computer that
+// seemed to have stopped, can save nothing more and is told so. The second works on a copy, which takes their place.
+void ReplaceForAll(const QString& source, const QString& target, const QString& kept);
+void ChangeForAll(const QString& path, const QString& copy, const std::function<void()>& work);
+bool HasMoved(Database& open); // another file has taken its place, or there is none now
 void PutBack(const QString& kept, const QString& target); // undoes either; it needs no room
 
 bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes

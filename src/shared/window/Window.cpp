@@ -1,5 +1,6 @@
 #include "shared/window/Window.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/EntryWindow.h"
@@ -100,6 +101,14 @@ private:
     QPointer<QAbstractButton> button;
 };
 
+// The lock of a process ends when its computer seems to have stopped. An entry is saved all the same, since that minds
+// what others have changed.
+bool HoldsItsLock(Window& window) {
+    if (!window.Lock.IsHeld() || dynamic_cast<EntryWindow*>(&window)) return true;
+    const QString reason = RenewProcessLocks();
+    return reason.isEmpty() || window.Refuse(reason);
+}
+
 } // namespace
 
 QString CaptionOver(const QWidget* part) {
@@ -160,7 +169,10 @@ QPushButton* Window::Button(const char* name, const QString& caption, std::funct
     auto* row = static_cast<QHBoxLayout*>(buttonRow->layout());
     row->insertWidget(sideButtons < 0 ? -1 : sideButtons++, button);
     connect(button, &QPushButton::clicked, this, [this, action = std::move(action)] {
-        if (FinishField()) Act(action);
+        if (FinishField())
+            Act([&] {
+                if (HoldsItsLock(*this)) action();
+            });
     });
     return button;
 }

@@ -214,6 +214,11 @@ const QList<MenuItem>& HelpItems() {
     return items;
 }
 
+bool Requirements::IsProcess() const {
+    const QByteArray lock(Lock);
+    return Backup || (lock != "T35P3Z4" && lock != "M04S1F03"); // contract billing and project names
+}
+
 Requirements RequirementsOf(const QString& item) {
     constexpr bool override = true, backup = true;
     static const char* const cbRefused = "Only one user may enter Contract Billing at a time.";

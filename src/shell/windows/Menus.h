@@ -24,6 +24,7 @@ struct Requirements {
     const char* Lock = "";
     const char* Refused = ""; // said before the lock's reason
     const char* Title = "";   // of that message; blank: the main window's caption
+    bool IsProcess() const;   // not a single window, whose user is usually at work
 };
 
 // The modules, in the order of the menu bar and the module buttons.

@@ -1,5 +1,6 @@
 #include "shell/windows/frmBackup.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Session.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
@@ -18,19 +19,22 @@ namespace {
 
 // The lock that keeps everybody out, for work on the whole data file.
 bool KeepOthersOut(HeldLock& lock, const QString& function, const QString& title) {
-    QString reason;
     if (!MainWindow()->CloseWindows()) return false;
-    try {
-        if (lock.Take(function, {}, {}, &reason)) return true;
-    } catch (const DatabaseError& problem) {
-        if (!problem.IsDamage()) throw;
-        const QStringList others = OthersAtWork(); // nobody else can log in now
-        if (others.isEmpty()) return true;
-        reason = others.join(QStringLiteral(", "));
+    for (bool hasConsent = true;;) { // the command has asked for it
+        QString reason;
+        try {
+            if (!lock.Take(function)) reason = Colleagues().Reason;
+        } catch (const DatabaseError& problem) {
+            if (!problem.IsDamage()) throw; // nobody else can log in now
+        }
+        const QStringList others = OthersAtWork();
+        if (reason.isEmpty() && others.isEmpty()) return true;
+        lock.Release();
+        if (reason.isEmpty() || others.size() > 1) reason = others.join(QStringLiteral(", "));
+        if (!HaveStopped(others, QStringLiteral("All other users must exit this company first.\n") + reason,
+                         title, hasConsent))
+            return false;
     }
-    AppMsgBox(QStringLiteral("All other users must exit this company first.\n") + reason, InformationIcon,
-              title);
-    return false;
 }
 
 void Restore() {
@@ -97,17 +101,16 @@ bool Restored(const QString& backup) {
     return true;
 }
 
-bool InsistOnBackup(const QString& process) {
+bool InsistOnBackup(const QString& process, bool hasConsent) {
     HeldLock lock;
-    QString reason;
-    if (lock.Take(QStringLiteral("M10S0F01"), {}, {}, &reason)) return frmBackup(process).Run();
-    AppMsgBox(QStringLiteral("Everybody, including you, must close all windows before a backup.\n") + reason,
-              InformationIcon);
-    return false;
+    return TakeOrAsk(lock, "M10S0F01",
+                     QStringLiteral("Everybody, including you, must close all windows before a backup.\n%1"),
+                     ProgramTitle, hasConsent) &&
+           frmBackup(process).Run();
 }
 
-bool OfferBackup(const QString& process) {
-    if (Session().SkipBackup || InsistOnBackup(process)) return true;
+bool OfferBackup(const QString& process, bool hasConsent) {
+    if (Session().SkipBackup || InsistOnBackup(process, hasConsent)) return true;
     ShowStatus(QStringLiteral("\"%1\" was not run.").arg(process));
     return false;
 }

@@ -24,20 +24,15 @@ QStringList Captions(const QList<CompanyEntry>& companies) {
 }
 
 // Repair and restore need the supervisor's consent, and nobody else at work.
-bool MayReplaceFiles() {
-    const QStringList others = OthersAtWork();
-    if (!others.isEmpty() &&
-        !AskCarefully(
-            QStringLiteral("%1 must exit the company first.\n\nDid their computers stop without logging "
-                           "out?")
-                .arg(others.join(QStringLiteral(", ")))))
-        return false;
-    if (!SupervisorOverride()) return false;
-    for (const QString& user : others) ForgetSession(user);
-    return true;
+bool MayReplaceFiles(bool& hasConsent) {
+    if (const QStringList others = OthersAtWork(); !others.isEmpty())
+        return HaveStopped(
+            others, QStringLiteral("%1 must exit the company first.").arg(others.join(QStringLiteral(", "))),
+            ProgramTitle, hasConsent);
+    return hasConsent = hasConsent || SupervisorOverride();
 }
 
-bool OfferRestore(QString reason) {
+bool OfferRestore(QString reason, bool& hasConsent) {
     if (const QString later = UnreachedBackup(); !later.isEmpty()) reason += QStringLiteral("\n\n") + later;
     const QList<KnownBackup> backups = KnownBackups();
     const auto backup = std::find_if(backups.begin(), backups.end(),
@@ -46,7 +41,7 @@ bool OfferRestore(QString reason) {
     const QString which =
         isKnown ? QStringLiteral("the most recent backup that can be reached, ") + backup->Text()
                 : QStringLiteral("a backup that you choose");
-    if (!AskCarefully(QStringLiteral("%1\n\nRestore %2?").arg(reason, which)) || !MayReplaceFiles())
+    if (!AskCarefully(QStringLiteral("%1\n\nRestore %2?").arg(reason, which)) || !MayReplaceFiles(hasConsent))
         return false;
     // Others may have answered the same question long before, and have worked since.
     if (const QString books = FindFile(CompanyDatabasePath());
@@ -59,26 +54,27 @@ bool OfferRestore(QString reason) {
     return another.Run() && Restored(another.FileName());
 }
 
-bool Repaired() {
+bool Repaired(bool& hasConsent) {
     if (AppMsgBox(
             QStringLiteral("The data file of %1 is damaged.\n\nRepair it now?").arg(Session().CompanyName),
             YesNo | QuestionIcon) != AnswerYes)
-        return OfferRestore(QStringLiteral("The data file is damaged."));
-    if (!MayReplaceFiles()) return false;
+        return OfferRestore(QStringLiteral("The data file is damaged."), hasConsent);
+    if (!MayReplaceFiles(hasConsent)) return false;
     const RepairResult result = RepairCompany();
-    if (result.IsLost) return OfferRestore(result.Report);
+    if (result.IsLost) return OfferRestore(result.Report, hasConsent);
     AppMsgBox(result.Report, result.Done ? InformationIcon : StopIcon);
     return result.Done;
 }
 
-bool LetIn(const QString& user, const QString& reason) {
+bool LetIn(const QString& user, const QString& reason, bool& hasConsent) {
     if (!AskCarefully(
             QStringLiteral(
                 "%1\n\nIf that computer stopped without logging out, the system manager can let you "
                 "in.  Do that now?")
-                .arg(reason)) ||
-        !SupervisorOverride())
+                .arg(reason)))
         return false;
+    hasConsent = hasConsent || SupervisorOverride();
+    if (!hasConsent) return false;
     ForgetSession(user);
     return true;
 }
@@ -86,7 +82,7 @@ bool LetIn(const QString& user, const QString& reason) {
 } // namespace
 
 bool EnterCompany(int company, const QString& user, const QString& password) {
-    for (;;) {
+    for (bool hasConsent = false;;) {
         const OpeningResult result = StartSession(company, user);
         bool again = false;
         switch (result.State) {
@@ -106,17 +102,19 @@ bool EnterCompany(int company, const QString& user, const QString& password) {
             AppMsgBox(result.Reason, InformationIcon);
             break;
         case Opened::LoggedInElsewhere:
-            again = LetIn(user, result.Reason);
+            again = LetIn(user, result.Reason, hasConsent);
             break;
         case Opened::InUse:
-            AppMsgBox(ProgramTitle + QStringLiteral(" data in use\n") + result.Reason, InformationIcon);
+            again =
+                HaveStopped(result.InTheWay, ProgramTitle + QStringLiteral(" data in use\n") + result.Reason,
+                            ProgramTitle, hasConsent);
             break;
         case Opened::Damaged:
-            again = Repaired();
+            again = Repaired(hasConsent);
             break;
         case Opened::NoFile:
         case Opened::NoBooks:
-            again = OfferRestore(result.Reason);
+            again = OfferRestore(result.Reason, hasConsent);
             break;
         case Opened::Failed:
             AppMsgBox(result.Reason, StopIcon);
@@ -186,6 +184,14 @@ frmPassword::frmPassword(int company, const QString& user)
     OKAndCancel([this] { return Save(); });
 }
 
+// Enter goes on to a field that is still blank.
+bool frmPassword::IsFilledIn(Entry& password, const char* request) {
+    if (!password.Text().isEmpty()) return true;
+    if (password.Widget()->hasFocus()) return Refuse(QString::fromLatin1(request), password);
+    password.Focus();
+    return false;
+}
+
 bool frmPassword::Save() {
     if (!CheckPassword(CompanyNumber, UserName, Old.Text())) {
         Message(QStringLiteral("The current password is not correct."), ExclamationIcon);
@@ -193,6 +199,9 @@ bool frmPassword::Save() {
         Old.Focus();
         return false;
     }
+    if (!IsFilledIn(New, "Please enter the new password.") ||
+        !IsFilledIn(Repeated, "Please type the new password again."))
+        return false;
     if (New.Text() != Repeated.Text()) {
         Message(QStringLiteral("The new passwords differ.  Please type them again."), ExclamationIcon);
         New.SetText({});

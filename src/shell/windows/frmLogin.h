@@ -24,13 +24,14 @@ private:
     Entry& Password;
 };
 
-// A user's new password, typed twice.
+// A user's new password, typed twice. It is never blank: who may log in without one is said in frmUsers.
 class frmPassword : public Window {
 public:
     frmPassword(int company, const QString& user);
 
 private:
     bool Save();
+    bool IsFilledIn(Entry& password, const char* request);
 
     int CompanyNumber;
     QString UserName;

@@ -1,5 +1,6 @@
 #include "shell/windows/frmOverride.h"
 
+#include "shared/Colleagues.h"
 #include "shell/Opening.h"
 #include "shell/windows/Shell.h"
 
@@ -31,6 +32,22 @@ bool SupervisorOverride(int company) {
                [company](const QString& password) { return CheckPassword(company, SystemManager, password); })
         .Run();
 }
+
+bool HaveStopped(const QStringList& users, const QString& refusal, const QString& title, bool& hasConsent) {
+    if (users.isEmpty() || !std::all_of(users.begin(), users.end(), IsElsewhere)) {
+        AppMsgBox(refusal, InformationIcon, title);
+        return false;
+    }
+    if (!AskCarefully(refusal + QStringLiteral("\n\nDid their computers stop without logging out?"), title))
+        return false;
+    hasConsent = hasConsent || SupervisorOverride();
+    if (!hasConsent) return false;
+    for (const QString& user : users) ForgetSession(user);
+    return true;
+}
+
+// So the processes ask it too.
+[[maybe_unused]] static const bool asks = (Colleagues().HaveStopped = HaveStopped, true);
 
 bool MayReadLedgerOf(const CompanyEntry& company) {
     const auto mayRead = [&company] { return Session().OtherCompanies.contains(company.Company); };

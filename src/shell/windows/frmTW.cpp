@@ -1,5 +1,6 @@
 #include "shell/windows/frmTW.h"
 
+#include "shared/Colleagues.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
@@ -33,9 +34,22 @@ QString PlainCaption(const char* caption) {
 
 bool MayUse(const MenuItem& item) {
     const QString access = QString::fromLatin1(item.Access);
+    if (!access.isEmpty()) RequirePresentBooks();
     return access.isEmpty() ||
            (access == QLatin1String(ManagerOnly) ? HasManagerAccess(PlainCaption(item.Caption))
                                                  : HasAccess(access));
+}
+
+// Only for a process it asks whether the computer of whoever is in the way has stopped.
+bool TakeLock(HeldLock& lock, const Requirements& needs) {
+    const QString title = *needs.Title ? QString::fromLatin1(needs.Title) : mainWindow->windowTitle(),
+                  refused = (*needs.Refused ? QString::fromLatin1(needs.Refused) + u'\n' : QString()) +
+                            QStringLiteral("%1");
+    if (needs.IsProcess()) return TakeOrAsk(lock, needs.Lock, refused, title, needs.Override);
+    QString reason;
+    if (lock.Take(QString::fromLatin1(needs.Lock), {}, {}, &reason)) return true;
+    AppMsgBox(refused.arg(reason), InformationIcon, title);
+    return false;
 }
 
 } // namespace
@@ -169,15 +183,9 @@ void frmTW::RunCommand(const MenuItem& item) {
     if (!MayUse(item) || !ConditionOf(name)) return;
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
-    if (needs.Backup && !OfferBackup(PlainCaption(item.Caption))) return;
+    if (needs.Backup && !OfferBackup(PlainCaption(item.Caption), needs.Override)) return;
     HeldLock lock;
-    QString reason;
-    if (*needs.Lock && !lock.Take(QString::fromLatin1(needs.Lock), {}, {}, &reason)) {
-        const QString refused = QString::fromLatin1(needs.Refused);
-        AppMsgBox(refused.isEmpty() ? reason : refused + u'\n' + reason, InformationIcon,
-                  *needs.Title ? QString::fromLatin1(needs.Title) : windowTitle());
-        return;
-    }
+    if (*needs.Lock && !TakeLock(lock, needs)) return;
     const QList<Window*> before = OpenWindows();
     CommandOf(name)();
     for (Window* window : OpenWindows())

@@ -3,6 +3,7 @@
 #include "shared/window/MainWindow.h"
 #include "shell/Access.h"
 #include "shell/Opening.h"
+#include "shell/windows/Shell.h"
 #include <QCheckBox>
 #include <QGroupBox>
 
@@ -100,8 +101,11 @@ bool frmUsers::SaveEntry() {
 
 bool frmUsers::DeleteEntry() {
     if (IsSystemManager(User.User())) return Refuse(QStringLiteral("The system manager cannot be deleted."));
-    if (OthersAtWork().contains(User.User(), Qt::CaseInsensitive))
-        return Refuse(QStringLiteral("User '%1' is logged in.").arg(User.User()));
+    if (bool hasConsent = false;
+        OthersAtWork().contains(User.User(), Qt::CaseInsensitive) &&
+        !HaveStopped({User.User()}, QStringLiteral("User '%1' is logged in.").arg(User.User()), windowTitle(),
+                     hasConsent))
+        return false;
     return EntryWindow::DeleteEntry();
 }
 

@@ -3,7 +3,7 @@
 #include "Windows.h"
 #include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
-#include "shell/Program.h"
+#include "shell/OtherComputer.h"
 #include "shell/Restore.h"
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmBackup.h"
@@ -264,9 +264,110 @@ TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
     EXPECT_EQ(Session().Access, u"GLP,GLR");
     User.Expect(QStringLiteral("access to Payroll reports."));
     Choose("mnuPRJournal");
+    clsUser ann;
+    ASSERT_TRUE(ann.Read("=", 2, "Ann"));
+    ann.Access = "PRR"; // by the manager, at another computer
+    ASSERT_TRUE(ann.Save());
+    Choose("mnuPRJournal");
+    ASSERT_EQ(OpenWindows().size(), 1);
+    OpenWindows().first()->Close();
+    Settle();
+    ASSERT_TRUE(ann.Delete());
+    User.Expect(QStringLiteral("access to Payroll reports."));
+    Choose("mnuPRJournal");
     User.Expect(QStringLiteral("Only the system manager"));
     Choose("mnuUsers");
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(ShellWindowsTest, EnterLeadsThroughANewPasswordWhichIsNeverBlank) {
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, SystemManager));
+    user.SetPassword(QStringLiteral("oak"));
+    ASSERT_TRUE(user.Save());
+    WhenOpens<frmPassword>([this](frmPassword& window) {
+        Type(QStringLiteral("oak"));
+        Press(Qt::Key_Return);
+        EXPECT_EQ(Focus()->objectName(), u"fldNew");
+        User.Expect(QStringLiteral("Please enter the new password."));
+        Press(Qt::Key_Return);
+        EXPECT_TRUE(CheckPassword(2, SystemManager, QStringLiteral("oak")));
+        Type(QStringLiteral("elm"));
+        Press(Qt::Key_Return);
+        EXPECT_EQ(Focus()->objectName(), u"fldRepeated");
+        EXPECT_EQ(Shown(window, "fldOld"), u"oak");
+        Type(QStringLiteral("elm"));
+        Press(Qt::Key_Return);
+    });
+    EXPECT_TRUE(frmPassword(2, SystemManager).Run());
+    EXPECT_TRUE(CheckPassword(2, SystemManager, QStringLiteral("elm")));
+}
+
+TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffHoldsUpNoProcess) {
+    Enter();
+    const Command close("mnuGLClosePeriod", [] { OpenWindow<frmProbe>(); });
+    const QString invoices = QStringLiteral("M01S1F01B"), vendor = QStringLiteral("BRIGHT"),
+                  stopped = QStringLiteral("User 'Ann' is working in 'AP Invoices and Credit Memos'.\n\nDid "
+                                           "their computers stop without logging out?");
+    const auto leave = [&] {
+        LogInElsewhere("ann");
+        ASSERT_TRUE(MultiUser().LockMe(invoices, vendor, {}, nullptr, QStringLiteral("Ann")));
+    };
+    leave();
+    QString reason;
+    EXPECT_FALSE(MultiUser().LockMe(invoices, vendor, {}, &reason));
+    EXPECT_TRUE(reason.contains(u"choose \"Backup\"")) << "an entry asks nothing";
+    User.Expect(stopped, AnswerNo);
+    Choose("mnuBackup");
+    MultiUser().ReleaseAll(QStringLiteral("Ann"));
+    for (const char* item : {"mnuBackup", "mnuGLProcess", "mnuGLClosePeriod", "mnuRestore", "mnuRepair"}) {
+        leave();
+        User.Expect(stopped, AnswerYes);
+        Consent(); // once
+        const QByteArray name = item;
+        if (name == "mnuBackup" || name == "mnuGLProcess")
+            WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
+        if (name == "mnuRestore") WhenOpens<frmRestore>([](frmRestore&) { Press(Qt::Key_Escape); });
+        if (name == "mnuRepair") User.Expect(QStringLiteral("Continue?"), AnswerNo);
+        Choose(item);
+        EXPECT_EQ(OpenWindows().size(), name == "mnuGLClosePeriod" ? 1 : 0) << item;
+        for (Window* window : OpenWindows()) window->Close();
+        Settle();
+        EXPECT_TRUE(OthersAtWork().isEmpty()) << item;
+    }
+}
+
+TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
+    const QString stopped = QStringLiteral("\n\nDid their computers stop without logging out?");
+    Enter();
+    LogInElsewhere("ann");
+    CompanyDatabase().Execute(QStringLiteral(
+        "INSERT INTO Locks(\"User\", \"Function\", \"System lock\") VALUES('Ann', 'M10S0F02', 'EX')"));
+    EndSession();
+    User.Expect(QStringLiteral("User 'Ann' is working in 'Restore'.") + stopped, AnswerYes);
+    Consent();
+    Enter();
+
+    CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+    LogInElsewhere("ann");
+    LogInElsewhere("manager");
+    EndSession();
+    User.Expect(QStringLiteral("ann, manager must exit first, since the company's data must be converted to "
+                               "this version.") +
+                    stopped,
+                AnswerYes);
+    Consent();
+    Enter();
+
+    LogInElsewhere("bookkeeper");
+    frmUsers& users = OpenWindow<frmUsers>();
+    TypeIn(users, "fldUser", Bookkeeper);
+    Press(Qt::Key_Tab);
+    User.Expect(QStringLiteral("User 'Bookkeeper' is logged in.") + stopped, AnswerYes);
+    Consent();
+    User.Expect(QStringLiteral("elete"), AnswerYes);
+    Click(users, "btnDelete");
+    EXPECT_FALSE(clsUser().Read("=", 2, Bookkeeper));
 }
 
 TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
