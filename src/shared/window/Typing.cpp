@@ -24,14 +24,16 @@ QString TypedInNumber(const QKeyEvent& typed) {
 
 QString TypingRules::Accepted(const QKeyEvent& typed, const QString& before) const {
     const bool isNumber = IsNumber(*this), isFirst = before.trimmed().isEmpty();
-    const bool afterDigit = isNumber && !before.isEmpty() && before.back().isDigit();
+    QStringView parting;
+    if (!before.isEmpty() && before.back().isDigit())
+        parting = isNumber ? u",:;/" : Filter == KeyFilter::Date ? u".,:; " : u"";
     QString accepted;
     for (QChar key : isNumber ? TypedInNumber(typed) : typed.text()) {
         if (isNumber && isFirst && key == u'(') key = u'-'; // (50.00)
         if (!Letters.isEmpty()) {
             key = key.toUpper();
             if (!Letters.contains(key)) continue;
-        } else if (Filter && !(afterDigit && QStringView(u",:;/").contains(key))) {
+        } else if (Filter && !parting.contains(key)) {
             key = FilterKeyAscii(key, *Filter);
             if (key.isNull()) continue;
         }
