@@ -1,5 +1,6 @@
 #include "conversion/DosConversion.h"
 #include "conversion/Payroll.h"
+#include "pr/PayrollChecks.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -358,7 +359,7 @@ void DosConversion::ConvertPayroll() {
     const DosFile employeeFile = File(QStringLiteral("PREMPL")),
                   deductionFile = File(QStringLiteral("PRDEDUCT"));
     if (!Require(employeeFile) || !IsComplete(deductionFile, QStringLiteral("Payroll"))) return;
-    if (clsPRHistory().ReadUnprocessed()) {
+    if (OtherPayrollAwaitsChecks(0)) {
         const QString reason = QStringLiteral("Payroll was not converted, because a payroll is in progress.  "
                                               "Please confirm its checks and convert the data again.");
         Log(reason);

@@ -32,6 +32,14 @@ QString WaitingPayroll(int ownProcess = 0) {
                           "them with 'Print Checks' first.");
 }
 
+// The payroll that can be taken back.
+bool ReadUnprinted(clsPRHistory& run) {
+    if (!run.ReadUnprocessed() || run.IsHandwritten()) return false;
+    const QList<PayrollCheck> checks = ChecksOfPayroll(run);
+    return !checks.isEmpty() && std::all_of(checks.begin(), checks.end(),
+                                            [](const PayrollCheck& check) { return check.Number == 0; });
+}
+
 // The lines share what is typed as they would be paid, or by their hours when they have no rate. One that
 // takes hours back keeps the pay for these.
 void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCardDetail::*pay,
@@ -83,10 +91,36 @@ HandwrittenCheck::HandwrittenCheck() {
 }
 
 bool HandwrittenCheck::MayBegin() {
-    QString problem = WaitingPayroll();
+    clsPRHistory payroll;
+    QString problem = ReadUnprinted(payroll) ? QString() : WaitingPayroll();
     if (problem.isEmpty()) problem = clsPRTax(ControlInfo().SysDate()).Missing();
     if (!problem.isEmpty()) AppMsgBox(problem, InformationIcon, Title);
     return problem.isEmpty();
+}
+
+bool HandwrittenCheck::TakeBackPayroll() {
+    clsPRHistory run;
+    if (!ReadUnprinted(run)) return true;
+    return RunInTransaction(CompanyDatabase(), Title, [&] {
+        if (!ReadUnprinted(run)) return;
+        clsPRTimeCardHeader cards;
+        const QStringList both = cards.TypedAnew(run.Process(), "%1: %2 hours and %3");
+        QString question = QStringLiteral(
+            "The last payroll is calculated, but its checks are not printed.  Take it back?\n\nIf "
+            "its checks are right, answer No and print them first.\n\nIf you answer Yes, its time "
+            "cards wait for the next calculation.  Whoever you pay by hand now is paid again then, "
+            "unless you delete his time card.");
+        if (!both.isEmpty())
+            question +=
+                QStringLiteral("\n\n") +
+                FirstLines(QStringLiteral("Hours were typed since.  These time cards will have both:"), both);
+        if (!AskCarefully(question, Title)) throw Abandoned{};
+        cards.TakeBack(run.Process());
+        run.Calculated = QString();
+        run.ItemsAgain = false;
+        run.TakenBack = true;
+        run.Save();
+    });
 }
 
 void HandwrittenCheck::ProposePeriod() {
@@ -238,8 +272,9 @@ void HandwrittenCheck::StorePayItems(clsPRTimeCardHeader& card) const {
 // The employee's taxes stand as they were typed, and the employer's share of them follows. His others are computed.
 void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRTimeCardHeader& card) {
     Money netPay = card.TotalPay();
-    FederalTax(Employee, card, tax, netPay);
-    StateTax(Employee, run, card, tax, netPay);
+    const EarlierWages earlier(run.PostDate(), run.Process(), Employee.Employee());
+    FederalTax(Employee, card, tax, netPay, earlier);
+    StateTax(Employee, run, card, tax, netPay, earlier);
     TakeTyped(Card, card, &clsPRTimeCardHeader::FederalWithholding, &clsPRTimeCardHeader::FICAWithholding,
               &clsPRTimeCardHeader::MedicareWithholding, &clsPRTimeCardHeader::StateWithholding,
               &clsPRTimeCardHeader::SUTWithholding, &clsPRTimeCardHeader::SDIWithholding);

@@ -14,8 +14,11 @@ class HandwrittenCheck {
 public:
     HandwrittenCheck(); // with the next number, on the processing date
 
-    // False, said why, while a calculated payroll awaits its checks or when taxes are missing.
+    // False, said why, while printed checks are to be confirmed or when taxes are missing.
     static bool MayBegin();
+    // A payroll that is calculated, and of which nothing is printed, goes back if the user agrees: it is then as if only
+    // its dates and accounts had been entered. True when none stands in the way.
+    static bool TakeBackPayroll();
 
     clsPRHistory Run; // what it posts to, and for which pay period
     clsPREmployee Employee;

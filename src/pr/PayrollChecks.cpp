@@ -213,26 +213,10 @@ QStringList LostChecks(const clsPRHistory& run) {
     return names;
 }
 
-QStringList ChecksAtOldRates(const clsPRHistory& run) {
-    const ReadLock together(CompanyDatabase());
-    QStringList changed;
-    if (run.Process() <= clsPRTimeCardHeader::Waiting || run.IsHandwritten()) return changed;
-    const auto pay = [](const clsPRTimeCardHeader& card) {
-        return card.RegularPay[ThisCard]() + card.OvertimePay[ThisCard]() + card.PremiumPay[ThisCard]();
-    };
-    clsPRTimeCardHeader cards;
-    clsPREmployee employee;
-    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
-        const Money printed = pay(card);
-        if (card.Check() != 0 || !card.TotalPay() || !employee.Read("=", card.Employee()) ||
-            employee.EmployeeType() == u"I")
-            continue;
-        clsPRCalculation().GrossPay(employee, card); // in memory
-        if (pay(card) != printed)
-            changed << QStringLiteral("%1 (%2 for %3)")
-                           .arg(employee.FullName(), printed.ToText(), pay(card).ToText());
-    }
-    return changed;
+QStringList ChangedChecks(const clsPRHistory& run) {
+    clsPRHistory stored;
+    if (run.IsHandwritten() || !stored.Read("=", run.Process())) return {};
+    return clsPRCalculation().ChangesSince(stored);
 }
 
 bool OtherPayrollAwaitsChecks(int process) {

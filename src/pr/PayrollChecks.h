@@ -28,8 +28,9 @@ struct PayrollCheck {
 QList<PayrollCheck> ChecksOfPayroll(const clsPRHistory& run); // of all whom it pays, in their order
 // The names of those for whom the payroll was calculated and who get no check now, since their cards went back.
 QStringList LostChecks(const clsPRHistory& run);
-// Whose rate was changed since: "Ann Miller ($1,000.00 for $1,200.00)".
-QStringList ChecksAtOldRates(const clsPRHistory& run);
+// Whose check would be another one if the payroll were calculated now: "Ann Miller: $947.46 instead of $897.46", the
+// present amount first.
+QStringList ChangedChecks(const clsPRHistory& run);
 // Whether the last run, unless it is that one, is calculated and awaits its checks: then no other may begin.
 bool OtherPayrollAwaitsChecks(int process);
 // False once another user has confirmed the run, or while another one awaits its checks.

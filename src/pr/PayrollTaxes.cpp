@@ -24,25 +24,23 @@ void Withhold(FieldArray<Money>& field, Money amount, Money added, Money& netPay
     field[ThisCard] = added + amount;
 }
 
+} // namespace
+
+EarlierWages::EarlierWages(const QDate& postDate, int process, const QString& employee) {
+    for (const PaidCheck& check : PaidChecks(YearStart(postDate), YearEnd(postDate), employee))
+        if (check.Process < process)
+            for (const int tax : {Taxes::FUTA, Taxes::SUTA, Taxes::SDI})
+                sums[{check.Employee.toUpper(), tax}] += check.Wages.Taxed(Taxes::Bits(tax));
+}
+
 // A tax whose rate may change within the year, and from state to state: the wages count against its yearly
 // limit.
-class YearlyTax {
-public:
-    explicit YearlyTax(const clsPRTimeCardHeader& card, const clsPRTax& tax)
-        : earlier(PaidChecks(YearStart(tax.PostDate()), YearEnd(tax.PostDate()), card.Employee())) {
-        earlier.removeIf([&](const PaidCheck& check) { return check.Process >= card.Process(); });
-    }
-    Money On(const TaxableWages& wages, Taxes::Bits kind, double rate, Money base) const {
-        Money earned;
-        for (const PaidCheck& check : earlier) earned += check.Wages.Taxed(kind);
-        return std::clamp(base - earned, Money(), std::max(wages.Of(kind), Money())).Times(rate);
-    }
-
-private:
-    QList<PaidCheck> earlier; // of the employee
-};
-
-} // namespace
+Money EarlierWages::TaxOn(const TaxableWages& wages, const QString& employee, int tax, double rate,
+                          Money base) const {
+    return std::clamp(base - sums.value({employee.toUpper(), tax}), Money(),
+                      std::max(wages.Of(Taxes::Bits(tax)), Money()))
+        .Times(rate);
+}
 
 void ToTheLimitsOfNetPay(Money& amount, Money& netPay) {
     amount = std::clamp(amount.Rounded(), Money(), std::max(netPay, Money()));
@@ -72,7 +70,8 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
     return {};
 }
 
-void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& tax, Money& netPay) {
+void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& tax, Money& netPay,
+                const EarlierWages& earlier) {
     const TaxableWages wages(card, tax);
     const QString status = employee.FederalMaritalStatus();
     const int periods = employee.PayPeriods();
@@ -108,11 +107,11 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
     tax.FUTARateAndCutoff(rate, base);
     card.EmployersFUTA[ThisCard] =
         wages.AddedTo(Taxes::FUTA) +
-        YearlyTax(card, tax).On(wages, Taxes::FUTA, rate - tax.FUTAStateCredit(), base);
+        earlier.TaxOn(wages, card.Employee(), Taxes::FUTA, rate - tax.FUTAStateCredit(), base);
 }
 
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
-              Money& netPay) {
+              Money& netPay, const EarlierWages& earlier) {
     const TaxableWages wages(card, tax);
     StateCheck check{{employee.WorkingState(), employee.MaritalStatus()}, employee.PayPeriods()};
     Money income;
@@ -140,9 +139,8 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
     card.SUTARate = state.SUTEmployerRate();
     card.SUTABase = state.SUTEmployerCutoff();
 
-    const YearlyTax yearly(card, tax);
     const auto share = [&](Taxes::Bits kind, double percentage, Money cutoff) {
-        return yearly.On(wages, kind, percentage / 100, cutoff);
+        return earlier.TaxOn(wages, card.Employee(), kind, percentage / 100, cutoff);
     };
     Withhold(card.SUTWithholding, share(Taxes::SUTA, state.SUTEmployeeRate(), state.SUTEmployeeCutoff()), {},
              netPay);

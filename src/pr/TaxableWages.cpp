@@ -22,9 +22,8 @@ TaxableWages::TaxableWages(clsPRTimeCardHeader& card, clsPRTax& tax)
     if (!state.Read("=", card.State())) state.AddNew();
     Defer(amount, card.x401k[YearToDate]() + amount, tax.Federal401kCutoff(), state);
 
-    clsPRDeductionDetail details(card.DataFile());
     clsPRDeduction item(card.DataFile());
-    for (clsPRDeductionDetail& detail : Each(details, "PrimaryKey", card.Employee(), card.Process()))
+    for (const clsPRDeductionDetail& detail : card.PayItems())
         if (item.ReadTaken(detail))
             items.append(
                 {item.Func(), item.TaxBits(), item.AddTaxBits(), item.TaxBits(), detail.TotalAmount()});

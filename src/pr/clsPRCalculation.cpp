@@ -165,7 +165,6 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
                                          Money& netPay) {
     clsPRDeductionAssignment assignments(card.DataFile());
     clsPRDeduction item(card.DataFile());
-    clsPRDeductionDetail detail(card.DataFile());
     std::set<std::pair<QString, QString>> calculated;
     for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee())) {
         if (!item.Read("=", assigned.Deduction(), assigned.State())) continue;
@@ -173,9 +172,13 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
             if (item.IsInUse(run, card.Employee()) && !problems.contains(problem)) problems << problem;
             continue;
         }
-        detail.Begin(card, item);
         if (!calculated.insert({item.Deduction().toUpper(), item.State()}).second) continue; // assigned twice
-        if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) continue;
+        clsPRDeductionDetail& detail = card.PayItems.Add();
+        detail.Begin(card, item);
+        if (!item.IsTimeToPay(run, card.Employee(), beforeTaxes, detail)) {
+            card.PayItems().pop_back();
+            continue;
+        }
         if (item.IsForLines()) {
             for (const clsPRTimeCardDetail& line : card.Detail())
                 if (item.IsTimeToPayDetail(line)) item.CalculateDetail(run, line, detail, netPay);
@@ -183,10 +186,66 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
             item.Calculate(card, run, detail, netPay, taken.Of(card.Employee(), item));
         }
         const Money amount = detail.TotalAmount();
-        if (amount.IsZero()) continue;
-        detail.Save();
-        AddPayItem(item, amount, card);
+        if (amount.IsZero())
+            card.PayItems().pop_back();
+        else
+            AddPayItem(item, amount, card);
     }
+}
+
+void clsPRCalculation::FromGrossToNet(clsPREmployee& employee, const clsPRHistory& run,
+                                      clsPRTimeCardHeader& card, clsPRTax& tax, const EarlierWages& earlier) {
+    card.State = employee.WorkingState();
+    card.Process = run.Process();
+    card.PayItems().clear();
+    card.x401k[ThisCard] = Money();
+    card.RefreshHistoricalTotals(run);
+    Money netPay = card.TotalPay();
+    DeductionsAndPays(run, card, true, netPay);
+    FederalTax(employee, card, tax, netPay, earlier);
+    StateTax(employee, run, card, tax, netPay, earlier);
+    DeductionsAndPays(run, card, false, netPay);
+}
+
+QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
+    const ReadLock together(CompanyDatabase());
+    clsPRTax tax(run.PostDate());
+    const ReadLock taxes(tax.DataFile());
+    ControlInfo().Read();
+    // The employer's taxes leave the net pay as it is.
+    const bool limitsMatter =
+        !CompanyDatabase()
+             .QueryValue(QStringLiteral("SELECT 1 FROM \"PR State Tax\" WHERE \"SUT Employee "
+                                        "rate\" <> 0 OR \"SDI Employee rate\" <> 0"))
+             .IsNull();
+    const EarlierWages earlier = limitsMatter ? EarlierWages(run.PostDate(), run.Process()) : EarlierWages();
+    taken = run.ItemsAgain() ? TakenItems() : TakenItems(run);
+    const QStringList calculated = run.Calculated().split(u'\n'); // not by an older program
+    QStringList leftOut;                                          // such as who has left before the period
+    for (const NamedEmployee& each : WhoIsLeftOut(run)) leftOut << each.Employee;
+    QStringList changes;
+    clsPRTimeCardHeader cards;
+    clsPREmployee employee;
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
+        if (card.Check() != 0 || !calculated.contains(card.Employee()) ||
+            !employee.Read("=", card.Employee()) || employee.EmployeeType() == u"I")
+            continue;
+        if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty()) {
+            changes << problem;
+            continue;
+        }
+        const Money pay = card.TotalPay(), net = card.NetPay();
+        const bool isPaid = GrossPay(employee, card) && !leftOut.contains(card.Employee());
+        if (isPaid) FromGrossToNet(employee, run, card, tax, earlier);
+        const Money newNet = isPaid ? card.NetPay() : Money();
+        const QString text = employee.FullName() + QStringLiteral(": %1 instead of %2");
+        if (newNet != net)
+            changes << text.arg(net.ToText(), newNet.ToText());
+        else if (card.TotalPay() != pay) // deductions take what is left
+            changes << text.arg(pay.ToText(), card.TotalPay().ToText()) +
+                           QStringLiteral(" before deductions");
+    }
+    return changes;
 }
 
 bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList& leftOut, bool itemsAgain) {
@@ -208,6 +267,8 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         run.RenewNumber();
         run.PROTRate = ControlInfo().PayrollOvertimeRate();
         run.PayrollPremiumRate = ControlInfo().PayrollPremiumRate();
+        run.ItemsAgain = itemsAgain;
+        run.TakenBack = false;
         SetEntered(run);
         run.Save();
         if (const QStringList anew = clsPRTimeCardHeader().TypedAnew(run.Process());
@@ -220,6 +281,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
                           Title))
             throw Abandoned{};
         clsPRTimeCardHeader().ReturnToWaiting(run.Process());
+        const EarlierWages earlier(run.PostDate(), run.Process());
         taken = itemsAgain ? TakenItems() : TakenItems(run);
 
         QStringList codes = run.Employees(false), known = run.Calculated().split(u'\n', Qt::SkipEmptyParts);
@@ -245,16 +307,7 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
                 (employee.PayPeriods() > 0 ? problems : skipped) << problem;
                 continue;
             }
-            card.State = employee.WorkingState();
-            card.Process = run.Process();
-            card.Save(); // pay items belong to it
-            Money netPay = card.TotalPay();
-            card.RefreshHistoricalTotals(run);
-            card.x401k[ThisCard] = Money();
-            DeductionsAndPays(run, card, true, netPay);
-            FederalTax(employee, card, tax, netPay);
-            StateTax(employee, run, card, tax, netPay);
-            DeductionsAndPays(run, card, false, netPay);
+            FromGrossToNet(employee, run, card, tax, earlier);
             if (card.NetPay() < Money())
                 problems << QStringLiteral("The pay of %1 comes to %2.")
                                 .arg(employee.FullName(), card.NetPay().ToText());

@@ -103,7 +103,7 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 bool clsPRHistory::ReadUnprocessed() {
     if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
         clsPRTimeCardHeader card(DataFile());
-        if (!card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
+        if (!TakenBack() && !card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
             TakeProposedDates();
             PayrollCashAccount = ControlInfo().PayrollCashAccount;
         }

@@ -61,6 +61,8 @@ public:
     Field<bool> PayrollUseJCOverheadCategory{this, "Payroll Use JC overhead category"};
     // The employees for whom it was calculated, one a line: who has lost his check since is told by them.
     Field<QString> Calculated{this, "Calculated employees"};
+    Field<bool> ItemsAgain{this, "Pay items again"}; // also those that earlier checks of the period had taken
+    Field<bool> TakenBack{this, "Taken back"};       // after its calculation: its cards wait for the next one
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
@@ -92,7 +94,8 @@ public:
     QStringList Employees(bool onlyProcessed, bool force = false);
 
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
-    // without cards has only got its other accounts, and takes its dates and the cash account anew.
+    // without cards has only got its other accounts, and takes its dates and the cash account anew, unless it was
+    // taken back.
     bool ReadUnprocessed();
     void Begin();        // a new one with the company's settings
     void TakeSettings(); // the company's as they are now, but for a cash account that the run has

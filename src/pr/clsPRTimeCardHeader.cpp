@@ -1,7 +1,6 @@
 #include "pr/clsPRTimeCardHeader.h"
 
 #include "ap/APLibrary.h"
-#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
 #include "pr/clsPRHistory.h"
 #include "shared/Messages.h"
@@ -118,7 +117,31 @@ void clsPRTimeCardHeader::ReturnToWaiting(int process) {
     transaction.Commit();
 }
 
-QStringList clsPRTimeCardHeader::TypedAnew(int process) {
+void clsPRTimeCardHeader::TakeBack(int process) {
+    clsPRTimeCardHeader cards(DataFile());
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", process)) {
+        if (card.Check() != 0) continue;
+        clsPRTimeCardHeader typed(DataFile());
+        if (!typed.Read("=", card.Employee(), Waiting)) {
+            typed.AddNew();
+            typed.Employee = card.Employee;
+            typed.EnteredBy = card.EnteredBy;
+            typed.EnteredAt = card.EnteredAt;
+        }
+        typed.WeeksWorked = short(typed.WeeksWorked() + card.WeeksWorked());
+        for (const clsPRTimeCardDetail& line : card.Detail()) {
+            clsPRTimeCardDetail& kept = typed.Detail.Add();
+            kept.Assign(line);
+            kept.Counter = 0;
+            kept.RegularPay = kept.OvertimePay = kept.PremiumPay = Money();
+        }
+        card.Delete();
+        // A salary needs no card.
+        if (!typed.Detail().empty() || typed.WeeksWorked()) typed.Save();
+    }
+}
+
+QStringList clsPRTimeCardHeader::TypedAnew(int process, const char* text) {
     const auto hours = [](clsPRTimeCardHeader& card) {
         double sum = 0;
         for (const clsPRTimeCardDetail& line : card.Detail()) sum += line.TotalHours();
@@ -130,8 +153,7 @@ QStringList clsPRTimeCardHeader::TypedAnew(int process) {
     for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", process))
         if (card.Check() == 0 && !card.Detail().empty() && typed.Read("=", card.Employee(), Waiting) &&
             employee.Read("=", card.Employee()))
-            texts << QStringLiteral("%1: %2 hours in place of %3")
-                         .arg(employee.FullName(), hours(typed), hours(card));
+            texts << QString::fromLatin1(text).arg(employee.FullName(), hours(typed), hours(card));
     return texts;
 }
 
@@ -213,6 +235,7 @@ bool clsPRTimeCardHeader::ReadKeys(const char* operation, const Values& keys) {
 bool clsPRTimeCardHeader::DeleteKeys(const Values& keys) {
     if (!Record::DeleteKeys(keys)) return false;
     Detail.Forget();
+    PayItems.Forget();
     return true;
 }
 
@@ -250,6 +273,7 @@ void clsPRTimeCardHeader::Store(Bookmark at) {
     }
     Write(at);
     if (Detail.InUse()) Detail.Save();
+    if (PayItems.InUse()) PayItems.Save();
     transaction.Commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRTimeCardDetail.h"
 #include "shared/data/OwnedRows.h"
 
@@ -75,7 +76,8 @@ public:
     Field<int> UndistributedGL{this, "Undistributed GL expense"};
     Field<int> DistributedGL{this, "Distributed GL expense"};
 
-    OwnedRows<clsPRTimeCardDetail> Detail{this}; // its lines, saved with it
+    OwnedRows<clsPRTimeCardDetail> Detail{this};    // its lines, saved with it
+    OwnedRows<clsPRDeductionDetail> PayItems{this}; // what a run has computed of them, saved with it too
 
     double TotalHours(Period period = ThisCard) const;
     Money TotalPay(Period period = ThisCard) const;
@@ -98,7 +100,9 @@ public:
     // check stay, and one that was typed anew meanwhile takes the place of the run's.
     void ReturnToWaiting(int process);
     // Those of the run's cards whose hours go then: "Ann Hill: 8.00 hours in place of 40.00"
-    QStringList TypedAnew(int process);
+    QStringList TypedAnew(int process, const char* text = "%1: %2 hours in place of %3");
+    // The run's cards wait again as they were typed, and what was typed meanwhile is added to theirs.
+    void TakeBack(int process);
 
     // Saves the weeks and lines that a user has typed as the card that waits, wherever a calculation has moved
     // the employee's card meanwhile. A paid card stays as it is, and what someone else has typed is asked for.
@@ -130,7 +134,10 @@ public:
 
 protected:
     void Describe(TableLayout& layout) const override;
-    void Loaded() override { Detail.Forget(); }
+    void Loaded() override {
+        Detail.Forget();
+        PayItems.Forget();
+    }
     // "=" with the employee alone reads the card that waits, else the latest one when it has no check.
     bool ReadKeys(const char* operation, const Values& keys) override;
     bool DeleteKeys(const Values& keys) override;

@@ -1,10 +1,12 @@
 #include "Company.h"
 #include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
+#include <QTemporaryDir>
 
 namespace {
 
@@ -227,6 +229,7 @@ TEST_F(CalculationTest, ASecondCheckTakesOnlyWhatIsLeftOfFlatItems) {
         EXPECT_EQ(TakenItems(Run).Employees(Run).size(), period == end);
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run, {}, again));
         EXPECT_EQ(taken(), amounts);
+        EXPECT_EQ(ChangedChecks(Run), QStringList());
     }
     ConfirmChecks();
     StartRun(QDate(2010, 9, 17));
@@ -234,6 +237,71 @@ TEST_F(CalculationTest, ASecondCheckTakesOnlyWhatIsLeftOfFlatItems) {
     TypeTimeCard("1", {{"100", 4}});
     ASSERT_TRUE(Calculate());
     EXPECT_EQ(taken(), u"JOB 5.00 SAVE 10.50");
+}
+
+TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
+    AddItem({"HEALTH", "MD", "F", 42.5});
+    AddItem({"COURT", "MD", "F", 150});
+    for (const auto& [code, rate] : {std::pair("0001", 25), {"0002", 27}}) {
+        clsPRCraft craft;
+        craft.AddNew();
+        craft.Craft = code;
+        craft.RegularRate = Money(rate);
+        ASSERT_TRUE(craft.Save());
+    }
+    AddItem({"DUES", "MD", "F", 20, "EP", {}, "A", "100"});
+    for (const char* code : {"2", "3", "4", "5", "6", "7", "8"}) AddEmployee(code, "S", 1000_usd);
+    Assign("2", {"HEALTH"});
+    Assign("3", {"HEALTH"});
+    TypeTimeCard("1", {{"100", 40, 0, "0001"}});
+    ASSERT_TRUE(Calculate());
+    EXPECT_EQ(ChangedChecks(Run), QStringList());
+
+    const auto correct = [](const char* code, const std::function<void(clsPREmployee&)>& change) {
+        clsPREmployee employee;
+        ASSERT_TRUE(employee.Read("=", code));
+        change(employee);
+        ASSERT_TRUE(employee.Save());
+    };
+    Assign("2", {"HEALTH", "COURT"});
+    clsPRDeduction health;
+    ASSERT_TRUE(health.Read("=", "HEALTH"));
+    health.Amount = 50;
+    ASSERT_TRUE(health.Save());
+    correct("4", [](clsPREmployee& employee) { employee.FederalExemptions = 0; });
+    correct("5", [](clsPREmployee& employee) { employee.FederalMaritalStatus = "M"; });
+    correct("6", [](clsPREmployee& employee) {
+        employee.WorkingState = "CO";
+        clsPRStateExemptions& filed = employee.StateExemptions.Add();
+        filed.State = "CO";
+        filed.Status = "S";
+    });
+    correct("7", [](clsPREmployee& employee) { employee.FederalMaritalStatus = ""; });
+    correct("8", [](clsPREmployee& employee) { employee.City = "Austin"; });
+    Assign("1", {"DUES"}); // another union
+    const QStringList before = Stored();
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("TW001.MDB"));
+    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {file});
+    CompanyDatabase().Open(file);
+    QStringList changes;
+    {
+        Database colleague(file);
+        const Transaction posts(colleague);
+        changes = ChangedChecks(Run);
+    }
+    EXPECT_EQ(Stored(), before);
+    ASSERT_EQ(changes.size(), 7) << qPrintable(changes.join(u'\n'));
+    EXPECT_EQ(changes[0], u"Ann Miller 1: $799.58 instead of $779.58");
+    EXPECT_EQ(changes[1], u"Ann Miller 2: $757.08 instead of $599.58"); // 150.00, and 50.00 for 42.50
+    EXPECT_EQ(changes[2], u"Ann Miller 3: $757.08 instead of $749.58");
+    EXPECT_EQ(changes.takeAt(6), u"Please enter a Federal marital status for Ann Miller 7.");
+    correct("7", [](clsPREmployee& employee) { employee.FederalMaritalStatus = "S"; });
+    ASSERT_TRUE(Calculate());
+    for (int employee = 1; employee <= 6; ++employee)
+        EXPECT_EQ(changes[employee - 1].section(u' ', -1),
+                  NetPay(QByteArray::number(employee).constData(), Run.Process()).ToText());
+    EXPECT_EQ(ChangedChecks(Run), QStringList());
 }
 
 TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {

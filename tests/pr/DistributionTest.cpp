@@ -58,6 +58,65 @@ TEST_F(DistributionTest, TheEmployersTaxesFollowThePay) {
     EXPECT_EQ(payment.Amount(), 600_usd);
 }
 
+// After payday: the next time card takes them from there and gives them to the right one.
+TEST_F(DistributionTest, HoursOnTheWrongJobMoveWithTheNextTimeCard) {
+    clsJCJob job;
+    job.AddNew();
+    job.Job = "300";
+    ASSERT_TRUE(job.Save());
+    AddCategory("100", "Framing", "300");
+    AddEmployee("2", "S", 1000_usd);
+    clsPRDeduction pension; // charged to the jobs by the hour
+    pension.AddNew();
+    pension.Deduction = "PENS";
+    pension.Func = "EC";
+    pension.Method = "H";
+    pension.Frequency = "EP";
+    pension.Amount = 2;
+    pension.JobParse = "200-300";
+    pension.CreditAccount = Dues;
+    pension.DebitAccount = Bonus;
+    ASSERT_TRUE(pension.Save());
+    for (const char* code : {"1", "2"}) pension.AssignDeduction(QString::fromLatin1(code), {"PENS"});
+    clsPRHistory first;
+    first.Assign(Run);
+    first.PayrollPostOverheadToJC = true;
+    first.PayrollOverheadPostingCategory = "100";
+    first.PayrollOverheadPostingClass = "O";
+    QStringList totals[2];
+    for (const bool isWrong : {false, true}) {
+        for (const char* table :
+             {"PR Time card header", "PR History", "GL Postings", "JC Detail", "JC Payments"})
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"%1\"").arg(QLatin1String(table)));
+        for (const int week : {1, 2}) {
+            Run.Assign(first);
+            for (const char* code : {"1", "2"})
+                if (week == 1)
+                    Work(code, isWrong ? QList<WorkedHours>{{"200", 40}}
+                                       : QList<WorkedHours>{{"200", 32}, {"300", 8}});
+                else
+                    Work(code, isWrong ? QList<WorkedHours>{{"200", 40}, {"200", -8}, {"300", 8}}
+                                       : QList<WorkedHours>{{"200", 40}});
+            Calculate();
+            ASSERT_TRUE(Post());
+            CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR History\" SET \"Starting check\" = 5001"));
+        }
+        for (const char* sums :
+             {"SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP BY 1",
+              "SELECT Job, Class, sum(Amount), sum(Hours) FROM \"JC Detail\" GROUP BY 1, 2",
+              "SELECT Employee, sum(\"Regular pay\"), sum(\"Federal withholding\"), sum(\"FICA "
+              "withholding\"), "
+              "sum(\"Employer's FUTA\") FROM \"PR Time card header\" GROUP BY 1"})
+            for (const Values& row : CompanyDatabase().Query(QString::fromLatin1(sums))) {
+                QStringList cells;
+                for (const Value& cell : row) cells << cell.ToText();
+                totals[isWrong] << cells.join(u'|');
+            }
+    }
+    EXPECT_EQ(totals[0].size(), 9);
+    EXPECT_EQ(totals[1], totals[0]);
+}
+
 TEST_F(DistributionTest, EachAmountHasItsAccount) {
     clsPRStateTax texas;
     texas.AddNew();

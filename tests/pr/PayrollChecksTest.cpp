@@ -2,6 +2,7 @@
 #include "Reports.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLPosting.h"
+#include "pr/HandwrittenCheck.h"
 #include "pr/PayrollBooks.h"
 #include "pr/PrintPayrollCheck.h"
 #include "pr/TaxableWages.h"
@@ -543,6 +544,32 @@ protected:
             item.Save();
         }
     }
+    // Before that it is told whose check changes, and nobody else's.
+    bool CalculateAnew() {
+        QHash<QString, Money> before;
+        QStringList changed;
+        if (clsPRTimeCardHeader().TypedAnew(Run.Process()).isEmpty() && !Run.IsHandwritten()) {
+            for (const PayrollCheck& check : ChecksOfPayroll(Run)) before[check.Name] = check.NetPay;
+            for (const QString& text : ChangedChecks(Run))
+                if (!text.endsWith(u"before deductions")) changed << text.section(u':', 0, 0);
+        }
+        if (!Calculate()) return false;
+        QStringList others;
+        for (const PayrollCheck& check : ChecksOfPayroll(Run))
+            if (const Money former = before.value(check.Name, check.NetPay); former != check.NetPay)
+                others << check.Name;
+        EXPECT_EQ(changed, others);
+        EXPECT_EQ(ChangedChecks(Run), QStringList());
+        return true;
+    }
+    static double UnpaidHours() {
+        double hours = 0;
+        clsPRTimeCardHeader cards;
+        for (clsPRTimeCardHeader& card : Each(cards))
+            if (card.Check() == 0)
+                for (const clsPRTimeCardDetail& line : card.Detail()) hours += line.TotalHours();
+        return hours;
+    }
     void StartRun() {
         if (Run.ReadUnprocessed()) return;
         SetAccounts();
@@ -595,7 +622,7 @@ protected:
 } // namespace
 
 TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
-    int confirmed = 0, voided = 0;
+    int confirmed = 0, voided = 0, takenBack = 0;
     for (int step = 0; step < 500 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         switch (Any(9)) {
@@ -609,7 +636,12 @@ TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
         case 3:
         case 4:
             StartRun();
-            Calculate();
+            CalculateAnew();
+            if (Any(4) == 0) {
+                const double hours = UnpaidHours();
+                takenBack += HandwrittenCheck::TakeBackPayroll() && ChecksOfPayroll(Run).isEmpty();
+                EXPECT_EQ(UnpaidHours(), hours);
+            }
             break;
         case 5:
         case 6:
@@ -631,6 +663,7 @@ TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
     }
     EXPECT_GT(confirmed, 10);
     EXPECT_GT(voided, 10);
+    EXPECT_GT(takenBack, 10);
     if (Run.ReadUnprocessed()) CancelPayrollChecks(Run);
     while (!HasFailure()) {
         const QList<PayrollCheck> checks = ChecksToVoid();
@@ -641,4 +674,76 @@ TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
     EXPECT_EQ(Sum("SELECT sum(abs(total)) FROM (SELECT sum(Amount) AS total FROM \"GL Postings\" GROUP BY "
                   "Account)"),
               0_usd);
+}
+
+TEST_F(PayrollAgrees, APayrollThatIsTakenBackLeavesNoTrace) {
+    Run.SaveInControlInformation();
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("copy"));
+    const auto payByHand = [this](const QString& employee) {
+        HandwrittenCheck check;
+        ASSERT_TRUE(check.Employee.Read("=", employee));
+        check.Card.CheckDate = Run.PostDate();
+        check.Card.RegularPay[ThisCard] = 333.33_usd;
+        for (HandwrittenCheck::PayItem& item : check.Items)
+            if (item.Deduction == Items[0]) item.Amount = 5_usd;
+        check.IsSalary = false;
+        ASSERT_TRUE(check.Record(true) && check.Confirm(true));
+    };
+    // The figures of all cards, pay items and postings; runs are numbered otherwise.
+    const auto figures = [] {
+        QStringList all;
+        for (const char* rows :
+             {"SELECT c.*, l.* FROM \"PR Time card header\" c LEFT JOIN \"PR Time Card Detail\" l USING "
+              "(Employee, "
+              "Process) ORDER BY c.Employee, c.Process, Counter",
+              "SELECT * FROM \"PR Deduction detail\" ORDER BY Employee, Process, Deduction",
+              "SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP BY 1 ORDER BY 1",
+              "SELECT Job, Category, Class, sum(Amount), sum(Hours) FROM \"JC Detail\" GROUP BY 1, 2, 3"}) {
+            const Rows found = CompanyDatabase().Query(QString::fromLatin1(rows));
+            for (const Values& row : found) {
+                QStringList cells;
+                for (int column = 0; column < row.size(); ++column)
+                    if (const QString name = found.Columns()[column];
+                        name != u"Process" && name != u"Entered at" && name != u"Key")
+                        cells << row[column].ToText();
+                all << cells.join(u'|');
+            }
+        }
+        return all;
+    };
+    for (int week = 0; week < 12 && !HasFailure(); ++week) {
+        SCOPED_TRACE(week);
+        for (int change = 0; change < 4; ++change) {
+            TypeHours();
+            ChooseItems();
+        }
+        const QString employee = Anybody();
+        const std::mt19937 random = Random;
+        QFile::remove(copy);
+        CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {copy});
+        QStringList withIt;
+        for (const bool takesBack : {true, false}) {
+            Random = random;
+            StartRun();
+            if (takesBack) {
+                const QStringList before = figures();
+                ASSERT_TRUE(Calculate());
+                ASSERT_TRUE(HandwrittenCheck::TakeBackPayroll());
+                EXPECT_EQ(figures(), before);
+            }
+            payByHand(employee);
+            if (takesBack) EXPECT_TRUE(Run.ReadUnprocessed());
+            ASSERT_TRUE(Calculate());
+            Next = NextPayrollCheck(Run);
+            PrintPayrollChecks(Run, Next);
+            ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+            if (!takesBack) break;
+            withIt = figures();
+            CompanyDatabase().ReplaceContent(copy);
+            ControlInfo().Read();
+            --Week;
+        }
+        EXPECT_EQ(figures(), withIt);
+    }
 }

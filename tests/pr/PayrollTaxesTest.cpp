@@ -33,9 +33,10 @@ protected:
     void Calculate() {
         clsPRTax tax(QDate(2010, 9, 15));
         NetPay = Card.TotalPay();
-        FederalTax(Employee, Card, tax, NetPay);
-        StateTax(Employee, Run, Card, tax, NetPay);
+        FederalTax(Employee, Card, tax, NetPay, Earlier());
+        StateTax(Employee, Run, Card, tax, NetPay, Earlier());
     }
+    EarlierWages Earlier() const { return {QDate(2010, 9, 15), Card.Process(), Card.Employee()}; }
     void AddStateTax(const char* code, double employeeRate, double employerRate, Money cutoff) {
         clsPRStateTax state;
         state.AddNew();
@@ -144,7 +145,7 @@ TEST_F(PayrollTaxesTest, TaxesTakeNoMoreThanThereIs) {
     Card.TaxableOtherDeductions[ThisCard] = 95_usd;
     clsPRTax tax(QDate(2010, 9, 15));
     NetPay = 5_usd;
-    FederalTax(Employee, Card, tax, NetPay);
+    FederalTax(Employee, Card, tax, NetPay, Earlier());
     EXPECT_EQ(Card.FICAWithholding[ThisCard](), 5_usd);
     EXPECT_EQ(Card.MedicareWithholding[ThisCard](), Money());
     EXPECT_EQ(Card.NetPay(), Money());
@@ -189,11 +190,11 @@ TEST_F(PayrollTaxesTest, PayItemsChangeTheWagesOfTheirTaxes) {
 
     const Money income = [&] {
         Money netPay = 1000_usd;
-        FederalTax(Employee, Card, tax, netPay);
+        FederalTax(Employee, Card, tax, netPay, Earlier());
         return Card.FederalWithholding[ThisCard]();
     }();
     Money netPay = 1000_usd;
-    FederalTax(Employee, Card, tax, netPay);
+    FederalTax(Employee, Card, tax, netPay, Earlier());
     EXPECT_EQ(Card.FederalWithholding[ThisCard](), income); // what the deduction adds counts once
     EXPECT_GT(income, 20_usd);
 }

@@ -164,8 +164,10 @@ Entry& frmPREmployee::MakeAccount(Form& form, const char* name, const char* labe
 }
 
 void frmPREmployee::MakeRates() {
-    PayRate = &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
-                   .Hint("Enter the hourly rate, or the salary for one pay period");
+    PayRate =
+        &Rates.Amount("fldPayRate", QStringLiteral("Pay rate"), &Employee.PayRate)
+             .Hint("Enter the hourly rate, or the salary for one pay period.  A new rate holds for all hours "
+                   "that aren't paid yet");
     PayPeriods = &Rates.Number("fldPayPeriods", QStringLiteral("Pay periods per year"), &Employee.PayPeriods);
     Form& yearly = Rates.Column();
     yearly.Number("fldVacationYear", QStringLiteral("Vacation hours per year"),

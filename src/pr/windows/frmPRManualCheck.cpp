@@ -32,6 +32,7 @@ frmPRManualCheck::frmPRManualCheck()
 // The face of the check
 
 void frmPRManualCheck::SetUpFace() {
+    FacePage.Note(QStringLiteral("For a check that was lost, see \"A payroll check was lost\" in the help."));
     const ReadLock together(CompanyDatabase());
     ShowCompany(Company);
     CodeList employees;
@@ -399,4 +400,6 @@ static const Command handwrittenCheck(
                   QStringLiteral("Handwritten Check Wizard"));
         return false;
     },
-    [] { OpenWindow<frmPRManualCheck>(); });
+    [] {
+        if (HandwrittenCheck::TakeBackPayroll()) OpenWindow<frmPRManualCheck>();
+    });

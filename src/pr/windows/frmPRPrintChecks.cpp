@@ -8,7 +8,31 @@
 #include "shared/clsMultiUser.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
+
+// As high as its lines, or else it scrolls, so that what stands below stays in sight.
+class frmPRPrintChecks::NameList : public QPlainTextEdit {
+public:
+    explicit NameList(QWidget* parent) : QPlainTextEdit(parent) {
+        setObjectName(QStringLiteral("lstChanged"));
+        setReadOnly(true);
+        setFocusPolicy(Qt::ClickFocus);
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    }
+    void Show(const QStringList& lines) {
+        setPlainText(lines.join(u'\n'));
+        setVisible(!lines.isEmpty());
+        updateGeometry();
+    }
+    QSize sizeHint() const override {
+        const int around =
+            2 * (frameWidth() + int(document()->documentMargin())) + fontMetrics().lineSpacing() / 3;
+        return {QPlainTextEdit::sizeHint().width(),
+                std::min(blockCount(), 6) * fontMetrics().lineSpacing() + around};
+    }
+    QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }
+};
 
 frmPRPrintChecks::frmPRPrintChecks()
     : Wizard(QStringLiteral("Print Payroll Checks")), PayrollProcess("Payroll Print Checks") {
@@ -23,7 +47,11 @@ frmPRPrintChecks::frmPRPrintChecks()
     cash = load.Note({}, "txtCash");
     next = load.Note({}, "txtNext");
     somePaid = load.Note(QStringLiteral("Some employees have already been paid."), "txtSomePaid");
-    missing = load.Note({}, "txtMissing");
+    missing = load.Note(QStringLiteral("Changed since the calculation.  If you print now, they get:"),
+                        "txtMissing");
+    changed = new NameList(&load);
+    load.Add(changed);
+    advice = load.Note({}, "txtAdvice");
     load.Note(QStringLiteral("Insert checks in your printer now."));
     load.Note(QStringLiteral("When you press Next, your checks will begin printing."));
     Start = &load.Number("fldStart", QStringLiteral("&Start printing on check")).Size(9);
@@ -44,6 +72,10 @@ frmPRPrintChecks::frmPRPrintChecks()
     failed.Note(QStringLiteral("Some checks failed to print."));
     FirstFailed = &failed.Number("fldFailed", QStringLiteral("The &first check that failed is")).Size(9);
     NewStart = &failed.Number("fldNewStart", QStringLiteral("&Start printing on new check")).Size(9);
+    failed.Note(QStringLiteral(
+                    "All checks from the first one that failed are printed again.  Destroy the old forms of "
+                    "all these checks, also those that look right: whoever hands them out pays twice."),
+                "txtDestroy");
 
     Form& reports = Page();
     reports.Note(
@@ -53,21 +85,18 @@ frmPRPrintChecks::frmPRPrintChecks()
     reports.Note(QStringLiteral("When you press Finish, your reports will begin printing."));
 }
 
-// Who doesn't get what he should, and what to do about it; empty: nobody.
-static QString MissingPay(const clsPRHistory& run) {
-    const auto names = [](const QStringList& all) {
-        constexpr int most = 20;
-        return all.mid(0, most).join(QStringLiteral(", ")) +
-               (all.size() > most ? QStringLiteral(" and %1 more").arg(all.size() - most) : QString());
-    };
-    QStringList texts;
-    if (const QStringList lost = LostChecks(run); !lost.isEmpty())
-        texts << QStringLiteral("No check until their time cards are calculated again: %1.").arg(names(lost));
-    if (const QStringList old = ChecksAtOldRates(run); !old.isEmpty())
-        texts << QStringLiteral("Calculated at their old pay rate: %1.").arg(names(old));
-    if (!texts.isEmpty())
-        texts << QStringLiteral("To correct this, press Cancel and calculate the whole payroll again.");
-    return texts.join(u'\n');
+static const QString CalculateAgain =
+    QStringLiteral("To correct this, press Cancel and calculate the whole payroll again.");
+
+// When nobody is left who gets a check; empty: nobody has lost his.
+static QString NoChecks(const clsPRHistory& run) {
+    const QStringList lost = LostChecks(run);
+    constexpr int most = 20;
+    if (lost.isEmpty()) return {};
+    return QStringLiteral("No check until their time cards are calculated again: %1%2.\n")
+               .arg(lost.mid(0, most).join(QStringLiteral(", ")),
+                    lost.size() > most ? QStringLiteral(" and %1 more").arg(lost.size() - most) : QString()) +
+           CalculateAgain;
 }
 
 // "1001 to 1003, 1007"
@@ -101,7 +130,7 @@ void frmPRPrintChecks::Introduce() {
         page.Note(QStringLiteral("To begin printing checks, click Next."));
         return;
     }
-    if (const QString text = MissingPay(PRHistory); !text.isEmpty() && Unpaid().isEmpty()) {
+    if (const QString text = NoChecks(PRHistory); !text.isEmpty() && Unpaid().isEmpty()) {
         page.Note(text, "txtMissing");
     } else if (Unpaid().isEmpty()) {
         page.Note(QStringLiteral("Checks have already been printed for all employees paid in the most recent "
@@ -154,9 +183,28 @@ void frmPRPrintChecks::ShowCount() {
     cash->setText(QStringLiteral("Total cash required is %1.").arg(total.ToText()));
     next->setText(QStringLiteral("Next available check number is %1.").arg(nextCheck));
     somePaid->setVisible(!Printed().isEmpty());
-    missing->setText(Printed().isEmpty() ? MissingPay(PRHistory) : QString()); // else it's too late
-    missing->setVisible(!missing->text().isEmpty());
+    ShowChanged();
     Start->SetText(QString::number(nextCheck));
+}
+
+// Who doesn't get what he should, and what to do about it.
+void frmPRPrintChecks::ShowChanged() {
+    const WaitPointer wait;
+    QStringList lines;
+    bool isLater = false;      // maybe
+    if (Printed().isEmpty()) { // else it's too late
+        for (const QString& name : LostChecks(PRHistory))
+            lines << name + QStringLiteral(": no check (the time card was changed)");
+        const QStringList amounts = ChangedChecks(PRHistory);
+        isLater = !amounts.isEmpty();
+        lines << amounts;
+    }
+    changed->Show(lines);
+    advice->setText(isLater ? QStringLiteral("If a change begins with a later pay period, go on.  Otherwise "
+                                             "press Cancel and calculate the whole payroll again.")
+                            : CalculateAgain);
+    for (QLabel* label : {missing, advice}) label->setVisible(!lines.isEmpty());
+    GrowToFit(*this);
 }
 
 void frmPRPrintChecks::ShowPrinted() {

@@ -23,6 +23,7 @@ private:
     QList<PayrollCheck> Printed() const; // in the order of their numbers
     QList<PayrollCheck> Unpaid() const;
     void ShowCount();
+    void ShowChanged();
     void ShowPrinted();
     int PrintChecks();
     void TellLeftOut();
@@ -37,5 +38,7 @@ private:
     bool toConfirm = false; // from an earlier session
     Entry *Start = nullptr, *Answer = nullptr, *FirstFailed = nullptr, *NewStart = nullptr;
     QLabel *count = nullptr, *cash = nullptr, *next = nullptr, *somePaid = nullptr, *missing = nullptr,
-           *first = nullptr, *last = nullptr;
+           *advice = nullptr, *first = nullptr, *last = nullptr;
+    class NameList;
+    NameList* changed = nullptr;
 };

@@ -17,6 +17,7 @@ frmPRVoidChecks::frmPRVoidChecks()
         QStringLiteral("To void more than one check, select the first check, then hold the Ctrl key down and "
                        "click on the other check number(s) you want to void.  You may select as many as you "
                        "like."));
+    Body().Note(QStringLiteral("For a check that was lost, see \"A payroll check was lost\" in the help."));
     enum Columns { Code, Process, Name, Number, Date, Amount };
     list->setObjectName(QStringLiteral("lstChecks"));
     list->setHeaderLabels({QStringLiteral("ID"), QStringLiteral("Process"), QStringLiteral("Employee"),

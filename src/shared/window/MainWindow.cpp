@@ -82,6 +82,9 @@ void Open(Window* window) {
 
 void GrowToFit(Window& window) {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    // What stands around the text, such as a page, keeps its former size else.
+    for (QWidget* widget : window.findChildren<QWidget*>()) widget->updateGeometry();
+    for (QLayout* layout : window.findChildren<QLayout*>()) layout->invalidate();
     const int wanted =
         window.hasHeightForWidth() ? window.heightForWidth(window.width()) : window.sizeHint().height();
     if (wanted <= window.height()) return;

@@ -2,8 +2,11 @@
 #include "Reports.h"
 #include "Windows.h"
 #include "pr/Payroll.h"
+#include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRStateTax.h"
+#include "pr/windows/frmPRCalculate.h"
 #include "pr/windows/frmPRManualCheck.h"
 
 namespace {
@@ -28,6 +31,52 @@ protected:
 };
 
 } // namespace
+
+TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIfWanted) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    clsGLAccount bank;
+    bank.AddNew();
+    bank.Account = 10150;
+    bank.AccountType = "P";
+    ASSERT_TRUE(bank.Save());
+    TypeTimeCard("1", {{"", 40}});
+    clsPRHistory run;
+    run.ReadUnprocessed();
+    run.PostDate = QDate(2010, 9, 20);
+    run.PayrollPeriodStartDate = QDate(2010, 9, 11);
+    run.PayrollPeriodEndDate = QDate(2010, 9, 17);
+    run.PayrollCashAccount = 10150;
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    const auto open = [] {
+        if (ConditionOf("mnuPRManualCheck")) CommandOf("mnuPRManualCheck")();
+        return !OpenWindows().isEmpty();
+    };
+    {
+        const Hurried enter;
+        EXPECT_FALSE(open());
+        EXPECT_EQ(enter.Asked.size(), 1);
+    }
+    ReportTray paper;
+    int next = 1001;
+    PrintPayrollChecks(run, next);
+    User.Expect("The checks of the last payroll are not confirmed yet.");
+    EXPECT_FALSE(open());
+    TypeTimeCard("1", {{"", 8}}); // of the next week
+    CancelPayrollChecks(run);
+    User.Expect("These time cards will have both:\n\nAnn Miller 1: 8.00 hours and 40.00", AnswerYes);
+    ASSERT_TRUE(open());
+    EXPECT_EQ(Cards(), 1); // the salary has none
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldPayee", "1");
+    Click(window, "btnNext");
+    EXPECT_TRUE(Shown(window, "txtOptional").contains(u"a time card with 48.00 hours"));
+    User.Expect("Cancel this check?", AnswerYes);
+    Click(window, "btnCancel");
+    frmPRCalculate& payroll = OpenWindow<frmPRCalculate>();
+    EXPECT_EQ(Shown(payroll, "ddDate0") + Shown(payroll, "ddDate1") + Shown(payroll, "ddDate2"),
+              u"09/20/201009/11/201009/17/2010");
+    EXPECT_TRUE(Shown(payroll, "dcPR").startsWith(u"10150"));
+}
 
 TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));

@@ -7,6 +7,7 @@
 #include "pr/windows/frmPRPrintChecks.h"
 #include "pr/windows/frmPRVoidChecks.h"
 #include "shared/clsMultiUser.h"
+#include <QPlainTextEdit>
 
 namespace {
 
@@ -144,35 +145,58 @@ TEST_F(PayrollChecksWindowTest, WhoseCardWasCorrectedIsNamed) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
-TEST_F(PayrollChecksWindowTest, WhoGetsNoCheckOrAnOldRateIsNamedBeforePrinting) {
-    const auto missing = [] {
+TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
+    const auto named = [](const char* picture) {
         frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
         if (Find(window, "btnNext").isEnabled()) Click(window, "btnNext");
-        Picture(window, "printchecks-missing");
-        QString text;
-        for (QLabel* note : window.findChildren<QLabel*>(QStringLiteral("txtMissing")))
-            if (note->isVisible()) text += note->text();
+        Picture(window, picture);
+        QStringList texts;
+        for (const char* name : {"txtMissing", "lstChanged", "txtAdvice"})
+            for (const QWidget* part : window.findChildren<QWidget*>(QString::fromLatin1(name)))
+                if (part->isVisible()) {
+                    const auto* list = qobject_cast<const QPlainTextEdit*>(part);
+                    texts << (list ? list->toPlainText() : qobject_cast<const QLabel*>(part)->text());
+                }
         Click(window, "btnCancel"); // nothing is printed: no question
         EXPECT_TRUE(OpenWindows().isEmpty());
-        return text;
+        return texts.join(u'\n');
     };
     AddEmployee("4", "S", 1000_usd); // waits for a payroll of his own
-    EXPECT_EQ(missing(), u"");
+    EXPECT_EQ(named("printchecks-as-calculated"), u"");
+    TypeTimeCard("2", {{"", 30}});
+    EXPECT_EQ(
+        named("printchecks-lost"),
+        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check (the "
+        u"time card was changed)\nTo correct this, press Cancel and calculate the whole payroll again.");
     clsPREmployee employee;
     ASSERT_TRUE(employee.Read("=", "1"));
     employee.PayRate = 1200_usd;
     ASSERT_TRUE(employee.Save());
-    TypeTimeCard("2", {{"", 30}});
-    EXPECT_EQ(missing(), u"No check until their time cards are calculated again: Ann Miller 2.\nCalculated "
-                         u"at their old pay rate: Ann Miller 1 ($1,000.00 for $1,200.00).\nTo correct this, "
-                         u"press Cancel and calculate the whole payroll again.");
+    EXPECT_EQ(
+        named("printchecks-changed"),
+        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check (the time "
+        u"card was changed)\nAnn Miller 1: $799.58 instead of $934.28\nIf a change begins with a later pay "
+        u"period, "
+        u"go on.  Otherwise press Cancel and calculate the whole payroll again.");
     Run.EmployeeParse = "1";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     TypeTimeCard("1", {{"", 30}});
-    EXPECT_TRUE(missing().contains(u"Ann Miller 1, Ann Miller 2, Ann Miller 3."));
+    EXPECT_TRUE(named("printchecks-none").contains(u"Ann Miller 1, Ann Miller 2, Ann Miller 3."));
     Run.EmployeeParse = "1-3";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
-    EXPECT_EQ(missing(), u"");
+    EXPECT_EQ(named("printchecks-again"), u"");
+
+    // The advice stays in sight, however many there are.
+    int last = 4;
+    for (const int people : {5, 60}) {
+        for (; last < people; ++last) AddEmployee(QByteArray::number(last + 1).constData(), "S", 1000_usd);
+        Run.EmployeeParse = QString();
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 10000000"));
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 11000000"));
+        EXPECT_EQ(named(people == 5 ? "printchecks-changed5" : "printchecks-changed60").count(u'\n'),
+                  people + 1);
+    }
 }
 
 TEST_F(PayrollChecksWindowTest, ChecksThatAColleagueHasConfirmedAreNotCancelled) {

@@ -5,6 +5,7 @@
 #include "pr/PayPeriods.h"
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
+#include "pr/clsPRCalculation.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPRStateTax.h"
@@ -96,6 +97,7 @@ protected:
         Settle();
         clsPRHistory run;
         EXPECT_TRUE(run.ReadUnprocessed());
+        EXPECT_EQ(ChangedChecks(run), QStringList());
         int next = NextPayrollCheck(run);
         PrintPayrollChecks(run, next);
         EXPECT_TRUE(ConfirmPayrollChecks(run, next));
@@ -265,6 +267,26 @@ TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
         window.close();
         Settle();
     }
+
+    // Whoever has left before the period, as is entered after the calculation, gets none.
+    clsPRHistory run;
+    run.Begin();
+    run.PostDate = QDate(2010, 10, 29);
+    run.PayrollPeriodStartDate = QDate(2010, 10, 18);
+    run.PayrollPeriodEndDate = QDate(2010, 10, 24);
+    run.EmployeeParse = "13-14";
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    EXPECT_EQ(ChangedChecks(run), QStringList());
+    foreman.TerminationDate = QDate(2010, 10, 15);
+    foreman.EmploymentDate = QDate(2010, 10, 1);
+    ASSERT_TRUE(foreman.Save());
+    EXPECT_EQ(ChangedChecks(run), QStringList{"Ann Miller 14: $799.58 instead of $0.00"});
+    User.Expect("Take it back?", AnswerYes);
+    ASSERT_TRUE(HandwrittenCheck::TakeBackPayroll());
+    foreman.TerminationDate = QDate();
+    foreman.EmploymentDate = QDate(2010, 10, 18);
+    ASSERT_TRUE(foreman.Save());
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR History\" WHERE \"Starting check\" = 0"));
 
     // The date is mistyped.
     EXPECT_EQ(Pay({2010, 10, 22}, QStringLiteral("14"), {{2010, 10, 11}, {2010, 10, 17}}), "10/17/2010");

@@ -237,6 +237,23 @@ TEST_F(DialogTest, AWizardStaysWhereSomethingIsMissing) {
         Click(wizard, "btnNext");
     });
     EXPECT_TRUE(frmWizard().Run());
+
+    // The second click of a double click was not meant for the page that the first one has shown, nor for what stands
+    // there now in the button's place.
+    WhenOpens<frmWizard>([](frmWizard& wizard) {
+        Click(wizard, "btnNext");
+        for (const char* below : {"btnNext", "btnBack"}) {
+            QTest::mouseDClick(&Find(wizard, below), Qt::LeftButton);
+            QTest::mouseRelease(&Find(wizard, below), Qt::LeftButton);
+            EXPECT_EQ(wizard.CurrentPage(), 1);
+        }
+        Click(wizard, "btnBack");
+        Click(wizard, "btnNext");
+        EXPECT_EQ(wizard.CurrentPage(), 1);
+        TypeIn(wizard, "fldMonth", "9");
+        Click(wizard, "btnNext");
+    });
+    EXPECT_TRUE(frmWizard().Run());
 }
 
 // The program's own message boxes and progress, in place of the script.
