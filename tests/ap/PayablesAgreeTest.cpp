@@ -373,7 +373,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(Posted(10100), 0_usd);
     EXPECT_EQ(Posted(OtherCash), 0_usd);
     EXPECT_EQ(Posted(70100), 0_usd);
-    Enter(QString::number(++invoices)); // the last release may have left nothing held back
+    Enter(QString::number(++Invoices)); // the last release may have left nothing held back
     Process();
     const RetainageToCome retainage;
     EXPECT_TRUE(retainage.IsAnyOf({}));
