@@ -228,14 +228,15 @@ QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
     clsPREmployee employee;
     for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
         if (card.Check() != 0 || !calculated.contains(card.Employee()) ||
-            !employee.Read("=", card.Employee()) || employee.EmployeeType() == u"I")
+            !employee.Read("=", card.Employee()))
             continue;
-        if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty()) {
+        const bool isInactive = employee.EmployeeType() == u"I";
+        if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty() && !isInactive) {
             changes << problem;
             continue;
         }
         const Money pay = card.TotalPay(), net = card.NetPay();
-        const bool isPaid = GrossPay(employee, card) && !leftOut.contains(card.Employee());
+        const bool isPaid = !isInactive && GrossPay(employee, card) && !leftOut.contains(card.Employee());
         if (isPaid) FromGrossToNet(employee, run, card, tax, earlier);
         const Money newNet = isPaid ? card.NetPay() : Money();
         const QString text = employee.FullName() + QStringLiteral(": %1 instead of %2");
